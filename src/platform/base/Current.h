@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cassert>
+#include <utility>
+
+/// A service that everyone reaches by its class's name, `Clock::current()`, and that one object owns.
+/// It is the current one from its making to its end; a test that makes its own never meets another's.
+template <class T>
+class Current {
+public:
+    static T& current()
+    {
+        assert(_current && "made before it is asked for");
+        return *_current;
+    }
+    static bool exists() { return _current != nullptr; }
+
+    Current(const Current&) = delete;
+    Current& operator=(const Current&) = delete;
+
+protected:
+    Current() : _previous(std::exchange(_current, static_cast<T*>(this))) {}
+    ~Current() { _current = _previous; }
+
+private:
+    T* _previous;
+    inline static T* _current = nullptr;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <utility>
+
+/// Tells whether an owner is still there. Cheap to copy; it outlives the owner.
+class Lifetime {
+public:
+    Lifetime() = default;
+    Lifetime(const Lifetime& other) : _state(other._state)
+    {
+        if (_state)
+            ++_state->holders;
+    }
+    Lifetime(Lifetime&& other) noexcept : _state(std::exchange(other._state, nullptr)) {}
+    ~Lifetime()
+    {
+        if (_state && --_state->holders == 0)
+            delete _state;
+    }
+    Lifetime& operator=(Lifetime other) noexcept
+    {
+        std::swap(_state, other._state);
+        return *this;
+    }
+
+    static Lifetime begin()
+    {
+        Lifetime life;
+        life._state = new State;
+        return life;
+    }
+    void end()
+    {
+        if (_state)
+            _state->over = true;
+    }
+
+    bool hasBegun() const { return _state != nullptr; }
+    bool isOver() const { return !_state || _state->over; }
+
+    friend bool operator==(const Lifetime& a, const Lifetime& b) { return a._state == b._state; }
+
+private:
+    struct State {
+        int holders = 1;
+        bool over = false;
+    };
+    State* _state = nullptr;
+};

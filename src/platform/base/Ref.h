@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstddef>
+#include <type_traits>
+#include <utility>
+
+/// Base of everything that is shared and goes with its last holder.
+/// The game runs on one thread, so counting is plain arithmetic.
+class Counted {
+public:
+    Counted() = default;
+    Counted(const Counted&) {}
+    Counted& operator=(const Counted&) { return *this; }
+    virtual ~Counted() = default;
+
+private:
+    template <class T>
+    friend class Ref;
+    mutable int _holders = 0;
+};
+
+/// Holds a counted object, or nothing. Members that point to a child are Refs; whoever only wants to know
+/// whether an object is still there keeps a Weak.
+template <class T>
+class Ref {
+public:
+    Ref() = default;
+    Ref(std::nullptr_t) {}
+    Ref(T* object) : _object(object) { hold(); }
+    Ref(const Ref& other) : _object(other._object) { hold(); }
+    Ref(Ref&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
+    template <class U>
+    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : _object(other.get()) { hold(); }
+    ~Ref() { release(); }
+
+    Ref& operator=(Ref other) noexcept
+    {
+        std::swap(_object, other._object);
+        return *this;
+    }
+
+    T* get() const { return _object; }
+    T* operator->() const { return _object; }
+    T& operator*() const { return *_object; }
+    explicit operator bool() const { return _object != nullptr; }
+
+    friend bool operator==(const Ref& a, const Ref& b) { return a._object == b._object; }
+    friend bool operator==(const Ref& a, const T* b) { return a._object == b; }
+
+private:
+    T* _object = nullptr;
+
+    void hold()
+    {
+        if (_object)
+            ++static_cast<const Counted*>(_object)->_holders;
+    }
+    void release()
+    {
+        if (_object && --static_cast<const Counted*>(_object)->_holders == 0)
+            delete _object;
+    }
+};
+
+/// Makes a counted object: `auto picture = make<Image>(texture);`
+template <class T, class... Arguments>
+Ref<T> make(Arguments&&... arguments)
+{
+    return Ref<T>(new T(std::forward<Arguments>(arguments)...));
+}

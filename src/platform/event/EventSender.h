@@ -1,0 +1,119 @@
+#pragma once
+
+#include "base/Lifetime.h"
+
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Owner;
+
+/// Names one kind of event whose fields are those of the struct E:
+///
+///     struct GameEvent {
+///         static constexpr EventType<GameEvent> START_GAME{"startGame"};
+///         int levelNo = 0;
+///     };
+template <class E>
+struct EventType {
+    std::string_view name;
+};
+
+/// Calls listeners. All of them run before `send` returns, in the order in which they were added. An event reaches
+/// exactly the listeners that were there when it was sent, less those removed meanwhile; a listener may remove
+/// itself or others, end its owner, destroy the sender and send the next event.
+class EventSender {
+public:
+    EventSender() = default;
+    EventSender(const EventSender&) = delete;
+    EventSender& operator=(const EventSender&) = delete;
+    virtual ~EventSender();
+
+    template <class E>
+    void send(EventType<E> type, const E& event = {})
+    {
+        call(type.name, tag<E>(), &event);
+    }
+
+    template <class E>
+    bool hasListener(EventType<E> type) const
+    {
+        return has(type.name, tag<E>());
+    }
+
+    /// The same owner and method added twice is one listener. Shorter to write inside an owner: `listen(…)`.
+    template <class E, class C>
+    void addListener(EventType<E> type, C& owner, void (C::*method)(const E&))
+    {
+        add(type.name, tag<E>(), owner, Method(method),
+            [&owner, method](const void* event) { (owner.*method)(*static_cast<const E*>(event)); });
+    }
+    template <class E, class C>
+    void addListener(EventType<E> type, C& owner, void (C::*method)())
+    {
+        add(type.name, tag<E>(), owner, Method(method), [&owner, method](const void*) { (owner.*method)(); });
+    }
+    /// A function has no identity: each one added is a listener of its own, removed with its owner.
+    template <class E>
+    void addListener(EventType<E> type, const Owner& owner, std::function<void(const E&)> function)
+    {
+        add(type.name, tag<E>(), owner, Method(),
+            [function = std::move(function)](const void* event) { function(*static_cast<const E*>(event)); });
+    }
+
+    template <class E, class Method_>
+    void removeListener(EventType<E> type, const Owner& owner, Method_ method)
+    {
+        remove(type.name, tag<E>(), owner, Method(method));
+    }
+    void removeListeners(const Owner& owner);
+    template <class E>
+    void removeListeners(EventType<E> type)
+    {
+        removeAll(type.name, tag<E>());
+    }
+
+private:
+    /// A pointer to any method, to be compared.
+    class Method {
+    public:
+        Method() = default;
+        template <class M>
+        explicit Method(M method)
+        {
+            static_assert(sizeof method <= sizeof _bytes);
+            std::memcpy(_bytes, &method, sizeof method);
+            _isMethod = true;
+        }
+        bool operator==(const Method& other) const
+        {
+            return _isMethod && other._isMethod && std::memcmp(_bytes, other._bytes, sizeof _bytes) == 0;
+        }
+
+    private:
+        unsigned char _bytes[2 * sizeof(void*)] = {};
+        bool _isMethod = false;
+    };
+    using Call = std::function<void(const void* event)>;
+    struct Listener;
+    struct Line;
+    struct Lines;
+
+    std::shared_ptr<Lines> _lines;
+
+    template <class E>
+    static const void* tag()
+    {
+        static char own;
+        return &own;
+    }
+    Line* find(std::string_view type, const void* tag) const;
+    void add(std::string_view type, const void* tag, const Owner& owner, Method method, Call call);
+    void remove(std::string_view type, const void* tag, const Owner& owner, Method method);
+    void removeAll(std::string_view type, const void* tag);
+    bool has(std::string_view type, const void* tag) const;
+    void call(std::string_view type, const void* tag, const void* event);
+};
