@@ -1,0 +1,50 @@
+#include "time/Clock.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <ctime>
+
+namespace {
+
+int64_t microseconds(clockid_t clock)
+{
+    timespec time;
+    clock_gettime(clock, &time);
+    return time.tv_sec * int64_t{1'000'000} + time.tv_nsec / 1000;
+}
+
+#ifdef CLOCK_BOOTTIME
+constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_BOOTTIME;
+#else
+constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_MONOTONIC; // counts sleep where the other does not exist
+#endif
+
+constexpr int64_t HELD_START = 1'700'000'000'000; // a day in November 2023
+
+} // namespace
+
+Clock::Clock(Kind kind) : _kind(kind), _start(microseconds(AWAKE_OR_ASLEEP)), _unixStart(HELD_START) {}
+
+int64_t Clock::unixTime() const
+{
+    return isHeld() ? _unixStart + now() : microseconds(CLOCK_REALTIME) / 1000;
+}
+
+void Clock::tick()
+{
+    if (!isHeld())
+        _now = std::max(_now, microseconds(AWAKE_OR_ASLEEP) - _start);
+}
+
+void Clock::advance(double seconds)
+{
+    assert(isHeld() && seconds >= 0);
+    _now += std::llround(seconds * 1e6);
+}
+
+void Clock::setUnixTime(int64_t milliseconds)
+{
+    assert(isHeld());
+    _unixStart = milliseconds - now();
+}

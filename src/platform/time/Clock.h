@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/Current.h"
+
+#include <cstdint>
+
+/// The one clock of the game. It moves once in each turn of the main loop, so that everything that happens in a turn
+/// happens at the same time. A held clock moves only when it is told to: a test plays an hour in a moment.
+class Clock : public Current<Clock> {
+public:
+    enum class Kind { REAL, HELD };
+
+    explicit Clock(Kind kind = Kind::REAL);
+
+    /// Milliseconds since the start: never go back, and run on while the device sleeps.
+    int64_t now() const { return _now / 1000; }
+    /// The same in seconds, to the microsecond.
+    double seconds() const { return static_cast<double>(_now) / 1e6; }
+    /// Milliseconds since 1970, as the device tells them: a player may set them back.
+    int64_t unixTime() const;
+
+    bool isHeld() const { return _kind == Kind::HELD; }
+
+    /// Takes over the real time; the main loop calls it at the start of each turn. Leaves a held clock as it is.
+    void tick();
+    /// Moves a held clock on.
+    void advance(double seconds);
+    /// Sets the device's time of a held clock.
+    void setUnixTime(int64_t milliseconds);
+
+private:
+    const Kind _kind;
+    int64_t _now = 0;       // microseconds since the start
+    int64_t _start = 0;     // of the device's own count, in microseconds
+    int64_t _unixStart = 0; // device's time when `_now` was 0, in milliseconds; for a held clock
+};
