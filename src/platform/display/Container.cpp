@@ -1,0 +1,150 @@
+#include "display/Container.h"
+
+#include "display/Stage.h"
+
+Container::~Container()
+{
+    for (const auto& child : _children)
+        child->_parent = nullptr;
+}
+
+void Container::insert(Ref<DisplayObject> child, size_t index)
+{
+    if (!child || isInside(*child) || isDisposed() || child->isDisposed())
+        return;
+    if (child->_parent == this)
+        return moveChild(*child, index);
+    child->removeFromParent();
+    index = std::min(index, _children.size());
+    _children.insert(_children.begin() + static_cast<ptrdiff_t>(index), child);
+    child->_parent = this;
+    child->_isMoved = true;
+    redraw();
+    if (stage())
+        tell(*child, DisplayEvent::ADDED_TO_STAGE);
+}
+
+void Container::removeChild(DisplayObject& child)
+{
+    if (const auto index = indexOf(child))
+        detach(*index);
+}
+
+void Container::removeChildren()
+{
+    while (!_children.empty())
+        detach(_children.size() - 1);
+}
+
+void Container::detach(size_t index)
+{
+    const Ref<DisplayObject> child = _children[index];
+    const bool wasOnStage = stage() != nullptr;
+    _children.erase(_children.begin() + static_cast<ptrdiff_t>(index));
+    child->_parent = nullptr;
+    redraw();
+    if (wasOnStage)
+        tell(*child, DisplayEvent::REMOVED_FROM_STAGE);
+}
+
+/// Tells the object and all that is in it; a listener may change the tree.
+void Container::tell(DisplayObject& object, EventType<DisplayEvent> type)
+{
+    object.send(type);
+    if (const auto* container = dynamic_cast<const Container*>(&object)) {
+        const std::vector<Ref<DisplayObject>> children = container->_children;
+        for (const auto& child : children)
+            if (child->_parent == container)
+                tell(*child, type);
+    }
+}
+
+void Container::raise(DisplayObject& child)
+{
+    moveChild(child, _children.size());
+}
+
+void Container::moveChild(DisplayObject& child, size_t index)
+{
+    const auto from = indexOf(child);
+    if (!from)
+        return;
+    const Ref<DisplayObject> moved = &child;
+    _children.erase(_children.begin() + static_cast<ptrdiff_t>(*from));
+    _children.insert(_children.begin() + static_cast<ptrdiff_t>(std::min(index, _children.size())), moved);
+    redraw();
+}
+
+void Container::swapChildren(DisplayObject& one, DisplayObject& other)
+{
+    const auto a = indexOf(one), b = indexOf(other);
+    if (!a || !b)
+        return;
+    std::swap(_children[*a], _children[*b]);
+    redraw();
+}
+
+DisplayObject* Container::childAt(size_t index) const
+{
+    return index < _children.size() ? _children[index].get() : nullptr;
+}
+
+DisplayObject* Container::childByName(std::string_view name) const
+{
+    for (const auto& child : _children)
+        if (child->name == name)
+            return child.get();
+    return nullptr;
+}
+
+std::optional<size_t> Container::indexOf(const DisplayObject& child) const
+{
+    if (child._parent != this)
+        return {};
+    for (size_t i = 0; i < _children.size(); ++i)
+        if (_children[i] == &child)
+            return i;
+    return {};
+}
+
+void Container::setClip(std::optional<Rect> clip)
+{
+    if (clip == _clip)
+        return;
+    _clip = clip;
+    redraw();
+}
+
+Rect Container::measure(const Matrix& space) const
+{
+    Rect all{space.tx, space.ty, 0, 0};
+    bool isEmpty = true;
+    for (const auto& child : _children) {
+        const Rect one = child->measure(space * child->matrix());
+        if (one.width == 0 && one.height == 0)
+            continue;
+        all = isEmpty ? one : unite(all, one);
+        isEmpty = false;
+    }
+    return _clip && !isEmpty ? intersect(all, space.around(*_clip)) : all;
+}
+
+DisplayObject* Container::hitTest(Point local)
+{
+    if (!isVisible() || !isTouchable() || (_clip && !_clip->contains(local)))
+        return nullptr;
+    if (mask() && !mask()->hitTest(mask()->matrix().inverse() * local))
+        return nullptr;
+    for (size_t i = _children.size(); i-- > 0;)
+        if (DisplayObject* hit = _children[i]->hitTest(_children[i]->matrix().inverse() * local))
+            return hit;
+    return nullptr;
+}
+
+void Container::dispose()
+{
+    const std::vector<Ref<DisplayObject>> children = _children;
+    for (const auto& child : children)
+        child->dispose();
+    DisplayObject::dispose();
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+/// 0xRRGGBB; how much of it is seen is always told apart, as alpha from 0 to 1.
+using Color = uint32_t;
+
+struct Point {
+    double x = 0;
+    double y = 0;
+
+    double length() const { return std::hypot(x, y); }
+    friend Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
+    friend Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
+    friend Point operator*(Point a, double factor) { return {a.x * factor, a.y * factor}; }
+    friend bool operator==(const Point&, const Point&) = default;
+};
+
+struct Rect {
+    double x = 0;
+    double y = 0;
+    double width = 0;
+    double height = 0;
+
+    double right() const { return x + width; }
+    double bottom() const { return y + height; }
+    Point center() const { return {x + width / 2, y + height / 2}; }
+    bool isEmpty() const { return width <= 0 || height <= 0; }
+    bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < right() && p.y < bottom(); }
+    friend bool operator==(const Rect&, const Rect&) = default;
+};
+
+/// The smallest rectangle around both.
+inline Rect unite(const Rect& a, const Rect& b)
+{
+    const double x = std::min(a.x, b.x), y = std::min(a.y, b.y);
+    return {x, y, std::max(a.right(), b.right()) - x, std::max(a.bottom(), b.bottom()) - y};
+}
+
+/// What lies in both; empty when they do not touch.
+inline Rect intersect(const Rect& a, const Rect& b)
+{
+    const double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+    return {x, y, std::max(0.0, std::min(a.right(), b.right()) - x),
+            std::max(0.0, std::min(a.bottom(), b.bottom()) - y)};
+}
+
+/// Takes (x, y) to (a·x + c·y + tx, b·x + d·y + ty).
+struct Matrix {
+    double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
+
+    Point operator*(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
+
+    /// First `inner`, then this one: the order in which a child lies in its parent.
+    Matrix operator*(const Matrix& inner) const
+    {
+        return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,        a * inner.c + c * inner.d,
+                b * inner.c + d * inner.d, a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
+    }
+
+    double determinant() const { return a * d - b * c; }
+
+    /// The way back; of a matrix that squeezes everything onto a line, the zero matrix.
+    Matrix inverse() const
+    {
+        const double det = determinant();
+        if (det == 0)
+            return {0, 0, 0, 0, 0, 0};
+        return {d / det, -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
+    }
+
+    /// The smallest upright rectangle around a rectangle that was moved by this matrix.
+    Rect around(const Rect& r) const
+    {
+        const Point corner = *this * Point{r.x, r.y};
+        const double ax = a * r.width, ay = b * r.width, bx = c * r.height, by = d * r.height;
+        const double x = corner.x + std::min(ax, 0.0) + std::min(bx, 0.0);
+        const double y = corner.y + std::min(ay, 0.0) + std::min(by, 0.0);
+        return {x, y, std::abs(ax) + std::abs(bx), std::abs(ay) + std::abs(by)};
+    }
+
+    friend bool operator==(const Matrix&, const Matrix&) = default;
+};

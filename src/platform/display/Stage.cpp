@@ -1,0 +1,18 @@
+#include "display/Stage.h"
+
+Stage::Stage(double width, double height) : _width(width), _height(height) {}
+
+void Stage::setSize(double width, double height)
+{
+    if (!(width >= 1 && height >= 1)) // a minimised window
+        return;
+    _width = width;
+    _height = height;
+    redraw();
+}
+
+void Stage::setColor(Color color)
+{
+    _color = color;
+    redraw();
+}

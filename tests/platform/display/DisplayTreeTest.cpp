@@ -1,0 +1,198 @@
+#include "display/Container.h"
+#include "display/Stage.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+#include <numbers>
+
+namespace {
+
+constexpr double NOT_A_NUMBER = std::numeric_limits<double>::quiet_NaN();
+constexpr double QUARTER_TURN = std::numbers::pi / 2;
+
+/// A rectangle of a size, with nothing to see.
+struct Box : DisplayObject {
+    Rect rect;
+    explicit Box(double width, double height) : rect{0, 0, width, height} {}
+    Rect measure(const Matrix& space) const override { return space.around(rect); }
+    void draw(Painter&) override {}
+};
+
+struct Shout {
+    static constexpr EventType<Shout> SHOUT{"shout"};
+};
+
+void expectNear(const Rect& a, const Rect& b)
+{
+    EXPECT_NEAR(a.x, b.x, 1e-9);
+    EXPECT_NEAR(a.y, b.y, 1e-9);
+    EXPECT_NEAR(a.width, b.width, 1e-9);
+    EXPECT_NEAR(a.height, b.height, 1e-9);
+}
+
+TEST(DisplayTree, bounds_follow_pivot_scale_turn_and_skew)
+{
+    const Ref<Box> box = make<Box>(100, 50);
+    box->setPosition(10, 20);
+    expectNear(box->bounds(), {10, 20, 100, 50});
+    box->setPivot(100, 0);
+    expectNear(box->bounds(), {-90, 20, 100, 50});
+    box->setScaleX(-1);
+    expectNear(box->bounds(), {10, 20, 100, 50});
+    box->setScaleX(1);
+    box->setPivot(0, 0);
+    box->setRotation(QUARTER_TURN);
+    expectNear(box->bounds(), {-40, 20, 50, 100});
+    box->setRotation(0);
+    box->setSkewX(std::atan(1));
+    expectNear(box->bounds(), {10 - 50 * std::sqrt(0.5), 20, 100 + 50 * std::sqrt(0.5), 50 * std::sqrt(0.5)});
+}
+
+TEST(DisplayTree, writing_a_size_changes_the_scale)
+{
+    const Ref<Box> box = make<Box>(100, 50);
+    box->setWidth(250);
+    EXPECT_DOUBLE_EQ(box->scaleX(), 2.5);
+    box->setScaleX(0);
+    EXPECT_EQ(box->width(), 0);
+    box->setWidth(50);
+    EXPECT_DOUBLE_EQ(box->scaleX(), 0.5);
+
+    const Ref<Container> empty = make<Container>();
+    empty->setWidth(100);
+    EXPECT_EQ(empty->scaleX(), 1);
+}
+
+TEST(DisplayTree, a_value_that_is_no_number_changes_nothing)
+{
+    const Ref<Box> box = make<Box>(10, 10);
+    box->setPosition(3, 4);
+    box->setX(NOT_A_NUMBER);
+    box->setAlpha(NOT_A_NUMBER);
+    box->setWidth(NOT_A_NUMBER);
+    EXPECT_EQ(box->position(), (Point{3, 4}));
+    EXPECT_EQ(box->alpha(), 1);
+    EXPECT_EQ(box->scaleX(), 1);
+}
+
+TEST(DisplayTree, a_matrix_is_read_and_written)
+{
+    const Ref<Box> box = make<Box>(10, 10);
+    box->setPivot(5, 5);
+    const Matrix turned{0, 2, -3, 0, 40, 50}, skewed{1, 0.5, 0.2, 2, 7, 8};
+    for (const Matrix& matrix : {turned, skewed}) {
+        box->setMatrix(matrix);
+        expectNear(box->bounds(), matrix.around({0, 0, 10, 10}));
+        EXPECT_NEAR(box->matrix().tx, matrix.tx, 1e-9);
+        EXPECT_NEAR(box->matrix().c, matrix.c, 1e-9);
+    }
+}
+
+TEST(DisplayTree, points_and_bounds_in_other_spaces)
+{
+    const Ref<Container> root = make<Container>();
+    const Ref<Container> left = root->addChild(make<Container>()), right = root->addChild(make<Container>());
+    left->setPosition(100, 0);
+    left->setScale(2);
+    right->setPosition(0, 50);
+    right->setRotation(QUARTER_TURN);
+    const Ref<Box> box = left->addChild(make<Box>(10, 20));
+    expectNear(box->bounds(*root), {100, 0, 20, 40});
+    expectNear(box->bounds(*right), {-50, -120, 40, 20});
+    expectNear(root->bounds(), {100, 0, 20, 40});
+}
+
+TEST(DisplayTree, a_child_has_one_parent_and_no_child_holds_its_parent)
+{
+    const Ref<Container> a = make<Container>(), b = make<Container>();
+    const Ref<Box> first = a->addChild(make<Box>(1, 1)), second = a->addChild(make<Box>(1, 1));
+    b->addChild(first);
+    EXPECT_EQ(a->childCount(), 1u);
+    EXPECT_EQ(first->parent(), b.get());
+    a->addChild(b);
+    b->addChild(a);
+    EXPECT_EQ(a->parent(), nullptr) << "a container does not go into what it holds";
+    a->addChildAt(first, 0);
+    EXPECT_EQ(a->indexOf(*first), 0u);
+    a->raise(*first);
+    EXPECT_EQ(a->indexOf(*first), 2u);
+    a->swapChildren(*first, *second);
+    EXPECT_EQ(a->childAt(0), first.get());
+    EXPECT_EQ(a->childAt(3), nullptr);
+}
+
+TEST(DisplayTree, tells_when_it_comes_on_the_stage_and_leaves_it)
+{
+    struct View : Container {
+        int onStage = 0;
+        View()
+        {
+            listen(*this, DisplayEvent::ADDED_TO_STAGE, &View::come);
+            listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &View::go);
+        }
+        void come() { ++onStage; }
+        void go() { --onStage; }
+    };
+    const Ref<Stage> stage = make<Stage>(768, 1366);
+    const Ref<Container> group = make<Container>();
+    const Ref<View> view = group->addChild(make<View>());
+    EXPECT_EQ(view->onStage, 0);
+    stage->addChild(group);
+    EXPECT_EQ(view->onStage, 1);
+    EXPECT_EQ(view->stage(), stage.get());
+    group->removeFromParent();
+    EXPECT_EQ(view->onStage, 0);
+}
+
+TEST(DisplayTree, a_hit_is_the_topmost_visible_touchable_object)
+{
+    const Ref<Container> root = make<Container>(), group = root->addChild(make<Container>());
+    const Ref<Box> low = root->addChildAt(make<Box>(100, 100), 0), high = group->addChild(make<Box>(50, 50));
+    EXPECT_EQ(root->hitTest({10, 10}), high.get());
+    EXPECT_EQ(root->hitTest({60, 60}), low.get());
+    high->setAlpha(0);
+    EXPECT_EQ(root->hitTest({10, 10}), high.get());
+    group->setTouchable(false);
+    EXPECT_EQ(root->hitTest({10, 10}), low.get());
+    group->setTouchable(true);
+    group->setClip(Rect{0, 0, 5, 5});
+    EXPECT_EQ(root->hitTest({10, 10}), low.get());
+    EXPECT_EQ(root->hitTest({4, 4}), high.get());
+    low->setMask(make<Box>(20, 20));
+    EXPECT_EQ(root->hitTest({30, 30}), nullptr);
+    EXPECT_EQ(root->hitTest({10, 10}), low.get());
+}
+
+TEST(DisplayTree, a_disposed_object_leaves_and_stays_askable)
+{
+    const Ref<Container> root = make<Container>(), group = root->addChild(make<Container>());
+    const Ref<Box> box = group->addChild(make<Box>(10, 10));
+    group->dispose();
+    group->dispose();
+    EXPECT_TRUE(box->isDisposed());
+    EXPECT_EQ(root->childCount(), 0u);
+    EXPECT_EQ(box->width(), 10);
+    root->addChild(box);
+    EXPECT_EQ(root->childCount(), 0u);
+}
+
+TEST(DisplayTree, an_event_bubbles_even_when_a_listener_takes_the_tree_apart)
+{
+    struct Parent : Container {
+        int heard = 0;
+        Parent() { listen(*this, Shout::SHOUT, &Parent::hear); }
+        void hear()
+        {
+            ++heard;
+            removeChildren();
+        }
+    };
+    const Ref<Parent> parent = make<Parent>();
+    Ref<Box> box = parent->addChild(make<Box>(1, 1));
+    box->bubble(Shout::SHOUT);
+    EXPECT_EQ(parent->heard, 1);
+    EXPECT_EQ(parent->childCount(), 0u);
+}
+
+} // namespace
