@@ -16,3 +16,9 @@ void Stage::setColor(Color color)
     _color = color;
     redraw();
 }
+
+DisplayObject* Stage::hitTest(Point local)
+{
+    DisplayObject* hit = Container::hitTest(local);
+    return hit ? hit : this;
+}

@@ -21,6 +21,9 @@ public:
     Color color() const { return _color; }
     void setColor(Color color);
 
+    /// The stage itself takes what nothing on it takes, so that its listeners see every touch.
+    DisplayObject* hitTest(Point local) override;
+
 private:
     double _width;
     double _height;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "display/DisplayObject.h"
+
+#include <vector>
+
+/// One finger, or the mouse, from the moment it comes down until it leaves.
+struct Touch {
+    enum class Phase { HOVER, BEGAN, MOVED, ENDED };
+
+    int id = 0;
+    Phase phase = Phase::BEGAN;
+    Point place;  // on the stage
+    Point before; // where it was at its last event
+    /// What it came down on, then the parents of that, up to the stage, as they were then.
+    std::vector<Ref<DisplayObject>> path;
+
+    DisplayObject* target() const { return path.empty() ? nullptr : path.front().get(); }
+    bool isOn(const DisplayObject& object) const;
+    Point placeIn(const DisplayObject& space) const { return space.fromGlobal(place); }
+    Point beforeIn(const DisplayObject& space) const { return space.fromGlobal(before); }
+};
+
+/// Reaches the object that a touch came down on and all its parents, and lists all touches of the screen, also those
+/// that did not change. An object whose last touch was taken away (the pointer left it, or the system cancelled the
+/// touch) gets one event in which it has none.
+struct TouchEvent {
+    static constexpr EventType<TouchEvent> TOUCH{"touch"};
+
+    const std::vector<Touch>& touches;
+
+    /// The first touch on the object or on something in it; none when there is none.
+    const Touch* on(const DisplayObject& object) const;
+    const Touch* on(const DisplayObject& object, Touch::Phase phase) const;
+    std::vector<const Touch*> allOn(const DisplayObject& object) const;
+};

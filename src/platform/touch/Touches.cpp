@@ -1,0 +1,124 @@
+#include "touch/Touches.h"
+
+#include "display/Stage.h"
+
+#include <algorithm>
+
+Touches::Touches(Stage& stage) : _stage(stage) {}
+
+void Touches::begin(int id, Point place)
+{
+    _reports.push_back({Kind::BEGIN, id, place});
+}
+void Touches::move(int id, Point place)
+{
+    _reports.push_back({Kind::MOVE, id, place});
+}
+void Touches::end(int id, Point place)
+{
+    _reports.push_back({Kind::END, id, place});
+}
+void Touches::cancel(int id)
+{
+    _reports.push_back({Kind::CANCEL, id, {}});
+}
+void Touches::hover(Point place)
+{
+    _reports.push_back({Kind::HOVER, POINTER, place});
+}
+void Touches::leave()
+{
+    cancel(POINTER);
+}
+
+void Touches::cancelAll()
+{
+    _reports.clear();
+    for (const Touch& touch : _touches)
+        cancel(touch.id);
+}
+
+/// Fingers that moved in the same turn share one event; each further step of one finger gets its own, but for moves,
+/// of which only the last place counts.
+void Touches::update()
+{
+    const std::vector<Report> reports = std::exchange(_reports, {});
+    for (size_t next = 0; next < reports.size();) {
+        std::vector<Ref<DisplayObject>> told;
+        std::vector<Report> step;
+        for (; next < reports.size(); ++next) {
+            const Report& report = reports[next];
+            const auto same = std::ranges::find(step, report.id, &Report::id);
+            if (same == step.end())
+                step.push_back(report);
+            else if (same->kind == report.kind && (report.kind == Kind::MOVE || report.kind == Kind::HOVER))
+                same->place = report.place;
+            else
+                break;
+        }
+        for (Touch& touch : _touches)
+            touch.before = touch.place;
+        for (const Report& report : step)
+            take(report, told);
+        tell(told);
+        std::erase_if(_touches, [](const Touch& touch) { return touch.phase == Touch::Phase::ENDED; });
+    }
+}
+
+void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
+{
+    auto touch = find(report.id);
+    const bool isNew = touch == _touches.end();
+    const auto tellAll = [&told](const std::vector<Ref<DisplayObject>>& path) {
+        for (const auto& object : path)
+            if (std::ranges::find(told, object) == told.end())
+                told.push_back(object);
+    };
+    switch (report.kind) {
+    case Kind::BEGIN:
+        if (!isNew) // its end was never reported
+            _touches.erase(touch);
+        _touches.push_back({report.id, Touch::Phase::BEGAN, report.place, report.place, pathAt(report.place)});
+        return tellAll(_touches.back().path);
+    case Kind::HOVER:
+        if (isNew)
+            touch = _touches.insert(touch, {report.id, Touch::Phase::HOVER, report.place, report.place, {}});
+        tellAll(touch->path); // what the pointer leaves hears of it
+        touch->path = pathAt(report.place);
+        touch->place = report.place;
+        return tellAll(touch->path);
+    case Kind::MOVE:
+    case Kind::END:
+        if (isNew)
+            return;
+        touch->phase = report.kind == Kind::MOVE ? Touch::Phase::MOVED : Touch::Phase::ENDED;
+        touch->place = report.place;
+        return tellAll(touch->path);
+    case Kind::CANCEL:
+        if (isNew)
+            return;
+        tellAll(touch->path);
+        _touches.erase(touch);
+        return;
+    }
+}
+
+void Touches::tell(const std::vector<Ref<DisplayObject>>& told)
+{
+    const std::vector<Touch> touches = _touches; // a listener may open a dialog that cancels them
+    for (const auto& object : told)
+        object->send(TouchEvent::TOUCH, {touches});
+}
+
+std::vector<Touch>::iterator Touches::find(int id)
+{
+    return std::ranges::find(_touches, id, &Touch::id);
+}
+
+std::vector<Ref<DisplayObject>> Touches::pathAt(Point place) const
+{
+    std::vector<Ref<DisplayObject>> path;
+    for (DisplayObject* at = _stage.hitTest(place); at; at = at->parent())
+        path.push_back(at);
+    return path;
+}
