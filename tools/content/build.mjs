@@ -1,0 +1,167 @@
+// Makes the files that the program reads from what stands in the content folder. README.md tells how to use it.
+//   node tools/content/build.mjs [OUT] [--content FOLDER] [--jobs N]
+//
+// Every module in this folder that exports `steps(content)` takes part. It gives a list of
+//   { name, sources, settings, targets, uses, make: async (out) => {…} }
+// sources: files it reads; settings: any JSON that changes the result; targets: files it writes, below OUT;
+// uses (may be missing): targets of other steps that must be there first.
+// What the program needs lies below OUT/assets; parts that only other steps use lie below OUT/parts.
+// A step runs when one of these, or a module that it is made of, is not what it was at its last run.
+// Each core has a worker that asks the module for its steps again, so `steps` is quick and always gives the same.
+
+import fs from 'fs';
+import os from 'os';
+import path from 'path';
+import { createHash } from 'crypto';
+import { fileURLToPath, pathToFileURL } from 'url';
+import { Worker } from 'worker_threads';
+import { linesOf } from './mistake.mjs';
+
+const here = path.dirname(fileURLToPath(import.meta.url));
+
+const hash = data => createHash('sha1').update(data).digest('hex');
+
+const fileHashes = new Map();
+function hashOf(file) {
+    if (!fileHashes.has(file)) fileHashes.set(file, fs.existsSync(file) ? hash(fs.readFileSync(file)) : 'missing');
+    return fileHashes.get(file);
+}
+
+/// A module and all of this folder that it imports.
+function filesOf(module, found = new Set()) {
+    if (found.has(module) || !fs.existsSync(module)) return found;
+    found.add(module);
+    for (const [, name] of fs.readFileSync(module, 'utf8').matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g))
+        filesOf(path.resolve(path.dirname(module), name), found);
+    return found;
+}
+
+async function collectSteps(content, mistakes) {
+    const modules = fs.readdirSync(here).filter(name => name.endsWith('.mjs')).map(name => path.join(here, name));
+    const steps = [];
+    for (const module of modules) {
+        if (!/^export (async )?(function|const) steps\b/m.test(fs.readFileSync(module, 'utf8'))) continue;
+        const madeOf = [...filesOf(module)].map(hashOf).join();
+        try {
+            for (const step of await (await import(pathToFileURL(module))).steps(content))
+                steps.push({ uses: [], ...step, module: pathToFileURL(module).href, madeOf });
+        } catch (error) {
+            mistakes.push(...linesOf(error, content, path.basename(module)));
+        }
+    }
+    return steps;
+}
+
+/// Orders the steps so that each stands behind those it uses, and signs each with all that its result hangs on.
+function sign(steps) {
+    const makers = new Map(), signed = new Set();
+    for (const step of steps)
+        for (const target of step.targets) {
+            if (makers.has(target)) throw Error(`${target} is made by "${makers.get(target).name}" and by "${step.name}"`);
+            makers.set(target, step);
+        }
+    const visit = (step, above = []) => {
+        if (signed.has(step)) return;
+        if (above.includes(step)) throw Error(`"${step.name}" uses what is made from it`);
+        step.before = new Set(step.uses.map(target => {
+            if (!makers.has(target)) throw Error(`"${step.name}" uses ${target}, which no step makes`);
+            return makers.get(target);
+        }));
+        for (const other of step.before) visit(other, [...above, step]);
+        const { madeOf, settings, sources, targets } = step;
+        const used = [...step.before].map(other => other.signature);
+        step.signature = hash(JSON.stringify([madeOf, settings, sources.map(s => [s, hashOf(s)]), targets, used]));
+        signed.add(step);
+    };
+    for (const step of steps) visit(step);
+    return [...signed];
+}
+
+/// Runs the steps on all cores, each after those it uses; a step whose forerunner failed is left out.
+async function runAll(steps, { content, out, jobs, mistakes, done }) {
+    const waiting = new Set(steps), unfinished = new Set(steps), failed = new Set();
+    const take = () => {
+        for (const step of waiting) {
+            if ([...step.before].some(other => failed.has(other))) {
+                [waiting, unfinished].forEach(set => set.delete(step));
+                failed.add(step);
+            } else if (![...step.before].some(other => unfinished.has(other))) {
+                waiting.delete(step);
+                return step;
+            }
+        }
+    };
+    const idle = new Set(), workers = [];
+    await new Promise((resolve, reject) => {
+        const next = worker => {
+            const step = take();
+            if (!unfinished.size) resolve();
+            if (!step) return idle.add(worker);
+            idle.delete(worker);
+            worker.step = step;
+            worker.postMessage({ module: step.module, name: step.name, targets: step.targets });
+        };
+        const finish = (worker, lines) => {
+            unfinished.delete(worker.step);
+            mistakes.push(...lines);
+            if (lines.length) failed.add(worker.step);
+            done(worker.step, !lines.length);
+            for (const free of [worker, ...idle]) next(free);
+        };
+        for (let i = 0; i < Math.min(jobs, steps.length); i++) {
+            const worker = new Worker(path.join(here, 'worker.mjs'), { workerData: { content, out } });
+            worker.on('message', lines => finish(worker, lines));
+            worker.on('error', reject);
+            workers.push(worker);
+            next(worker);
+        }
+    }).finally(() => workers.forEach(worker => worker.terminate()));
+}
+
+/// Brings OUT up to date and returns the mistakes found, one line each.
+export async function build({ out, content, jobs = os.cpus().length, log = () => {} }) {
+    const began = Date.now(), mistakes = [], record = path.join(out, '.made.json');
+    const made = fs.existsSync(record) ? JSON.parse(fs.readFileSync(record, 'utf8')) : {};
+    let saved = 0;
+    const save = () => {
+        fs.writeFileSync(`${record}.new`, JSON.stringify(made));
+        fs.renameSync(`${record}.new`, record);
+        saved = Date.now();
+    };
+    const remove = targets => targets.forEach(target => fs.rmSync(path.join(out, target), { force: true }));
+
+    const steps = sign(await collectSteps(content, mistakes));
+    const complete = step => step.targets.every(target => fs.existsSync(path.join(out, target)));
+    const stale = steps.filter(step => made[step.name]?.signature !== step.signature || !complete(step));
+    fs.mkdirSync(out, { recursive: true });
+
+    if (!mistakes.length) {
+        const targets = new Set(steps.flatMap(step => step.targets)), names = new Set(steps.map(step => step.name));
+        remove(Object.values(made).flatMap(step => step.targets).filter(target => !targets.has(target)));
+        for (const name of Object.keys(made)) if (!names.has(name)) delete made[name];
+    }
+    for (const step of stale) delete made[step.name];
+    save(); // a run that is broken off makes them again
+    if (stale.length)
+        await runAll(stale, {
+            content, out, jobs, mistakes,
+            done(step, well) {
+                if (well) made[step.name] = { signature: step.signature, targets: step.targets };
+                else remove(step.targets);
+                if (Date.now() - saved > 500) save();
+            },
+        });
+    save();
+    log(`content: ${stale.length} of ${steps.length} steps run in ${((Date.now() - began) / 1000).toFixed(1)} s`);
+    return mistakes;
+}
+
+if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
+    const args = process.argv.slice(2), root = path.join(here, '../..');
+    const option = name => (args.includes(name) ? args.splice(args.indexOf(name), 2)[1] : undefined);
+    const content = path.resolve(option('--content') ?? path.join(root, 'content'));
+    const jobs = Number(option('--jobs')) || undefined;
+    const mistakes = await build({ out: path.resolve(args[0] ?? path.join(root, 'build/content')), content, jobs, log: console.log });
+    for (const line of new Set(mistakes)) console.error(line);
+    process.exit(mistakes.length ? 1 : 0);
+}

@@ -1,0 +1,25 @@
+// Runs steps on a core of its own: build.mjs names one, the answer is the list of its mistakes.
+import fs from 'fs';
+import path from 'path';
+import { parentPort, workerData } from 'worker_threads';
+import { linesOf } from './mistake.mjs';
+
+const { content, out } = workerData;
+const modules = new Map();
+
+async function stepsOf(file) {
+    if (!modules.has(file)) modules.set(file, new Map((await (await import(file)).steps(content)).map(s => [s.name, s])));
+    return modules.get(file);
+}
+
+async function run({ module, name, targets }) {
+    try {
+        for (const target of targets) fs.mkdirSync(path.dirname(path.join(out, target)), { recursive: true });
+        await (await stepsOf(module)).get(name).make(out);
+        return targets.filter(t => !fs.existsSync(path.join(out, t))).map(t => `${name}: did not make ${t}`);
+    } catch (error) {
+        return linesOf(error, content, name);
+    }
+}
+
+parentPort.on('message', async step => parentPort.postMessage(await run(step)));
