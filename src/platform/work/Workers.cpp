@@ -1,0 +1,57 @@
+#include "work/Workers.h"
+
+Workers::Workers(int threads)
+{
+    for (int i = 0; i < threads; ++i)
+        _threads.emplace_back(&Workers::workUntilTheEnd, this);
+}
+
+Workers::~Workers()
+{
+    {
+        const std::lock_guard lock(_mutex);
+        _isEnding = true;
+    }
+    _wake.notify_all();
+    for (std::thread& thread : _threads)
+        thread.join();
+}
+
+void Workers::add(std::unique_ptr<Job> job)
+{
+    if (job->owner.isOver())
+        return;
+    {
+        const std::lock_guard lock(_mutex);
+        _waiting.push_back(job.get());
+    }
+    _jobs.push_back(std::move(job));
+    _wake.notify_one();
+}
+
+void Workers::update()
+{
+    // Work that an end gives is for the next turn, however quickly it is done.
+    for (size_t left = _jobs.size(); left > 0 && _jobs.front()->isDone; --left) {
+        const std::unique_ptr<Job> job = std::move(_jobs.front());
+        _jobs.pop_front();
+        if (!job->owner.isOver())
+            job->end();
+    }
+}
+
+void Workers::workUntilTheEnd()
+{
+    std::unique_lock lock(_mutex);
+    while (true) {
+        _wake.wait(lock, [this] { return _isEnding || !_waiting.empty(); });
+        if (_isEnding)
+            return;
+        Job* job = _waiting.front();
+        _waiting.pop_front();
+        lock.unlock();
+        job->work();
+        job->isDone = true; // from here on the game's thread may destroy it
+        lock.lock();
+    }
+}

@@ -1,0 +1,78 @@
+#include "work/Workers.h"
+
+#include <gtest/gtest.h>
+#include <string>
+
+namespace {
+
+struct WorkersTest : testing::Test {
+    Workers workers;
+    Owner owner;
+    std::string ended;
+
+    void finish()
+    {
+        while (workers.isBusy()) {
+            workers.update();
+            std::this_thread::yield();
+        }
+    }
+};
+
+TEST_F(WorkersTest, hand_results_over_on_the_threads_own_turn_in_the_order_given)
+{
+    const auto gameThread = std::this_thread::get_id();
+    std::atomic<bool> isSecondDone = false;
+    workers.run(
+        owner,
+        [&] {
+            isSecondDone.wait(false);
+            return std::make_unique<std::thread::id>(std::this_thread::get_id());
+        },
+        [&](std::unique_ptr<std::thread::id> worker) {
+            EXPECT_NE(*worker, gameThread);
+            EXPECT_EQ(std::this_thread::get_id(), gameThread);
+            ended += "1";
+            workers.run(
+                owner, [] {}, [&] { ended += "3"; });
+        });
+    workers.run(
+        owner,
+        [&] {
+            isSecondDone = true;
+            isSecondDone.notify_all();
+        },
+        [&] { ended += "2"; });
+    EXPECT_EQ(ended, "");
+    finish();
+    EXPECT_EQ(ended, "123");
+}
+
+TEST_F(WorkersTest, call_nobody_who_has_ended)
+{
+    auto view = std::make_unique<Owner>();
+    workers.run(
+        *view, [] { return 1; }, [&](int) { ended += "view"; });
+    workers.run(
+        owner, [] { return 2; }, [&](int) { ended += "owner"; });
+    view.reset();
+    finish();
+    EXPECT_EQ(ended, "owner");
+}
+
+TEST(Workers, may_end_with_work_in_flight)
+{
+    std::atomic<int> done = 0;
+    Owner owner;
+    {
+        Workers workers(2);
+        for (int i = 0; i < 100; ++i)
+            workers.run(
+                owner, [&] { ++done; }, [] { FAIL() << "nobody updates any more"; });
+    }
+    const int atTheEnd = done;
+    std::this_thread::yield();
+    EXPECT_EQ(done, atTheEnd);
+}
+
+} // namespace
