@@ -16,6 +16,14 @@ struct Pixels {
     std::vector<uint8_t> rgba;
 };
 
+struct TextureOptions {
+    double scale = 1;        // pixels for each stage unit
+    bool isSmooth = true;    // false shows each pixel as a hard square
+    bool hasMipmaps = false; // for what is often shown much smaller than it is
+    /// Gives the same pixels again after the graphics card has lost them. Without it a copy stays in memory.
+    std::function<Pixels()> again;
+};
+
 /// A picture that the graphics card can draw: a whole page, or a region of one. All regions hold their page; its memory
 /// goes with the last of them.
 ///
@@ -23,13 +31,6 @@ struct Pixels {
 /// Transparent margins are not stored: the picture that is left lies at `area()` within the full size.
 class Texture : public Counted {
 public:
-    struct Options {
-        double scale = 1;        // pixels for each stage unit
-        bool isSmooth = true;    // false shows each pixel as a hard square
-        bool hasMipmaps = false; // for what is often shown much smaller than it is
-        /// Gives the same pixels again after the graphics card has lost them. Without it a copy stays in memory.
-        std::function<Pixels()> again;
-    };
     /// A part of a page, in its pixels, and where it lies in the full picture, of which margins may have been cut.
     struct Region {
         int x = 0, y = 0, width = 0, height = 0;
@@ -37,9 +38,9 @@ public:
         std::optional<Rect> grid;                             // see `grid()`
     };
 
-    static Ref<Texture> fromPixels(const Pixels& pixels, Options options = {});
+    static Ref<Texture> fromPixels(const Pixels& pixels, TextureOptions options = {});
     /// Transparent; sizes in pixels.
-    static Ref<Texture> empty(int pixelWidth, int pixelHeight, Options options = {});
+    static Ref<Texture> empty(int pixelWidth, int pixelHeight, TextureOptions options = {});
     static Ref<Texture> ofColor(double width, double height, Color color, double alpha = 1);
     /// A region's pixels count from the corner of the page.
     Ref<Texture> region(const Region& region) const;
@@ -77,5 +78,5 @@ private:
     std::optional<Rect> _grid;
     bool _isSmooth = true;
 
-    Texture(Ref<TexturePage> page, const Options& options);
+    Texture(Ref<TexturePage> page, const TextureOptions& options);
 };
