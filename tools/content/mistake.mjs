@@ -1,3 +1,4 @@
+import fs from 'fs';
 import path from 'path';
 
 /// Something wrong in a file of the content folder, told to the person who wrote it.
@@ -21,4 +22,31 @@ export function linesOf(error, content, stepName) {
     if (!(error instanceof Mistake)) return [`${stepName}: ${error?.stack ?? error}`];
     const file = path.relative(path.dirname(path.resolve(content)), path.resolve(error.file));
     return [`${file}${error.line ? `:${error.line}` : ''}: ${error.message.replace(/\s*\n\s*/g, ' ')}`];
+}
+
+/// Reads a JSON file; a slip in it is a mistake with its line.
+export function readJson(file) {
+    if (!fs.existsSync(file)) throw new Mistake(file, 0, 'is missing; write it, tools/content/README.md tells how');
+    const text = fs.readFileSync(file, 'utf8');
+    try {
+        return JSON.parse(text);
+    } catch (error) {
+        const reason = error.message.replace(/ in JSON at position.*|, ".*/s, '');
+        throw new Mistake(file, lineOfSlip(text), `${reason}; look for a missing or surplus comma, quote or bracket`);
+    }
+}
+
+/// The first line with which the text can't go on to be JSON. Not every error message tells the place.
+function lineOfSlip(text) {
+    const lines = text.trimEnd().split('\n');
+    for (let count = 1; count <= lines.length; count++) {
+        const begun = lines.slice(0, count).join('\n').trimEnd();
+        try {
+            JSON.parse(begun);
+        } catch (error) {
+            const at = /position (\d+)/.exec(error.message);
+            if (!/end of JSON/.test(error.message) && !(at && Number(at[1]) >= begun.length)) return count;
+        }
+    }
+    return lines.length;
 }
