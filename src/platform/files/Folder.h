@@ -1,0 +1,35 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// Reads and writes whole files below one root. Paths are written with "/", with or without one in front. A path with
+/// a ".." in it names a missing file, so that no name from outside leads out of the root.
+///
+/// A folder is only a place: copies of it are the same folder, and work on other threads may use one.
+class Folder {
+public:
+    explicit Folder(std::filesystem::path root) : _root(std::move(root)) {}
+
+    /// The file's bytes, or nothing if there is no such file.
+    std::optional<std::string> read(std::string_view path) const;
+    bool has(std::string_view path) const;
+    /// The names of the files that lie directly in here, in order.
+    std::vector<std::string> names() const;
+
+    /// Writes a file or replaces it. Whatever happens meanwhile, be it a loss of power, the file is afterwards
+    /// either the old or the new one. Only the user who runs the game can read it.
+    [[nodiscard]] bool write(std::string_view path, std::string_view bytes) const;
+    /// True when no such file is left.
+    bool remove(std::string_view path) const;
+
+    Folder folder(std::string_view name) const { return Folder(_root / name); }
+
+private:
+    std::filesystem::path _root;
+
+    std::optional<std::filesystem::path> find(std::string_view path) const;
+};

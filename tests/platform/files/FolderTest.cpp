@@ -1,0 +1,81 @@
+#include "files/Folder.h"
+
+#include "platform/files/TemporaryFolder.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <thread>
+
+namespace {
+
+using namespace std::string_literals;
+
+struct FolderTest : testing::Test {
+    TemporaryFolder temporary;
+    Folder folder{temporary.path / "game"};
+};
+
+TEST_F(FolderTest, keeps_whole_files_for_their_owner_only)
+{
+    const std::string bytes = "a\0b\r\n\xff"s;
+    EXPECT_EQ(folder.read("users/7.bin"), std::nullopt);
+    EXPECT_TRUE(folder.write("users/7.bin", "the first, which is longer"));
+    EXPECT_TRUE(folder.write("users/7.bin", bytes));
+    EXPECT_EQ(folder.read("/users/7.bin"), bytes);
+    EXPECT_EQ(folder.folder("users").names(), std::vector{"7.bin"s}) << "nothing else is left behind";
+
+    struct stat about;
+    ASSERT_EQ(stat((temporary.path / "game/users/7.bin").c_str(), &about), 0);
+    EXPECT_EQ(about.st_mode & 0777, 0600u);
+    ASSERT_EQ(stat((temporary.path / "game/users").c_str(), &about), 0);
+    EXPECT_EQ(about.st_mode & 0777, 0700u);
+
+    EXPECT_TRUE(folder.remove("users/7.bin"));
+    EXPECT_FALSE(folder.has("users/7.bin"));
+}
+
+TEST_F(FolderTest, shows_nothing_outside_its_root)
+{
+    std::ofstream(temporary.path / "secret") << "outside";
+    ASSERT_TRUE(folder.write("in/file", "inside"));
+    EXPECT_EQ(folder.read("./in//file"), "inside");
+    for (const std::string& path :
+         std::vector<std::string>{"../secret", "/../secret", "in/../../secret", "in/..\\..\\secret", "..\\secret",
+                                  "%2e%2e/secret", "in/../file", "in/file\0.png"s}) {
+        EXPECT_EQ(folder.read(path), std::nullopt) << path;
+        EXPECT_FALSE(folder.has(path)) << path;
+    }
+    EXPECT_FALSE(folder.write("../secret", "changed"));
+    folder.remove("../secret");
+    EXPECT_TRUE(std::filesystem::exists(temporary.path / "secret"));
+    EXPECT_EQ(folder.read("in"), std::nullopt) << "a folder is no file";
+    EXPECT_EQ(folder.read(""), std::nullopt);
+}
+
+TEST_F(FolderTest, keeps_the_old_file_when_the_new_one_cannot_be_written)
+{
+    ASSERT_TRUE(folder.write("taken/file", "old"));
+    EXPECT_FALSE(folder.write("taken", "a file where a folder is"));
+    EXPECT_FALSE(folder.write("taken/file/below", "a file below a file"));
+    EXPECT_EQ(folder.read("taken/file"), "old");
+    EXPECT_TRUE(folder.names().empty());
+}
+
+TEST_F(FolderTest, gives_a_whole_file_while_another_thread_replaces_it)
+{
+    const std::string a(100'000, 'a');
+    const std::string b(50'000, 'b');
+    ASSERT_TRUE(folder.write("file", a));
+    std::thread writer([&] {
+        for (int i = 0; i < 50; ++i)
+            EXPECT_TRUE(folder.write("file", i % 2 ? a : b));
+    });
+    for (int i = 0; i < 200; ++i) {
+        const auto read = folder.read("file");
+        EXPECT_TRUE(read == a || read == b);
+    }
+    writer.join();
+}
+
+} // namespace
