@@ -258,14 +258,17 @@ bool Value::set(std::string_view key, Value value) const
     return true;
 }
 
-void Value::setMember(const Value& key, Value value) const
+bool Value::setMember(const Value& key, Value value) const
 {
     Record* record = asRecord();
+    if (!record || !key.isText())
+        return set(std::string_view(key.text()), std::move(value));
     const size_t place = record->find(key.view());
     if (place == Record::MISSING)
         record->append(key, std::move(value));
     else
         std::swap(record->members[place].second, value);
+    return true;
 }
 
 bool Value::set(size_t index, Value value) const

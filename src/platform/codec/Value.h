@@ -85,6 +85,12 @@ public:
 
     /// Changes or appends a member; false if this is neither a record nor a list with such a place.
     bool set(std::string_view key, Value value) const;
+    /// The same by a key that is a Value itself: its text is shared, not copied.
+    template <std::same_as<Value> Key>
+    bool set(const Key& key, Value value) const
+    {
+        return setMember(key, std::move(value));
+    }
     /// Changes a list's place; what lies between its end and a place beyond it is none.
     /// False if this is no list, or the place is past LONGEST_LIST.
     bool set(size_t index, Value value) const;
@@ -155,10 +161,7 @@ private:
     bool equals(const Value& other) const;
     List* asList() const;
     Record* asRecord() const;
-
-    friend class Amf3Reader;
-    /// For readers, whose keys are texts already.
-    void setMember(const Value& key, Value value) const;
+    bool setMember(const Value& key, Value value) const;
 };
 
 /// The members of a record: `for (auto [key, value] : record.members())`.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Ref.h"
+#include "codec/Pixels.h"
 #include "display/Geometry.h"
 
 #include <functional>
@@ -8,13 +9,6 @@
 #include <vector>
 
 class TexturePage;
-
-/// Pixels in memory: 4 bytes each, red, green, blue, alpha, the colours multiplied by alpha; rows from the top.
-struct Pixels {
-    int width = 0;
-    int height = 0;
-    std::vector<uint8_t> rgba;
-};
 
 struct TextureOptions {
     double scale = 1;        // pixels for each stage unit

@@ -1,0 +1,476 @@
+#include "codec/Amf3.h"
+
+#include <bit>
+#include <cmath>
+#include <deque>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+enum Marker : uint8_t {
+    UNDEFINED,
+    NONE,
+    NO,
+    YES,
+    INTEGER,
+    DOUBLE,
+    TEXT,
+    XML_DOCUMENT,
+    DATE,
+    ARRAY,
+    OBJECT,
+    XML,
+    BYTES,
+    INTEGERS,
+    UNSIGNED_INTEGERS,
+    DOUBLES,
+    OBJECTS,
+    DICTIONARY,
+};
+
+constexpr uint32_t INLINE = 1; // the lowest bit of a length; without it, the rest is the number of an earlier value
+constexpr uint32_t LARGEST = (1 << 29) - 1;
+
+/// How the members of typed objects are laid out: first these, in order, then perhaps others with their names.
+struct Traits {
+    std::vector<Value> names;
+    bool hasMore = false;
+};
+
+/// A damaged input makes every further read give nothing, so that no caller has to ask after each step.
+class Reader {
+public:
+    explicit Reader(std::string_view bytes) : _bytes(bytes) {}
+
+    std::optional<Value> readAll()
+    {
+        Value value = readValue(0);
+        if (!_isDamaged)
+            return value;
+        for (const Value& shared : _values)
+            shared.clear(); // one of them may contain itself
+        return std::nullopt;
+    }
+    size_t place() const { return _place; }
+
+private:
+    std::string_view _bytes;
+    size_t _place = 0;
+    bool _isDamaged = false;
+    size_t _gapsLeft = 1 << 20; // of all lists together: a few bytes could ask for any length
+    std::vector<Value> _texts;
+    std::vector<Value> _values;
+    std::deque<Traits> _traits;
+
+    Value fail()
+    {
+        _isDamaged = true;
+        return {};
+    }
+
+    size_t left() const { return _bytes.size() - _place; }
+    uint8_t readByte()
+    {
+        if (_place < _bytes.size())
+            return static_cast<uint8_t>(_bytes[_place++]);
+        _isDamaged = true;
+        return 0;
+    }
+    /// 7 bits of each of the first three bytes, as long as their highest bit is set, and 8 of the fourth.
+    uint32_t readNumber()
+    {
+        uint32_t number = 0;
+        for (int count = 0; count < 3; ++count) {
+            const uint32_t byte = readByte();
+            number = number << 7 | (byte & 0x7F);
+            if (byte < 0x80)
+                return number;
+        }
+        return number << 8 | readByte();
+    }
+    uint64_t readFixed(size_t length)
+    {
+        uint64_t number = 0;
+        for (const char byte : readBytes(length))
+            number = number << 8 | static_cast<uint8_t>(byte);
+        return number;
+    }
+    double readDouble() { return std::bit_cast<double>(readFixed(8)); }
+    std::string_view readBytes(size_t length)
+    {
+        if (length > left()) {
+            _isDamaged = true;
+            return {};
+        }
+        _place += length;
+        return _bytes.substr(_place - length, length);
+    }
+
+    Value known(const std::vector<Value>& table, uint32_t number)
+    {
+        return number < table.size() ? table[number] : fail();
+    }
+    Value remember(Value value)
+    {
+        _values.push_back(value);
+        return value;
+    }
+
+    Value readText()
+    {
+        const uint32_t head = readNumber();
+        if (!(head & INLINE))
+            return known(_texts, head >> 1);
+        const Value text(readBytes(head >> 1));
+        if (head != INLINE) // the empty text is never referred to
+            _texts.push_back(text);
+        return text;
+    }
+
+    Value readValue(int depth)
+    {
+        if (depth > Amf3::DEEPEST)
+            return fail();
+        const uint8_t marker = readByte();
+        switch (marker) {
+        case UNDEFINED:
+        case NONE:
+            return {};
+        case NO:
+            return false;
+        case YES:
+            return true;
+        case INTEGER:
+            return static_cast<int32_t>(readNumber() << 3) >> 3; // the highest of 29 bits is the sign
+        case DOUBLE:
+            return readDouble();
+        case TEXT:
+            return readText();
+        default:
+            return readShared(marker, depth);
+        }
+    }
+
+    /// Everything that a later value can refer to.
+    Value readShared(uint8_t marker, int depth)
+    {
+        const uint32_t head = readNumber();
+        if (!(head & INLINE))
+            return known(_values, head >> 1);
+        const uint32_t length = head >> 1;
+        switch (marker) {
+        case XML_DOCUMENT:
+        case XML:
+            return remember(readBytes(length));
+        case DATE:
+            return remember(Value::date(readDouble()));
+        case ARRAY:
+            return readArray(length, depth);
+        case OBJECT:
+            return readObject(head, depth);
+        case BYTES:
+            return remember(Value::bytes(readBytes(length)));
+        case INTEGERS:
+        case UNSIGNED_INTEGERS:
+        case DOUBLES:
+        case OBJECTS:
+            return readVector(marker, length, depth);
+        case DICTIONARY:
+            return readDictionary(length, depth);
+        default:
+            return fail();
+        }
+    }
+
+    /// First come the named places, up to an empty name, then those that count from 0.
+    Value readArray(uint32_t length, int depth)
+    {
+        const size_t number = _values.size();
+        Value array = remember(Value::list());
+        for (Value name = readText(); !name.view().empty() && !_isDamaged; name = readText()) {
+            if (array.isList() && !takeGap(array, name))
+                _values[number] = array = toRecord(array);
+            array.set(name, readValue(depth + 1));
+        }
+        for (size_t index = 0; index < length && !_isDamaged; ++index) {
+            if (!array.set(index, readValue(depth + 1)))
+                return fail();
+        }
+        return array;
+    }
+    bool takeGap(const Value& list, const Value& name)
+    {
+        const double index = name.number();
+        if (Value(index).text() != name.view() || index < 0 || index != std::floor(index))
+            return false;
+        const double gap = index - static_cast<double>(list.size());
+        if (gap > static_cast<double>(_gapsLeft))
+            return false;
+        _gapsLeft -= gap > 0 ? static_cast<size_t>(gap) : 0;
+        return true;
+    }
+    static Value toRecord(const Value& list)
+    {
+        const Value record = Value::record();
+        for (size_t index = 0; index < list.size(); ++index) {
+            if (const Value item = list[index]; !item.isNone())
+                record.set(index, item);
+        }
+        return record;
+    }
+
+    Value readObject(uint32_t head, int depth)
+    {
+        const Traits* traits = readTraits(head);
+        if (!traits)
+            return fail();
+        const Value record = remember(Value::record());
+        for (const Value& name : traits->names) {
+            if (_isDamaged)
+                return {};
+            record.set(name, readValue(depth + 1));
+        }
+        if (!traits->hasMore)
+            return record;
+        for (Value name = readText(); !name.view().empty() && !_isDamaged; name = readText())
+            record.set(name, readValue(depth + 1));
+        return record;
+    }
+    const Traits* readTraits(uint32_t head)
+    {
+        constexpr uint32_t HAS_TRAITS = 2, HAS_OWN_FORMAT = 4, HAS_MORE = 8;
+        if (!(head & HAS_TRAITS))
+            return head >> 2 < _traits.size() ? &_traits[head >> 2] : nullptr;
+        if (head & HAS_OWN_FORMAT)
+            return nullptr; // known to its class alone
+        readText();         // the name of the class
+        Traits traits{.hasMore = (head & HAS_MORE) != 0};
+        for (uint32_t count = head >> 4; count > 0 && !_isDamaged; --count)
+            traits.names.push_back(readText());
+        return &_traits.emplace_back(std::move(traits));
+    }
+
+    Value readVector(uint8_t marker, uint32_t length, int depth)
+    {
+        const Value list = remember(Value::list());
+        readByte(); // whether its length is fixed
+        if (marker == OBJECTS)
+            readText(); // the name of their class
+        for (uint32_t count = length; count > 0 && !_isDamaged; --count) {
+            if (marker == OBJECTS)
+                list.add(readValue(depth + 1));
+            else if (marker == DOUBLES)
+                list.add(readDouble());
+            else if (marker == INTEGERS)
+                list.add(static_cast<int32_t>(readFixed(4)));
+            else
+                list.add(readFixed(4));
+        }
+        return list;
+    }
+
+    Value readDictionary(uint32_t length, int depth)
+    {
+        const Value record = remember(Value::record());
+        readByte(); // whether its keys are held weakly
+        for (uint32_t count = length; count > 0 && !_isDamaged; --count) {
+            const Value key = readValue(depth + 1);
+            const Value value = readValue(depth + 1);
+            if (key.kind() < Value::Kind::LIST)
+                record.set(key, value);
+        }
+        return record;
+    }
+};
+
+class Writer {
+public:
+    std::string bytes;
+    bool isWritten = true;
+
+    void write(const Value& value, int depth)
+    {
+        if (depth > Amf3::DEEPEST)
+            isWritten = false;
+        if (!isWritten)
+            return;
+        switch (value.kind()) {
+        case Value::Kind::NONE:
+            return addByte(NONE);
+        case Value::Kind::FLAG:
+            return addByte(value ? YES : NO);
+        case Value::Kind::NUMBER:
+            return writeNumber(value.number());
+        case Value::Kind::TEXT:
+            addByte(TEXT);
+            return writeText(value.view());
+        case Value::Kind::DATE:
+            addByte(DATE);
+            addNumber(INLINE);
+            ++_valueCount;
+            return addDouble(value.number());
+        case Value::Kind::BYTES:
+            addByte(BYTES);
+            ++_valueCount;
+            return addBytes(value.view());
+        case Value::Kind::LIST:
+            addByte(ARRAY);
+            return writeList(value, depth);
+        case Value::Kind::RECORD:
+            addByte(OBJECT);
+            return writeRecord(value, depth);
+        }
+    }
+
+private:
+    std::unordered_map<std::string_view, uint32_t> _texts;
+    std::deque<std::string> _indexes; // texts of places, which nobody else keeps
+    std::unordered_map<const void*, uint32_t> _values;
+    uint32_t _valueCount = 0;
+    uint32_t _traitsCount = 0;
+    uint32_t _plainTraits = 0; // where the layout without own names is, counted from 1
+    uint32_t _emptyNameTraits = 0;
+
+    void addByte(unsigned byte) { bytes += static_cast<char>(byte); }
+    void addNumber(size_t number)
+    {
+        if (number > LARGEST)
+            isWritten = false;
+        if (number >= 1 << 21) {
+            addByte(static_cast<uint8_t>(number >> 22 | 0x80));
+            addByte(static_cast<uint8_t>(number >> 15 | 0x80));
+            addByte(static_cast<uint8_t>(number >> 8 | 0x80));
+            return addByte(static_cast<uint8_t>(number));
+        }
+        if (number >= 1 << 14)
+            addByte(static_cast<uint8_t>(number >> 14 | 0x80));
+        if (number >= 1 << 7)
+            addByte(static_cast<uint8_t>(number >> 7 | 0x80));
+        addByte(number & 0x7F);
+    }
+    void addDouble(double number)
+    {
+        const auto bits = std::bit_cast<uint64_t>(number);
+        for (int shift = 56; shift >= 0; shift -= 8)
+            addByte(static_cast<uint8_t>(bits >> shift));
+    }
+    void addBytes(std::string_view content)
+    {
+        addNumber(content.size() << 1 | INLINE);
+        bytes += content;
+    }
+
+    void writeNumber(double number)
+    {
+        constexpr double LIMIT = 1 << 28;
+        const bool isShort = number >= -LIMIT && number < LIMIT && number == std::trunc(number) &&
+                             !(number == 0 && std::signbit(number));
+        addByte(isShort ? INTEGER : DOUBLE);
+        if (isShort)
+            addNumber(static_cast<uint32_t>(static_cast<int32_t>(number)) & LARGEST);
+        else
+            addDouble(number);
+    }
+
+    void writeText(std::string_view text)
+    {
+        if (text.empty())
+            return addNumber(INLINE);
+        const auto [known, isNew] = _texts.try_emplace(text, static_cast<uint32_t>(_texts.size()));
+        if (isNew)
+            addBytes(text);
+        else
+            addNumber(size_t(known->second) << 1);
+    }
+
+    /// Whether the list or record was written before; then a reference to it stands here.
+    bool writeReference(const Value& value)
+    {
+        const auto [known, isNew] = _values.try_emplace(value.identity(), _valueCount);
+        if (isNew)
+            ++_valueCount;
+        else
+            addNumber(size_t(known->second) << 1);
+        return !isNew;
+    }
+
+    void writeList(const Value& list, int depth)
+    {
+        if (writeReference(list))
+            return;
+        if (isSparse(list))
+            return writeSparse(list, depth);
+        addNumber(list.size() << 1 | INLINE);
+        writeText("");
+        for (const Value& item : list.items())
+            write(item, depth + 1);
+    }
+    static bool isSparse(const Value& list)
+    {
+        size_t filled = 0;
+        for (const Value& item : list.items())
+            filled += item.isNone() ? 0 : 1;
+        return list.size() > 16 && filled < list.size() / 4;
+    }
+    void writeSparse(const Value& list, int depth)
+    {
+        addNumber(INLINE);
+        for (size_t index = 0; index < list.size(); ++index) {
+            const Value item = list[index];
+            if (item.isNone() && index + 1 < list.size()) // the last one tells the length
+                continue;
+            writeText(_indexes.emplace_back(std::to_string(index)));
+            write(item, depth + 1);
+        }
+        writeText("");
+    }
+
+    void writeRecord(const Value& record, int depth)
+    {
+        if (writeReference(record))
+            return;
+        // An empty name would end the members. It can only be one that the layout tells.
+        const bool hasEmptyName = record.has("");
+        writeTraits(hasEmptyName);
+        if (hasEmptyName)
+            write(record[""], depth + 1);
+        for (const auto [name, value] : record.members()) {
+            if (name.empty())
+                continue;
+            writeText(name);
+            write(value, depth + 1);
+        }
+        writeText("");
+    }
+    void writeTraits(bool hasEmptyName)
+    {
+        constexpr uint32_t REFERENCE = 1, PLAIN = 0b1011, ONE_NAME = 1 << 4;
+        uint32_t& traits = hasEmptyName ? _emptyNameTraits : _plainTraits;
+        if (traits > 0)
+            return addNumber((traits - 1) << 2 | REFERENCE);
+        traits = ++_traitsCount;
+        addNumber(hasEmptyName ? PLAIN | ONE_NAME : PLAIN);
+        writeText(""); // no class
+        if (hasEmptyName)
+            writeText("");
+    }
+};
+
+} // namespace
+
+std::optional<Value> Amf3::read(std::string_view bytes, std::string* error)
+{
+    Reader reader(bytes);
+    auto value = reader.readAll();
+    if (error)
+        *error = value ? "" : "damaged at byte " + std::to_string(reader.place());
+    return value;
+}
+
+std::string Amf3::write(const Value& value)
+{
+    Writer writer;
+    writer.write(value, 0);
+    return writer.isWritten ? std::move(writer.bytes) : std::string();
+}

@@ -1,0 +1,156 @@
+#include "codec/Picture.h"
+
+#include <csetjmp>
+#include <cstddef>
+#include <cstdio>
+#include <jerror.h>
+#include <jpeglib.h>
+#include <png.h>
+
+namespace {
+
+constexpr int MOST_SCANS = 100; // of a progressive JPEG; each one costs time, whatever its length
+
+bool isAllowed(size_t width, size_t height)
+{
+    return width > 0 && height > 0 && width <= Picture::MOST_PIXELS / height;
+}
+
+Pixels makePixels(size_t width, size_t height)
+{
+    return {static_cast<int>(width), static_cast<int>(height), std::vector<uint8_t>(4 * width * height)};
+}
+
+void multiplyByAlpha(Pixels& pixels)
+{
+    for (size_t place = 0; place < pixels.rgba.size(); place += 4) {
+        const unsigned alpha = pixels.rgba[place + 3];
+        for (size_t color = place; alpha < 255 && color < place + 3; ++color)
+            pixels.rgba[color] = static_cast<uint8_t>((pixels.rgba[color] * alpha + 127) / 255);
+    }
+}
+
+void divideByAlpha(Pixels& pixels)
+{
+    for (size_t place = 0; place < pixels.rgba.size(); place += 4) {
+        const unsigned alpha = pixels.rgba[place + 3];
+        for (size_t color = place; alpha > 0 && alpha < 255 && color < place + 3; ++color)
+            pixels.rgba[color] = static_cast<uint8_t>(std::min(255u, (pixels.rgba[color] * 255 + alpha / 2) / alpha));
+    }
+}
+
+std::optional<Pixels> readPng(std::string_view bytes)
+{
+    constexpr size_t MOST_UNPACKED = 8 * 1032; // zlib makes at most 1032 bytes of one, a byte has at most 8 pixels
+    png_image image = {};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()))
+        return std::nullopt;
+    if (!isAllowed(image.width, image.height) || image.width > MOST_UNPACKED * bytes.size() / image.height) {
+        png_image_free(&image);
+        return std::nullopt;
+    }
+    image.format = PNG_FORMAT_RGBA;
+    Pixels pixels = makePixels(image.width, image.height);
+    if (!png_image_finish_read(&image, nullptr, pixels.rgba.data(), 0, nullptr))
+        return std::nullopt;
+    return pixels;
+}
+
+/// The library reports errors by a jump. Nothing that must be destroyed lives between the mark and the jump.
+class JpegReader {
+public:
+    JpegReader()
+    {
+        _jpeg.err = jpeg_std_error(&_errors);
+        _errors.error_exit = [](j_common_ptr jpeg) { std::longjmp(reader(jpeg)._mark, 1); };
+        _errors.emit_message = [](j_common_ptr jpeg, int level) {
+            if (level < 0 && jpeg->err->msg_code == JWRN_JPEG_EOF)
+                std::longjmp(reader(jpeg)._mark, 1); // cut off
+        };
+        _jpeg.client_data = this;
+    }
+    ~JpegReader() { jpeg_destroy_decompress(&_jpeg); }
+    JpegReader(const JpegReader&) = delete;
+    JpegReader& operator=(const JpegReader&) = delete;
+
+    bool readHead(std::string_view bytes)
+    {
+        if (setjmp(_mark))
+            return false;
+        jpeg_create_decompress(&_jpeg);
+        _jpeg.client_data = this;
+        jpeg_mem_src(&_jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+        jpeg_read_header(&_jpeg, TRUE);
+        return isAllowed(_jpeg.image_width, _jpeg.image_height);
+    }
+    size_t width() const { return _jpeg.image_width; }
+    size_t height() const { return _jpeg.image_height; }
+
+    bool readPixels(uint8_t* rgba)
+    {
+        if (setjmp(_mark))
+            return false;
+        _progress.progress_monitor = [](j_common_ptr jpeg) {
+            if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > MOST_SCANS)
+                std::longjmp(reader(jpeg)._mark, 1);
+        };
+        _jpeg.progress = &_progress;
+        _jpeg.out_color_space = JCS_EXT_RGBA;
+        jpeg_start_decompress(&_jpeg);
+        while (_jpeg.output_scanline < _jpeg.output_height) {
+            JSAMPROW row = rgba + size_t(4) * _jpeg.output_width * _jpeg.output_scanline;
+            jpeg_read_scanlines(&_jpeg, &row, 1);
+        }
+        return true;
+    }
+
+private:
+    jpeg_decompress_struct _jpeg = {};
+    jpeg_error_mgr _errors = {};
+    jpeg_progress_mgr _progress = {};
+    std::jmp_buf _mark;
+
+    static JpegReader& reader(j_common_ptr jpeg) { return *static_cast<JpegReader*>(jpeg->client_data); }
+};
+
+std::optional<Pixels> readJpeg(std::string_view bytes)
+{
+    JpegReader reader;
+    if (!reader.readHead(bytes))
+        return std::nullopt;
+    Pixels pixels = makePixels(reader.width(), reader.height());
+    return reader.readPixels(pixels.rgba.data()) ? std::optional(std::move(pixels)) : std::nullopt;
+}
+
+} // namespace
+
+std::optional<Pixels> Picture::read(std::string_view bytes, Alpha alpha)
+{
+    if (bytes.starts_with("\xFF\xD8"))
+        return readJpeg(bytes);
+    auto pixels = readPng(bytes);
+    if (pixels && alpha == Alpha::MULTIPLIED)
+        multiplyByAlpha(*pixels);
+    return pixels;
+}
+
+std::string Picture::writePng(const Pixels& pixels)
+{
+    if (pixels.width <= 0 || pixels.height <= 0 ||
+        pixels.rgba.size() != size_t(4) * static_cast<size_t>(pixels.width) * static_cast<size_t>(pixels.height))
+        return {};
+    Pixels apart = pixels;
+    divideByAlpha(apart);
+    png_image image = {};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = static_cast<png_uint_32>(apart.width);
+    image.height = static_cast<png_uint_32>(apart.height);
+    image.format = PNG_FORMAT_RGBA;
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
+    std::string bytes(size, '\0');
+    if (!png_image_write_to_memory(&image, bytes.data(), &size, 0, apart.rgba.data(), 0, nullptr))
+        return {};
+    bytes.resize(size);
+    return bytes;
+}

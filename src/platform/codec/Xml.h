@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// An element of an XML document, which stays in memory as long as one of its elements is held.
+///
+///     for (const Xml& region : atlas->children("SubTexture"))
+///         add(region.attribute("name"), region.number("x"), region.number("y"));
+class Xml {
+public:
+    /// The outermost element. Nothing if the text is no XML; the error then tells what is wrong and where.
+    static std::optional<Xml> read(std::string_view text, std::string* error = nullptr);
+
+    std::string_view name() const;
+    /// The text directly inside, "" if there is none.
+    std::string_view text() const;
+
+    bool has(std::string_view attribute) const;
+    /// "" if there is no such attribute.
+    std::string_view attribute(std::string_view name) const;
+    /// The attribute as a number, or the other value if it is missing or no number.
+    double number(std::string_view attribute, double otherwise = 0) const;
+
+    std::vector<Xml> children() const;
+    std::vector<Xml> children(std::string_view name) const;
+    /// The first one of that name.
+    std::optional<Xml> child(std::string_view name) const;
+
+private:
+    struct Document;
+    std::shared_ptr<const Document> _document;
+    void* _node;
+
+    Xml(std::shared_ptr<const Document> document, void* node) : _document(std::move(document)), _node(node) {}
+};

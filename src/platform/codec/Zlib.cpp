@@ -1,0 +1,64 @@
+#include "codec/Zlib.h"
+
+#include <algorithm>
+#include <limits>
+#include <zlib.h>
+
+namespace {
+
+constexpr size_t LARGEST_INPUT = std::numeric_limits<uInt>::max();
+
+int windowBits(Zlib::Format format)
+{
+    return format == Zlib::Format::ZLIB ? MAX_WBITS : -MAX_WBITS;
+}
+
+void setInput(z_stream& stream, std::string_view bytes)
+{
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data())); // it is only read
+    stream.avail_in = static_cast<uInt>(bytes.size());
+}
+
+void setOutput(z_stream& stream, std::string& bytes, size_t from)
+{
+    stream.next_out = reinterpret_cast<Bytef*>(bytes.data() + from);
+    stream.avail_out = static_cast<uInt>(bytes.size() - from);
+}
+
+} // namespace
+
+std::string Zlib::pack(std::string_view bytes, Format format)
+{
+    z_stream stream = {};
+    if (bytes.size() > LARGEST_INPUT / 2 ||
+        deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, windowBits(format), 8, Z_DEFAULT_STRATEGY) != Z_OK)
+        return {};
+    std::string packed(deflateBound(&stream, bytes.size()), '\0');
+    setInput(stream, bytes);
+    setOutput(stream, packed, 0);
+    deflate(&stream, Z_FINISH);
+    packed.resize(stream.total_out);
+    deflateEnd(&stream);
+    return packed;
+}
+
+std::optional<std::string> Zlib::unpack(std::string_view packed, size_t limit, Format format)
+{
+    limit = std::min(limit, LARGEST);
+    z_stream stream = {};
+    if (packed.size() > LARGEST_INPUT || inflateInit2(&stream, windowBits(format)) != Z_OK)
+        return std::nullopt;
+    setInput(stream, packed);
+
+    std::string bytes;
+    int result = Z_OK;
+    while (result == Z_OK && bytes.size() <= limit) { // one byte more than allowed tells that it is too much
+        const size_t done = bytes.size();
+        bytes.resize(std::min(limit + 1, std::max(4 * packed.size(), 2 * done) + 64));
+        setOutput(stream, bytes, done);
+        result = inflate(&stream, Z_NO_FLUSH);
+        bytes.resize(stream.total_out);
+    }
+    inflateEnd(&stream);
+    return result == Z_STREAM_END && bytes.size() <= limit ? std::optional(std::move(bytes)) : std::nullopt;
+}

@@ -1,0 +1,38 @@
+#include "codec/Zip.h"
+#include "codec/Zlib.h"
+#include "platform/codec/Formats.h"
+
+#include <gtest/gtest.h>
+
+TEST(ArchiveTest, zlib_unpacks_up_to_its_limit)
+{
+    const std::string bytes = "begin" + std::string(100000, '\0') + "end";
+    const std::string packed = Zlib::pack(bytes);
+    EXPECT_LT(packed.size(), 300u);
+    EXPECT_EQ(Zlib::unpack(packed), bytes);
+    EXPECT_EQ(Zlib::unpack(packed, bytes.size()), bytes);
+    EXPECT_FALSE(Zlib::unpack(packed, bytes.size() - 1));
+    EXPECT_FALSE(Zlib::unpack(packed.substr(0, packed.size() - 1)));
+    EXPECT_EQ(Zlib::unpack(Zlib::pack("")), "");
+}
+
+TEST(ArchiveTest, zip_reads_archives_of_other_programs)
+{
+    const auto zip = Zip::open(sampleZip());
+    ASSERT_TRUE(zip);
+    EXPECT_EQ(zip->names(), (std::vector<std::string>{"sub/a.txt", "b.txt"}));
+    EXPECT_EQ(zip->read("sub/a.txt"), "hello");
+    EXPECT_EQ(zip->read("b.txt"), "tick tock tick tock tick tock tick tock");
+    EXPECT_FALSE(zip->read("c.txt"));
+}
+
+TEST(ArchiveTest, zip_finds_damage_in_a_file_and_still_reads_the_others)
+{
+    std::string archive = Zip::write({{"a", std::string(1000, 'a')}, {"b", "bee"}, {"empty", ""}});
+    archive[archive.find("a", 4) + 3] ^= 1;
+    const auto zip = Zip::open(archive);
+    ASSERT_TRUE(zip);
+    EXPECT_FALSE(zip->read("a"));
+    EXPECT_EQ(zip->read("b"), "bee");
+    EXPECT_EQ(zip->read("empty"), "");
+}

@@ -1,0 +1,23 @@
+#include "platform/codec/Formats.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+/// Nothing is expected but to live on: a crash or an unsound access ends the program, most surely with sanitizers.
+TEST(DamagedInputTest, every_reader_survives_samples_cut_and_changed_anywhere)
+{
+    std::mt19937 random(1);
+    for (const Format& format : allFormats()) {
+        for (const std::string& sample : format.samples) {
+            SCOPED_TRACE(format.name);
+            for (size_t place = 0; place < sample.size(); ++place) {
+                format.use(sample.substr(0, place));
+                std::string changed = sample;
+                changed[place] = static_cast<char>(random());
+                format.use(changed);
+                changed[place] = static_cast<char>(sample[place] ^ 1 << random() % 8);
+                format.use(changed);
+            }
+        }
+    }
+}
