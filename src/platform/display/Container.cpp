@@ -1,11 +1,12 @@
 #include "display/Container.h"
 
+#include "display/Painter.h"
 #include "display/Stage.h"
 
 Container::~Container()
 {
     for (const auto& child : _children)
-        child->_parent = nullptr;
+        child->_parent = nullptr, child->_above = nullptr;
 }
 
 void Container::insert(Ref<DisplayObject> child, size_t index)
@@ -18,6 +19,7 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
     index = std::min(index, _children.size());
     _children.insert(_children.begin() + static_cast<ptrdiff_t>(index), child);
     child->_parent = this;
+    child->_above = this;
     child->_isMoved = true;
     redraw();
     if (stage())
@@ -42,6 +44,7 @@ void Container::detach(size_t index)
     const bool wasOnStage = stage() != nullptr;
     _children.erase(_children.begin() + static_cast<ptrdiff_t>(index));
     child->_parent = nullptr;
+    child->_above = nullptr;
     redraw();
     if (wasOnStage)
         tell(*child, DisplayEvent::REMOVED_FROM_STAGE);
@@ -112,7 +115,7 @@ void Container::setClip(std::optional<Rect> clip)
     if (clip == _clip)
         return;
     _clip = clip;
-    redraw();
+    redrawAll();
 }
 
 Rect Container::measure(const Matrix& space) const
@@ -139,6 +142,28 @@ DisplayObject* Container::hitTest(Point local)
         if (DisplayObject* hit = _children[i]->hitTest(_children[i]->matrix().inverse() * local))
             return hit;
     return nullptr;
+}
+
+void Container::draw(Painter& painter)
+{
+    if (_clip && !painter.beginClip(*_clip))
+        return;
+    for (const auto& child : _children)
+        painter.child(*child);
+    if (_clip)
+        painter.endClip();
+}
+
+void Container::flatten()
+{
+    _isFlattened = true;
+    redrawAll();
+}
+
+void Container::unflatten()
+{
+    _isFlattened = false;
+    redrawAll();
 }
 
 void Container::dispose()

@@ -5,7 +5,12 @@
 #include "display/Stage.h"
 
 DisplayObject::DisplayObject() = default;
-DisplayObject::~DisplayObject() = default;
+
+DisplayObject::~DisplayObject()
+{
+    if (_mask)
+        _mask->_above = nullptr;
+}
 
 void DisplayObject::updateMatrix() const
 {
@@ -82,7 +87,7 @@ void DisplayObject::setAlpha(double alpha)
         return;
     _alpha = alpha;
     _isMoved = true;
-    redraw();
+    tellAbove();
 }
 
 void DisplayObject::setVisible(bool isVisible)
@@ -91,20 +96,25 @@ void DisplayObject::setVisible(bool isVisible)
         return;
     _isVisible = isVisible;
     _isMoved = true;
-    _isChanged = false; // so that the parents hear of it even when the object was not drawn since the last change
-    redraw();
+    tellAbove();
 }
 
 void DisplayObject::setFilter(Ref<Filter> filter)
 {
     _filter = std::move(filter);
-    redraw();
+    redrawAll();
 }
 
 void DisplayObject::setMask(Ref<DisplayObject> mask)
 {
+    if (mask == _mask)
+        return;
+    if (_mask)
+        _mask->_above = _mask->_parent;
     _mask = std::move(mask);
-    redraw();
+    if (_mask)
+        _mask->_above = this;
+    redrawAll();
 }
 
 DisplayObject* DisplayObject::hitTest(Point local)
@@ -146,9 +156,9 @@ void DisplayObject::removeFromParent()
         _parent->removeChild(*this);
 }
 
-void DisplayObject::markChanged()
+void DisplayObject::markAbove()
 {
-    for (DisplayObject* at = this; at && !at->_isChanged; at = at->_parent)
+    for (DisplayObject* at = _above; at && !at->_isChanged; at = at->_above)
         at->_isChanged = true;
 }
 

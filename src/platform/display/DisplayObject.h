@@ -5,6 +5,7 @@
 #include "display/Geometry.h"
 #include "event/EventSender.h"
 
+#include <cstdint>
 #include <string>
 
 class Container;
@@ -135,8 +136,14 @@ protected:
     /// To be called when `draw` would show something else than the last time.
     void redraw()
     {
-        if (!_isChanged)
-            markChanged();
+        _isChanged = true;
+        tellAbove();
+    }
+    /// To be called when all that is in the object would look different as well.
+    void redrawAll()
+    {
+        _isMoved = true;
+        redraw();
     }
 
 private:
@@ -147,12 +154,17 @@ private:
     double _alpha = 1;
     mutable Matrix _matrix;
     mutable bool _isMatrixStale = false;
-    bool _isChanged = true; // it or something in it, since it was last drawn
-    bool _isMoved = true;   // its own place or alpha, since it was last drawn
+    // How a change reaches the painter: everything above a changed object is marked, so that the way down to it is
+    // open; what is not marked is taken over from the last frame. See `Painter::child`.
+    bool _isChanged = true; // what it shows, since it was last drawn; so is everything above it that is seen
+    bool _isMoved = true;   // it has to be drawn anew with all in it: its place is another one, or it was not seen
     bool _isVisible = true;
     bool _isTouchable = true;
     bool _isDisposed = false;
+    uint32_t _keptFirst = 0; // its pieces in the last frame, counted from the first one of what is above it
+    uint32_t _keptCount = 0;
     Container* _parent = nullptr;
+    DisplayObject* _above = nullptr; // its parent, or the object whose mask it is
     Ref<Filter> _filter;
     Ref<DisplayObject> _mask;
 
@@ -163,9 +175,14 @@ private:
         property = value;
         _isMatrixStale = true;
         _isMoved = true;
-        redraw();
+        tellAbove();
+    }
+    void tellAbove()
+    {
+        if (_above && !_above->_isChanged)
+            markAbove();
     }
     void updateMatrix() const;
-    void markChanged();
+    void markAbove();
     DisplayObject* parentAsObject() const;
 };

@@ -1,26 +1,105 @@
 #pragma once
 
 #include "display/Geometry.h"
+#include "gpu/DrawState.h"
 #include "gpu/Vertex.h"
 
+#include <memory>
+#include <optional>
 #include <span>
+#include <vector>
 
 class DisplayObject;
+class GpuTexture;
+class Stage;
 class Texture;
 
 /// What an object draws with in its method `draw`. Places are in the object's own space; where it lies on the screen,
-/// its alpha, clips, masks and filters are taken care of. Everything with the same texture goes out in one call.
+/// its alpha, clips, masks and filters are taken care of. Neighbours with the same texture go out in one call.
+///
+/// The pieces of the last frame are kept: of an object in which nothing changed they are taken over, and its `draw` is
+/// not called.
 class Painter {
 public:
+    Painter();
+    ~Painter();
+
+    /// Shows the stage in a part of a window, both in pixels. Nothing is drawn, and false comes back, when the window
+    /// shows it already.
+    bool show(Stage& stage, int windowWidth, int windowHeight, const Rect& viewport);
+    /// Draws the next frame in any case: the window lost its picture.
+    void forget() { _isForgotten = true; }
+
+    /// Draws an object, placed by the matrix, on what a texture holds.
+    void drawOn(GpuTexture& target, DisplayObject& object, const Matrix& matrix, DrawState::Blend blend,
+                std::optional<uint32_t> background);
+
+    // For objects, in their method `draw`.
+
     /// The whole texture with its corner at 0, 0.
     void picture(const Texture& texture, Color tint = 0xffffff);
+    /// One upright piece of a texture's page; `part` is in parts of the page, from 0 to 1.
+    void piece(const Texture& texture, const Rect& place, const Rect& part, Color tint = 0xffffff);
     /// Pieces of a texture's page, four corners each. No texture: all corners are PLAIN.
     void pieces(const Texture* texture, std::span<const Vertex> corners);
 
     /// From the object's space to the pixels of the screen or picture that is drawn on.
-    const Matrix& matrix() const;
+    const Matrix& matrix() const { return _view->matrix; }
+    /// The object's alpha, with that of all around it.
+    double alpha() const { return _view->alpha; }
     /// Pixels for each unit of the object's space; to choose a resolution by.
     double pixelScale() const;
     /// Moves the object's origin to a whole pixel, unless it is turned or skewed: letters are sharp there.
     void snap();
+
+    /// Draws a child, as `Container` does.
+    void child(DisplayObject& object);
+    /// Until `endClip`, only what lies in the rectangle is seen. False when that is nothing: then don't call `endClip`.
+    bool beginClip(const Rect& rect);
+    void endClip();
+
+private:
+    /// Where the object lies that is being drawn.
+    struct View {
+        Matrix matrix;
+        double alpha = 1;
+        size_t first = 0;     // its first piece in this frame
+        size_t lastFirst = 0; // and in the last
+        bool isAnew = true;   // nothing of the last frame holds for it
+    };
+    struct Frame {
+        std::vector<Vertex> corners;
+        std::vector<DrawCommand> commands;
+        size_t pieces = 0;
+    };
+    struct Clipped {
+        DrawState::Clip outer;
+        bool isMask = false;
+        Rect rect;
+    };
+
+    Frame _frame, _last;
+    size_t _takenFirst = 0, _takenEnd = 0; // pieces of the last frame that follow here, not copied yet
+    DrawState _state;                      // of the next piece
+    bool _isStateNew = true;
+    bool _keeps = false; // whether this frame is kept for the next
+    bool _isForgotten = true;
+    View _root;
+    View* _view = &_root;
+    std::vector<Clipped> _clips;
+    unsigned _textureChanges = 0;
+    int _width = 0, _height = 0;
+    Rect _viewport;
+
+    size_t count() const { return _frame.pieces + (_takenEnd - _takenFirst); }
+    void begin(int width, int height);
+    void drawInside(DisplayObject& object);
+    void drawMasked(DisplayObject& object);
+    void drawMask(DisplayObject& mask, DrawState::Stencil stencil, uint8_t depth);
+    void setMasks(DrawState::Stencil stencil, uint8_t depth);
+    void takeOver(size_t first, size_t count);
+    void copyTaken();
+    Vertex* add(const Texture* texture, size_t pieces);
+    void beginCommand(uint32_t texture, bool isSmooth);
+    bool isOutside(const Vertex* corners) const;
 };

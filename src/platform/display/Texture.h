@@ -3,6 +3,7 @@
 #include "base/Ref.h"
 #include "codec/Pixels.h"
 #include "display/Geometry.h"
+#include "gpu/Pixels.h"
 
 #include <functional>
 #include <optional>

@@ -1,0 +1,70 @@
+#include "display/Image.h"
+
+#include "display/Painter.h"
+
+Image::Image(Ref<Texture> texture)
+{
+    setTexture(std::move(texture));
+}
+
+void Image::setTexture(Ref<Texture> texture)
+{
+    _width = texture ? texture->width() : 0;
+    _height = texture ? texture->height() : 0;
+    _texture = std::move(texture);
+    redraw();
+}
+
+void Image::swapTexture(Ref<Texture> texture)
+{
+    if (_width == 0 && _height == 0)
+        return setTexture(std::move(texture));
+    _texture = std::move(texture);
+    redraw();
+}
+
+void Image::setColor(Color color)
+{
+    if (color == _color)
+        return;
+    _color = color;
+    redraw();
+}
+
+void Image::setTexturePlaces(const std::array<Point, 4>& places)
+{
+    _places = places;
+    redraw();
+}
+
+Rect Image::measure(const Matrix& space) const
+{
+    return space.around({0, 0, _width, _height});
+}
+
+bool Image::isPlain() const
+{
+    return !_places && _width == _texture->width() && _height == _texture->height();
+}
+
+void Image::draw(Painter& painter)
+{
+    if (!_texture)
+        return;
+    if (isPlain())
+        return painter.picture(*_texture, _color);
+
+    const double scaleX = _width / _texture->width(), scaleY = _height / _texture->height();
+    const Rect& area = _texture->area();
+    const Rect place{area.x * scaleX, area.y * scaleY, area.width * scaleX, area.height * scaleY};
+    const Rect& page = _texture->pageArea();
+    if (!_places)
+        return painter.piece(*_texture, place, page, _color);
+    Vertex corners[4];
+    for (size_t i = 0; i < 4; ++i)
+        corners[i] = {static_cast<float>(i % 2 ? place.right() : place.x),
+                      static_cast<float>(i / 2 ? place.bottom() : place.y),
+                      static_cast<float>(page.x + (*_places)[i].x * page.width),
+                      static_cast<float>(page.y + (*_places)[i].y * page.height), packColor(_color, 1)};
+    painter.pieces(_texture.get(), corners);
+}

@@ -1,0 +1,32 @@
+#include "display/Quad.h"
+
+#include "display/Painter.h"
+
+Quad::Quad(double width, double height, Color color) : _width(width), _height(height)
+{
+    _colors.fill(color);
+}
+
+void Quad::setColor(Color color)
+{
+    setColors({color, color, color, color});
+}
+
+void Quad::setColors(const std::array<Color, 4>& colors)
+{
+    if (colors == _colors)
+        return;
+    _colors = colors;
+    redraw();
+}
+
+void Quad::draw(Painter& painter)
+{
+    const float width = static_cast<float>(_width), height = static_cast<float>(_height);
+    constexpr float PLAIN = Vertex::PLAIN;
+    const Vertex corners[] = {{0, 0, PLAIN, PLAIN, packColor(_colors[0], 1)},
+                              {width, 0, PLAIN, PLAIN, packColor(_colors[1], 1)},
+                              {0, height, PLAIN, PLAIN, packColor(_colors[2], 1)},
+                              {width, height, PLAIN, PLAIN, packColor(_colors[3], 1)}};
+    painter.pieces(nullptr, corners);
+}

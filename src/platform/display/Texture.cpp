@@ -1,0 +1,76 @@
+#include "display/Texture.h"
+
+#include "display/TexturePage.h"
+#include "gpu/Vertex.h"
+
+Texture::Texture(Ref<TexturePage> page, const TextureOptions& options)
+    : _page(std::move(page)), _scale(options.scale > 0 ? options.scale : 1), _isSmooth(options.isSmooth)
+{
+    _width = _page->width() / _scale;
+    _height = _page->height() / _scale;
+    _area = {0, 0, _width, _height};
+    _pageArea = {0, 0, 1, 1};
+}
+
+Texture::~Texture() = default;
+
+Ref<Texture> Texture::fromPixels(const Pixels& pixels, TextureOptions options)
+{
+    const auto page = make<TexturePage>(pixels.width, pixels.height, options.hasMipmaps, options.again);
+    page->write(0, 0, pixels);
+    return new Texture(page, options);
+}
+
+Ref<Texture> Texture::empty(int pixelWidth, int pixelHeight, TextureOptions options)
+{
+    return new Texture(make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.again), options);
+}
+
+Ref<Texture> Texture::ofColor(double width, double height, Color color, double alpha)
+{
+    const uint32_t packed = packColor(color, alpha);
+    const Pixels pixel{1, 1, {uint8_t(packed), uint8_t(packed >> 8), uint8_t(packed >> 16), uint8_t(packed >> 24)}};
+    const Ref<Texture> made = fromPixels(pixel);
+    made->_width = width;
+    made->_height = height;
+    made->_area = {0, 0, width, height};
+    return made;
+}
+
+Ref<Texture> Texture::region(const Region& region) const
+{
+    const Ref<Texture> made = new Texture(_page, {.scale = _scale, .isSmooth = _isSmooth});
+    const double pageWidth = std::max(_page->width(), 1), pageHeight = std::max(_page->height(), 1);
+    made->_pageArea =
+        intersect({region.x / pageWidth, region.y / pageHeight, region.width / pageWidth, region.height / pageHeight},
+                  {0, 0, 1, 1});
+    made->_area = {region.left / _scale, region.top / _scale, made->_pageArea.width * pageWidth / _scale,
+                   made->_pageArea.height * pageHeight / _scale};
+    made->_width = (region.fullWidth > 0 ? region.fullWidth : region.width) / _scale;
+    made->_height = (region.fullHeight > 0 ? region.fullHeight : region.height) / _scale;
+    made->_grid = region.grid;
+    return made;
+}
+
+int Texture::pagePixelWidth() const
+{
+    return _page->width();
+}
+int Texture::pagePixelHeight() const
+{
+    return _page->height();
+}
+
+void Texture::update(int x, int y, const Pixels& pixels)
+{
+    _page->write(x, y, pixels);
+}
+
+void Texture::dispose()
+{
+    _page->dispose();
+}
+bool Texture::isDisposed() const
+{
+    return _page->id() == 0;
+}

@@ -1,0 +1,77 @@
+#include "display/TexturePage.h"
+
+#include <algorithm>
+
+namespace {
+
+/// What of the source falls into a page of this size when its corner lies at x, y; moves the corner inside.
+Pixels cut(const Pixels& source, int& x, int& y, int width, int height)
+{
+    const int left = std::max(0, -x), top = std::max(0, -y);
+    const int right = std::min(source.width, width - x), bottom = std::min(source.height, height - y);
+    x += left, y += top;
+    if (right <= left || bottom <= top)
+        return {};
+    Pixels part{right - left, bottom - top, {}};
+    part.rgba.reserve(static_cast<size_t>(part.width) * static_cast<size_t>(part.height) * 4);
+    for (int row = top; row < bottom; ++row) {
+        const auto from = source.rgba.begin() + (static_cast<ptrdiff_t>(row) * source.width + left) * 4;
+        part.rgba.insert(part.rgba.end(), from, from + static_cast<ptrdiff_t>(part.width) * 4);
+    }
+    return part;
+}
+
+bool isWhole(const Pixels& pixels)
+{
+    return pixels.width > 0 && pixels.height > 0 &&
+           pixels.rgba.size() == static_cast<size_t>(pixels.width) * static_cast<size_t>(pixels.height) * 4;
+}
+
+} // namespace
+
+TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again)
+    : _width(std::max(width, 0)),
+      _height(std::max(height, 0)),
+      _hasMipmaps(hasMipmaps),
+      _again(std::move(again)),
+      _memory(std::make_unique<GpuTexture>(_width, _height, hasMipmaps))
+{
+    if (Gpu::exists())
+        listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &TexturePage::renew);
+}
+
+void TexturePage::write(int x, int y, const Pixels& pixels)
+{
+    if (!_memory || !isWhole(pixels))
+        return;
+    const bool isInside = x >= 0 && y >= 0 && pixels.width <= _width - x && pixels.height <= _height - y;
+    const Pixels part = isInside ? Pixels{} : cut(pixels, x, y, _width, _height);
+    const Pixels& written = isInside ? pixels : part;
+    if (written.rgba.empty())
+        return;
+    _memory->write(x, y, written);
+    if (_again)
+        return;
+    if (_copy.rgba.empty())
+        _copy = {_width, _height, std::vector<uint8_t>(static_cast<size_t>(_width) * static_cast<size_t>(_height) * 4)};
+    for (int row = 0; row < written.height; ++row)
+        std::copy_n(written.rgba.begin() + static_cast<ptrdiff_t>(row) * written.width * 4, written.width * 4,
+                    _copy.rgba.begin() + (static_cast<ptrdiff_t>(y + row) * _width + x) * 4);
+}
+
+void TexturePage::renew()
+{
+    if (!_memory)
+        return;
+    _memory = std::make_unique<GpuTexture>(_width, _height, _hasMipmaps);
+    const Pixels pixels = _again ? _again() : _copy;
+    if (isWhole(pixels) && pixels.width <= _width && pixels.height <= _height)
+        _memory->write(0, 0, pixels);
+}
+
+void TexturePage::dispose()
+{
+    _memory.reset();
+    _copy = {};
+    _again = nullptr;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "base/Ref.h"
+#include "gpu/Gpu.h"
+
+#include <functional>
+
+/// The memory that all regions of one texture share; fetches its pixels again when the graphics card has lost them.
+class TexturePage : public Counted, public Owner {
+public:
+    TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again);
+
+    int width() const { return _width; }
+    int height() const { return _height; }
+    /// 0 once it is disposed.
+    uint32_t id() const { return _memory ? _memory->id() : 0; }
+    GpuTexture* memory() const { return _memory.get(); }
+
+    void write(int x, int y, const Pixels& pixels);
+    void dispose();
+
+private:
+    int _width;
+    int _height;
+    bool _hasMipmaps;
+    std::function<Pixels()> _again;
+    Pixels _copy; // kept when nobody can give the pixels again
+    std::unique_ptr<GpuTexture> _memory;
+
+    void renew();
+};

@@ -1,0 +1,324 @@
+#include "gpu/Gpu.h"
+
+#include <GLES3/gl3.h>
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdio>
+#include <string>
+
+namespace {
+
+constexpr size_t MOST_PIECES = 16384; // in one call: their corners are counted with 16 bits
+
+constexpr const char* CORNERS = R"(#version 300 es
+layout(location = 0) in highp vec2 place;
+layout(location = 1) in highp vec2 texturePlace;
+layout(location = 2) in lowp vec4 cornerColor;
+uniform highp vec4 projection;
+out highp vec2 at;
+out lowp vec4 color;
+void main()
+{
+    at = texturePlace;
+    color = cornerColor;
+    gl_Position = vec4(place * projection.xy + projection.zw, 0, 1);
+}
+)";
+
+constexpr const char* PICTURE = R"(
+uniform lowp sampler2D page;
+uniform highp vec4 rows[3];
+in highp vec2 at;
+in lowp vec4 color;
+out lowp vec4 result;
+void main()
+{
+    mediump vec4 pixel = at.x < -4.0 ? color : texture(page, at) * color;
+#ifdef COLORS
+    pixel.rgb = clamp(vec3(dot(rows[0], pixel), dot(rows[1], pixel), dot(rows[2], pixel)), 0.0, pixel.a);
+#endif
+#ifdef MASK
+    if (pixel.a < 0.5)
+        discard;
+#endif
+    result = pixel;
+}
+)";
+
+constexpr const char* BLUR = R"(
+uniform lowp sampler2D page;
+uniform highp vec4 rows[3]; // the first: one step in the texture, the number of steps, the softness in steps
+in highp vec2 at;
+in lowp vec4 color;
+out lowp vec4 result;
+void main()
+{
+    highp vec4 sum = texture(page, at);
+    highp float weights = 1.0;
+    for (highp float i = 1.0; i <= rows[0].z; i += 1.0) {
+        highp float weight = exp(-0.5 * i * i / (rows[0].w * rows[0].w));
+        sum += weight * (texture(page, at + i * rows[0].xy) + texture(page, at - i * rows[0].xy));
+        weights += 2.0 * weight;
+    }
+    result = sum / weights;
+}
+)";
+
+enum Kind { PLAIN_PICTURE, COLORED_PICTURE, MASK_PICTURE, COLORED_MASK, SOFT_PICTURE, KINDS };
+
+GLuint compile(GLenum stage, const std::string& source)
+{
+    const GLuint shader = glCreateShader(stage);
+    const char* text = source.c_str();
+    glShaderSource(shader, 1, &text, nullptr);
+    glCompileShader(shader);
+    GLint isGood = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &isGood);
+    if (!isGood) {
+        char log[1000] = {};
+        glGetShaderInfoLog(shader, sizeof log, nullptr, log);
+        std::fprintf(stderr, "The graphics card refuses a shader: %s\n", log);
+    }
+    return shader;
+}
+
+} // namespace
+
+struct Gpu::Program {
+    GLuint name = 0;
+    GLint projection = 0;
+    GLint rows = 0;
+
+    void make(Kind kind)
+    {
+        std::string source = "#version 300 es\n";
+        if (kind == COLORED_PICTURE || kind == COLORED_MASK)
+            source += "#define COLORS\n";
+        if (kind == MASK_PICTURE || kind == COLORED_MASK)
+            source += "#define MASK\n";
+        const GLuint corners = compile(GL_VERTEX_SHADER, CORNERS);
+        const GLuint pixels = compile(GL_FRAGMENT_SHADER, source + (kind == SOFT_PICTURE ? BLUR : PICTURE));
+        name = glCreateProgram();
+        glAttachShader(name, corners);
+        glAttachShader(name, pixels);
+        glLinkProgram(name);
+        glDeleteShader(corners);
+        glDeleteShader(pixels);
+        projection = glGetUniformLocation(name, "projection");
+        rows = glGetUniformLocation(name, "rows");
+    }
+};
+
+Gpu::Gpu() : _programs(new Program[KINDS])
+{
+    makeObjects();
+}
+
+Gpu::~Gpu()
+{
+    for (auto& [id, texture] : _textures) // they may live on, and are never seen again
+        texture->_name = 0;
+}
+
+void Gpu::makeObjects()
+{
+    for (int kind = 0; kind < KINDS; ++kind)
+        _programs[kind].make(static_cast<Kind>(kind));
+    std::vector<uint16_t> indices;
+    indices.reserve(MOST_PIECES * 6);
+    for (size_t piece = 0; piece < MOST_PIECES; ++piece)
+        for (const size_t corner : {0, 1, 2, 2, 1, 3})
+            indices.push_back(static_cast<uint16_t>(piece * 4 + corner));
+    glGenBuffers(8, _buffers);
+    glGenBuffers(1, &_indices);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _indices);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof indices[0]), indices.data(),
+                 GL_STATIC_DRAW);
+    for (GLuint attribute = 0; attribute < 3; ++attribute)
+        glEnableVertexAttribArray(attribute);
+    glGenTextures(1, &_nothing);
+    glBindTexture(GL_TEXTURE_2D, _nothing);
+    const uint32_t transparent = 0;
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &transparent);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glEnable(GL_BLEND);
+}
+
+void Gpu::renew()
+{
+    for (auto& [id, texture] : _textures)
+        texture->_name = texture->_target = texture->_stencil = 0;
+    _textures.clear();
+    _textureMemory = 0;
+    makeObjects();
+    ++_textureChanges;
+    send(GpuEvent::CONTEXT_RENEWED);
+    send(GpuEvent::TEXTURES_BACK);
+}
+
+void Gpu::draw(GpuTexture* target, int width, int height, std::span<const Vertex> corners,
+               std::span<const DrawCommand> commands, std::optional<uint32_t> background)
+{
+    const bool hasMasks = std::ranges::any_of(
+        commands, [](const DrawCommand& command) { return command.state.stencil != DrawState::Stencil::IGNORED; });
+    if (target) {
+        if (!target->_name)
+            return;
+        target->makeTarget(hasMasks);
+        ++_textureChanges;
+    } else {
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    }
+    glViewport(0, 0, width, height);
+    glDisable(GL_SCISSOR_TEST);
+    glStencilMask(0xff);
+    if (background) {
+        const auto channel = [&](int shift) { return static_cast<float>(*background >> shift & 255) / 255; };
+        glClearColor(channel(0), channel(8), channel(16), channel(24));
+    }
+    glClear((background ? GL_COLOR_BUFFER_BIT : 0) | (hasMasks || !target ? GL_STENCIL_BUFFER_BIT : 0));
+    if (corners.empty())
+        return;
+
+    upload(corners);
+    const float down = target ? 1.0f : -1.0f; // the screen's rows count from the bottom
+    const float w = static_cast<float>(width), h = static_cast<float>(height);
+    for (int kind = 0; kind < SOFT_PICTURE; ++kind) {
+        glUseProgram(_programs[kind].name);
+        glUniform4f(_programs[kind].projection, 2 / w, down * 2 / h, -1, -down);
+    }
+    glEnable(GL_SCISSOR_TEST);
+    const DrawState* before = nullptr;
+    for (size_t i = 0; i < commands.size(); ++i) {
+        set(commands[i].state, before, target ? 0 : height);
+        before = &commands[i].state;
+        drawPieces(commands[i].first, i + 1 < commands.size() ? commands[i + 1].first : corners.size() / 4);
+    }
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    if (hasMasks || !target) { // so that the stencil never leaves the chip
+        const GLenum stencil = target ? GL_STENCIL_ATTACHMENT : GL_STENCIL;
+        glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &stencil);
+    }
+}
+
+void Gpu::upload(std::span<const Vertex> corners)
+{
+    glBindBuffer(GL_ARRAY_BUFFER, _buffers[_turn++ % std::size(_buffers)]);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size_bytes()), corners.data(), GL_STREAM_DRAW);
+    pointTo(0);
+}
+
+void Gpu::pointTo(size_t firstCorner) const
+{
+    const auto offset = [&](size_t field) {
+        return reinterpret_cast<const void*>(firstCorner * sizeof(Vertex) + field);
+    };
+    glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, sizeof(Vertex), offset(offsetof(Vertex, x)));
+    glVertexAttribPointer(1, 2, GL_FLOAT, GL_FALSE, sizeof(Vertex), offset(offsetof(Vertex, u)));
+    glVertexAttribPointer(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(Vertex), offset(offsetof(Vertex, color)));
+}
+
+void Gpu::drawPieces(size_t first, size_t end)
+{
+    while (first < end) {
+        const size_t page = first / MOST_PIECES * MOST_PIECES, last = std::min(end, page + MOST_PIECES);
+        if (page == first && page != 0)
+            pointTo(page * 4);
+        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>((last - first) * 6), GL_UNSIGNED_SHORT,
+                       reinterpret_cast<const void*>((first - page) * 6 * sizeof(uint16_t)));
+        ++_drawCalls;
+        first = last;
+    }
+}
+
+void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight)
+{
+    const bool isMask = state.stencil >= DrawState::Stencil::ADD_MASK;
+    const bool isColored = state.colors != DrawState::SAME_COLORS;
+    const Program& program = _programs[isMask * 2 + isColored];
+    glUseProgram(program.name);
+    if (isColored)
+        glUniform4fv(program.rows, 3, state.colors.data());
+    if (!before || before->texture != state.texture || before->isSmooth != state.isSmooth)
+        setTexture(state);
+    if (!before || before->blend != state.blend)
+        glBlendFunc(state.blend == DrawState::Blend::ERASE ? GL_ZERO : GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    if (!before || !(before->clip == state.clip)) {
+        const DrawState::Clip& clip = state.clip;
+        glScissor(clip.x, flippedHeight ? flippedHeight - clip.y - clip.height : clip.y, clip.width, clip.height);
+    }
+    if (!before || before->stencil != state.stencil || before->depth != state.depth)
+        setStencil(state);
+}
+
+void Gpu::setTexture(const DrawState& state)
+{
+    const auto found = _textures.find(state.texture);
+    if (found == _textures.end()) {
+        glBindTexture(GL_TEXTURE_2D, _nothing);
+        return;
+    }
+    GpuTexture& texture = *found->second;
+    glBindTexture(GL_TEXTURE_2D, texture._name);
+    if (texture._isShownSmooth == state.isSmooth)
+        return;
+    texture._isShownSmooth = state.isSmooth;
+    const GLint smooth = texture._hasMipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR;
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, state.isSmooth ? smooth : GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, state.isSmooth ? GL_LINEAR : GL_NEAREST);
+}
+
+void Gpu::setStencil(const DrawState& state) const
+{
+    using Stencil = DrawState::Stencil;
+    const bool isMask = state.stencil >= Stencil::ADD_MASK;
+    glColorMask(!isMask, !isMask, !isMask, !isMask);
+    if (state.stencil == Stencil::IGNORED) {
+        glDisable(GL_STENCIL_TEST);
+        return;
+    }
+    glEnable(GL_STENCIL_TEST);
+    glStencilFunc(GL_EQUAL, state.depth, 0xff);
+    glStencilOp(GL_KEEP, GL_KEEP,
+                state.stencil == Stencil::ADD_MASK      ? GL_INCR
+                : state.stencil == Stencil::REMOVE_MASK ? GL_DECR
+                                                        : GL_KEEP);
+}
+
+void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y)
+{
+    if (!source._name || !target._name)
+        return;
+    target.makeTarget(false);
+    ++_textureChanges;
+    const float w = static_cast<float>(target._width), h = static_cast<float>(target._height);
+    const Vertex whole[] = {{0, 0, 0, 0}, {w, 0, 1, 0}, {0, h, 0, 1}, {w, h, 1, 1}};
+    upload(whole);
+    const Program& program = _programs[SOFT_PICTURE];
+    glUseProgram(program.name);
+    glUniform4f(program.projection, 2 / w, 2 / h, -1, -1);
+    const double softness = std::max({x, y, 0.01});
+    const float rows[12] = {x > 0 ? 1 / w : 0, y > 0 ? 1 / h : 0, static_cast<float>(std::ceil(softness * 3)),
+                            static_cast<float>(softness)};
+    glUniform4fv(program.rows, 3, rows);
+    glViewport(0, 0, target._width, target._height);
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_STENCIL_TEST);
+    glDisable(GL_BLEND);
+    glBindTexture(GL_TEXTURE_2D, source._name);
+    drawPieces(0, 1);
+    glEnable(GL_BLEND);
+}
+
+Pixels Gpu::readScreen(int width, int height) const
+{
+    const size_t row = static_cast<size_t>(width) * 4;
+    Pixels pixels{width, height, std::vector<uint8_t>(row * static_cast<size_t>(height))};
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.rgba.data());
+    for (size_t top = 0, bottom = static_cast<size_t>(height) - 1; top < bottom; ++top, --bottom)
+        std::swap_ranges(&pixels.rgba[top * row], &pixels.rgba[top * row] + row, &pixels.rgba[bottom * row]);
+    return pixels;
+}

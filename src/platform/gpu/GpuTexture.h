@@ -1,0 +1,38 @@
+#pragma once
+
+#include "gpu/Pixels.h"
+
+#include <cstdint>
+
+/// Pixels on the graphics card; also something to draw on. Its row 0 is the top one.
+class GpuTexture {
+public:
+    /// Transparent until it is written. Without a graphics card, or beyond what it can hold, it is never seen.
+    GpuTexture(int width, int height, bool hasMipmaps = false);
+    ~GpuTexture();
+    GpuTexture(const GpuTexture&) = delete;
+    GpuTexture& operator=(const GpuTexture&) = delete;
+
+    int width() const { return _width; }
+    int height() const { return _height; }
+    /// Never 0, never used again for another one.
+    uint32_t id() const { return _id; }
+
+    /// Writes over a part, which must lie inside.
+    void write(int x, int y, const Pixels& pixels);
+    Pixels read() const;
+
+private:
+    friend class Gpu;
+
+    int _width;
+    int _height;
+    bool _hasMipmaps;
+    uint32_t _id;
+    unsigned _name = 0;
+    unsigned _target = 0;  // made when it is first drawn on
+    unsigned _stencil = 0; // made when a mask is first drawn on it
+    bool _isShownSmooth = true;
+
+    void makeTarget(bool hasMasks);
+};
