@@ -1,0 +1,36 @@
+#pragma once
+
+/// A volume that never jumps, since a jump is a click: a new one is reached in a short ramp.
+class Gain {
+public:
+    void start(float volume)
+    {
+        _value = _target = volume;
+        _left = 0;
+    }
+    void aim(float volume)
+    {
+        if (volume == _target)
+            return;
+        _target = volume;
+        _left = RAMP;
+    }
+
+    bool isSteady() const { return _left == 0; }
+    float value() const { return _value; }
+    /// The volume of the next frame.
+    float next()
+    {
+        if (_left > 0)
+            _value = _left == 1 ? _target : _value + (_target - _value) / static_cast<float>(_left);
+        _left -= _left > 0;
+        return _value;
+    }
+
+private:
+    static constexpr int RAMP = 700; // frames: 16 ms, so that a fade in steps of 20 ms is heard as one line
+
+    float _value = 0;
+    float _target = 0;
+    int _left = 0;
+};

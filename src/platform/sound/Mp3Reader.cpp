@@ -1,0 +1,179 @@
+#include "sound/Mp3Reader.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <limits>
+#include <mp3.h>
+
+namespace {
+
+uint32_t number(std::string_view bytes, size_t at, int count = 4)
+{
+    uint32_t value = 0;
+    for (int i = 0; i < count; ++i)
+        value = value << 8 | static_cast<uint8_t>(bytes[at + i]);
+    return value;
+}
+
+/// The four bytes that begin each frame.
+struct Header {
+    uint32_t bits;
+
+    bool isMpeg1() const { return (bits >> 19 & 3) == 3; }
+    bool isMono() const { return (bits >> 6 & 3) == 3; }
+    bool hasChecksum() const { return (bits >> 16 & 1) == 0; }
+    /// What stays the same in a whole file: sync, version, layer and rate.
+    uint32_t format() const { return bits & 0xfffe0c00; }
+
+    bool isValid() const
+    {
+        return bits >> 21 == 0x7ff && (bits >> 19 & 3) != 1 && (bits >> 17 & 3) == 1 && bitrate() != 0 &&
+               (bits >> 10 & 3) != 3;
+    }
+    int rate() const
+    {
+        constexpr std::array RATES{44100, 48000, 32000};
+        const int halvings = isMpeg1() ? 0 : (bits >> 19 & 3) == 2 ? 1 : 2;
+        return RATES[bits >> 10 & 3] >> halvings;
+    }
+    int bitrate() const
+    {
+        constexpr std::array MPEG1{0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 0};
+        constexpr std::array MPEG2{0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 0};
+        return (isMpeg1() ? MPEG1 : MPEG2)[bits >> 12 & 15];
+    }
+    size_t samples() const { return isMpeg1() ? 1152 : 576; }
+    size_t size() const { return samples() * 125 * bitrate() / rate() + (bits >> 9 & 1); }
+};
+
+/// Length of the texts that some programs put before the sound.
+size_t lengthOfTexts(std::string_view file)
+{
+    if (!file.starts_with("ID3") || file.size() < 10)
+        return 0;
+    size_t length = 0;
+    for (int i = 6; i < 10; ++i)
+        length = length << 7 | (file[i] & 0x7f);
+    return length + 10;
+}
+
+} // namespace
+
+struct Mp3Reader::Decoder {
+    Mp3Decoder* state = mp3_create();
+    std::array<uint8_t, 2048> frame{}; // a frame takes 1,441 bytes at most; behind it the decoder may look at zeros
+    std::array<float, MP3_MOST_SAMPLES> samples;
+
+    ~Decoder() { mp3_destroy(state); }
+};
+
+Mp3Reader::Mp3Reader() : _decoder(std::make_unique<Decoder>())
+{
+    rewind();
+}
+
+Mp3Reader::~Mp3Reader() = default;
+
+void Mp3Reader::rewind()
+{
+    mp3_reset(_decoder->state);
+    _at = 0;
+    _isInStep = false;
+    _format = 0;
+    _toSkip = 0;
+    _left = std::numeric_limits<uint64_t>::max();
+}
+
+/// Looks for the next frame. Where the frames are out of step, only one that is followed by another counts.
+Mp3Reader::Step Mp3Reader::find(std::string_view file, bool isWhole, size_t& size)
+{
+    if (_at == 0) {
+        if (file.size() < 10 && !isWhole)
+            return Step::WAITING;
+        _at = lengthOfTexts(file);
+    }
+    for (; _at + 4 <= file.size(); ++_at, _isInStep = false) {
+        const Header header{number(file, _at)};
+        if (!header.isValid() || (_format != 0 && header.format() != _format))
+            continue;
+        size = header.size();
+        const size_t next = _at + size;
+        if (next > file.size() || (!_isInStep && !isWhole && next + 4 > file.size())) {
+            if (!isWhole)
+                return Step::WAITING;
+            continue;
+        }
+        if (_isInStep || next + 4 > file.size() || Header{number(file, next)}.format() == header.format())
+            return Step::SOUND;
+    }
+    return isWhole ? Step::END : Step::WAITING;
+}
+
+/// The first frame may hold no sound but a table, in which the encoder also tells how much silence it has added.
+bool Mp3Reader::readTag(std::string_view frame, size_t samples)
+{
+    constexpr size_t DECODER_DELAY = 529;
+    const Header header{number(frame, 0)};
+    size_t at = 4 + (header.hasChecksum() ? 2 : 0);
+    at += header.isMpeg1() ? (header.isMono() ? 17 : 32) : (header.isMono() ? 9 : 17);
+    if (at + 8 > frame.size() || (frame.substr(at, 4) != "Xing" && frame.substr(at, 4) != "Info"))
+        return false;
+    const uint32_t flags = number(frame, at + 4);
+    const size_t frames = at + 8;
+    const size_t silence =
+        frames + (flags & 1 ? 4 : 0) + (flags & 2 ? 4 : 0) + (flags & 4 ? 100 : 0) + (flags & 8 ? 4 : 0) + 21;
+    if (!(flags & 1) || silence + 3 > frame.size())
+        return true;
+    const uint64_t all = uint64_t{number(frame, frames)} * samples;
+    const uint32_t before = number(frame, silence, 3) >> 12;
+    const uint32_t behind = number(frame, silence, 3) & 0xfff;
+    if (before + behind == 0 || before + behind >= all)
+        return true;
+    _toSkip = before + DECODER_DELAY;
+    _left = all - before - behind;
+    return true;
+}
+
+void Mp3Reader::decode(std::string_view frame, size_t samples, std::vector<float>& out, bool isHeard)
+{
+    Decoder& decoder = *_decoder;
+    std::memcpy(decoder.frame.data(), frame.data(), frame.size());
+    std::memset(decoder.frame.data() + frame.size(), 0, 64);
+    int channels = 0;
+    const int count = mp3_decode(decoder.state, decoder.frame.data(), static_cast<int>(frame.size()),
+                                 isHeard ? decoder.samples.data() : nullptr, &channels);
+    const size_t skipped = std::min(_toSkip, samples);
+    const size_t kept = static_cast<size_t>(std::min<uint64_t>(samples - skipped, _left));
+    _toSkip -= skipped;
+    _left -= kept;
+    const size_t start = out.size();
+    out.resize(start + 2 * kept); // a damaged frame stays silent and takes its time
+    if (!isHeard || static_cast<size_t>(count) != samples)
+        return;
+    const int right = channels == 2 ? 1 : 0;
+    const float* from = decoder.samples.data() + skipped * channels;
+    for (size_t i = 0; i < kept; ++i, from += channels) {
+        out[start + 2 * i] = from[0];
+        out[start + 2 * i + 1] = from[right];
+    }
+}
+
+Mp3Reader::Step Mp3Reader::read(std::string_view file, bool isWhole, std::vector<float>& out, bool isHeard)
+{
+    if (_left == 0)
+        return Step::END;
+    size_t size = 0;
+    if (const Step step = find(file, isWhole, size); step != Step::SOUND)
+        return step;
+    const std::string_view frame = file.substr(_at, size);
+    const Header header{number(frame, 0)};
+    const bool isFirst = _format == 0;
+    _at += size;
+    _isInStep = true;
+    _format = header.format();
+    _rate = header.rate();
+    if (!isFirst || !readTag(frame, header.samples()))
+        decode(frame, header.samples(), out, isHeard);
+    return Step::SOUND;
+}

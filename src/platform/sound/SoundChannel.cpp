@@ -1,0 +1,54 @@
+#include "sound/SoundChannel.h"
+
+#include "sound/Mixer.h"
+#include "sound/Resampler.h"
+#include "sound/SoundFeed.h"
+#include "sound/Voice.h"
+
+#include <algorithm>
+#include <cmath>
+
+SoundChannel::SoundChannel() = default;
+SoundChannel::~SoundChannel() = default;
+
+double SoundChannel::frame() const
+{
+    if (!_isPlaying || !_voice)
+        return _end;
+    const double length = _clip ? static_cast<double>(_clip->size()) / 2 : _feed->length();
+    const bool isWhole = _voice->isWhole;
+    const uint64_t played = _voice->played;
+    if (isWhole && played == _voice->written)
+        return length;
+    const auto frame = static_cast<double>(_start + played);
+    return length > 0 ? std::fmod(frame, length) : frame;
+}
+
+double SoundChannel::position() const
+{
+    if (_isPlaying)
+        Mixer::current().catchUp();
+    return frame() * 1000 / Resampler::RATE;
+}
+
+void SoundChannel::setVolume(double volume)
+{
+    if (std::isnan(volume))
+        return;
+    _volume = std::clamp(volume, 0.0, 1.0);
+    if (!_isPlaying || !_voice)
+        return;
+    Mixer::current().catchUp();
+    _voice->volume = static_cast<float>(_volume);
+}
+
+void SoundChannel::stop()
+{
+    if (!_isPlaying)
+        return;
+    Mixer::current().catchUp();
+    _end = frame();
+    _isPlaying = false;
+    if (_voice)
+        _voice->isStopping = true;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/Ref.h"
+#include "event/EventSender.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class SoundFeed;
+struct Voice;
+
+/// One play of a sound. It goes on when nobody holds the channel any more.
+class SoundChannel : public Counted, public EventSender {
+public:
+    struct Event {};
+    /// Sent once, after the last time; never after `stop`.
+    static constexpr EventType<Event> COMPLETE{"soundComplete"};
+
+    ~SoundChannel() override;
+
+    bool isPlaying() const { return _isPlaying; }
+    /// Milliseconds from the beginning of the sound, also when it is repeated; afterwards where it ended.
+    double position() const;
+    /// From 0 to 1. Never changes with a click.
+    double volume() const { return _volume; }
+    void setVolume(double volume);
+    void stop();
+
+private:
+    friend class Mixer;
+    using Samples = std::shared_ptr<const std::vector<float>>;
+
+    Voice* _voice = nullptr;          // while it sounds, which is a moment longer than it plays
+    Samples _clip;                    // either this one
+    std::unique_ptr<SoundFeed> _feed; // or a stream
+    uint64_t _start = 0;              // in frames, as below
+    double _volume = 1;
+    double _end = 0;
+    bool _isPlaying = false;
+
+    SoundChannel();
+    double frame() const;
+};

@@ -1,0 +1,93 @@
+#include "sound/SoundFeed.h"
+
+#include "sound/SoundStream.h"
+#include "sound/Voice.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t MOST_AT_ONCE = 8192; // frames that one step may bring: 1,152 at 8,000 a second
+
+} // namespace
+
+SoundFeed::SoundFeed(Ref<SoundStream> stream, uint64_t start, int times)
+    : _stream(std::move(stream)), _start(start), _times(times), _ring(2 * RING)
+{
+}
+
+SoundFeed::~SoundFeed() = default;
+
+void SoundFeed::connect(Voice& voice)
+{
+    voice.samples = _ring.data();
+    voice.length = RING;
+    voice.first = 0;
+    voice.written = 0;
+    voice.isWhole = false;
+}
+
+void SoundFeed::fill(Voice& voice, size_t frames, bool isHeard)
+{
+    frames = std::min(frames, RING - MOST_AT_ONCE);
+    while (!voice.isWhole && voice.written - voice.played < frames) {
+        _converted.clear();
+        const bool goesOn = decode(isHeard);
+        write(voice);
+        if (_times == 0)
+            voice.isWhole = true;
+        if (!goesOn)
+            return;
+    }
+}
+
+/// Takes one step; false when there is nothing more for now, or at all.
+bool SoundFeed::decode(bool isHeard)
+{
+    const uint64_t start = _isFirst ? _start * _reader.rate() / Resampler::RATE : 0;
+    const bool isFarBefore = _read + 4000 < start; // the last frames before the start shape the first one after it
+    _decoded.clear();
+    switch (_reader.read(_stream->file(), _stream->isComplete(), _decoded, isHeard && !isFarBefore)) {
+    case Mp3Reader::Step::WAITING:
+        return false;
+    case Mp3Reader::Step::END:
+        return endPass();
+    case Mp3Reader::Step::SOUND:
+        break;
+    }
+    if (!_resampler)
+        _resampler.emplace(_reader.rate());
+    const size_t frames = _decoded.size() / 2;
+    const uint64_t from = _isFirst ? _start * _reader.rate() / Resampler::RATE : 0;
+    const size_t dropped = from > _read ? static_cast<size_t>(std::min<uint64_t>(from - _read, frames)) : 0;
+    _read += frames;
+    _resampler->convert(_decoded.data() + 2 * dropped, frames - dropped, _converted);
+    return true;
+}
+
+/// The next pass goes through the same resampler, so that the seam can't be heard.
+bool SoundFeed::endPass()
+{
+    if (_read > 0)
+        _length = static_cast<double>(_read) * Resampler::RATE / _reader.rate();
+    _times = _read == 0 || _stream->hasFailed() ? 0 : _times - 1;
+    _isFirst = false;
+    _read = 0;
+    _reader.rewind();
+    if (_times == 0 && _resampler)
+        _resampler->finish(_converted);
+    return _times > 0;
+}
+
+void SoundFeed::write(Voice& voice)
+{
+    uint64_t at = voice.written;
+    for (size_t done = 0; done < _converted.size();) {
+        const size_t to = at % RING;
+        const size_t piece = std::min(_converted.size() / 2 - done / 2, RING - to);
+        std::copy_n(_converted.data() + done, 2 * piece, _ring.data() + 2 * to);
+        done += 2 * piece;
+        at += piece;
+    }
+    voice.written.store(at, std::memory_order_release);
+}

@@ -1,0 +1,84 @@
+#include "sound/SoundFile.h"
+
+#include "sound/Mp3Reader.h"
+#include "sound/Resampler.h"
+
+#include <cstdint>
+
+namespace {
+
+using Samples = std::vector<float>;
+
+uint32_t number(std::string_view bytes, size_t at, int count)
+{
+    uint32_t value = 0;
+    for (int i = count - 1; i >= 0; --i)
+        value = value << 8 | static_cast<uint8_t>(bytes[at + i]);
+    return value;
+}
+
+/// The content of the part of that name; empty when it is missing or cut off.
+std::string_view findPart(std::string_view file, std::string_view name)
+{
+    for (size_t at = 12; at + 8 <= file.size();) {
+        const size_t size = number(file, at + 4, 4);
+        if (file.substr(at, 4) == name)
+            return size <= file.size() - at - 8 ? file.substr(at + 8, size) : std::string_view();
+        at += 8 + size + (size & 1);
+    }
+    return {};
+}
+
+std::optional<Samples> decodeWav(std::string_view file)
+{
+    const std::string_view format = findPart(file, "fmt ");
+    const std::string_view data = findPart(file, "data");
+    if (format.size() < 16 || data.empty())
+        return std::nullopt;
+    const uint32_t kind = number(format, 0, 2);
+    const uint32_t channels = number(format, 2, 2);
+    const uint32_t rate = number(format, 4, 4);
+    const uint32_t bits = number(format, 14, 2);
+    if ((kind != 1 && kind != 0xfffe) || channels < 1 || channels > 2 || bits != 16 || rate < 4000 || rate > 192000)
+        return std::nullopt;
+    const size_t frames = data.size() / (2 * channels);
+    if (frames > size_t{rate} * SoundFile::LONGEST)
+        return std::nullopt;
+
+    Samples samples(2 * frames);
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const size_t from = channels == 2 ? i : i / 2;
+        samples[i] = static_cast<float>(static_cast<int16_t>(number(data, 2 * from, 2))) / 32768;
+    }
+    if (rate == Resampler::RATE)
+        return samples;
+    Resampler resampler(static_cast<int>(rate));
+    Samples converted;
+    resampler.convert(samples.data(), frames, converted);
+    resampler.finish(converted);
+    return converted;
+}
+
+std::optional<Samples> decodeMp3(std::string_view file)
+{
+    Mp3Reader reader;
+    Samples samples;
+    while (reader.read(file, true, samples) == Mp3Reader::Step::SOUND)
+        if (samples.size() / 2 > size_t(reader.rate()) * SoundFile::LONGEST)
+            return std::nullopt;
+    if (samples.empty() || reader.rate() == Resampler::RATE)
+        return samples.empty() ? std::nullopt : std::optional(std::move(samples));
+    Resampler resampler(reader.rate());
+    Samples converted;
+    resampler.convert(samples.data(), samples.size() / 2, converted);
+    resampler.finish(converted);
+    return converted;
+}
+
+} // namespace
+
+std::optional<std::vector<float>> SoundFile::decode(std::string_view file)
+{
+    const bool isWav = file.size() >= 12 && file.starts_with("RIFF") && file.substr(8, 4) == "WAVE";
+    return isWav ? decodeWav(file) : decodeMp3(file);
+}

@@ -1,0 +1,31 @@
+#include "sound/SoundStream.h"
+
+#include "sound/Mixer.h"
+#include "sound/Mp3Reader.h"
+#include "sound/SoundFeed.h"
+
+Ref<SoundChannel> SoundStream::play(double volume, double position, int times)
+{
+    if (hasFailed() || times < 1)
+        return nullptr;
+    return Mixer::current().play(std::make_unique<SoundFeed>(this, Mixer::frameAt(position), times), volume, position);
+}
+
+void SoundStream::finish()
+{
+    if (isComplete())
+        return;
+    std::vector<float> samples;
+    if (Mp3Reader().read(_file, true, samples) != Mp3Reader::Step::SOUND)
+        return fail();
+    _state = State::LOADED;
+    send(LOADED);
+}
+
+void SoundStream::fail()
+{
+    if (isComplete())
+        return;
+    _state = State::FAILED;
+    send(FAILED);
+}

@@ -1,0 +1,59 @@
+#include "sound/Voice.h"
+
+#include <algorithm>
+
+void Voice::start()
+{
+    isStopping = false;
+    played = 0;
+    _isNew = true;
+    state.store(PLAYING, std::memory_order_release);
+}
+
+void Voice::mix(float* out, size_t frames, uint64_t now)
+{
+    const bool isAllThere = isWhole.load(std::memory_order_acquire); // asked before `written`, which may still grow
+    const uint64_t end = written.load(std::memory_order_acquire);
+    const bool isLeaving = isStopping.load(std::memory_order_relaxed);
+    const float wanted = isLeaving ? 0 : volume.load(std::memory_order_relaxed);
+    if (_isNew)
+        _gain.start(first > 0 ? 0 : wanted); // whoever begins in the middle of a sound fades in
+    _isNew = false;
+    _gain.aim(wanted);
+
+    uint64_t at = played.load(std::memory_order_relaxed);
+    size_t left = static_cast<size_t>(std::min<uint64_t>(frames, end - at));
+    const size_t heard = left;
+    while (left > 0) {
+        const size_t from = (first + at) % length;
+        const size_t piece = std::min(left, length - from);
+        if (out) {
+            add(out, samples + 2 * from, piece);
+            out += 2 * piece;
+        }
+        at += piece;
+        left -= piece;
+    }
+    played.store(at, std::memory_order_release);
+
+    const bool isSilent = !out || heard == 0 || (_gain.isSteady() && _gain.value() == 0);
+    if ((isAllThere && at == end) || (isLeaving && isSilent)) {
+        endedAt = now + heard;
+        state.store(ENDED, std::memory_order_release);
+    }
+}
+
+void Voice::add(float* out, const float* from, size_t frames)
+{
+    size_t i = 0;
+    for (; i < frames && !_gain.isSteady(); ++i) {
+        const float gain = _gain.next();
+        out[2 * i] += gain * from[2 * i];
+        out[2 * i + 1] += gain * from[2 * i + 1];
+    }
+    const float gain = _gain.value();
+    if (gain == 0)
+        return;
+    for (i *= 2; i < 2 * frames; ++i)
+        out[i] += gain * from[i];
+}
