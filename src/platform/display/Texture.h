@@ -3,7 +3,6 @@
 #include "base/Ref.h"
 #include "codec/Pixels.h"
 #include "display/Geometry.h"
-#include "gpu/Pixels.h"
 
 #include <functional>
 #include <optional>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gpu/Pixels.h"
+#include "codec/Pixels.h"
 
 #include <cstdint>
 
