@@ -1,0 +1,42 @@
+#pragma once
+
+#include "text/Font.h"
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+/// Letters that an artist has drawn on one picture, with a description of their places in its pixels:
+///
+///     <font size="60" capHeight="42">
+///         <letter char="A" x="2" y="2" width="40" height="44" left="1" top="-43" advance="41"/>
+///         <pair left="A" right="V" by="-4"/>
+///     </font>
+///
+/// Left and top count from the place where the letter stands on its line; what has no picture, like a space, has only
+/// an advance.
+class BitmapFont : public Font {
+public:
+    /// None when the description is broken or names what lies outside the picture; `error` then tells why.
+    static Ref<BitmapFont> read(std::string_view xml, const Ref<Texture>& texture, std::string& error);
+
+    void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;
+    float capHeight() const override { return _capHeight; }
+    bool isBitmap() const override { return true; }
+    float pictureSize(float, bool) const override { return _size; }
+    uint32_t look(const GlyphLook&) override { return 0; }
+    int shifts(uint32_t) const override { return 1; }
+    const GlyphPicture& picture(const Letter& letter, uint32_t look, int shift) override;
+
+private:
+    struct Sign {
+        GlyphPicture picture;
+        float advance = 0;
+    };
+    float _size = 1;
+    float _capHeight = 0.7f;
+    std::unordered_map<char32_t, Sign> _signs;
+    std::unordered_map<uint64_t, float> _pairs;
+
+    static uint64_t pair(char32_t left, char32_t right) { return static_cast<uint64_t>(left) << 32 | right; }
+};

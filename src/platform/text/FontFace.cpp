@@ -1,0 +1,251 @@
+#include "text/FontFace.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ft2build.h>
+#include <hb-ft.h>
+#include FT_FREETYPE_H
+#include FT_GLYPH_H
+#include FT_OUTLINE_H
+#include FT_STROKER_H
+#include FT_TRUETYPE_TABLES_H
+
+namespace {
+
+constexpr float SLANT = 0.2f;
+constexpr float BOLD_GAIN = 1 / 24.f; // of the size
+constexpr int LARGEST_IMAGE = 2048;
+
+struct Library {
+    FT_Library library = nullptr;
+    FT_Stroker stroker = nullptr;
+    Library()
+    {
+        if (FT_Init_FreeType(&library) == 0)
+            FT_Stroker_New(library, &stroker);
+    }
+    ~Library()
+    {
+        FT_Stroker_Done(stroker);
+        FT_Done_FreeType(library);
+    }
+};
+
+/// Shared by all open faces; the last one closes it.
+std::shared_ptr<Library> openLibrary()
+{
+    static std::weak_ptr<Library> shared;
+    auto library = shared.lock();
+    if (!library)
+        shared = library = std::make_shared<Library>();
+    return library;
+}
+
+struct GlyphDeleter {
+    void operator()(FT_Glyph glyph) const { FT_Done_Glyph(glyph); }
+};
+using OwnedGlyph = std::unique_ptr<FT_GlyphRec_, GlyphDeleter>;
+
+FT_Pos toFixed(float pixels)
+{
+    return std::lround(pixels * 64);
+}
+
+/// Lays what the glyph covers over what is there already.
+void cover(GlyphImage& image, FT_Glyph outline)
+{
+    FT_Glyph rendered = outline;
+    if (FT_Glyph_To_Bitmap(&rendered, FT_RENDER_MODE_NORMAL, nullptr, false) != 0)
+        return;
+    const OwnedGlyph owned(rendered);
+    const auto* glyph = reinterpret_cast<FT_BitmapGlyph>(rendered);
+    const FT_Bitmap& bitmap = glyph->bitmap;
+    for (int y = 0; y < static_cast<int>(bitmap.rows); ++y)
+        for (int x = 0; x < static_cast<int>(bitmap.width); ++x) {
+            const int toX = x + glyph->left - image.left, toY = y - glyph->top - image.top;
+            if (toX < 0 || toY < 0 || toX >= image.width || toY >= image.height)
+                continue;
+            uint8_t& pixel = image.cover[static_cast<size_t>(toY) * image.width + toX];
+            pixel = std::max(pixel, bitmap.buffer[static_cast<ptrdiff_t>(y) * bitmap.pitch + x]);
+        }
+}
+
+/// One direction of a soft blur, from one buffer into the other.
+void blurLines(const std::vector<float>& from, std::vector<float>& to, int length, int step, int lines, int lineStep,
+               const std::vector<float>& weights)
+{
+    const int reach = static_cast<int>(weights.size()) - 1;
+    for (int line = 0; line < lines; ++line)
+        for (int i = 0; i < length; ++i) {
+            float sum = 0;
+            for (int k = std::max(-reach, -i); k <= std::min(reach, length - 1 - i); ++k)
+                sum += from[static_cast<size_t>(line) * lineStep + (i + k) * step] * weights[std::abs(k)];
+            to[static_cast<size_t>(line) * lineStep + i * step] = sum;
+        }
+}
+
+void soften(GlyphImage& image, float blur)
+{
+    const float deviation = blur / 2;
+    std::vector<float> weights;
+    float sum = 0;
+    for (int i = 0; i <= static_cast<int>(std::ceil(blur)); ++i) {
+        weights.push_back(std::exp(-0.5f * i * i / (deviation * deviation)));
+        sum += weights.back() * (i == 0 ? 1 : 2);
+    }
+    for (float& weight : weights)
+        weight /= sum;
+    std::vector<float> pixels(image.cover.begin(), image.cover.end()), other(pixels.size());
+    blurLines(pixels, other, image.width, 1, image.height, image.width, weights);
+    blurLines(other, pixels, image.height, image.width, image.width, 1, weights);
+    std::transform(pixels.begin(), pixels.end(), image.cover.begin(),
+                   [](float value) { return static_cast<uint8_t>(std::min(value + 0.5f, 255.f)); });
+}
+
+} // namespace
+
+struct FontFace::Handles {
+    std::shared_ptr<Library> library = openLibrary();
+    FT_Face face = nullptr;
+    hb_font_t* font = nullptr;
+    hb_buffer_t* buffer = nullptr;
+
+    ~Handles()
+    {
+        hb_buffer_destroy(buffer);
+        hb_font_destroy(font);
+        if (face)
+            FT_Done_Face(face);
+    }
+};
+
+std::unique_ptr<FontFace> FontFace::open(const std::filesystem::path& file)
+{
+    auto handles = std::make_unique<Handles>();
+    if (FT_New_Face(handles->library->library, file.string().c_str(), 0, &handles->face) != 0)
+        return nullptr;
+    if (!FT_IS_SCALABLE(handles->face) || handles->face->units_per_EM == 0)
+        return nullptr;
+    FT_Select_Charmap(handles->face, FT_ENCODING_UNICODE);
+    hb_face_t* face = hb_ft_face_create_referenced(handles->face);
+    handles->font = hb_font_create(face);
+    hb_face_destroy(face);
+    handles->buffer = hb_buffer_create();
+    return std::unique_ptr<FontFace>(new FontFace(std::move(handles)));
+}
+
+FontFace::FontFace(std::unique_ptr<Handles> handles) : _handles(std::move(handles))
+{
+    const FT_Face face = _handles->face;
+    _unit = 1.f / face->units_per_EM;
+    hb_font_set_scale(_handles->font, face->units_per_EM, face->units_per_EM);
+    _isBold = face->style_flags & FT_STYLE_FLAG_BOLD;
+    if (const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2))) {
+        _isBold |= table->usWeightClass >= 600;
+        if (table->version >= 2 && table->version != 0xffff && table->sCapHeight > 0)
+            _capHeight = std::min(table->sCapHeight * _unit, 1.f);
+    }
+}
+
+FontFace::~FontFace() = default;
+
+uint32_t FontFace::glyph(char32_t character) const
+{
+    return FT_Get_Char_Index(_handles->face, character);
+}
+
+float FontFace::advance(uint32_t glyph) const
+{
+    return hb_font_get_glyph_h_advance(_handles->font, glyph) * _unit;
+}
+
+float FontFace::kerning(char32_t left, char32_t right) const
+{
+    Pair& pair = _pairs[(left * 31 + right) % _pairs.size()];
+    if (pair.left != left || pair.right != right)
+        pair = {left, right, findKerning(left, right)};
+    return pair.kerning;
+}
+
+float FontFace::findKerning(char32_t left, char32_t right) const
+{
+    const uint32_t text[] = {left, right};
+    hb_buffer_t* buffer = _handles->buffer;
+    hb_buffer_clear_contents(buffer);
+    hb_buffer_add_utf32(buffer, text, 2, 0, 2);
+    hb_buffer_guess_segment_properties(buffer);
+    const hb_feature_t features[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, HB_FEATURE_GLOBAL_END},
+                                     {HB_TAG('c', 'l', 'i', 'g'), 0, 0, HB_FEATURE_GLOBAL_END}};
+    hb_shape(_handles->font, buffer, features, 2);
+    unsigned count = 0;
+    const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
+    if (count != 2)
+        return 0;
+    return (places[0].x_advance + places[1].x_offset) * _unit - advance(infos[0].codepoint);
+}
+
+void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const
+{
+    hb_buffer_t* buffer = _handles->buffer;
+    hb_buffer_clear_contents(buffer);
+    const int length = static_cast<int>(text.size());
+    hb_buffer_add_utf32(buffer, reinterpret_cast<const uint32_t*>(text.data()), length, 0, length);
+    hb_buffer_guess_segment_properties(buffer);
+    hb_shape(_handles->font, buffer, nullptr, 0);
+    unsigned count = 0;
+    const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
+    for (unsigned i = 0; i < count; ++i)
+        letters.push_back({this, infos[i].codepoint, text[infos[i].cluster], start + infos[i].cluster,
+                           places[i].x_advance * _unit, places[i].x_offset * _unit, -places[i].y_offset * _unit});
+}
+
+GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& look, float shift) const
+{
+    const FT_Face face = _handles->face;
+    if (FT_Set_Char_Size(face, 0, toFixed(look.size), 72, 72) != 0 ||
+        FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0 ||
+        face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
+        return {};
+    FT_Outline& outline = face->glyph->outline;
+    if (look.isBold && !_isBold) {
+        const FT_Pos gain = toFixed(look.size * BOLD_GAIN);
+        FT_Outline_Embolden(&outline, gain);
+        FT_Outline_Translate(&outline, -gain / 2, -gain / 2);
+    }
+    if (look.isSlanted) {
+        const FT_Matrix slant{0x10000, std::lround(SLANT * 0x10000), 0, 0x10000};
+        FT_Outline_Transform(&outline, &slant);
+    }
+    FT_Outline_Translate(&outline, toFixed(shift), 0);
+
+    FT_Glyph taken = nullptr;
+    if (outline.n_points == 0 || FT_Get_Glyph(face->glyph, &taken) != 0)
+        return {};
+    const OwnedGlyph letter(taken);
+    FT_BBox box;
+    FT_Glyph_Get_CBox(taken, FT_GLYPH_BBOX_PIXELS, &box);
+    const int margin = static_cast<int>(std::ceil(look.spread + look.blur));
+    GlyphImage image;
+    image.left = static_cast<int>(box.xMin) - margin;
+    image.top = static_cast<int>(-box.yMax) - margin;
+    image.width = static_cast<int>(box.xMax - box.xMin) + 2 * margin;
+    image.height = static_cast<int>(box.yMax - box.yMin) + 2 * margin;
+    if (image.width > LARGEST_IMAGE || image.height > LARGEST_IMAGE)
+        return {};
+    image.cover.resize(static_cast<size_t>(image.width) * image.height);
+    cover(image, taken);
+    if (look.spread > 0) {
+        const FT_Stroker stroker = _handles->library->stroker;
+        FT_Stroker_Set(stroker, toFixed(look.spread), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        FT_Glyph stroked = taken;
+        if (FT_Glyph_Stroke(&stroked, stroker, false) == 0) {
+            const OwnedGlyph edge(stroked);
+            cover(image, stroked);
+        }
+    }
+    if (look.blur > 0)
+        soften(image, look.blur);
+    return image;
+}

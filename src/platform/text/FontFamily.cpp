@@ -1,0 +1,132 @@
+#include "text/FontFamily.h"
+
+#include "text/Fonts.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float LARGEST_SIZE = 200; // drawn; what is seen larger is stretched
+
+bool isIn(char32_t c, char32_t first, char32_t last)
+{
+    return c >= first && c <= last;
+}
+
+/// Steers other characters and is not seen itself.
+bool isUnseen(char32_t c)
+{
+    return c < 0x20 || isIn(c, 0x7f, 0x9f) || c == 0xad || isIn(c, 0x200b, 0x200f) || isIn(c, 0x202a, 0x202e) ||
+           isIn(c, 0x2060, 0x206f) || isIn(c, 0xfe00, 0xfe0f) || c == 0xfeff || isIn(c, 0xe0000, 0xe0fff);
+}
+
+/// Stands on or below the letter before it.
+bool isMark(char32_t c)
+{
+    return isIn(c, 0x300, 0x36f) || isIn(c, 0x483, 0x489) || isIn(c, 0x1ab0, 0x1aff) || isIn(c, 0x1dc0, 0x1dff) ||
+           isIn(c, 0x20d0, 0x20ff) || isIn(c, 0x3099, 0x309a) || isIn(c, 0xfe20, 0xfe2f);
+}
+
+bool isRightToLeft(char32_t c)
+{
+    return isIn(c, 0x590, 0x8ff) || isIn(c, 0xfb1d, 0xfdff) || isIn(c, 0xfe70, 0xfefc);
+}
+
+/// Its look or place depends on its neighbours: Hebrew, Arabic, the scripts of India and South-East Asia, marks.
+bool isJoined(char32_t c)
+{
+    return isRightToLeft(c) || isIn(c, 0x900, 0x10ff) || isIn(c, 0x1700, 0x1cff) || isIn(c, 0xa800, 0xabff) ||
+           isMark(c);
+}
+
+} // namespace
+
+FontFamily::FontFamily(Fonts& fonts, std::vector<const FontFace*> faces) : _fonts(fonts), _faces(std::move(faces)) {}
+
+void FontFamily::shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters)
+{
+    const size_t first = letters.size();
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char32_t character = text[i];
+        if (isJoined(character) || (i + 1 < text.size() && isMark(text[i + 1]))) {
+            size_t end = i + 1;
+            while (end < text.size() && isJoined(text[end]))
+                ++end;
+            shapeJoined(text, i, end, letters);
+            i = end - 1;
+            continue;
+        }
+        if (isUnseen(character))
+            continue;
+        const Sign& sign = this->sign(character);
+        if (!sign.face)
+            continue;
+        if (hasKerning && letters.size() > first && letters.back().face == sign.face)
+            letters.back().advance += sign.face->kerning(letters.back().character, character);
+        letters.push_back({sign.face, sign.glyph, character, static_cast<uint32_t>(i), sign.advance});
+    }
+}
+
+void FontFamily::shapeJoined(std::u32string_view text, size_t from, size_t to, std::vector<Letter>& letters)
+{
+    while (from < to) {
+        const FontFace* face = sign(text[from]).face;
+        size_t end = from + 1;
+        while (end < to && (isMark(text[end]) || sign(text[end]).face == face))
+            ++end;
+        if (face)
+            face->shape(text.substr(from, end - from), static_cast<uint32_t>(from), letters);
+        from = end;
+    }
+}
+
+const FontFamily::Sign& FontFamily::sign(char32_t character)
+{
+    Sign& sign = character < _common.size() ? _common[character] : _others[character];
+    if (!sign.isKnown)
+        sign = find(character);
+    return sign;
+}
+
+FontFamily::Sign FontFamily::find(char32_t character) const
+{
+    for (const FontFace* face : _faces)
+        if (const uint32_t glyph = face->glyph(character))
+            return {face, glyph, face->advance(glyph), true};
+    if (const FontFace* face = _fonts.deviceFace(character)) {
+        const uint32_t glyph = face->glyph(character);
+        return {face, glyph, face->advance(glyph), true};
+    }
+    if (_faces.empty())
+        return {nullptr, 0, 0, true};
+    return {_faces.front(), 0, _faces.front()->advance(0), true}; // the font's sign for an unknown character
+}
+
+float FontFamily::capHeight() const
+{
+    return _faces.empty() ? 0.7f : _faces.front()->capHeight();
+}
+
+float FontFamily::pictureSize(float seenSize, bool isChanging) const
+{
+    if (isChanging)
+        seenSize = std::exp2(std::ceil(std::log2(std::max(seenSize, 8.f)) * 2) / 2);
+    const float step = seenSize < 32 ? 4 : 2;
+    return std::clamp(std::round(seenSize * step) / step, 1.f, LARGEST_SIZE);
+}
+
+uint32_t FontFamily::look(const GlyphLook& look)
+{
+    return _fonts.atlas().look(look);
+}
+
+int FontFamily::shifts(uint32_t look) const
+{
+    return _fonts.atlas().shifts(look);
+}
+
+const GlyphPicture& FontFamily::picture(const Letter& letter, uint32_t look, int shift)
+{
+    return _fonts.atlas().picture(*letter.face, letter.glyph, look, shift);
+}

@@ -1,0 +1,130 @@
+#include "text/GlyphAtlas.h"
+
+#include "display/Texture.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int GAP = 1; // between letters, so that none shows at another's edge
+
+Pixels toPixels(const uint8_t* cover, int width, int height, int stride)
+{
+    Pixels pixels{width, height, std::vector<uint8_t>(static_cast<size_t>(width) * height * 4)};
+    auto to = pixels.rgba.begin();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            to = std::fill_n(to, 4, cover[static_cast<size_t>(y) * stride + x]);
+    return pixels;
+}
+
+} // namespace
+
+/// Letters stand side by side on shelves of about their height.
+struct GlyphAtlas::Page {
+    struct Shelf {
+        int y, height, used;
+    };
+    std::vector<uint8_t> cover = std::vector<uint8_t>(PAGE_SIZE * PAGE_SIZE);
+    std::vector<Shelf> shelves;
+    int used = GAP;
+    Ref<Texture> texture;
+    uint64_t lastUse = 0;
+
+    bool place(int width, int height, int& x, int& y)
+    {
+        Shelf* best = nullptr;
+        for (Shelf& shelf : shelves)
+            if (shelf.height >= height && shelf.used + width + GAP <= PAGE_SIZE &&
+                (!best || shelf.height < best->height))
+                best = &shelf;
+        const int rounded = (height + 3) / 4 * 4;
+        const bool hasRoom = used + rounded + GAP <= PAGE_SIZE;
+        if (hasRoom && (!best || best->height > height * 5 / 4 + 4)) {
+            shelves.push_back({used, rounded, GAP});
+            used += rounded + GAP;
+            best = &shelves.back();
+        }
+        if (!best)
+            return false;
+        x = best->used;
+        y = best->y;
+        best->used += width + GAP;
+        return true;
+    }
+};
+
+size_t GlyphAtlas::Hash::operator()(const GlyphLook& look) const
+{
+    const auto part = [](float value) { return static_cast<size_t>(value * 16); };
+    return ((part(look.size) * 8191 + part(look.spread)) * 8191 + part(look.blur)) * 4 + look.isBold * 2 +
+           look.isSlanted;
+}
+
+uint32_t GlyphAtlas::look(const GlyphLook& look)
+{
+    const auto [place, isNew] = _lookNumbers.try_emplace(look, static_cast<uint32_t>(_looks.size()));
+    if (isNew)
+        _looks.push_back({look, look.size < 32 ? 4 : look.size < 64 ? 2 : 1});
+    return place->second;
+}
+
+const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, uint32_t look, int shift)
+{
+    const Key key{&face, glyph, look, shift};
+    auto found = _places.find(key);
+    if (found == _places.end()) {
+        Place drawn = draw(key); // may drop others
+        found = _places.emplace(key, std::move(drawn)).first;
+    }
+    if (found->second.page)
+        found->second.page->lastUse = ++_uses;
+    return found->second.picture;
+}
+
+GlyphAtlas::Place GlyphAtlas::draw(const Key& key)
+{
+    const Look& look = _looks[key.look];
+    const GlyphImage image = key.face->draw(key.glyph, look.look, static_cast<float>(key.shift) / look.shifts);
+    if (image.width == 0 || image.height == 0 || image.width + 2 * GAP > PAGE_SIZE ||
+        image.height + 2 * GAP > PAGE_SIZE)
+        return {};
+    int x = 0, y = 0;
+    Page& page = makeRoom(image.width, image.height, x, y);
+    for (int row = 0; row < image.height; ++row)
+        std::copy_n(&image.cover[static_cast<size_t>(row) * image.width], image.width,
+                    &page.cover[static_cast<size_t>(y + row) * PAGE_SIZE + x]);
+    page.texture->update(x, y, toPixels(image.cover.data(), image.width, image.height, image.width));
+
+    constexpr float PART = 1.f / PAGE_SIZE;
+    return {{page.texture, static_cast<float>(image.left), static_cast<float>(image.top),
+             static_cast<float>(image.width), static_cast<float>(image.height), x * PART, y * PART,
+             (x + image.width) * PART, (y + image.height) * PART},
+            &page};
+}
+
+GlyphAtlas::Page& GlyphAtlas::makeRoom(int width, int height, int& x, int& y)
+{
+    for (const auto& page : _pages)
+        if (page->place(width, height, x, y))
+            return *page;
+    if (_pages.size() == MOST_PAGES)
+        dropOldestPage();
+    const auto page = std::make_shared<Page>();
+    page->texture =
+        Texture::empty(PAGE_SIZE, PAGE_SIZE, {.again = [weak = std::weak_ptr(page)] {
+                           const auto kept = weak.lock();
+                           return kept ? toPixels(kept->cover.data(), PAGE_SIZE, PAGE_SIZE, PAGE_SIZE) : Pixels();
+                       }});
+    _pages.push_back(page);
+    page->place(width, height, x, y);
+    return *page;
+}
+
+void GlyphAtlas::dropOldestPage()
+{
+    const auto oldest = std::min_element(_pages.begin(), _pages.end(),
+                                         [](const auto& a, const auto& b) { return a->lastUse < b->lastUse; });
+    std::erase_if(_places, [&](const auto& place) { return place.second.page == oldest->get(); });
+    _pages.erase(oldest);
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "text/Font.h"
+
+#include <deque>
+#include <memory>
+#include <unordered_map>
+
+/// Draws each letter once for each of its looks, onto pages that all texts share. When the pages are full, the one that
+/// was not used for longest makes room: texts that still show it keep it until they are drawn anew.
+class GlyphAtlas {
+public:
+    static constexpr int PAGE_SIZE = 1024;
+    static constexpr size_t MOST_PAGES = 4;
+
+    uint32_t look(const GlyphLook& look);
+    int shifts(uint32_t look) const { return _looks[look].shifts; }
+    const GlyphPicture& picture(const FontFace& face, uint32_t glyph, uint32_t look, int shift);
+
+    size_t pageCount() const { return _pages.size(); }
+
+private:
+    struct Page;
+    struct Look {
+        GlyphLook look;
+        int shifts;
+    };
+    struct Place {
+        GlyphPicture picture;
+        Page* page = nullptr;
+    };
+    struct Key {
+        const FontFace* face;
+        uint32_t glyph;
+        uint32_t look;
+        int shift;
+        bool operator==(const Key&) const = default;
+    };
+    struct Hash {
+        size_t operator()(const Key& key) const
+        {
+            return (reinterpret_cast<uintptr_t>(key.face) >> 4) * 31 + (key.look * 65537ull + key.glyph) * 4 +
+                   static_cast<size_t>(key.shift);
+        }
+        size_t operator()(const GlyphLook& look) const;
+    };
+
+    std::vector<Look> _looks;
+    std::unordered_map<GlyphLook, uint32_t, Hash> _lookNumbers;
+    std::unordered_map<Key, Place, Hash> _places;
+    std::vector<std::shared_ptr<Page>> _pages;
+    uint64_t _uses = 0;
+
+    Place draw(const Key& key);
+    Page& makeRoom(int width, int height, int& x, int& y);
+    void dropOldestPage();
+};

@@ -1,0 +1,33 @@
+#include "text/Keyboard.h"
+
+bool Keyboard::type(std::string_view characters)
+{
+    if (!_focus)
+        return false;
+    _focus->type(characters);
+    return true;
+}
+
+bool Keyboard::press(TextKey key, bool isShiftHeld)
+{
+    if (!_focus)
+        return false;
+    _focus->press(key, isShiftHeld);
+    return true;
+}
+
+void Keyboard::setFocus(TextInput* input)
+{
+    TextInput* before = _focus.get();
+    if (input == before)
+        return;
+    _focus = input;
+    if (before)
+        before->onFocusLost();
+    if (_focus.get() != input) // a listener chose another
+        return;
+    if (!input)
+        return close();
+    open(input->measure(input->matrixTo(nullptr)));
+    input->onFocusGained();
+}

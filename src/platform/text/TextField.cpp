@@ -1,0 +1,297 @@
+#include "text/TextField.h"
+
+#include "display/Painter.h"
+#include "display/Stage.h"
+#include "display/Texture.h"
+#include "text/Fonts.h"
+#include "time/Clock.h"
+
+#include <cmath>
+
+namespace {
+
+/// A scale that was another one this short a time ago, in seconds, is on its way to the next.
+constexpr double STILL_MOVING = 0.1;
+
+void addPiece(std::vector<Vertex>& corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
+{
+    const auto left = static_cast<float>(place.x), right = static_cast<float>(place.right());
+    const auto top = static_cast<float>(place.y), bottom = static_cast<float>(place.bottom());
+    corners.push_back({left, top, picture.u, picture.v, color});
+    corners.push_back({right, top, picture.u2, picture.v, color});
+    corners.push_back({left, bottom, picture.u, picture.v2, color});
+    corners.push_back({right, bottom, picture.u2, picture.v2, color});
+}
+
+void addPlain(std::vector<Vertex>& corners, const Rect& place, uint32_t color)
+{
+    constexpr float PLAIN = Vertex::PLAIN;
+    addPiece(corners, place, {.u = PLAIN, .v = PLAIN, .u2 = PLAIN, .v2 = PLAIN}, color);
+}
+
+/// Whole steps keep the number of different looks small.
+float roundPixels(double pixels)
+{
+    return static_cast<float>(std::round(pixels * 4) / 4);
+}
+
+} // namespace
+
+/// How the present letters come to the screen.
+struct TextField::Resolution {
+    double scale;      // pixels for each unit
+    float pictureSize; // font size in pixels at which the letters are drawn
+    double stretch;    // from there to what is seen; 1 puts pixel on pixel
+};
+
+TextField::TextField(double width, double height, std::string text)
+    : _text(std::move(text)), _boxWidth(width), _boxHeight(height)
+{
+}
+
+void TextField::setText(std::string_view text)
+{
+    if (text == _text)
+        return;
+    _text = text;
+    _stale = Change::LETTERS;
+    redraw();
+}
+
+void TextField::setFont(std::string_view font)
+{
+    change(_font, std::string(font), Change::LETTERS);
+    _fontRevision = -1;
+}
+
+void TextField::setSize(double size)
+{
+    if (size > 0)
+        change(_size, size, Change::LINES);
+}
+
+void TextField::setWidth(double width)
+{
+    if (width >= 0)
+        change(_boxWidth, scaleX() == 0 ? width : width / std::abs(scaleX()), Change::LINES);
+}
+
+void TextField::setHeight(double height)
+{
+    if (height >= 0)
+        change(_boxHeight, scaleY() == 0 ? height : height / std::abs(scaleY()), Change::LINES);
+}
+
+void TextField::layOut() const
+{
+    Fonts& fonts = Fonts::current();
+    if (_fontRevision != fonts.revision()) {
+        _fontRevision = fonts.revision();
+        _letters = fonts.find(_font);
+        _stale = Change::LETTERS;
+    }
+    if (_stale == Change::LETTERS)
+        _layout.setText(*_letters, _text, _hasKerning);
+    if (_stale >= Change::LINES) {
+        const bool wraps = _wraps && _autoSize != AutoSize::BOTH;
+        _fittedSize = _size;
+        if (_shrinks && _autoSize == AutoSize::NONE)
+            _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps);
+        else
+            _layout.wrap(wraps ? static_cast<float>(_boxWidth / _size) : TextLayout::ENDLESS, true);
+    }
+    _stale = Change::NONE;
+}
+
+double TextField::fittedSize() const
+{
+    layOut();
+    return _fittedSize;
+}
+
+Point TextField::boxSize() const
+{
+    if (_autoSize == AutoSize::NONE)
+        return {_boxWidth, _boxHeight};
+    layOut();
+    return {_autoSize == AutoSize::BOTH ? _layout.width() * _fittedSize : _boxWidth, _layout.height() * _fittedSize};
+}
+
+Rect TextField::measure(const Matrix& space) const
+{
+    const Point size = boxSize();
+    return space.around({0, 0, size.x, size.y});
+}
+
+/// The upper left corner of a line.
+Point TextField::linePlace(size_t line) const
+{
+    const Point size = boxSize();
+    const double freeWidth = size.x - _layout.lines()[line].width * _fittedSize;
+    const double freeHeight = size.y - _layout.height() * _fittedSize;
+    const double x = _align == Align::LEFT ? 0 : _align == Align::CENTER ? freeWidth / 2 : freeWidth;
+    const double y = _verticalAlign == VerticalAlign::TOP      ? 0
+                     : _verticalAlign == VerticalAlign::CENTER ? freeHeight / 2
+                                                               : freeHeight;
+    return {x, y + static_cast<double>(line) * TextLayout::LINE_HEIGHT * _fittedSize};
+}
+
+Rect TextField::textBounds() const
+{
+    layOut();
+    Rect all;
+    for (size_t i = 0; i < _layout.lines().size(); ++i) {
+        const Point place = linePlace(i);
+        const Rect line{place.x, place.y, _layout.lines()[i].width * _fittedSize,
+                        TextLayout::LINE_HEIGHT * _fittedSize};
+        all = i == 0 ? line : unite(all, line);
+    }
+    return all;
+}
+
+double TextField::characterX(size_t index) const
+{
+    layOut();
+    double x = 0;
+    for (const Letter& letter : _layout.letters())
+        if (letter.start < index)
+            x += letter.advance;
+    return linePlace(0).x + x * _fittedSize;
+}
+
+size_t TextField::characterAt(double x) const
+{
+    layOut();
+    double at = linePlace(0).x;
+    for (const Letter& letter : _layout.letters()) {
+        if (x < at + letter.advance * _fittedSize / 2)
+            return letter.start;
+        at += letter.advance * _fittedSize;
+    }
+    return _layout.letters().empty() ? 0 : _layout.letters().back().start + 1;
+}
+
+void TextField::draw(Painter& painter)
+{
+    layOut();
+    const double scale = painter.pixelScale();
+    if (!(scale > 0))
+        return;
+    const bool isChanging = isScaleChanging(scale);
+    if (!isChanging)
+        painter.snap();
+    _shown.clear();
+    const double seenSize = _fittedSize * scale;
+    const float pictureSize = _letters->pictureSize(static_cast<float>(seenSize), isChanging);
+    const double stretch = seenSize / pictureSize;
+    const Resolution resolution{scale, pictureSize, std::abs(stretch - 1) < 0.02 ? 1 : stretch};
+
+    if (!_letters->isBitmap())
+        for (auto effect = _effects.rbegin(); effect != _effects.rend(); ++effect)
+            drawLetters(painter, resolution, &*effect);
+    drawLetters(painter, resolution, nullptr);
+    if (_isUnderlined || _hasBorder)
+        drawLines(painter, 1 / scale);
+}
+
+/// A text that grows or shrinks is drawn with letters of a few sizes, and sharply again when it stands still.
+bool TextField::isScaleChanging(double scale)
+{
+    const double now = Clock::exists() ? Clock::current().seconds() : 0;
+    const bool isChanging = scale != _drawnScale && _drawnScale > 0 && now - _drawnAt < STILL_MOVING;
+    _drawnScale = scale;
+    _drawnAt = now;
+    if (Stage* stage = isChanging ? this->stage() : nullptr)
+        listen(*stage, FrameEvent::FRAME, &TextField::sharpen);
+    return isChanging;
+}
+
+void TextField::sharpen()
+{
+    if (Clock::current().seconds() - _drawnAt < STILL_MOVING)
+        return;
+    if (Stage* stage = this->stage())
+        unlisten(*stage, FrameEvent::FRAME, &TextField::sharpen);
+    redraw();
+}
+
+void TextField::drawLetters(Painter& painter, const Resolution& resolution, const TextEffect* effect)
+{
+    const auto [scale, pictureSize, stretch] = resolution;
+    GlyphLook look{pictureSize, 0, 0, _isBold, _isItalic};
+    uint32_t color = packColor(_color, 1);
+    Point offset;
+    if (effect) {
+        const double toPixels = scale / stretch * _fittedSize / _size;
+        look.spread = roundPixels(effect->spread * toPixels);
+        look.blur = roundPixels(effect->blur * toPixels);
+        color = packColor(effect->color, effect->alpha);
+        offset = effect->offset * (scale * _fittedSize / _size);
+    }
+    const uint32_t lookNumber = _letters->look(look);
+    const int shifts = stretch == 1 ? _letters->shifts(lookNumber) : 0;
+    const double baseline = (TextLayout::LINE_HEIGHT + _letters->capHeight()) / 2 * _fittedSize;
+
+    thread_local std::vector<Vertex> corners;
+    corners.clear();
+    const Texture* texture = nullptr;
+    for (size_t i = 0; i < _layout.lines().size(); ++i) {
+        const Point place = linePlace(i);
+        double x = place.x * scale + offset.x;
+        const double y = (place.y + baseline) * scale + offset.y;
+        for (size_t at = _layout.lines()[i].first; at < _layout.lines()[i].end; ++at) {
+            const Letter& letter = _layout.letters()[at];
+            double left = x + letter.x * _fittedSize * scale, top = y + letter.y * _fittedSize * scale;
+            x += letter.advance * _fittedSize * scale;
+            int shift = 0;
+            if (shifts > 0) {
+                const double steps = std::floor(left * shifts + 0.5);
+                left = std::floor(steps / shifts);
+                shift = static_cast<int>(steps - left * shifts);
+                top = std::floor(top + 0.5);
+            }
+            const GlyphPicture& picture = _letters->picture(letter, lookNumber, shift);
+            if (!picture.texture)
+                continue;
+            if (texture != picture.texture.get()) {
+                if (texture)
+                    painter.pieces(texture, corners);
+                corners.clear();
+                texture = picture.texture.get();
+                if (std::find(_shown.begin(), _shown.end(), texture) == _shown.end())
+                    _shown.push_back(picture.texture);
+            }
+            const double unit = stretch / scale;
+            addPiece(corners,
+                     {left / scale + picture.left * unit, top / scale + picture.top * unit, picture.width * unit,
+                      picture.height * unit},
+                     picture, color);
+        }
+    }
+    if (texture)
+        painter.pieces(texture, corners);
+}
+
+void TextField::drawLines(Painter& painter, double pixel) const
+{
+    const uint32_t color = packColor(_color, 1);
+    std::vector<Vertex> corners;
+    const auto whole = [pixel](double length) { return std::max(1.0, std::round(length / pixel)) * pixel; };
+    for (size_t i = 0; _isUnderlined && i < _layout.lines().size(); ++i) {
+        const Point place = linePlace(i);
+        const double below = (TextLayout::LINE_HEIGHT + _letters->capHeight()) / 2 + 0.1;
+        addPlain(corners,
+                 {place.x, whole(place.y + below * _fittedSize), _layout.lines()[i].width * _fittedSize,
+                  whole(_fittedSize / 16)},
+                 color);
+    }
+    if (_hasBorder) {
+        const auto [width, height] = boxSize();
+        const double thick = whole(1);
+        addPlain(corners, {0, 0, width, thick}, color);
+        addPlain(corners, {0, height - thick, width, thick}, color);
+        addPlain(corners, {0, thick, thick, height - 2 * thick}, color);
+        addPlain(corners, {width - thick, thick, thick, height - 2 * thick}, color);
+    }
+    painter.pieces(nullptr, corners);
+}

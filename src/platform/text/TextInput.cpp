@@ -1,0 +1,273 @@
+#include "text/TextInput.h"
+
+#include "display/Quad.h"
+#include "display/Stage.h"
+#include "text/Keyboard.h"
+#include "text/TextField.h"
+#include "text/Utf8.h"
+#include "time/Clock.h"
+
+namespace {
+
+constexpr double CARET_WIDTH = 2;
+constexpr Color SELECTED = 0x7fdccf;
+constexpr double BLINKS = 1; // a second
+
+Ref<TextField> makeLine()
+{
+    const Ref<TextField> line = make<TextField>(0, 0);
+    line->setAutoSize(TextField::AutoSize::BOTH);
+    line->setTouchable(false);
+    return line;
+}
+
+bool isWritable(char32_t character)
+{
+    return character >= ' ' && character != 0x7f;
+}
+
+} // namespace
+
+TextInput::TextInput(double width, double height)
+    : _width(width),
+      _height(height),
+      _prompt(makeLine()),
+      _field(makeLine()),
+      _mark(make<Quad>(1, 1, SELECTED)),
+      _line(make<Quad>(CARET_WIDTH, 1))
+{
+    for (const Ref<DisplayObject>& part : {Ref<DisplayObject>(_mark), {_prompt}, {_field}, {_line}})
+        addChild(part);
+    listen(*this, TouchEvent::TOUCH, &TextInput::onTouch);
+    listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &TextInput::leaveFocus);
+    show();
+}
+
+TextInput::~TextInput() = default;
+
+std::string TextInput::text() const
+{
+    return encodeUtf8(_text);
+}
+
+void TextInput::setText(std::string_view text)
+{
+    decodeUtf8(text, _text);
+    std::erase_if(_text, [](char32_t character) { return !isWritable(character); });
+    moveCaret(_text.size(), false);
+}
+
+void TextInput::setFont(std::string_view font)
+{
+    _field->setFont(font);
+    _prompt->setFont(font);
+    show();
+}
+
+void TextInput::setSize(double size)
+{
+    _field->setSize(size);
+    _prompt->setSize(size);
+    show();
+}
+
+void TextInput::setColor(Color color)
+{
+    _field->setColor(color);
+    _prompt->setColor(color);
+    _line->setColor(color);
+}
+
+bool TextInput::hasFocus() const
+{
+    return Keyboard::exists() && Keyboard::current().focus() == this;
+}
+
+void TextInput::takeFocus()
+{
+    if (!isDisposed())
+        Keyboard::current().setFocus(this);
+}
+
+void TextInput::leaveFocus()
+{
+    if (hasFocus())
+        Keyboard::current().setFocus(nullptr);
+}
+
+void TextInput::onFocusGained()
+{
+    if (Stage* stage = this->stage()) {
+        listen(*stage, TouchEvent::TOUCH, &TextInput::onStageTouch);
+        listen(*stage, FrameEvent::FRAME, &TextInput::blink);
+    }
+    show();
+    send(TextInputEvent::FOCUS_IN);
+}
+
+void TextInput::onFocusLost()
+{
+    if (Stage::exists()) {
+        unlisten(Stage::current(), TouchEvent::TOUCH, &TextInput::onStageTouch);
+        unlisten(Stage::current(), FrameEvent::FRAME, &TextInput::blink);
+    }
+    moveCaret(_caret, false);
+    send(TextInputEvent::FOCUS_OUT);
+}
+
+void TextInput::onTouch(const TouchEvent& event)
+{
+    const Touch* touch = event.on(*this);
+    if (!touch || touch->phase == Touch::Phase::HOVER)
+        return;
+    const bool isNew = touch->phase == Touch::Phase::BEGAN;
+    if (isNew)
+        takeFocus();
+    if (hasFocus())
+        moveCaret(_field->characterAt(touch->placeIn(*_field).x), !isNew);
+}
+
+void TextInput::onStageTouch(const TouchEvent& event)
+{
+    for (const Touch& touch : event.touches)
+        if (touch.phase == Touch::Phase::BEGAN && !touch.isOn(*this))
+            return leaveFocus();
+}
+
+void TextInput::blink()
+{
+    const double time = Clock::current().seconds() * 2 * BLINKS;
+    _line->setVisible(hasFocus() && static_cast<int64_t>(time) % 2 == 0);
+}
+
+void TextInput::type(std::string_view characters)
+{
+    std::u32string typed;
+    decodeUtf8(characters, typed);
+    std::erase_if(typed, [](char32_t character) { return !isWritable(character); });
+    const size_t kept = _text.size() - (std::max(_caret, _anchor) - std::min(_caret, _anchor));
+    if (_longest > 0)
+        typed.resize(std::min(typed.size(), _longest - std::min(_longest, kept)));
+    if (!typed.empty())
+        replaceSelection(typed);
+}
+
+void TextInput::press(TextKey key, bool isShiftHeld)
+{
+    const Ref<TextInput> kept = this; // a listener may let go of it
+    switch (key) {
+    case TextKey::LEFT:
+        moveCaret(_caret > 0 ? _caret - 1 : 0, isShiftHeld);
+        break;
+    case TextKey::RIGHT:
+        moveCaret(_caret + 1, isShiftHeld);
+        break;
+    case TextKey::HOME:
+        moveCaret(0, isShiftHeld);
+        break;
+    case TextKey::END:
+        moveCaret(_text.size(), isShiftHeld);
+        break;
+    case TextKey::SELECT_ALL:
+        _anchor = 0;
+        moveCaret(_text.size(), true);
+        break;
+    case TextKey::BACKSPACE:
+    case TextKey::DELETE:
+        erase(key);
+        break;
+    case TextKey::ENTER:
+    case TextKey::ESCAPE:
+        leaveFocus();
+        break;
+    }
+    send(TextInputEvent::KEY, {.key = key});
+}
+
+void TextInput::erase(TextKey key)
+{
+    if (_anchor == _caret) {
+        if (_caret == (key == TextKey::BACKSPACE ? 0 : _text.size()))
+            return;
+        _anchor = key == TextKey::BACKSPACE ? _caret - 1 : _caret + 1;
+    }
+    replaceSelection({});
+}
+
+void TextInput::replaceSelection(std::u32string_view characters)
+{
+    const size_t first = std::min(_caret, _anchor), end = std::max(_caret, _anchor);
+    _text.replace(first, end - first, characters);
+    moveCaret(first + characters.size(), false);
+    send(TextInputEvent::CHANGE);
+}
+
+void TextInput::moveCaret(size_t to, bool isSelecting)
+{
+    _caret = std::min(to, _text.size());
+    if (!isSelecting)
+        _anchor = _caret;
+    show();
+}
+
+std::string TextInput::selectedText() const
+{
+    const size_t first = std::min(_caret, _anchor), end = std::max(_caret, _anchor);
+    return encodeUtf8(std::u32string_view(_text).substr(first, end - first));
+}
+
+void TextInput::show()
+{
+    if (isDisposed())
+        return;
+    _field->setText(text());
+    _prompt->setVisible(_text.empty());
+    for (const Ref<TextField>& line : {_field, _prompt})
+        line->setY((_height - line->ownBounds().height) / 2);
+
+    const double caret = _field->characterX(_caret), length = _field->ownBounds().width;
+    const double room = _width - CARET_WIDTH;
+    double x = std::clamp(_field->x(), -caret, std::max(room - caret, -caret)); // the caret is seen
+    x = std::min(0.0, std::max(x, room - length));                              // and no more room is left than needed
+    _field->setX(x);
+
+    const double selection = _field->characterX(_anchor);
+    _mark->setMatrix(
+        {std::abs(selection - caret), 0, 0, _field->height(), x + std::min(caret, selection), _field->y()});
+    _mark->setVisible(hasFocus() && _anchor != _caret);
+    _line->setMatrix({1, 0, 0, _field->height(), x + caret, _field->y()});
+    _line->setVisible(hasFocus());
+    setClip(Rect{0, 0, _width, _height});
+}
+
+void TextInput::setWidth(double width)
+{
+    if (!(width >= 0))
+        return;
+    _width = scaleX() == 0 ? width : width / std::abs(scaleX());
+    show();
+}
+
+void TextInput::setHeight(double height)
+{
+    if (!(height >= 0))
+        return;
+    _height = scaleY() == 0 ? height : height / std::abs(scaleY());
+    show();
+}
+
+Rect TextInput::measure(const Matrix& space) const
+{
+    return space.around({0, 0, _width, _height});
+}
+
+DisplayObject* TextInput::hitTest(Point local)
+{
+    return DisplayObject::hitTest(local);
+}
+
+void TextInput::dispose()
+{
+    leaveFocus();
+    Container::dispose();
+}

@@ -1,0 +1,131 @@
+#include "text/TextLayout.h"
+
+#include "text/Utf8.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double TOLERANCE = 1e-4;
+constexpr double SIZE_STEP = 0.5; // so that a text that changes does not ask for letters of ever new sizes
+
+bool isOneOf(char32_t c, std::u32string_view set)
+{
+    return set.find(c) != set.npos;
+}
+
+bool isSpace(char32_t c)
+{
+    return c == ' ' || c == 0x3000 || (c >= 0x2000 && c <= 0x200a && c != 0x2007);
+}
+
+/// Chinese and Japanese break anywhere but at their punctuation.
+bool isIdeograph(char32_t c)
+{
+    return (c >= 0x2e80 && c <= 0x9fff) || (c >= 0xf900 && c <= 0xfaff) || (c >= 0xff00 && c <= 0xff60) || c >= 0x20000;
+}
+
+bool canBreakBetween(char32_t left, char32_t right)
+{
+    if (isSpace(left))
+        return true;
+    if (isOneOf(right, U" !,.:;?)]}%»”’、。，．・：；？！）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ") ||
+        isOneOf(left, U"([{«“‘（「『【〈《"))
+        return false;
+    if (isOneOf(left, U"-‐–—"))
+        return !(right >= '0' && right <= '9');
+    return isIdeograph(left) || isIdeograph(right);
+}
+
+} // namespace
+
+void TextLayout::setText(Font& font, std::string_view text, bool hasKerning)
+{
+    thread_local std::u32string characters;
+    decodeUtf8(text, characters);
+    std::replace(characters.begin(), characters.end(), U'\t', U' ');
+    _letters.clear();
+    _paragraphs.clear();
+    for (size_t at = 0; at <= characters.size();) {
+        const size_t end = std::min(characters.find_first_of(U"\n\r\u2028\u2029", at), characters.size());
+        const size_t first = _letters.size();
+        font.shape(std::u32string_view(characters).substr(at, end - at), hasKerning, _letters);
+        for (size_t i = first; i < _letters.size(); ++i)
+            _letters[i].start += static_cast<uint32_t>(at);
+        _paragraphs.push_back(_letters.size());
+        const bool isPair = end + 1 < characters.size() && characters[end] == '\r' && characters[end + 1] == '\n';
+        at = end + (isPair ? 2 : 1);
+    }
+}
+
+void TextLayout::wrap(float width, bool breaksWords)
+{
+    _lines.clear();
+    size_t first = 0;
+    for (const size_t end : _paragraphs) {
+        wrapParagraph(first, end, width, breaksWords);
+        first = end;
+    }
+}
+
+void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool breaksWords)
+{
+    width += TOLERANCE;
+    size_t lastBreak = first;
+    float x = 0;
+    for (size_t i = first; i < end; ++i) {
+        const Letter& letter = _letters[i];
+        if (i > first && canBreakBetween(_letters[i - 1].character, letter.character))
+            lastBreak = i;
+        const bool isTooLong = x + letter.advance > width && i > first && !isSpace(letter.character);
+        if (isTooLong && (lastBreak > first || breaksWords)) {
+            const size_t next = lastBreak > first ? lastBreak : i;
+            addLine(first, next, false);
+            first = lastBreak = i = next;
+            x = 0;
+        }
+        x += _letters[i].advance;
+    }
+    addLine(first, end, true);
+}
+
+/// Spaces at which a line was broken count for nothing.
+void TextLayout::addLine(size_t first, size_t end, bool isLast)
+{
+    while (!isLast && end > first && isSpace(_letters[end - 1].character))
+        --end;
+    float width = 0;
+    for (size_t i = first; i < end; ++i)
+        width += _letters[i].advance;
+    _lines.push_back({first, end, width});
+}
+
+float TextLayout::width() const
+{
+    float width = 0;
+    for (const Line& line : _lines)
+        width = std::max(width, line.width);
+    return width;
+}
+
+bool TextLayout::fits(double size, double width, double height, bool wraps)
+{
+    wrap(wraps ? static_cast<float>(width / size) : ENDLESS, false);
+    // The first and last line may lose the air above and below their letters.
+    const double needed = static_cast<double>(_lines.size() - 1) * LINE_HEIGHT + 1;
+    return this->width() * size <= width + TOLERANCE && needed * size <= height + TOLERANCE;
+}
+
+double TextLayout::fit(double size, double width, double height, bool wraps)
+{
+    if (fits(size, width, height, wraps))
+        return size;
+    int fitting = 1, tooLarge = std::max(2, static_cast<int>(std::ceil(size / SIZE_STEP)));
+    while (tooLarge - fitting > 1) {
+        const int middle = (fitting + tooLarge) / 2;
+        (fits(middle * SIZE_STEP, width, height, wraps) ? fitting : tooLarge) = middle;
+    }
+    fits(fitting * SIZE_STEP, width, height, wraps);
+    return fitting * SIZE_STEP;
+}
