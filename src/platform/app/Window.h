@@ -1,0 +1,68 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Ref.h"
+#include "display/Geometry.h"
+#include "event/EventSender.h"
+
+#include <memory>
+#include <string>
+
+class Container;
+class GpuWindow;
+class Painter;
+class Stage;
+struct Pixels;
+
+struct WindowEvent {
+    static constexpr EventType<WindowEvent> RESIZE{"resize"};
+};
+
+/// The one window of the program, or the whole screen of a phone. All sizes are in pixels. Features may send events of
+/// their own on it, to whoever looks after the program as a whole.
+class Window : public EventSender, public Current<Window> {
+public:
+    struct Options {
+        std::string title;
+        int width = 768;
+        int height = 1366;
+        bool isHidden = false;
+        bool isFullScreen = false;
+    };
+
+    explicit Window(const Options& options);
+    ~Window() override;
+
+    /// False when the device has no way to draw: the program runs on and shows nothing.
+    bool canDraw() const { return _gpu != nullptr; }
+
+    int width() const { return _width; }
+    int height() const { return _height; }
+    /// The size it has, or would have, when it fills the screen.
+    int fullScreenWidth() const;
+    int fullScreenHeight() const;
+    bool isFullScreen() const { return _isFullScreen; }
+    void setFullScreen(bool isFullScreen);
+    /// What a hand at the window's edge does, or a turn of the device.
+    void resize(int width, int height);
+
+    /// Behind everything, and where the picture does not reach.
+    Color color() const { return _color; }
+    void setColor(Color color) { _color = color; }
+
+    /// Lies above everything that the renderer draws, in pixels of the window.
+    Container& overlay() const;
+
+private:
+    friend class Application;
+    friend class Renderer;
+
+    std::unique_ptr<GpuWindow> _gpu;
+    Ref<Stage> _overlay;
+    int _width;
+    int _height;
+    bool _isFullScreen;
+    Color _color = 0;
+
+    void takeSize();
+};
