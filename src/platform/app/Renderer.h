@@ -58,5 +58,7 @@ private:
     bool _isRunning = false;
 
     void begin();
+    void onContextRenewed();
+    void onTexturesBack();
     Point toStage(Point pixel) const;
 };

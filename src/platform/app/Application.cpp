@@ -1,0 +1,209 @@
+#include "app/Application.h"
+
+#include "display/Painter.h"
+#include "display/Stage.h"
+#include "files/Files.h"
+#include "gpu/GpuWindow.h"
+#include "touch/Touches.h"
+#include "work/Workers.h"
+
+#include <SDL.h>
+
+#include <chrono>
+#include <thread>
+
+namespace {
+
+constexpr double FRAME = 1.0 / 60;
+
+/// Some devices end a program that draws after this event was told, which is before the main loop reads it.
+int leaveAtOnce(void* application, SDL_Event* event)
+{
+    static const std::thread::id gameThread = std::this_thread::get_id();
+    if (event->type == SDL_APP_WILLENTERBACKGROUND && std::this_thread::get_id() == gameThread)
+        static_cast<Application*>(application)->deactivate();
+    return 1;
+}
+
+/// With this key held, the mouse is two fingers, mirrored about the centre of the window.
+constexpr int SECOND_FINGER_KEY = KMOD_CTRL;
+constexpr int SECOND_FINGER = 1'000'000;
+
+} // namespace
+
+/// In the order in which they need each other.
+struct Application::Services {
+    Clock clock;
+    Files files;
+    Workers workers;
+    Window window;
+
+    explicit Services(const Options& options)
+        : clock(options.isHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
+          files(options.packagedFolder, options.privateFolder),
+          window({.title = options.title, .width = options.width, .height = options.height, .isHidden = options.isHidden})
+    {
+    }
+};
+
+Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
+{
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse is a finger
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // and a finger is no mouse
+    SDL_AddEventWatch(leaveAtOnce, this);
+}
+
+Application::~Application() { SDL_DelEventWatch(leaveAtOnce, this); }
+
+int Application::run()
+{
+    double last = Clock::current().seconds();
+    while (!_isExiting) {
+        takeDeviceEvents();
+        Clock::current().tick();
+        const double now = Clock::current().seconds();
+        turn(now - last);
+        last = now;
+        draw();
+    }
+    return _exitCode;
+}
+
+void Application::exit(int code)
+{
+    if (_isExiting)
+        return;
+    _isExiting = true;
+    _exitCode = code;
+    send(ApplicationEvent::EXITING);
+}
+
+void Application::play(double seconds)
+{
+    const double end = Clock::current().seconds() + seconds;
+    while (!_isExiting) {
+        settle();
+        const double step = std::min(FRAME, end - Clock::current().seconds());
+        if (step < 1e-6)
+            return;
+        Clock::current().advance(step);
+        turn(step);
+    }
+}
+
+/// Waits until other threads, the disk and servers on this machine have answered, and hands the answers over.
+void Application::settle()
+{
+    while (_services->isBusy()) {
+        std::this_thread::sleep_for(std::chrono::microseconds(100));
+        _services->takeAnswers();
+    }
+}
+
+/// Everything that happens at one moment, in this order: what the player does, what was waited for, what is due.
+void Application::turn(double seconds)
+{
+    Renderer* renderer = Renderer::exists() ? &Renderer::current() : nullptr;
+    if (renderer)
+        renderer->begin();
+    const bool isShowing = renderer && renderer->isRunning();
+    if (isShowing)
+        renderer->_touches->update();
+    _services->takeAnswers();
+    _services->takeTime();
+    if (isShowing)
+        renderer->stage().send(FrameEvent::FRAME, {seconds});
+}
+
+void Application::activate()
+{
+    if (std::exchange(_isActive, true))
+        return;
+    send(ApplicationEvent::ACTIVATE);
+}
+
+void Application::deactivate()
+{
+    if (!std::exchange(_isActive, false))
+        return;
+    if (Renderer::exists())
+        Renderer::current()._touches->cancelAll();
+    send(ApplicationEvent::DEACTIVATE);
+}
+
+void Application::takeDeviceEvents()
+{
+    SDL_Event event;
+    while (SDL_PollEvent(&event))
+        switch (event.type) {
+        case SDL_QUIT:
+        case SDL_APP_TERMINATING:
+            exit();
+            break;
+        case SDL_APP_WILLENTERBACKGROUND:
+            deactivate();
+            break;
+        case SDL_APP_DIDENTERFOREGROUND:
+            activate();
+            break;
+        case SDL_WINDOWEVENT:
+            takeWindowEvent(event.window.event);
+            break;
+        case SDL_KEYDOWN:
+            takeKey(event.key.keysym.sym);
+            break;
+        case SDL_MOUSEWHEEL:
+            takeWheel(event.wheel.preciseY);
+            break;
+        case SDL_FINGERDOWN:
+        case SDL_FINGERMOTION:
+        case SDL_FINGERUP:
+            takeFinger(event.tfinger);
+            break;
+        }
+}
+
+void Application::takeWindowEvent(int event)
+{
+    if (event == SDL_WINDOWEVENT_SIZE_CHANGED)
+        _services->window.takeSize();
+    else if (event == SDL_WINDOWEVENT_MINIMIZED)
+        deactivate();
+    else if (event == SDL_WINDOWEVENT_RESTORED)
+        activate();
+}
+
+void Application::takeKey(int key)
+{
+    const bool isBack = key == SDLK_AC_BACK || key == SDLK_ESCAPE;
+    send(KeyEvent::KEY_DOWN, {isBack ? KeyEvent::BACK : key});
+}
+
+void Application::takeWheel(double delta)
+{
+    int x, y;
+    SDL_GetMouseState(&x, &y);
+    if (Renderer::exists())
+        send(WheelEvent::WHEEL, {delta, Renderer::current().toStage(Point{double(x), double(y)})});
+}
+
+void Application::takeFinger(const SDL_TouchFingerEvent& finger)
+{
+    if (!Renderer::exists() || !Renderer::current().isRunning())
+        return;
+    const auto tell = [&finger](int id, double x, double y) {
+        const Point place = Renderer::current().toStage({x * Window::current().width(), y * Window::current().height()});
+        Touches& touches = *Renderer::current()._touches;
+        if (finger.type == SDL_FINGERDOWN)
+            touches.begin(id, place);
+        else if (finger.type == SDL_FINGERMOTION)
+            touches.move(id, place);
+        else
+            touches.end(id, place);
+    };
+    const int id = static_cast<int>(finger.fingerId % SECOND_FINGER);
+    tell(id, finger.x, finger.y);
+    const bool isMouse = finger.touchId == SDL_MOUSE_TOUCHID;
+    if (isMouse && (SDL_GetModState() & SECOND_FINGER_KEY || finger.type == SDL_FINGERUP))
+        tell(id + SECOND_FINGER, 1 - finger.x, 1 - finger.y);
+}
