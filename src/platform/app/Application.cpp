@@ -4,11 +4,13 @@
 #include "display/Stage.h"
 #include "files/Files.h"
 #include "gpu/GpuWindow.h"
+#include "sound/Mixer.h"
+#include "text/Fonts.h"
+#include "text/Keyboard.h"
 #include "touch/Touches.h"
 #include "work/Workers.h"
 
 #include <SDL.h>
-
 #include <chrono>
 #include <thread>
 
@@ -29,6 +31,19 @@ int leaveAtOnce(void* application, SDL_Event* event)
 constexpr int SECOND_FINGER_KEY = KMOD_CTRL;
 constexpr int SECOND_FINGER = 1'000'000;
 
+/// The device's keyboard comes up while a text input has the focus.
+struct DeviceKeyboard : Keyboard {
+    void open(const Rect& place) override
+    {
+        const Point corner = Renderer::current().toWindow({place.x, place.y});
+        const Point end = Renderer::current().toWindow({place.right(), place.bottom()});
+        const SDL_Rect kept{int(corner.x), int(corner.y), int(end.x - corner.x), int(end.y - corner.y)};
+        SDL_SetTextInputRect(&kept);
+        SDL_StartTextInput();
+    }
+    void close() override { SDL_StopTextInput(); }
+};
+
 } // namespace
 
 /// In the order in which they need each other.
@@ -37,13 +52,22 @@ struct Application::Services {
     Files files;
     Workers workers;
     Window window;
+    Painter painter;
+    Fonts fonts;
+    DeviceKeyboard keyboard;
+    Mixer mixer;
 
     explicit Services(const Options& options)
         : clock(options.isHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
           files(options.packagedFolder, options.privateFolder),
-          window({.title = options.title, .width = options.width, .height = options.height, .isHidden = options.isHidden})
+          window(
+              {.title = options.title, .width = options.width, .height = options.height, .isHidden = options.isHidden})
     {
     }
+
+    bool isBusy() const { return workers.isBusy(); }
+    void takeAnswers() { workers.update(); }
+    void takeTime() { mixer.update(); }
 };
 
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
@@ -53,18 +77,22 @@ Application::Application(Options options) : _options(std::move(options)), _servi
     SDL_AddEventWatch(leaveAtOnce, this);
 }
 
-Application::~Application() { SDL_DelEventWatch(leaveAtOnce, this); }
+Application::~Application()
+{
+    SDL_DelEventWatch(leaveAtOnce, this);
+}
 
 int Application::run()
 {
-    double last = Clock::current().seconds();
+    Clock& clock = Clock::current();
+    double last = clock.seconds();
     while (!_isExiting) {
+        const auto next = std::chrono::steady_clock::now() + std::chrono::duration<double>(FRAME);
         takeDeviceEvents();
-        Clock::current().tick();
-        const double now = Clock::current().seconds();
-        turn(now - last);
-        last = now;
-        draw();
+        clock.tick();
+        turn(clock.seconds() - std::exchange(last, clock.seconds()));
+        if (!swap())
+            std::this_thread::sleep_until(next);
     }
     return _exitCode;
 }
@@ -115,6 +143,34 @@ void Application::turn(double seconds)
         renderer->stage().send(FrameEvent::FRAME, {seconds});
 }
 
+/// True when it had to wait for the screen, which sets the pace then.
+bool Application::swap()
+{
+    if (!_isActive || !show())
+        return false;
+    _services->window._gpu->swap();
+    return SDL_GL_GetSwapInterval() != 0 && SDL_GetCurrentVideoDriver() != std::string_view("offscreen");
+}
+
+/// False when the window shows it all already.
+bool Application::show()
+{
+    const Window& window = _services->window;
+    if (!window.canDraw() || !Renderer::exists() || !Renderer::current().isRunning())
+        return false;
+    Renderer& renderer = Renderer::current();
+    return _services->painter.show(renderer.stage(), window.width(), window.height(), renderer.viewport());
+}
+
+Pixels Application::picture()
+{
+    if (!_services->window.canDraw())
+        return {};
+    _services->painter.forget();
+    show();
+    return _services->window._gpu->read();
+}
+
 void Application::activate()
 {
     if (std::exchange(_isActive, true))
@@ -150,7 +206,10 @@ void Application::takeDeviceEvents()
             takeWindowEvent(event.window.event);
             break;
         case SDL_KEYDOWN:
-            takeKey(event.key.keysym.sym);
+            takeKey(event.key.keysym);
+            break;
+        case SDL_TEXTINPUT:
+            _services->keyboard.type(event.text.text);
             break;
         case SDL_MOUSEWHEEL:
             takeWheel(event.wheel.preciseY);
@@ -173,10 +232,19 @@ void Application::takeWindowEvent(int event)
         activate();
 }
 
-void Application::takeKey(int key)
+/// A text input that has the focus takes what it can use; everything else is the application's.
+void Application::takeKey(const SDL_Keysym& key)
 {
-    const bool isBack = key == SDLK_AC_BACK || key == SDLK_ESCAPE;
-    send(KeyEvent::KEY_DOWN, {isBack ? KeyEvent::BACK : key});
+    static const std::map<int, TextKey> TEXT_KEYS{
+        {SDLK_LEFT, TextKey::LEFT},     {SDLK_RIGHT, TextKey::RIGHT},         {SDLK_HOME, TextKey::HOME},
+        {SDLK_END, TextKey::END},       {SDLK_BACKSPACE, TextKey::BACKSPACE}, {SDLK_DELETE, TextKey::DELETE},
+        {SDLK_RETURN, TextKey::ENTER},  {SDLK_KP_ENTER, TextKey::ENTER},      {SDLK_ESCAPE, TextKey::ESCAPE},
+        {SDLK_AC_BACK, TextKey::ESCAPE}};
+    const auto textKey = TEXT_KEYS.find(key.sym);
+    if (textKey != TEXT_KEYS.end() && _services->keyboard.press(textKey->second, key.mod & KMOD_SHIFT))
+        return;
+    const bool isBack = key.sym == SDLK_AC_BACK || key.sym == SDLK_ESCAPE;
+    send(KeyEvent::KEY_DOWN, {isBack ? KeyEvent::BACK : key.sym});
 }
 
 void Application::takeWheel(double delta)
@@ -192,7 +260,8 @@ void Application::takeFinger(const SDL_TouchFingerEvent& finger)
     if (!Renderer::exists() || !Renderer::current().isRunning())
         return;
     const auto tell = [&finger](int id, double x, double y) {
-        const Point place = Renderer::current().toStage({x * Window::current().width(), y * Window::current().height()});
+        const Point place =
+            Renderer::current().toStage({x * Window::current().width(), y * Window::current().height()});
         Touches& touches = *Renderer::current()._touches;
         if (finger.type == SDL_FINGERDOWN)
             touches.begin(id, place);

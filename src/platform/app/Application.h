@@ -11,6 +11,8 @@
 #include <string>
 
 struct Pixels;
+struct SDL_Keysym;
+struct SDL_TouchFingerEvent;
 
 struct ApplicationEvent {
     static constexpr EventType<ApplicationEvent> ACTIVATE{"activate"};
@@ -64,8 +66,8 @@ public:
     int run();
     void exit(int code = 0);
 
-    /// Lets time pass on a held clock, frame by frame. Work in flight, such as decoding or a request to a server on this
-    /// machine, is waited for before each step, so that the same game comes out each time.
+    /// Lets time pass on a held clock, frame by frame. Work in flight, such as decoding or a request to a server on
+    /// this machine, is waited for before each step, so that the same game comes out each time.
     void play(double seconds);
     /// What the window shows now.
     Pixels picture();
@@ -84,7 +86,13 @@ private:
     int _exitCode = 0;
 
     void turn(double seconds);
-    void draw();
-    void takeDeviceEvents();
     void settle();
+    bool swap();
+    bool show();
+
+    void takeDeviceEvents();
+    void takeWindowEvent(int event);
+    void takeKey(const SDL_Keysym& key);
+    void takeWheel(double delta);
+    void takeFinger(const SDL_TouchFingerEvent& finger);
 };

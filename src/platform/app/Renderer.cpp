@@ -7,7 +7,9 @@
 #include "touch/Touches.h"
 
 Renderer::Renderer(MakeRoot makeRoot, Rect viewport)
-    : _makeRoot(std::move(makeRoot)), _viewport(viewport), _stage(make<Stage>(viewport.width, viewport.height)),
+    : _makeRoot(std::move(makeRoot)),
+      _viewport(viewport),
+      _stage(make<Stage>(viewport.width, viewport.height)),
       _touches(std::make_unique<Touches>(*_stage))
 {
     if (!Gpu::exists())
@@ -16,7 +18,10 @@ Renderer::Renderer(MakeRoot makeRoot, Rect viewport)
     listen(Gpu::current(), GpuEvent::TEXTURES_BACK, &Renderer::onTexturesBack);
 }
 
-Renderer::~Renderer() { _stage->dispose(); }
+Renderer::~Renderer()
+{
+    _stage->dispose();
+}
 
 /// In the first turn of the main loop after it was made, so that whoever made it can listen first.
 void Renderer::begin()
@@ -28,8 +33,14 @@ void Renderer::begin()
     send(RendererEvent::CONTEXT_CREATED);
 }
 
-void Renderer::onContextRenewed() { send(RendererEvent::CONTEXT_CREATED); }
-void Renderer::onTexturesBack() { send(RendererEvent::TEXTURES_RESTORED); }
+void Renderer::onContextRenewed()
+{
+    send(RendererEvent::CONTEXT_CREATED);
+}
+void Renderer::onTexturesBack()
+{
+    send(RendererEvent::TEXTURES_RESTORED);
+}
 
 void Renderer::setViewport(const Rect& viewport)
 {
@@ -47,6 +58,12 @@ Point Renderer::toStage(Point pixel) const
 {
     return {(pixel.x - _viewport.x) * _stage->stageWidth() / _viewport.width,
             (pixel.y - _viewport.y) * _stage->stageHeight() / _viewport.height};
+}
+
+Point Renderer::toWindow(Point place) const
+{
+    return {_viewport.x + place.x * _viewport.width / _stage->stageWidth(),
+            _viewport.y + place.y * _viewport.height / _stage->stageHeight()};
 }
 
 void Renderer::showStatistics(bool isShown, double scale)

@@ -42,6 +42,10 @@ public:
     void stop();
     bool isRunning() const { return _isRunning; }
 
+    /// From pixels of the window to units of the stage, and back.
+    Point toStage(Point pixel) const;
+    Point toWindow(Point place) const;
+
     /// Frames a second, draw calls and memory, in a corner of the stage.
     void showStatistics(bool isShown, double scale = 1);
     bool showsStatistics() const { return _statistics != nullptr; }
@@ -60,5 +64,4 @@ private:
     void begin();
     void onContextRenewed();
     void onTexturesBack();
-    Point toStage(Point pixel) const;
 };

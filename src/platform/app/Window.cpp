@@ -8,7 +8,9 @@
 Window::Window(const Options& options)
     : _gpu(GpuWindow::open(options.title, options.width, options.height,
                            {.isFullScreen = options.isFullScreen, .isHidden = options.isHidden})),
-      _overlay(make<Stage>(options.width, options.height)), _width(options.width), _height(options.height),
+      _overlay(make<Stage>(options.width, options.height)),
+      _width(options.width),
+      _height(options.height),
       _isFullScreen(options.isFullScreen)
 {
     _overlay->setTouchable(false);
@@ -17,7 +19,10 @@ Window::Window(const Options& options)
 
 Window::~Window() = default;
 
-Container& Window::overlay() const { return *_overlay; }
+Container& Window::overlay() const
+{
+    return *_overlay;
+}
 
 int Window::fullScreenWidth() const
 {

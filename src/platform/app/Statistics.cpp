@@ -1,0 +1,58 @@
+#include "app/Statistics.h"
+
+#include "display/Quad.h"
+#include "gpu/Gpu.h"
+
+#include <cstdio>
+#include <unistd.h>
+
+namespace {
+
+constexpr double WIDTH = 84, HEIGHT = 44;
+
+/// What the program holds in the device's memory, in megabytes; 0 where the system does not tell.
+long memory()
+{
+    long pages = 0, resident = 0;
+    if (FILE* file = std::fopen("/proc/self/statm", "r")) {
+        if (std::fscanf(file, "%ld %ld", &pages, &resident) != 2)
+            resident = 0;
+        std::fclose(file);
+    }
+    return resident * sysconf(_SC_PAGESIZE) / 1'000'000;
+}
+
+} // namespace
+
+Statistics::Statistics()
+{
+    addChild(make<Quad>(WIDTH, HEIGHT, 0x000000))->setAlpha(0.6);
+    _text = addChild(make<TextField>(WIDTH - 8, HEIGHT));
+    _text->setX(4);
+    _text->setSize(11);
+    _text->setColor(0xffffff);
+    _text->setAlign(TextField::Align::LEFT);
+    setTouchable(false);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &Statistics::watch);
+}
+
+void Statistics::watch()
+{
+    listen(*stage(), FrameEvent::FRAME, &Statistics::count);
+}
+
+void Statistics::count(const FrameEvent& event)
+{
+    ++_frames;
+    _seconds += event.seconds;
+    if (_seconds < 0.5)
+        return;
+    const int drawCalls = Gpu::exists() ? Gpu::current().drawCalls() : 0;
+    char text[80];
+    std::snprintf(text, sizeof text, "fps %.0f\ndraws %.1f\nMB %ld", _frames / _seconds,
+                  double(drawCalls - _drawCalls) / _frames, memory());
+    _text->setText(text);
+    _drawCalls = drawCalls;
+    _frames = 0;
+    _seconds = 0;
+}

@@ -1,0 +1,116 @@
+#include "app/Application.h"
+
+#include "codec/Pixels.h"
+#include "display/Quad.h"
+#include "display/Stage.h"
+#include "touch/Touches.h"
+
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Writes down what it is told about the program.
+struct Diary : Owner {
+    std::string text;
+    void contextCreated() { text += "context "; }
+    void restored() { text += "restored "; }
+    void resized() { text += "resize "; }
+    void activated() { text += "activate "; }
+    void deactivated() { text += "deactivate "; }
+    void exiting() { text += "exit "; }
+    void key(const KeyEvent& event) { text += "key" + std::to_string(event.code) + " "; }
+
+    void watch(Application& application, Renderer& renderer)
+    {
+        listen(renderer, RendererEvent::CONTEXT_CREATED, &Diary::contextCreated);
+        listen(renderer, RendererEvent::TEXTURES_RESTORED, &Diary::restored);
+        listen(Window::current(), WindowEvent::RESIZE, &Diary::resized);
+        listen(application, ApplicationEvent::ACTIVATE, &Diary::activated);
+        listen(application, ApplicationEvent::DEACTIVATE, &Diary::deactivated);
+        listen(application, ApplicationEvent::EXITING, &Diary::exiting);
+        listen(application, KeyEvent::KEY_DOWN, &Diary::key);
+    }
+};
+
+uint32_t colorAt(const Pixels& pixels, int x, int y)
+{
+    const uint8_t* pixel = &pixels.rgba[static_cast<size_t>(y * pixels.width + x) * 4];
+    return static_cast<uint32_t>(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+}
+
+struct ApplicationTest : testing::Test {
+    Application application{{.title = "test", .width = 60, .height = 80, .isHeld = true}};
+    Renderer renderer{[] { return make<Container>(); }, {0, 0, 60, 80}};
+    Diary diary;
+
+    void SetUp() override { diary.watch(application, renderer); }
+    Container& root() { return static_cast<Container&>(*renderer.root()); }
+};
+
+TEST_F(ApplicationTest, makes_the_root_view_once_the_graphics_card_is_ready)
+{
+    EXPECT_EQ(renderer.root(), nullptr);
+    application.play(0.1);
+    ASSERT_NE(renderer.root(), nullptr);
+    EXPECT_EQ(renderer.root()->stage(), &renderer.stage());
+    EXPECT_EQ(diary.text, "context ");
+}
+
+TEST_F(ApplicationTest, shows_the_stage_in_its_viewport_and_brings_it_touches)
+{
+    application.play(0.1);
+    renderer.setViewport({0, 20, 60, 40});
+    renderer.stage().setSize(30, 20);
+    const Ref<Quad> quad = root().addChild(make<Quad>(15, 20, 0xff0000));
+    renderer.start();
+    const Pixels picture = application.picture();
+    EXPECT_EQ(colorAt(picture, 29, 21), 0xff0000u);
+    EXPECT_EQ(colorAt(picture, 31, 21), 0u);
+    EXPECT_EQ(colorAt(picture, 29, 19), 0u);
+    EXPECT_EQ(renderer.toStage({60, 60}), (Point{30, 20}));
+    EXPECT_EQ(renderer.toWindow({30, 20}), (Point{60, 60}));
+}
+
+TEST_F(ApplicationTest, ignores_a_window_without_a_size)
+{
+    Window::current().resize(100, 50);
+    Window::current().resize(0, 50);
+    EXPECT_EQ(Window::current().width(), 100);
+    EXPECT_EQ(diary.text, "resize ");
+}
+
+TEST_F(ApplicationTest, takes_away_the_touch_under_a_finger_when_the_player_leaves)
+{
+    application.play(0.1);
+    renderer.start();
+    Touches::current().begin(1, {10, 10});
+    application.play(0.1);
+    application.deactivate();
+    application.deactivate();
+    application.play(0.1);
+    EXPECT_TRUE(Touches::current().present().empty());
+    application.activate();
+    EXPECT_EQ(diary.text, "context deactivate activate ");
+}
+
+TEST(Application, runs_twice_in_one_process_and_ends_when_asked_from_outside)
+{
+    for (int run = 0; run < 2; ++run) {
+        Application application({.title = "test", .width = 60, .height = 80});
+        Renderer renderer([] { return make<Quad>(60, 80, 0x00ff00); }, {0, 0, 60, 80});
+        renderer.start();
+        Diary diary;
+        diary.watch(application, renderer);
+        SDL_Event key{.key = {.type = SDL_KEYDOWN}};
+        key.key.keysym.sym = SDLK_ESCAPE;
+        SDL_PushEvent(&key);
+        SDL_Event quit{.type = SDL_QUIT};
+        SDL_PushEvent(&quit);
+        EXPECT_EQ(application.run(), 0);
+        EXPECT_EQ(diary.text, "key16777238 exit context ");
+        EXPECT_EQ(colorAt(application.picture(), 30, 40), 0x00ff00u);
+    }
+}
+
+} // namespace
