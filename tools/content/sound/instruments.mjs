@@ -1,0 +1,98 @@
+// Everything that sounds: programs of the sound font, and what is made from nothing.
+
+import fs from 'fs';
+import { execFile, execFileSync } from 'child_process';
+import { promisify } from 'util';
+import { RATE, filter, highpass, lowpass } from './samples.mjs';
+
+/// Seconds kept free before the first beat, for instruments that start early.
+export const LEAD = 0.4;
+
+/// Loudness as heard in the game, in LUFS: of music the mean, of all else the loudest 0.4 s.
+export const LOUDNESS = { music: -21, fanfare: -17, voice: -21, answer: -24, touch: -29, trail: -33 };
+
+/// What is struck: overtone, strength, seconds until it is 60 dB weaker; `blow` is the noise of the first instant.
+const MATERIALS = {
+    porcelain: { blow: 0.3, tones: [[1, 1, 0.09], [1.83, 0.8, 0.08], [2.91, 0.6, 0.06], [4.3, 0.3, 0.04]] },
+    bamboo: { blow: 0.12, tones: [[1, 1, 0.16], [2.4, 0.4, 0.07], [4.1, 0.16, 0.03]] },
+    glass: { blow: 0.02, tones: [[1, 1, 1.1], [2.76, 0.22, 0.5], [5.4, 0.08, 0.25]] },
+    gold: { blow: 0.05, tones: [[1, 1, 0.45], [1.51, 0.6, 0.35], [2.63, 0.35, 0.25], [3.9, 0.2, 0.15]] },
+};
+
+const isProgram = sound => /^\d+(\/\d+)?$/.test(sound) && parseInt(sound) >= 1 && parseInt(sound) <= 128;
+export const isInstrument = sound => isProgram(sound) || sound in MATERIALS || sound === 'air' || sound === 'whistle';
+
+let font;
+const soundFont = () => (font ??= process.env.SOUNDFONT ?? /.*\.sf2/.exec(execFileSync('dpkg', ['-L', 'fluid-soundfont-gm']))[0]);
+
+/// Notes as a MIDI file of which one tick is a millisecond.
+function midi({ sound, early, ring, sing }, notes, milliseconds) {
+    const [program, bank = 0] = sound.split('/');
+    const events = [[0, 0xb0, 0, +bank], [0, 0xc0, program - 1], [milliseconds, 0xb0, 0, 0]];
+    for (const note of notes) {
+        const again = notes.find(other => other.pitch === note.pitch && other.start > note.start + 0.01)?.start ?? Infinity;
+        const start = (LEAD + note.start) * 1000 - early;
+        const length = 1000 * Math.min(Math.max(note.length * 0.97, ring / 1000), again - note.start - 0.01);
+        events.push([start, 0x90, note.pitch, note.force], [start + length, 0x80, note.pitch, 0]);
+        for (let t = 0; sing && t < length; t += 40) // a held note swells, trembles after a while and eases off
+            events.push(
+                [start + t, 0xb0, 11, 78 + 44 * Math.sin(Math.PI * (t / length) ** 0.6)],
+                [start + t, 0xb0, 1, Math.min(sing, t / 15)],
+            );
+    }
+    const sorted = events.map(event => event.map(Math.round)).sort((a, b) => a[0] - b[0] || a[1] - b[1]);
+    const track = sorted.flatMap(([time, ...event], i) => {
+        const wait = time - (sorted[i - 1]?.[0] ?? 0);
+        return [(wait >> 14) | 128, (wait >> 7) | 128, wait & 127, ...event];
+    });
+    const head = Buffer.from('MThd\0\0\0\x06\0\0\0\x01\x03\xe8MTrk\0\0\0\0\0\xff\x51\x03\x0f\x42\x40', 'latin1');
+    head.writeUInt32BE(track.length + 11, 18);
+    return Buffer.concat([head, Buffer.from(track), Buffer.from([0, 0xff, 0x2f, 0])]);
+}
+
+/// Played by a program of the sound font; `file` names scratch files.
+async function sampled(part, notes, size, file) {
+    fs.writeFileSync(`${file}.mid`, midi(part, notes, (size / 2 / RATE) * 1000));
+    const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-R0', '-C0', '-g0.6', `-r${RATE}`, '-Traw', '-Ofloat', `-F${file}.raw`];
+    await promisify(execFile)('fluidsynth', [...output, soundFont(), `${file}.mid`]);
+    const { buffer, byteOffset, length } = fs.readFileSync(`${file}.raw`);
+    return new Float32Array(buffer.slice(byteOffset, byteOffset + length));
+}
+
+/// Made from nothing: something struck, `air` (a whoosh) or a `whistle` (a bird).
+function built({ sound }, notes, size, random) {
+    const out = new Float32Array(size);
+    const struck = MATERIALS[sound];
+    for (const { start, pitch, to, force, length } of notes) {
+        const count = (struck ? Math.max(...struck.tones.map(tone => tone[2])) : length) * RATE;
+        let [phase, low, band, value] = [0, 0, 0, 0];
+        for (let i = 0; i < count; i++) {
+            const [time, done] = [i / RATE, i / count];
+            const turn = (2 * Math.PI * 440 * 2 ** ((pitch + (to - pitch) * done - 69) / 12)) / RATE;
+            phase += turn;
+            if (struck) {
+                value = struck.blow * (random() * 2 - 1) * Math.exp(-900 * time);
+                for (const [overtone, strength, fade] of struck.tones)
+                    value += strength * Math.sin(phase * overtone) * 10 ** ((-3 * time) / fade);
+                value *= Math.min(1, time / 0.0008);
+            } else if (sound === 'air') {
+                band += turn * (random() * 2 - 1 - low - 0.5 * band);
+                low += turn * band;
+                value = band * Math.sin(Math.PI * done) ** 2;
+            } else {
+                value = Math.sin(phase) + 0.14 * Math.sin(2 * phase) + 0.05 * Math.sin(3 * phase);
+                value *= Math.sin(Math.PI * done ** 0.7) ** 0.8;
+            }
+            for (const side of [0, 1]) out[2 * (Math.round((LEAD + start) * RATE) + i) + side] += 0.25 * (force / 100) ** 2 * value;
+        }
+    }
+    return out;
+}
+
+/// The notes of one part, left and right samples in turn.
+export async function play(part, notes, size, random, file) {
+    const sound = isProgram(part.sound) ? await sampled(part, notes, size, file) : built(part, notes, size, random);
+    if (part.highpass) filter(sound, highpass(part.highpass));
+    if (part.lowpass) filter(sound, lowpass(part.lowpass));
+    return sound;
+}

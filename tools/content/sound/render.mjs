@@ -1,0 +1,84 @@
+// Mixes the parts of a score and brings the sound to the loudness of its kind.
+
+import fs from 'fs';
+import os from 'os';
+import path from 'path';
+import { execFileSync } from 'child_process';
+import { LEAD, LOUDNESS, play } from './instruments.mjs';
+import { RATE, loudness, peakOf, reverb, wav } from './samples.mjs';
+import { notesOf, readScore } from './score.mjs';
+
+const RING = 5; // seconds after the last bar in which everything fades
+
+const decibel = level => 10 ** (level / 20);
+
+/// The same sound at every build.
+const randomFrom = seed => () => (seed = (seed * 48271) % 2147483647) / 2147483647;
+
+async function mixOf(score, notes, size, random, folder) {
+    const [mix, echo] = [new Float32Array(size), new Float32Array(size)];
+    await Promise.all(Object.values(score.parts).map(async (part, index) => {
+        const sound = await play(part, notes.filter(note => note.part === part), size, random, path.join(folder, `${index}`));
+        const sides = [-1, 1].map(side => decibel(part.gain) * Math.min(1, 1 + (side * part.pan) / 100));
+        for (let i = 0; i < size; i++) {
+            mix[i] += sound[i] * sides[i % 2];
+            echo[i] += (sound[i] * sides[i % 2] * part.room) / 100;
+        }
+    }));
+    reverb(echo, score.room).forEach((value, i) => (mix[i] += value));
+    return mix;
+}
+
+/// What rings past the end of a loop is heard at its beginning.
+function looped(samples, first, seconds) {
+    const loop = new Float32Array(2 * Math.round(seconds * RATE));
+    for (let i = 0; i < samples.length; i++) loop[(i - first + loop.length) % loop.length] += samples[i];
+    return loop;
+}
+
+/// Without the silence at both ends, and faded out.
+function trimmed(samples, first, milliseconds = 99000) {
+    const quiet = peakOf(samples) / 1000;
+    const end = Math.min(samples.findLastIndex(value => Math.abs(value) > quiet), first + 2 * Math.round((RATE * milliseconds) / 1000));
+    const out = samples.slice(first, end - (end % 2));
+    for (let i = 1; i < out.length / 6; i++) out[out.length - i] *= (6 * i) / out.length;
+    return out;
+}
+
+async function render(score, variant, folder) {
+    const random = randomFrom(variant + 1);
+    const { notes, seconds } = notesOf(score, variant, random);
+    const mix = await mixOf(score, notes, 2 * Math.ceil((LEAD + seconds + RING) * RATE), random, folder);
+    const first = 2 * Math.round(LEAD * RATE);
+    const out = score.kind === 'music' ? looped(mix, first, seconds) : trimmed(mix, first, score.length);
+    if (!isStereo(score)) for (let i = 0; i < out.length; i += 2) out[i] = out[i + 1] = (out[i] + out[i + 1]) / 2;
+    const gain = decibel((score.loud ?? LOUDNESS[score.kind]) - loudness(out, score.kind === 'music')) / score.volume;
+    return out.map(value => { // all below -4.4 dB stays as it is, nothing passes -1.5 dB
+        const over = Math.abs(value * gain) - 0.6;
+        return over < 0 ? value * gain : Math.sign(value) * (0.6 + 0.24 * Math.tanh(over / 0.24));
+    });
+}
+
+const isStereo = score => ['music', 'fanfare'].includes(score.kind);
+
+function write(samples, score, file) {
+    const sound = wav(samples, isStereo(score));
+    if (file.endsWith('.wav')) return fs.writeFileSync(file, sound);
+    // lame notes in the file how much silence it adds, which the player cuts off again: so music loops without a seam.
+    execFileSync('lame', ['--quiet', '-b', isStereo(score) ? '112' : '64', '-', file], { input: sound });
+}
+
+/// Makes the sounds of a score; `fileOf(name)` says where each goes, by its ending as WAV or MP3.
+export async function renderScore(file, fileOf, log = () => {}) {
+    const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'score-'));
+    try {
+        const score = readScore(file);
+        for (const [variant, name] of score.makes.entries()) {
+            const sound = await render(score, variant, folder);
+            write(sound, score, fileOf(name));
+            log(`${name}: ${(sound.length / 2 / RATE).toFixed(2)} s, peak ${(20 * Math.log10(peakOf(sound))).toFixed(1)} dB`);
+        }
+    } finally {
+        fs.rmSync(folder, { recursive: true });
+    }
+}

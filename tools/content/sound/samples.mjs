@@ -1,0 +1,69 @@
+// What is done with finished samples: numbers from -1 to 1, left and right in turn.
+
+import { execFileSync } from 'child_process';
+
+export const RATE = 44100;
+
+export const peakOf = samples => samples.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
+
+/// Two poles and two zeros: b0 b1 b2 on what comes in, a1 a2 on what went out.
+export function filter(samples, [b0, b1, b2, a1, a2]) {
+    for (const side of [0, 1]) {
+        let [in1, in2, out1, out2] = [0, 0, 0, 0];
+        for (let i = side; i < samples.length; i += 2) {
+            const out = b0 * samples[i] + b1 * in1 + b2 * in2 - a1 * out1 - a2 * out2;
+            [in2, in1, out2, out1] = [in1, samples[i], out1, out];
+            samples[i] = out;
+        }
+    }
+    return samples;
+}
+
+/// Flat up to `hertz`, 12 dB an octave beyond it.
+function pass(hertz, sign) {
+    const turn = (2 * Math.PI * hertz) / RATE;
+    const [cosine, width] = [Math.cos(turn), Math.sin(turn) * Math.SQRT1_2];
+    const edge = (1 - sign * cosine) / 2;
+    return [edge, sign * 2 * edge, edge, -2 * cosine, 1 - width].map(factor => factor / (1 + width));
+}
+export const lowpass = hertz => pass(hertz, 1);
+export const highpass = hertz => pass(hertz, -1);
+
+/// In LUFS: the loudest 0.4 s, or the mean of all that is no pause (ITU-R BS.1770).
+export function loudness(samples, mean) {
+    const heard = filter(samples.slice(), [1.530841, -2.65098, 1.169079, -1.663655, 0.712595]);
+    filter(heard, [1, -2, 1, -1.98916967, 0.98919904]);
+    const blocks = [];
+    for (let at = 0; at === 0 || at < heard.length - 0.8 * RATE; at += 0.2 * RATE)
+        blocks.push(heard.subarray(at, at + 0.8 * RATE).reduce((sum, value) => sum + value * value, 0) / (0.4 * RATE));
+    const top = Math.max(...blocks);
+    const counted = mean ? blocks.filter(block => block > top / 100) : [top];
+    return 10 * Math.log10(counted.reduce((sum, value) => sum + value, 0) / counted.length) - 0.691;
+}
+
+/// Only the echo. `room`: its length, dullness and size, 0 to 100 each.
+export function reverb(samples, room) {
+    const raw = ['-tf32', `-r${RATE}`, '-c2', '-'];
+    const options = { input: Buffer.from(samples.buffer), maxBuffer: 2 * samples.byteLength };
+    const { buffer, byteOffset, length } = execFileSync('sox', ['-V1', ...raw, ...raw, 'reverb', '-w', ...room], options);
+    return new Float32Array(buffer.slice(byteOffset, byteOffset + length));
+}
+
+/// A WAV file of 16 bits.
+export function wav(samples, isStereo) {
+    const [sides, step] = isStereo ? [2, 1] : [1, 2];
+    const head = Buffer.from('RIFF____WAVEfmt ____________________data____', 'latin1');
+    const size = (samples.length / step) * 2;
+    head.writeUInt32LE(size + 36, 4);
+    head.writeUInt32LE(16, 16);
+    head.writeUInt16LE(1, 20);
+    head.writeUInt16LE(sides, 22);
+    head.writeUInt32LE(RATE, 24);
+    head.writeUInt32LE(RATE * sides * 2, 28);
+    head.writeUInt16LE(sides * 2, 32);
+    head.writeUInt16LE(16, 34);
+    head.writeUInt32LE(size, 40);
+    const body = Buffer.alloc(size);
+    for (let i = 0; i < size / 2; i++) body.writeInt16LE(Math.round(samples[i * step] * 32767), 2 * i);
+    return Buffer.concat([head, body]);
+}
