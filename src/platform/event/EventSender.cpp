@@ -7,7 +7,7 @@
 struct EventSender::Listener {
     Lifetime owner;
     Method method;
-    Call call;
+    Answer answer;
     bool isRemoved = false;
 
     bool isThere() const { return !isRemoved && !owner.isOver(); }
@@ -54,7 +54,7 @@ EventSender::Line* EventSender::find(std::string_view type, const void* tag) con
     return nullptr;
 }
 
-void EventSender::add(std::string_view type, const void* tag, const Owner& owner, Method method, Call call)
+void EventSender::add(std::string_view type, const void* tag, const Owner& owner, Method method, Answer answer)
 {
     Lifetime life = owner.lifetime();
     if (life.isOver())
@@ -69,7 +69,7 @@ void EventSender::add(std::string_view type, const void* tag, const Owner& owner
     for (const auto& listener : line->listeners)
         if (listener->isThere() && listener->owner == life && listener->method == method)
             return;
-    line->listeners.push_back(std::make_shared<Listener>(Listener{std::move(life), method, std::move(call)}));
+    line->listeners.push_back(std::make_shared<Listener>(Listener{std::move(life), method, std::move(answer)}));
 }
 
 void EventSender::remove(std::string_view type, const void* tag, const Owner& owner, Method method)
@@ -122,7 +122,7 @@ void EventSender::call(std::string_view type, const void* tag, const void* event
     for (size_t i = 0; i < count; ++i) {
         const std::shared_ptr<Listener> listener = line->listeners[i];
         if (listener->isThere())
-            listener->call(event);
+            listener->answer(event);
     }
     --line->underWay;
     line->tidy();

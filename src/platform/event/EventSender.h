@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/Lifetime.h"
+#include "base/Method.h"
 
-#include <cstring>
 #include <functional>
 #include <memory>
 #include <string>
@@ -77,27 +77,7 @@ public:
     }
 
 private:
-    /// A pointer to any method, to be compared.
-    class Method {
-    public:
-        Method() = default;
-        template <class M>
-        explicit Method(M method)
-        {
-            static_assert(sizeof method <= sizeof _bytes);
-            std::memcpy(_bytes, &method, sizeof method);
-            _isMethod = true;
-        }
-        bool operator==(const Method& other) const
-        {
-            return _isMethod && other._isMethod && std::memcmp(_bytes, other._bytes, sizeof _bytes) == 0;
-        }
-
-    private:
-        unsigned char _bytes[2 * sizeof(void*)] = {};
-        bool _isMethod = false;
-    };
-    using Call = std::function<void(const void* event)>;
+    using Answer = std::function<void(const void* event)>;
     struct Listener;
     struct Line;
     struct Lines;
@@ -111,7 +91,7 @@ private:
         return &own;
     }
     Line* find(std::string_view type, const void* tag) const;
-    void add(std::string_view type, const void* tag, const Owner& owner, Method method, Call call);
+    void add(std::string_view type, const void* tag, const Owner& owner, Method method, Answer answer);
     void remove(std::string_view type, const void* tag, const Owner& owner, Method method);
     void removeAll(std::string_view type, const void* tag);
     bool has(std::string_view type, const void* tag) const;

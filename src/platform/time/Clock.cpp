@@ -7,7 +7,7 @@
 
 namespace {
 
-int64_t microseconds(clockid_t clock)
+int64_t readClock(clockid_t clock)
 {
     timespec time;
     clock_gettime(clock, &time);
@@ -24,17 +24,17 @@ constexpr int64_t HELD_START = 1'700'000'000'000; // a day in November 2023
 
 } // namespace
 
-Clock::Clock(Kind kind) : _kind(kind), _start(microseconds(AWAKE_OR_ASLEEP)), _unixStart(HELD_START) {}
+Clock::Clock(Kind kind) : _kind(kind), _start(readClock(AWAKE_OR_ASLEEP)), _unixStart(HELD_START) {}
 
 int64_t Clock::unixTime() const
 {
-    return isHeld() ? _unixStart + now() : microseconds(CLOCK_REALTIME) / 1000;
+    return isHeld() ? _unixStart + now() : readClock(CLOCK_REALTIME) / 1000;
 }
 
 void Clock::tick()
 {
     if (!isHeld())
-        _now = std::max(_now, microseconds(AWAKE_OR_ASLEEP) - _start);
+        _now = std::max(_now, readClock(AWAKE_OR_ASLEEP) - _start);
 }
 
 void Clock::advance(double seconds)

@@ -16,6 +16,7 @@ public:
     int64_t now() const { return _now / 1000; }
     /// The same in seconds, to the microsecond.
     double seconds() const { return static_cast<double>(_now) / 1e6; }
+    int64_t microseconds() const { return _now; }
     /// Milliseconds since 1970, as the device tells them: a player may set them back.
     int64_t unixTime() const;
 

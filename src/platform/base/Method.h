@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstring>
+
+/// A pointer to any method, kept only to be compared. None equals none.
+class Method {
+public:
+    Method() = default;
+    template <class M>
+    explicit Method(M method)
+    {
+        static_assert(sizeof method <= sizeof _bytes);
+        std::memcpy(_bytes, &method, sizeof method);
+        _isMethod = true;
+    }
+    bool operator==(const Method& other) const
+    {
+        return _isMethod && other._isMethod && std::memcmp(_bytes, other._bytes, sizeof _bytes) == 0;
+    }
+
+private:
+    unsigned char _bytes[2 * sizeof(void*)] = {};
+    bool _isMethod = false;
+};

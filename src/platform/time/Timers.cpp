@@ -1,0 +1,148 @@
+#include "time/Timers.h"
+
+#include "time/Clock.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int64_t STALL = 100'000; // microseconds
+
+}
+
+struct Timer::State : Counted {
+    Lifetime owner;
+    std::function<void()> call;
+    int64_t interval = 0; // microseconds
+    int64_t due = 0;
+    uint64_t turn = 0; // in which it was started or last ticked
+    int count = 0;
+    int limit = 0;
+    bool isRunning = false;
+    bool isListed = false;
+
+    bool isAtLimit() const { return limit > 0 && count >= limit; }
+};
+
+Timers::Timers() : _last(Clock::current().microseconds()) {}
+Timers::~Timers() = default;
+
+Timer Timers::start(Owner& owner, int64_t milliseconds, int limit, Call call)
+{
+    const auto state = make<Timer::State>();
+    state->owner = owner.lifetime();
+    state->call = std::move(call.run);
+    state->interval = std::clamp<int64_t>(milliseconds, 0, INT32_MAX) * 1000;
+    state->limit = limit;
+    run(*state);
+    return Timer(state);
+}
+
+void Timers::run(Timer::State& timer)
+{
+    timer.due = Clock::current().microseconds() + timer.interval;
+    timer.turn = _turn;
+    timer.isRunning = true;
+    if (!std::exchange(timer.isListed, true))
+        _timers.push_back(&timer);
+}
+
+void Timers::update()
+{
+    const int64_t now = Clock::current().microseconds();
+    const bool isStall = now - std::exchange(_last, now) > STALL;
+    ++_turn;
+    while (const Ref<Timer::State> timer = next(now)) {
+        timer->turn = _turn;
+        timer->due += timer->interval;
+        if (isStall && timer->interval > 0 && timer->due <= now) // the rest is left out, the rhythm stays
+            timer->due += ((now - timer->due) / timer->interval + 1) * timer->interval;
+        ++timer->count;
+        timer->isRunning = !timer->isAtLimit();
+        timer->call();
+    }
+    tidy();
+}
+
+/// The one that has been due for longest; without an interval, once a turn and never in the turn that started it.
+Timer::State* Timers::next(int64_t now) const
+{
+    Timer::State* first = nullptr;
+    for (const auto& timer : _timers) {
+        const bool isDue = timer->isRunning && timer->due <= now && (timer->interval > 0 || timer->turn != _turn);
+        if (isDue && !timer->owner.isOver() && (!first || timer->due < first->due))
+            first = timer.get();
+    }
+    return first;
+}
+
+void Timers::tidy()
+{
+    const auto isOver = [](const auto& timer) { return !timer->isRunning || timer->owner.isOver(); };
+    if (std::ranges::none_of(_timers, isOver))
+        return;
+    std::vector<Ref<Timer::State>> gone;
+    std::ranges::copy_if(_timers, std::back_inserter(gone), isOver);
+    std::erase_if(_timers, isOver);
+    for (const auto& timer : gone) { // last, since what their calls hold may start and stop others as it goes
+        timer->isListed = false;
+        if (timer->owner.isOver())
+            timer->call = nullptr;
+    }
+}
+
+Timer::Timer(Ref<State> state) : _state(std::move(state)) {}
+Timer::Timer() = default;
+Timer::Timer(const Timer&) = default;
+Timer::Timer(Timer&&) noexcept = default;
+Timer& Timer::operator=(const Timer&) = default;
+Timer& Timer::operator=(Timer&&) noexcept = default;
+Timer::~Timer() = default;
+
+void Timer::start()
+{
+    if (_state && !_state->isRunning && !_state->isAtLimit() && !_state->owner.isOver())
+        Timers::current().run(*_state);
+}
+
+void Timer::stop()
+{
+    if (_state)
+        _state->isRunning = false;
+}
+
+void Timer::reset()
+{
+    stop();
+    if (_state)
+        _state->count = 0;
+}
+
+bool Timer::isRunning() const
+{
+    return _state && _state->isRunning && !_state->owner.isOver();
+}
+
+int Timer::count() const
+{
+    return _state ? _state->count : 0;
+}
+
+int Timer::limit() const
+{
+    return _state ? _state->limit : 0;
+}
+
+void Timer::setLimit(int ticks)
+{
+    if (!_state)
+        return;
+    _state->limit = std::clamp(ticks, 0, LARGEST_LIMIT);
+    if (_state->isAtLimit())
+        stop();
+}
+
+Timer Owner::startTimer(int64_t milliseconds, int limit, Call call)
+{
+    return Timers::current().start(*this, milliseconds, limit, std::move(call));
+}

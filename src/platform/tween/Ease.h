@@ -1,0 +1,18 @@
+#pragma once
+
+/// How a movement begins and ends: in slowly, out slowly, or both.
+struct Ease {
+    double (*curve)(double progress, double overshoot);
+    double overshoot = 0; // how far the back eases swing past the end
+
+    double operator()(double progress) const { return curve(progress, overshoot); }
+    /// `Ease::backOut.by(3)` swings further than `Ease::backOut`.
+    constexpr Ease by(double farther) const { return {curve, farther}; }
+
+    static const Ease linear;
+    static const Ease quadIn, quadOut, quadInOut;
+    static const Ease cubicIn, cubicOut, cubicInOut;
+    static const Ease circIn, circOut, circInOut;
+    static const Ease backIn, backOut;
+    static const Ease bounceOut, bounceInOut;
+};

@@ -1,0 +1,100 @@
+#include "tween/Path.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t MARKS = 24; // on each piece
+
+/// The point of a Bezier curve of any degree, found by halving the number of its points one by one.
+Point bezier(const Point* points, size_t count, double t)
+{
+    Point left[12];
+    std::copy_n(points, count, left);
+    for (size_t rest = count - 1; rest > 0; --rest)
+        for (size_t i = 0; i < rest; ++i)
+            left[i] = left[i] + (left[i + 1] - left[i]) * t;
+    return left[0];
+}
+
+/// Gives each stretch between two points two control points, so that it goes on smoothly from the one before.
+std::vector<Point> smooth(const std::vector<Point>& points)
+{
+    std::vector<Point> curve{points[0]};
+    for (size_t i = 0; i + 1 < points.size(); ++i) {
+        const Point from = points[i], to = points[i + 1];
+        const Point before = i > 0 ? points[i - 1] : from, after = i + 2 < points.size() ? points[i + 2] : to;
+        const double stretch = (to - from).length();
+        const auto lean = [stretch](Point a, Point b) { // along the neighbours, never longer than the stretch allows
+            const double length = (b - a).length();
+            return length > 0 ? (b - a) * (stretch / 3 / length) : Point{};
+        };
+        const bool isFirst = i == 0, isLast = i + 2 >= points.size();
+        Point leave = from + lean(before, to), arrive = to - lean(from, after);
+        if (isFirst && !isLast) // sets out towards the bend, so that a flight through one point is one arc
+            leave = from + (arrive - from) * 0.5;
+        if (isLast && !isFirst)
+            arrive = to + (leave - to) * 0.5;
+        curve.insert(curve.end(), {leave, arrive, to});
+    }
+    return curve;
+}
+
+} // namespace
+
+Path Path::through(std::vector<Point> points)
+{
+    Path path;
+    path._points = std::move(points);
+    return path;
+}
+
+Path Path::bent(std::vector<Point> controls)
+{
+    Path path;
+    path._points = std::move(controls);
+    path._points.resize(std::min<size_t>(path._points.size(), 11));
+    path._isThrough = false;
+    return path;
+}
+
+void Path::setOut(Point start)
+{
+    std::vector<Point> points{start};
+    points.insert(points.end(), _points.begin(), _points.end());
+    _curve = _isThrough ? smooth(points) : points;
+    const size_t marks = MARKS * (_isThrough ? _points.size() : 2);
+    _lengths.assign(1, 0);
+    Point last = start;
+    for (size_t i = 1; i <= marks; ++i) {
+        const Point next = on(static_cast<double>(i) / static_cast<double>(marks));
+        _lengths.push_back(_lengths.back() + (next - last).length());
+        last = next;
+    }
+}
+
+Point Path::on(double parameter) const
+{
+    if (!_isThrough)
+        return bezier(_curve.data(), _curve.size(), parameter);
+    const size_t pieces = (_curve.size() - 1) / 3;
+    const double along = parameter * static_cast<double>(pieces);
+    const size_t piece = std::min(static_cast<size_t>(along), pieces - 1);
+    return bezier(&_curve[piece * 3], 4, along - static_cast<double>(piece));
+}
+
+Point Path::at(double progress) const
+{
+    const double whole = _lengths.back();
+    if (progress <= 0 || progress >= 1 || whole == 0) {
+        const Point edge = progress <= 0 ? _curve.front() : _curve.back();
+        const Point next = progress <= 0 ? on(0.01) : on(0.99);
+        const double beyond = (progress <= 0 ? -progress : progress - 1) * whole, lean = (edge - next).length();
+        return lean > 0 ? edge + (edge - next) * (beyond / lean) : edge;
+    }
+    const double length = progress * whole;
+    const auto mark = std::upper_bound(_lengths.begin(), _lengths.end() - 1, length);
+    const double before = *(mark - 1), step = *mark - before;
+    const double part = static_cast<double>(mark - 1 - _lengths.begin()) + (step > 0 ? (length - before) / step : 0);
+    return on(part / static_cast<double>(_lengths.size() - 1));
+}

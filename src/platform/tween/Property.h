@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstddef>
+
+/// How a number of some object is read and written.
+struct Property {
+    double (*read)(const void* object, size_t index);
+    void (*write)(void* object, size_t index, double value);
+};
+
+/// The number behind a getter and a setter.
+template <auto READ, auto WRITE>
+struct PropertyOf;
+template <class C, class R, class D, class V, class W, R (C::*READ)() const, W (D::*WRITE)(V)>
+struct PropertyOf<READ, WRITE> {
+    static constexpr Property VALUE{
+        [](const void* object, size_t) { return static_cast<double>((static_cast<const C*>(object)->*READ)()); },
+        [](void* object, size_t, double value) { (static_cast<C*>(object)->*WRITE)(static_cast<V>(value)); }};
+    using Object = C;
+};

@@ -1,0 +1,150 @@
+#include "tween/Track.h"
+
+#include "tween/Tweens.h"
+
+#include <algorithm>
+#include <cmath>
+
+int64_t Track::microseconds(double seconds)
+{
+    return seconds > 0 ? std::llround(std::min(seconds, 1e9) * 1e6) : 0;
+}
+
+int64_t Track::total() const
+{
+    if (repeats < 0 || duration >= ENDLESS)
+        return ENDLESS;
+    return std::min(ENDLESS, duration + repeats * (duration + gap));
+}
+
+void Track::wait(int64_t time)
+{
+    if (_hasBegun)
+        rewind();
+    isInstant = false;
+    _at = -time;
+    Tweens::current().enter(*this);
+}
+
+void Track::play(bool isBackward)
+{
+    _isPaused = false;
+    _isBackward = isBackward;
+    if (isPending())
+        Tweens::current().enter(*this);
+}
+
+void Track::restart()
+{
+    rewind();
+    play(false);
+}
+
+void Track::finish()
+{
+    repeats = std::max(repeats, 0);
+    _isBackward = false;
+    if (isPending())
+        moveTo(total());
+}
+
+void Track::stop()
+{
+    _isStopped = true;
+    atStart = atStep = atEnd = atBeginning = nullptr;
+}
+
+void Track::rewind()
+{
+    _hasBegun = false;
+    _pass = 0;
+    _at = 0;
+}
+
+void Track::moveTo(int64_t time)
+{
+    const Ref<Track> kept = this; // a call may drop the last handle
+    _at = std::clamp<int64_t>(time, 0, total());
+    if (!_hasBegun) {
+        _hasBegun = true;
+        begin();
+        takeOver();
+        call(atStart);
+    }
+    if (!isGone())
+        showPass();
+    if (!isGone())
+        call(atStep);
+    if (!isGone() && !isPending())
+        call(_isBackward ? atBeginning : atEnd);
+}
+
+void Track::showPass()
+{
+    const int64_t cycle = duration + gap;
+    const int64_t pass = cycle > 0 ? std::min<int64_t>(_at / cycle, repeats < 0 ? ENDLESS : repeats) : 0;
+    const int64_t time = std::min(_at - pass * cycle, duration);
+    if (pass > std::exchange(_pass, pass))
+        nextPass();
+    if (!isGone())
+        show(isReturning && pass % 2 == 1 ? duration - time : time);
+}
+
+/// The function may stop the track, or give it another function in its own place.
+void Track::call(std::function<void()>& function)
+{
+    if (!function)
+        return;
+    auto running = std::exchange(function, nullptr);
+    running();
+    if (!function && !_isStopped)
+        function = std::move(running);
+}
+
+void CallTrack::stop()
+{
+    Track::stop();
+    _run = nullptr;
+}
+
+void LineTrack::add(Ref<Track> track, int64_t offset)
+{
+    if (track->_hasBegun) // a tween of no duration, which acted at once
+        track->rewind();
+    offset = std::max<int64_t>(0, offset - track->_at);
+    track->_at = 0;
+    track->_isInLine = true;
+    duration = std::min(ENDLESS, std::max(duration, offset + track->total()));
+    const auto after = std::ranges::upper_bound(_items, offset, {}, &Item::offset);
+    _items.insert(after, {offset, std::move(track)});
+}
+
+void LineTrack::show(int64_t time)
+{
+    for (size_t i = 0; i < _items.size() && _items[i].offset <= time && !isGone(); ++i) {
+        const Ref<Track> track = _items[i].track;
+        if (track->isPending() && !track->isPaused())
+            track->moveTo(time - _items[i].offset);
+    }
+}
+
+void LineTrack::nextPass()
+{
+    show(duration);
+    for (size_t i = _items.size(); i-- > 0;)
+        _items[i].track->rewind();
+}
+
+void LineTrack::rewind()
+{
+    for (size_t i = _items.size(); i-- > 0;)
+        _items[i].track->rewind();
+    Track::rewind();
+}
+
+void LineTrack::stop()
+{
+    Track::stop();
+    for (size_t i = 0; i < _items.size(); ++i)
+        _items[i].track->stop();
+}

@@ -1,0 +1,85 @@
+#include "tween/Tween.h"
+
+#include <algorithm>
+#include <cmath>
+
+Tween& Tween::returning()
+{
+    if (_track)
+        _track->isReturning = true;
+    return *this;
+}
+
+void Tween::playBack()
+{
+    if (_track)
+        _track->play(true);
+}
+
+void Tween::play()
+{
+    if (_track)
+        _track->play(false);
+}
+
+void Tween::finish()
+{
+    tell(&Track::finish);
+}
+
+double Tween::progress() const
+{
+    if (!_track || !_track->hasBegun())
+        return 0;
+    const int64_t total = _track->total();
+    return total > 0 ? static_cast<double>(_track->at()) / static_cast<double>(total) : 1;
+}
+
+void Tween::setProgress(double progress)
+{
+    if (!_track || _track->isGone() || _track->total() >= Track::ENDLESS || std::isnan(progress))
+        return;
+    const Ref<Track> track = _track;
+    track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->total())));
+}
+
+Timeline& Timeline::add(Tween tween)
+{
+    return add(std::move(tween), duration());
+}
+
+Timeline& Timeline::add(Tween tween, double offset)
+{
+    if (_track && tween._track)
+        static_cast<LineTrack&>(*_track).add(tween._track, Track::microseconds(offset));
+    return *this;
+}
+
+Timeline& Timeline::addCall(double offset, Call call)
+{
+    static_cast<LineTrack&>(*_track).add(make<CallTrack>(_track->owner, std::move(call)), Track::microseconds(offset));
+    return *this;
+}
+
+double Timeline::duration() const
+{
+    return _track ? static_cast<double>(_track->duration) / 1e6 : 0;
+}
+
+void DelayedCall::cancel()
+{
+    if (const Ref<Track> track = _track)
+        track->stop();
+}
+
+void DelayedCall::pause()
+{
+    if (_track)
+        _track->pause();
+}
+
+void DelayedCall::resume()
+{
+    if (_track)
+        _track->play(false);
+}

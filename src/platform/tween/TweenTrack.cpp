@@ -1,0 +1,169 @@
+#include "tween/TweenTrack.h"
+
+#include "display/DisplayObject.h"
+#include "tween/Tweens.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using D = DisplayObject;
+
+struct Named {
+    std::optional<double> DisplayValues::*value;
+    const Property* property;
+};
+
+template <auto READ, auto WRITE>
+constexpr const Property* OF = &PropertyOf<READ, WRITE>::VALUE;
+
+constexpr const Property* X = OF<&D::x, &D::setX>;
+constexpr const Property* Y = OF<&D::y, &D::setY>;
+
+constexpr Named NAMED[] = {
+    {&DisplayValues::pivotX, OF<&D::pivotX, &D::setPivotX>},
+    {&DisplayValues::pivotY, OF<&D::pivotY, &D::setPivotY>},
+    {&DisplayValues::width, OF<&D::width, &D::setWidth>},
+    {&DisplayValues::height, OF<&D::height, &D::setHeight>},
+    {&DisplayValues::scale, OF<&D::scaleX, &D::setScaleX>},
+    {&DisplayValues::scale, OF<&D::scaleY, &D::setScaleY>},
+    {&DisplayValues::scaleX, OF<&D::scaleX, &D::setScaleX>},
+    {&DisplayValues::scaleY, OF<&D::scaleY, &D::setScaleY>},
+    {&DisplayValues::rotation, OF<&D::rotation, &D::setRotation>},
+    {&DisplayValues::skewX, OF<&D::skewX, &D::setSkewX>},
+    {&DisplayValues::skewY, OF<&D::skewY, &D::setSkewY>},
+    {&DisplayValues::alpha, OF<&D::alpha, &D::setAlpha>},
+};
+
+/// Calls a function for every value that is named; the way's end stands for x and y.
+template <class F>
+void each(const DisplayValues& values, F function)
+{
+    const bool isOnPath = !values.path.isEmpty();
+    if (isOnPath || values.x)
+        function(*X, isOnPath ? values.path.end().x : *values.x);
+    if (isOnPath || values.y)
+        function(*Y, isOnPath ? values.path.end().y : *values.y);
+    for (const Named& named : NAMED)
+        if (const auto& value = values.*named.value; value && !std::isnan(*value))
+            function(*named.property, *value);
+}
+
+} // namespace
+
+TweenTrack::TweenTrack(Owner& owner, const Target& target, double seconds, const Ease& ease)
+    : Track(owner),
+      _key(target.key),
+      _object(target.object),
+      _targetLife(target.life),
+      _method(target.method),
+      _ease(ease)
+{
+    duration = microseconds(seconds);
+    Tweens::current().know(*this);
+}
+
+TweenTrack::~TweenTrack()
+{
+    if (Tweens::exists())
+        Tweens::current().forget(*this);
+}
+
+void TweenTrack::add(const Property& property, double to, size_t index)
+{
+    _channels.push_back({&property, index, 0, to, false, false});
+}
+
+void TweenTrack::addFrom(const Property& property, double from, double to)
+{
+    _channels.push_back({&property, 0, from, to, true, false});
+}
+
+void TweenTrack::setFunction(std::function<void(double)> function, double from, double to)
+{
+    static constexpr Property FUNCTION{};
+    _function = std::move(function);
+    addFrom(FUNCTION, from, to);
+}
+
+void TweenTrack::setValues(const DisplayValues& values)
+{
+    if (!values.path.isEmpty())
+        _path = std::make_unique<Path>(values.path);
+    each(values, [this](const Property& property, double to) { add(property, to); });
+}
+
+void TweenTrack::setValuesFrom(const DisplayValues& values)
+{
+    if (!values.path.isEmpty()) {
+        _path = std::make_unique<Path>(values.path);
+        _path->setOut({X->read(_object, 0), Y->read(_object, 0)});
+        _isPathFrom = true;
+    }
+    each(values, [this](const Property& property, double from) { addFrom(property, from, property.read(_object, 0)); });
+    for (const Channel& channel : _channels)
+        channel.property->write(_object, 0, channel.from);
+}
+
+void TweenTrack::begin()
+{
+    for (Channel& channel : _channels)
+        if (!channel.isFromGiven)
+            channel.from = channel.property->read(_object, channel.index);
+    if (_path && !_isPathFrom)
+        _path->setOut({_channels[0].from, _channels[1].from});
+}
+
+void TweenTrack::show(int64_t time)
+{
+    const double part = time >= duration ? 1 : static_cast<double>(time) / static_cast<double>(duration);
+    const double eased = part == 0 || part == 1 ? part : _ease(part);
+    const auto between = [eased](const Channel& channel) {
+        return eased == 1 ? channel.to : channel.from + (channel.to - channel.from) * eased;
+    };
+    if (_function) {
+        if (!_channels[0].isTaken)
+            _function(between(_channels[0]));
+        return;
+    }
+    const Point place = _path ? _path->at(_isPathFrom ? 1 - eased : eased) : Point{};
+    for (size_t i = 0; i < _channels.size() && !isGone(); ++i) {
+        const Channel& channel = _channels[i];
+        if (!channel.isTaken)
+            channel.property->write(_object, channel.index,
+                                    _path && i < 2 ? (i == 0 ? place.x : place.y) : between(channel));
+    }
+}
+
+void TweenTrack::rewind()
+{
+    if (hasBegun() && !isGone())
+        for (Channel& channel : _channels) {
+            channel.isTaken = false;
+            if (!_function)
+                channel.property->write(_object, channel.index, channel.from);
+        }
+    Track::rewind();
+}
+
+bool TweenTrack::isSame(const Channel& mine, const TweenTrack& other, const Channel& its) const
+{
+    return mine.property == its.property && mine.index == its.index && (!_function || _method == other._method);
+}
+
+void TweenTrack::takeOver()
+{
+    for (const Ref<TweenTrack>& other : Tweens::current().tweensOf(_key))
+        if (other != this && other->isUnderWay() && other->giveUp(*this) && !other->isInLine())
+            other->stop();
+}
+
+/// Leaves what the newer one moves as well to it; true when nothing is left.
+bool TweenTrack::giveUp(const TweenTrack& newer)
+{
+    for (Channel& mine : _channels)
+        for (const Channel& its : newer._channels)
+            mine.isTaken |= isSame(mine, newer, its);
+    return std::ranges::all_of(_channels, &Channel::isTaken);
+}
