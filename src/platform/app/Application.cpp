@@ -18,6 +18,8 @@ namespace {
 
 constexpr double FRAME = 1.0 / 60;
 
+static_assert(KeyEvent::LEFT == SDLK_LEFT && KeyEvent::RIGHT == SDLK_RIGHT);
+
 /// Some devices end a program that draws after this event was told, which is before the main loop reads it.
 int leaveAtOnce(void* application, SDL_Event* event)
 {

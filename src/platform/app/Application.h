@@ -25,7 +25,9 @@ struct KeyEvent {
     static constexpr EventType<KeyEvent> KEY_DOWN{"keyDown"};
     static constexpr int BACK = 0x01000016; // the back key of the device; Escape on a desktop
 
-    int code = 0; // the character of the key, or BACK
+    static constexpr int LEFT = 0x40000050, RIGHT = 0x4000004f;
+
+    int code = 0; // the character of the key, or one of these
 };
 
 struct WheelEvent {

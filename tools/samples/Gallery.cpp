@@ -1,0 +1,49 @@
+#include "Gallery.h"
+
+#include "display/Quad.h"
+#include "touch/Touch.h"
+
+Gallery::Gallery(const std::string& firstPage)
+{
+    addChild(make<Quad>(Sample::WIDTH, Sample::HEIGHT + BAR, 0xFFF8E6));
+    const Ref<Quad> bar = addChild(make<Quad>(Sample::WIDTH, BAR, 0x0F7490));
+    _title = addChild(make<TextField>(Sample::WIDTH, BAR));
+    _title->setFont("Kelmara Display");
+    _title->setSize(24);
+    _title->setColor(0xFFF8E6);
+    _title->setTouchable(false);
+    bar->addListener<TouchEvent>(TouchEvent::TOUCH, *this, [this](const TouchEvent& event) {
+        if (const Touch* touch = event.on(*this, Touch::Phase::ENDED))
+            turn(touch->place.x < Sample::WIDTH / 2 ? -1 : 1);
+    });
+    listen(Application::current(), KeyEvent::KEY_DOWN, &Gallery::onKey);
+    show(firstPage);
+}
+
+void Gallery::show(const std::string& name)
+{
+    if (_sample)
+        _sample->dispose();
+    _name = name;
+    const Sample::Page& page = Sample::all().at(name);
+    _title->setText("‹   " + name + ": " + page.title + "   ›");
+    _sample = addChild(page.make());
+    _sample->setY(BAR);
+}
+
+void Gallery::turn(int pages)
+{
+    const auto& all = Sample::all();
+    const auto place = std::distance(all.begin(), all.find(_name)) + pages + static_cast<ptrdiff_t>(all.size());
+    show(std::next(all.begin(), place % static_cast<ptrdiff_t>(all.size()))->first);
+}
+
+void Gallery::onKey(const KeyEvent& event)
+{
+    if (event.code == KeyEvent::BACK)
+        Application::current().exit();
+    else if (event.code == KeyEvent::RIGHT)
+        turn(1);
+    else if (event.code == KeyEvent::LEFT)
+        turn(-1);
+}

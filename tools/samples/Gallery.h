@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Sample.h"
+#include "app/Application.h"
+
+/// Shows one page after the other; the arrow keys and taps on the title bar turn them.
+class Gallery : public Container {
+public:
+    static constexpr double BAR = 44;
+
+    explicit Gallery(const std::string& firstPage);
+
+private:
+    std::string _name;
+    Ref<TextField> _title;
+    Ref<Sample> _sample;
+
+    void show(const std::string& name);
+    void turn(int pages);
+    void onKey(const KeyEvent& event);
+};
