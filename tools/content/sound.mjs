@@ -50,26 +50,36 @@ function libraryStep(sounds) {
     };
 }
 
-export function steps(content) {
-    const scores = scoresIn(content).map(scoreStep);
-    const sounds = scores.flatMap(step => step.targets).filter(target => target.startsWith('parts/'));
-    return sounds.length ? [...scores, libraryStep(sounds)] : scores;
-}
-
-/// The game's table of effects: at which volume each plays, and whether it plays only once at a time.
-export function catalogue(content) {
-    const [table, makers] = [{}, new Map()];
-    for (const file of scoresIn(content)) {
+/// At which volume each effect plays, and whether only once at a time. The takes of a sound are one effect.
+function catalogue(files) {
+    const [table, makers, mistakes] = [{}, new Map(), []];
+    for (const file of files) {
         const { kind, makes, volume, once } = headOf(file);
         for (const name of makes) {
-            if (makers.has(name)) throw new Mistake(file, 0, `makes "${name}" as ${makers.get(name)} does; give it another name`);
+            if (makers.has(name)) mistakes.push(new Mistake(file, 0, `"${name}" is made by ${makers.get(name)}, too; give it another name`));
             makers.set(name, path.basename(file));
             if (kind !== 'music') table[name.replace(/~\d+$/, '')] = { volume, synch: once };
         }
     }
+    if (mistakes.length) throw new AggregateError(mistakes);
     return table;
 }
-export const catalogueSources = scoresIn;
+
+function catalogueStep(files) {
+    const target = 'parts/data/SOUNDS.json';
+    return {
+        name: 'sound catalogue',
+        sources: files,
+        targets: [target],
+        make: async out => fs.writeFileSync(path.join(out, target), JSON.stringify(catalogue(files))),
+    };
+}
+
+export function steps(content) {
+    const files = scoresIn(content), scores = files.map(scoreStep);
+    const sounds = scores.flatMap(step => step.targets).filter(target => target.startsWith('parts/'));
+    return files.length ? [...scores, libraryStep(sounds), catalogueStep(files)] : [];
+}
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
     const [file, folder = '.'] = process.argv.slice(2);

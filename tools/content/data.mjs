@@ -1,0 +1,67 @@
+// The game-data file: one record of named tables, as the program reads it (.bin) and as a person can read it (.json).
+//   content/tables/CONFIG.json    is the table CONFIG
+//   content/tables/lives.json     holds several small tables of one feature, each under its name
+//   content/layout/MapScreen.json is the record "MapScreen" of the table LAYOUT
+// Tables that are made from something else come from modules of their own, as parts/data/NAME.json.
+
+import fs from 'fs';
+import path from 'path';
+import zlib from 'zlib';
+import { Mistake } from './mistake.mjs';
+import { writeAmf3 } from './data/amf3.mjs';
+import { readJson } from './data/json.mjs';
+import { layoutOf } from './data/layout.mjs';
+import * as sound from './sound.mjs';
+import * as texts from './texts.mjs';
+
+const MAKERS = [sound, texts];
+
+function jsonFilesIn(folder) {
+    const names = fs.existsSync(folder) ? fs.readdirSync(folder).sort() : [];
+    return names.filter(name => name.endsWith('.json')).map(name => path.join(folder, name));
+}
+
+function makeData(out, layouts, tables, made) {
+    const [data, mistakes, places] = [{}, [], new Map()];
+    const attempt = action => {
+        try {
+            action();
+        } catch (error) {
+            mistakes.push(...(error instanceof AggregateError ? error.errors : [error]));
+        }
+    };
+    const put = (name, table, file) => {
+        if (places.has(name)) throw new Mistake(file, 0, `the table ${name} also comes from ${path.basename(places.get(name))}; remove one of them`);
+        places.set(name, file);
+        data[name] = table;
+    };
+    for (const file of made.map(target => path.join(out, target)))
+        put(path.basename(file, '.json'), JSON.parse(fs.readFileSync(file, 'utf8')), file);
+    if (layouts.length) attempt(() => put('LAYOUT', layoutOf(layouts), path.dirname(layouts[0])));
+    for (const file of tables)
+        attempt(() => {
+            const name = path.basename(file, '.json'), content = readJson(file);
+            if (name === name.toUpperCase()) put(name, content, file);
+            else for (const [key, table] of Object.entries(content)) attempt(() => put(key, table, file));
+        });
+    if (mistakes.length) throw new AggregateError(mistakes);
+    return data;
+}
+
+export function steps(content) {
+    const [layouts, tables] = ['layout', 'tables'].map(name => jsonFilesIn(path.join(content, name)));
+    const made = MAKERS.flatMap(maker => maker.steps(content)).flatMap(step => step.targets).filter(target => target.startsWith('parts/data/'));
+    const targets = ['assets/mobileData.bin', 'assets/mobileData.json'];
+    if (!layouts.length && !tables.length) return [];
+    return [{
+        name: 'game data',
+        sources: [...layouts, ...tables],
+        uses: made,
+        targets,
+        make: async out => {
+            const data = makeData(out, layouts, tables, made);
+            fs.writeFileSync(path.join(out, targets[0]), zlib.deflateSync(writeAmf3(data), { level: 9 }));
+            fs.writeFileSync(path.join(out, targets[1]), JSON.stringify(data));
+        },
+    }];
+}

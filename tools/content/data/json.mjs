@@ -1,0 +1,69 @@
+import fs from 'fs';
+import { Mistake, lineAt } from '../mistake.mjs';
+
+/// Reads a JSON file written by a person: whatever is wrong is told with its place, a name that stands twice as well.
+export function readJson(file) {
+    const text = fs.readFileSync(file, 'utf8');
+    let at = 0;
+    const fail = (what, place = at) => {
+        const column = place - text.lastIndexOf('\n', place - 1);
+        throw new Mistake(file, lineAt(text, place), `${what} (column ${column})`);
+    };
+    const take = pattern => {
+        pattern.lastIndex = at;
+        const found = pattern.exec(text)?.[0];
+        at += found?.length ?? 0;
+        return found;
+    };
+    const skip = () => take(/\s*/y);
+    const is = character => skip() !== undefined && text[at] === character && ++at > 0;
+    const seen = () => (at < text.length ? `"${/\S+/y.exec(text.slice(at, at + 12))?.[0] ?? ''}"` : 'the end of the file');
+
+    const string = () => {
+        const start = at, found = take(/"(?:[^"\\\n]|\\.)*"/y) ?? fail('a text has no end; close it with "', start);
+        try {
+            return JSON.parse(found);
+        } catch {
+            return fail('a text holds a character that must be written with \\ ', start);
+        }
+    };
+    /// What stands between two brackets, with commas between.
+    const several = (end, one) => {
+        if (is(end)) return;
+        for (;;) {
+            skip();
+            one();
+            if (is(end)) return;
+            if (!is(',')) fail(`"," or "${end}" is missing before ${seen()}; add it`);
+            if (is(end)) fail(`a "," stands before "${end}"; remove it`, at - 1);
+        }
+    };
+    const record = () => {
+        const members = {};
+        several('}', () => {
+            if (text[at] !== '"') fail(`here a name must stand, in quotes, not ${seen()}`);
+            const place = at, name = string();
+            if (!name || name === '__proto__') fail('this can be no name; choose another', place);
+            if (Object.hasOwn(members, name)) fail(`"${name}" stands twice in this record; remove one of them`, place);
+            if (!is(':')) fail(`":" is missing after "${name}"; add it`);
+            members[name] = value();
+        });
+        return members;
+    };
+    const value = () => {
+        if (is('{')) return record();
+        if (is('[')) {
+            const items = [];
+            several(']', () => items.push(value()));
+            return items;
+        }
+        if (text[at] === '"') return string();
+        const word = take(/-?(0|[1-9]\d*)(\.\d+)?([eE][+-]?\d+)?(?![\w.])|(true|false|null)\b/y);
+        return word === undefined ? fail(`${seen()} is no value; texts stand in quotes, numbers are written like 0.5`) : JSON.parse(word);
+    };
+
+    const result = value();
+    skip();
+    if (at < text.length) fail(`the file should end before ${seen()}; remove the rest`);
+    return result;
+}

@@ -1,0 +1,66 @@
+// All texts of the game: content/texts/LANGUAGE.tsv, one line a text. English comes first; its third column tells the
+// translators where a text stands and how many letters fit. In the other files "yes" there means: equal to English,
+// and meant so.
+
+import fs from 'fs';
+import path from 'path';
+import { Mistake } from './mistake.mjs';
+
+const LANGUAGES = ['en', 'es', 'de', 'fr', 'nl', 'it', 'pt', 'tr', 'el', 'sv', 'nb'];
+
+/// Arguments (%0), line breaks (%n) and the word for a tap (|c, |C), in an order that can be compared.
+const markersOf = text => (text.match(/%\d+|%n|\|[cC]/g) ?? []).sort().join(' ');
+
+function readTexts(file, mistakes) {
+    const texts = new Map();
+    if (!fs.existsSync(file)) mistakes.push(new Mistake(file, 0, 'this language is missing; begin it with a copy of en.tsv'));
+    else
+        fs.readFileSync(file, 'utf8').split(/\r?\n/).forEach((row, index) => {
+            if (index === 0 || !row) return; // the head, the end
+            const [key, text, note] = row.split('\t');
+            const tell = what => mistakes.push(new Mistake(file, index + 1, what));
+            if (!text) tell(`"${key}" has no text; write it behind a tab`);
+            else if (texts.has(key)) tell(`"${key}" stands on line ${texts.get(key).line}, too; remove one of them`);
+            texts.set(key, { text: text ?? '', note, line: index + 1 });
+        });
+    return texts;
+}
+
+function compare(file, texts, english, mistakes) {
+    let line = 1;
+    for (const [key, { text }] of english) {
+        if (!texts.has(key)) mistakes.push(new Mistake(file, line + 1, `"${key}" is missing; add it here. In English: "${text}"`));
+        else line = texts.get(key).line;
+    }
+    for (const [key, { text, note, line }] of texts) {
+        const tell = what => mistakes.push(new Mistake(file, line, what));
+        const original = english.get(key)?.text;
+        if (original === undefined) tell(`en.tsv has no "${key}"; correct the name, or add it there and in all languages`);
+        else if (text && markersOf(text) !== markersOf(original))
+            tell(`"${key}" has the markers "${markersOf(text)}", but in English "${markersOf(original)}"; use the same ones`);
+        else if (text && text === original && note !== 'yes')
+            tell(`"${key}" is the English text; translate it, or write "yes" in the third column if it is meant`);
+    }
+}
+
+/// The game's table of texts, language by language.
+function locales(folder) {
+    const mistakes = [];
+    const fileOf = language => path.join(folder, `${language}.tsv`);
+    const all = LANGUAGES.map(language => readTexts(fileOf(language), mistakes));
+    for (const [i, texts] of all.entries())
+        if (i > 0 && texts.size) compare(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
+    if (mistakes.length) throw new AggregateError(mistakes);
+    return all.map((texts, i) => ({ id: LANGUAGES[i], keys: Object.fromEntries([...texts].map(([key, { text }]) => [key, text])) }));
+}
+
+export function steps(content) {
+    const folder = path.join(content, 'texts'), target = 'parts/data/LOCALES.json';
+    if (!fs.existsSync(folder)) return [];
+    return [{
+        name: 'texts',
+        sources: LANGUAGES.map(language => path.join(folder, `${language}.tsv`)),
+        targets: [target],
+        make: async out => fs.writeFileSync(path.join(out, target), JSON.stringify(locales(folder))),
+    }];
+}
