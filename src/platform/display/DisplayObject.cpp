@@ -4,6 +4,8 @@
 #include "display/Filter.h"
 #include "display/Stage.h"
 
+#include <numbers>
+
 DisplayObject::DisplayObject() = default;
 
 DisplayObject::~DisplayObject()
@@ -12,22 +14,51 @@ DisplayObject::~DisplayObject()
         _mask->_above = nullptr;
 }
 
+namespace {
+
+struct Direction {
+    double cosine;
+    double sine;
+};
+
+/// To 1e-11, half the work of std::sin and std::cos, and quarter turns are exact: they stay upright.
+inline Direction directionOf(double angle)
+{
+    constexpr double QUARTER = std::numbers::pi / 2;
+    if (std::abs(angle) > 1e6)
+        angle = std::remainder(angle, 4 * QUARTER);
+    const int quarters = static_cast<int>(angle / QUARTER + (angle < 0 ? -0.5 : 0.5));
+    const double r = angle - quarters * QUARTER, q = r * r;
+    const double sine = r * (1 + q * (-1. / 6 + q * (1. / 120 + q * (-1. / 5040 + q * (1. / 362880 - q / 39916800)))));
+    const double cosine =
+        1 + q * (-1. / 2 + q * (1. / 24 + q * (-1. / 720 + q * (1. / 40320 + q * (-1. / 3628800 + q / 479001600)))));
+    switch (quarters & 3) {
+    case 0:
+        return {cosine, sine};
+    case 1:
+        return {-sine, cosine};
+    case 2:
+        return {-cosine, -sine};
+    default:
+        return {sine, -cosine};
+    }
+}
+
+} // namespace
+
 void DisplayObject::updateMatrix() const
 {
     _isMatrixStale = false;
-    double a = _scaleX, b = 0, c = 0, d = _scaleY;
+    Direction across{1, 0}, down{1, 0}; // where the object's x and y axes point, the latter from straight down
+    if (_rotation != 0)
+        across = down = directionOf(_rotation);
     if (_skewX != 0 || _skewY != 0) {
-        a = _scaleX * std::cos(_skewY), b = _scaleX * std::sin(_skewY);
-        c = -_scaleY * std::sin(_skewX), d = _scaleY * std::cos(_skewX);
+        across = directionOf(_rotation + _skewY);
+        down = directionOf(_rotation + _skewX);
     }
-    if (_rotation != 0) {
-        const double sine = std::sin(_rotation), cosine = std::cos(_rotation);
-        _matrix = {a * cosine - b * sine, a * sine + b * cosine, c * cosine - d * sine, c * sine + d * cosine};
-    } else {
-        _matrix = {a, b, c, d};
-    }
-    _matrix.tx = _x - _pivotX * _matrix.a - _pivotY * _matrix.c;
-    _matrix.ty = _y - _pivotX * _matrix.b - _pivotY * _matrix.d;
+    const double a = _scaleX * across.cosine, b = _scaleX * across.sine;
+    const double c = -_scaleY * down.sine, d = _scaleY * down.cosine;
+    _matrix = {a, b, c, d, _x - _pivotX * a - _pivotY * c, _y - _pivotX * b - _pivotY * d};
 }
 
 /// Finds place, scale, turn and skew that give this matrix; the pivot stays.
@@ -85,7 +116,7 @@ void DisplayObject::setAlpha(double alpha)
 {
     if (alpha == _alpha || alpha != alpha)
         return;
-    _alpha = alpha;
+    _alpha = std::clamp(alpha, 0.0, 1.0);
     _isMoved = true;
     tellAbove();
 }

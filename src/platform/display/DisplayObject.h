@@ -170,7 +170,7 @@ private:
 
     void set(double& property, double value)
     {
-        if (value == property || value != value)
+        if (value == property || !(std::abs(value) < 1e100)) // nor an infinite one
             return;
         property = value;
         _isMatrixStale = true;

@@ -12,7 +12,7 @@ void Image::setTexture(Ref<Texture> texture)
     _width = texture ? texture->width() : 0;
     _height = texture ? texture->height() : 0;
     _texture = std::move(texture);
-    redraw();
+    update();
 }
 
 void Image::swapTexture(Ref<Texture> texture)
@@ -20,7 +20,7 @@ void Image::swapTexture(Ref<Texture> texture)
     if (_width == 0 && _height == 0)
         return setTexture(std::move(texture));
     _texture = std::move(texture);
-    redraw();
+    update();
 }
 
 void Image::setColor(Color color)
@@ -34,7 +34,7 @@ void Image::setColor(Color color)
 void Image::setTexturePlaces(const std::array<Point, 4>& places)
 {
     _places = places;
-    redraw();
+    update();
 }
 
 Rect Image::measure(const Matrix& space) const
@@ -42,18 +42,22 @@ Rect Image::measure(const Matrix& space) const
     return space.around({0, 0, _width, _height});
 }
 
-bool Image::isPlain() const
+void Image::update()
 {
-    return !_places && _width == _texture->width() && _height == _texture->height();
+    _isPlain = _texture && !_places && _width == _texture->width() && _height == _texture->height();
+    redraw();
 }
 
 void Image::draw(Painter& painter)
 {
-    if (!_texture)
-        return;
-    if (isPlain())
+    if (_isPlain)
         return painter.picture(*_texture, _color);
+    if (_texture)
+        drawStretched(painter);
+}
 
+void Image::drawStretched(Painter& painter) const
+{
     const double scaleX = _width / _texture->width(), scaleY = _height / _texture->height();
     const Rect& area = _texture->area();
     const Rect place{area.x * scaleX, area.y * scaleY, area.width * scaleX, area.height * scaleY};

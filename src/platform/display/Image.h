@@ -34,5 +34,8 @@ private:
     Color _color = 0xffffff;
     std::optional<std::array<Point, 4>> _places;
 
-    bool isPlain() const;
+    bool _isPlain = false; // the whole texture in its own size
+
+    void update();
+    void drawStretched(Painter& painter) const;
 };

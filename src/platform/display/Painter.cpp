@@ -36,6 +36,29 @@ DrawState::Clip overlap(const DrawState::Clip& a, const DrawState::Clip& b)
 Painter::Painter() = default;
 Painter::~Painter() = default;
 
+inline void Painter::drawInside(DisplayObject& object, size_t first)
+{
+    View* outer = _view;
+    View view{outer->matrix * object.matrix(), outer->alpha * object._alpha, first,
+              outer->lastFirst + object._keptFirst, outer->isAnew || object._isMoved};
+    _view = &view;
+    object._isChanged = false; // first: what changes while it is drawn is for the next frame
+    object._isMoved = !_keeps;
+    if (object._mask)
+        drawMasked(object);
+    else
+        object.draw(*this);
+    _view = outer;
+}
+
+inline void Painter::makeRoom(size_t pieces)
+{
+    if (_frame.pieces + pieces <= _frame.room) [[likely]]
+        return;
+    _frame.room = (_frame.pieces + pieces) * 2;
+    _frame.corners.resize(_frame.room * 4);
+}
+
 bool Painter::show(Stage& stage, int windowWidth, int windowHeight, const Rect& viewport)
 {
     Gpu& gpu = Gpu::current();
@@ -47,7 +70,7 @@ bool Painter::show(Stage& stage, int windowWidth, int windowHeight, const Rect& 
     _viewport = viewport;
     _keeps = true;
     begin(windowWidth, windowHeight);
-    _state.clip = overlap(_state.clip, toPixels(viewport));
+    setClip(overlap(_state.clip, toPixels(viewport)));
     _root.matrix = {viewport.width / stage.stageWidth(),   0,          0,
                     viewport.height / stage.stageHeight(), viewport.x, viewport.y};
     _root.isAnew = !isSame;
@@ -66,7 +89,7 @@ void Painter::drawOn(GpuTexture& target, DisplayObject& object, const Matrix& ma
     begin(target.width(), target.height());
     _state.blend = blend;
     _root.matrix = matrix;
-    drawInside(object);
+    drawInside(object, 0);
     Gpu::current().draw(&target, _width, _height, {_frame.corners.data(), _frame.pieces * 4}, _frame.commands,
                         background);
 }
@@ -79,7 +102,7 @@ void Painter::begin(int width, int height)
     _frame.commands.clear();
     _takenFirst = _takenEnd = 0;
     _state = {};
-    _state.clip = {0, 0, width, height};
+    setClip({0, 0, width, height});
     _isStateNew = true;
     _root = {};
     _view = &_root;
@@ -90,7 +113,7 @@ void Painter::begin(int width, int height)
 /// that was not seen is marked as moved, which has all in it drawn anew when it shows.
 void Painter::child(DisplayObject& object)
 {
-    if (!object._isVisible || object._alpha <= 0 || object._scaleX == 0 || object._scaleY == 0) {
+    if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0) {
         object._isMoved = true;
         return;
     }
@@ -99,24 +122,9 @@ void Painter::child(DisplayObject& object)
     if (!outer.isAnew && !object._isMoved && !object._isChanged)
         takeOver(outer.lastFirst + object._keptFirst, object._keptCount);
     else
-        drawInside(object);
+        drawInside(object, first);
     object._keptFirst = static_cast<uint32_t>(first - outer.first);
     object._keptCount = static_cast<uint32_t>(count() - first);
-}
-
-void Painter::drawInside(DisplayObject& object)
-{
-    View* outer = _view;
-    View view{outer->matrix * object.matrix(), outer->alpha * object._alpha, count(),
-              outer->lastFirst + object._keptFirst, outer->isAnew || object._isMoved};
-    _view = &view;
-    object._isChanged = false; // first: what changes while it is drawn is for the next frame
-    object._isMoved = !_keeps;
-    if (object._mask)
-        drawMasked(object);
-    else
-        object.draw(*this);
-    _view = outer;
 }
 
 void Painter::takeOver(size_t first, size_t count)
@@ -141,101 +149,91 @@ void Painter::copyTaken()
         if (_frame.commands.empty() || !(_frame.commands.back().state == command->state))
             _frame.commands.push_back(
                 {command->state, static_cast<uint32_t>(to + std::max<size_t>(command->first, first) - first)});
-    const size_t corners = (end - first) * 4;
-    if (_frame.corners.size() < to * 4 + corners)
-        _frame.corners.resize((to * 4 + corners) * 2);
-    std::copy_n(&_last.corners[first * 4], corners, &_frame.corners[to * 4]);
+    makeRoom(end - first);
+    std::copy_n(&_last.corners[first * 4], (end - first) * 4, &_frame.corners[to * 4]);
     _frame.pieces += end - first;
     _isStateNew = true;
 }
 
 /// Room for some pieces, drawn with the texture.
-inline Vertex* Painter::add(const Texture* texture, size_t pieces)
+inline GpuVertex* Painter::add(uint32_t texture, bool isSmooth, size_t pieces)
 {
     if (_takenFirst != _takenEnd)
         copyTaken();
-    const uint32_t id = texture ? texture->_page->id() : PLAIN_ONLY;
-    const bool isSmooth = texture ? texture->_isSmooth : _state.isSmooth;
-    if (_isStateNew || (texture && (id != _state.texture || isSmooth != _state.isSmooth)))
-        beginCommand(id, isSmooth);
-    const size_t first = _frame.pieces * 4;
-    if (_frame.corners.size() < first + pieces * 4)
-        _frame.corners.resize((first + pieces * 4) * 2);
+    if (_isStateNew || texture != _state.texture || isSmooth != _state.isSmooth)
+        beginCommand(texture, isSmooth);
+    makeRoom(pieces);
+    GpuVertex* corners = &_frame.corners[_frame.pieces * 4];
     _frame.pieces += pieces;
-    return &_frame.corners[first];
+    return corners;
 }
 
 void Painter::beginCommand(uint32_t texture, bool isSmooth)
 {
-    DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
-    if (texture == PLAIN_ONLY && before) { // any texture will do
-        _state.texture = before->state.texture;
-        _state.isSmooth = before->state.isSmooth;
-    } else {
-        _state.texture = texture;
-        _state.isSmooth = isSmooth;
-    }
+    _state.texture = texture;
+    _state.isSmooth = isSmooth;
     _isStateNew = false;
-    if (before && before->state.texture == PLAIN_ONLY) {
-        before->state.texture = _state.texture;
-        before->state.isSmooth = _state.isSmooth;
+    DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
+    if (before && before->state.texture == PLAIN_ONLY) { // it may have this one as well
+        before->state.texture = texture;
+        before->state.isSmooth = isSmooth;
     }
     if (!before || !(before->state == _state))
         _frame.commands.push_back({_state, static_cast<uint32_t>(_frame.pieces)});
 }
 
-bool Painter::isOutside(const Vertex* corners) const
+inline void Painter::put(const Texture& texture, const Rect& place, const std::array<uint32_t, 4>& texturePlaces,
+                         Color tint)
 {
-    const auto [x0, y0, x1, y1] = std::array{static_cast<float>(_state.clip.x), static_cast<float>(_state.clip.y),
-                                             static_cast<float>(_state.clip.x + _state.clip.width),
-                                             static_cast<float>(_state.clip.y + _state.clip.height)};
-    const Vertex &a = corners[0], &b = corners[1], &c = corners[2], &d = corners[3];
-    return std::max(std::max(a.x, b.x), std::max(c.x, d.x)) <= x0 ||
-           std::min(std::min(a.x, b.x), std::min(c.x, d.x)) >= x1 ||
-           std::max(std::max(a.y, b.y), std::max(c.y, d.y)) <= y0 ||
-           std::min(std::min(a.y, b.y), std::min(c.y, d.y)) >= y1;
+    const Matrix& m = _view->matrix;
+    const float x = static_cast<float>(m.a * place.x + m.c * place.y + m.tx);
+    const float y = static_cast<float>(m.b * place.x + m.d * place.y + m.ty);
+    const float acrossX = static_cast<float>(m.a * place.width), acrossY = static_cast<float>(m.b * place.width);
+    const float downX = static_cast<float>(m.c * place.height), downY = static_cast<float>(m.d * place.height);
+    // Is it outside of the clip? Compared are the distance of the middles and the sum of the sizes, all doubled.
+    const float farX = x + acrossX + downX, farY = y + acrossY + downY;
+    if (std::abs(x + farX - _clipX) >= std::abs(acrossX) + std::abs(downX) + _clipWidth ||
+        std::abs(y + farY - _clipY) >= std::abs(acrossY) + std::abs(downY) + _clipHeight)
+        return;
+    const uint32_t id = texture._page->id();
+    if (id == 0)
+        return;
+    GpuVertex* corners = add(id, texture._isSmooth, 1);
+    const uint32_t color = packColor(tint, _view->alpha);
+    corners[0] = {x, y, texturePlaces[0], color};
+    corners[1] = {x + acrossX, y + acrossY, texturePlaces[1], color};
+    corners[2] = {x + downX, y + downY, texturePlaces[2], color};
+    corners[3] = {farX, farY, texturePlaces[3], color};
 }
 
 void Painter::picture(const Texture& texture, Color tint)
 {
-    piece(texture, texture._area, texture._pageArea, tint);
+    put(texture, texture._area, texture._corners, tint);
 }
 
 void Painter::piece(const Texture& texture, const Rect& place, const Rect& part, Color tint)
 {
-    if (texture.isDisposed())
-        return;
-    Vertex* corners = add(&texture, 1);
-    const Matrix& m = _view->matrix;
-    const uint32_t color = packColor(tint, _view->alpha);
-    const Point at = m * Point{place.x, place.y};
-    const float x = static_cast<float>(at.x), y = static_cast<float>(at.y);
-    const float ax = static_cast<float>(m.a * place.width), ay = static_cast<float>(m.b * place.width);
-    const float bx = static_cast<float>(m.c * place.height), by = static_cast<float>(m.d * place.height);
-    const float u0 = static_cast<float>(part.x), v0 = static_cast<float>(part.y);
-    const float u1 = static_cast<float>(part.right()), v1 = static_cast<float>(part.bottom());
-    corners[0] = {x, y, u0, v0, color};
-    corners[1] = {x + ax, y + ay, u1, v0, color};
-    corners[2] = {x + bx, y + by, u0, v1, color};
-    corners[3] = {x + ax + bx, y + ay + by, u1, v1, color};
-    if (isOutside(corners))
-        --_frame.pieces;
+    put(texture, place,
+        {GpuVertex::pack(part.x, part.y), GpuVertex::pack(part.right(), part.y), GpuVertex::pack(part.x, part.bottom()),
+         GpuVertex::pack(part.right(), part.bottom())},
+        tint);
 }
 
 void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
 {
     if (corners.empty() || (texture && texture->isDisposed()))
         return;
-    Vertex* out = add(texture, corners.size() / 4);
+    GpuVertex* out = texture ? add(texture->_page->id(), texture->_isSmooth, corners.size() / 4)
+                             : add(_state.texture, _state.isSmooth, corners.size() / 4); // any texture will do
     const Matrix& m = _view->matrix;
     const uint32_t alpha = static_cast<uint32_t>(std::clamp(_view->alpha, 0.0, 1.0) * 256 + 0.5);
     const auto fade = [alpha](uint32_t color) {
         const uint32_t low = (color & 0x00ff00ff) * alpha >> 8, high = (color >> 8 & 0x00ff00ff) * alpha;
         return (low & 0x00ff00ff) | (high & 0xff00ff00);
     };
-    for (const Vertex& corner : corners) {
+    for (const Vertex& corner : corners.first(corners.size() / 4 * 4)) {
         const Point at = m * Point{corner.x, corner.y};
-        *out++ = {static_cast<float>(at.x), static_cast<float>(at.y), corner.u, corner.v,
+        *out++ = {static_cast<float>(at.x), static_cast<float>(at.y), GpuVertex::pack(corner.u, corner.v),
                   alpha == 256 ? corner.color : fade(corner.color)};
     }
 }
@@ -261,15 +259,23 @@ bool Painter::beginClip(const Rect& rect)
     if (inner.width == 0 || inner.height == 0)
         return false;
     _clips.push_back({_state.clip, isMask, rect});
-    _state.clip = inner;
-    _isStateNew = true;
+    setClip(inner);
     return true;
+}
+
+void Painter::setClip(const DrawState::Clip& clip)
+{
+    _state.clip = clip;
+    _isStateNew = true;
+    _clipX = static_cast<float>(2 * clip.x + clip.width);
+    _clipY = static_cast<float>(2 * clip.y + clip.height);
+    _clipWidth = static_cast<float>(clip.width);
+    _clipHeight = static_cast<float>(clip.height);
 }
 
 void Painter::endClip()
 {
-    _state.clip = _clips.back().outer;
-    _isStateNew = true;
+    setClip(_clips.back().outer);
     _clips.pop_back();
 }
 

@@ -68,9 +68,10 @@ private:
         bool isAnew = true;   // nothing of the last frame holds for it
     };
     struct Frame {
-        std::vector<Vertex> corners;
+        std::vector<GpuVertex> corners; // with room for more pieces than there are
         std::vector<DrawCommand> commands;
         size_t pieces = 0;
+        size_t room = 0; // in pieces
     };
     struct Clipped {
         DrawState::Clip outer;
@@ -82,7 +83,8 @@ private:
     size_t _takenFirst = 0, _takenEnd = 0; // pieces of the last frame that follow here, not copied yet
     DrawState _state;                      // of the next piece
     bool _isStateNew = true;
-    bool _keeps = false; // whether this frame is kept for the next
+    float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // x and y: twice the middle
+    bool _keeps = false;                                           // whether this frame is kept for the next
     bool _isForgotten = true;
     View _root;
     View* _view = &_root;
@@ -93,13 +95,15 @@ private:
 
     size_t count() const { return _frame.pieces + (_takenEnd - _takenFirst); }
     void begin(int width, int height);
-    void drawInside(DisplayObject& object);
+    void drawInside(DisplayObject& object, size_t first);
     void drawMasked(DisplayObject& object);
     void drawMask(DisplayObject& mask, DrawState::Stencil stencil, uint8_t depth);
     void setMasks(DrawState::Stencil stencil, uint8_t depth);
     void takeOver(size_t first, size_t count);
     void copyTaken();
-    Vertex* add(const Texture* texture, size_t pieces);
+    GpuVertex* add(uint32_t texture, bool isSmooth, size_t pieces);
+    void put(const Texture& texture, const Rect& place, const std::array<uint32_t, 4>& texturePlaces, Color tint);
     void beginCommand(uint32_t texture, bool isSmooth);
-    bool isOutside(const Vertex* corners) const;
+    void makeRoom(size_t pieces);
+    void setClip(const DrawState::Clip& clip);
 };

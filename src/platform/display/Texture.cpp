@@ -9,7 +9,14 @@ Texture::Texture(Ref<TexturePage> page, const TextureOptions& options)
     _width = _page->width() / _scale;
     _height = _page->height() / _scale;
     _area = {0, 0, _width, _height};
-    _pageArea = {0, 0, 1, 1};
+    setPageArea({0, 0, 1, 1});
+}
+
+void Texture::setPageArea(const Rect& area)
+{
+    _pageArea = area;
+    _corners = {GpuVertex::pack(area.x, area.y), GpuVertex::pack(area.right(), area.y),
+                GpuVertex::pack(area.x, area.bottom()), GpuVertex::pack(area.right(), area.bottom())};
 }
 
 Texture::~Texture() = default;
@@ -41,9 +48,9 @@ Ref<Texture> Texture::region(const Region& region) const
 {
     const Ref<Texture> made = new Texture(_page, {.scale = _scale, .isSmooth = _isSmooth});
     const double pageWidth = std::max(_page->width(), 1), pageHeight = std::max(_page->height(), 1);
-    made->_pageArea =
+    made->setPageArea(
         intersect({region.x / pageWidth, region.y / pageHeight, region.width / pageWidth, region.height / pageHeight},
-                  {0, 0, 1, 1});
+                  {0, 0, 1, 1}));
     made->_area = {region.left / _scale, region.top / _scale, made->_pageArea.width * pageWidth / _scale,
                    made->_pageArea.height * pageHeight / _scale};
     made->_width = (region.fullWidth > 0 ? region.fullWidth : region.width) / _scale;

@@ -4,6 +4,7 @@
 #include "codec/Pixels.h"
 #include "display/Geometry.h"
 
+#include <array>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -69,8 +70,10 @@ private:
     Ref<TexturePage> _page;
     double _width = 0, _height = 0, _scale = 1;
     Rect _area, _pageArea;
+    std::array<uint32_t, 4> _corners{}; // of the page area, as the graphics card gets them
     std::optional<Rect> _grid;
     bool _isSmooth = true;
 
+    void setPageArea(const Rect& area);
     Texture(Ref<TexturePage> page, const TextureOptions& options);
 };

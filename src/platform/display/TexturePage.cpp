@@ -34,7 +34,8 @@ TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<P
       _height(std::max(height, 0)),
       _hasMipmaps(hasMipmaps),
       _again(std::move(again)),
-      _memory(std::make_unique<GpuTexture>(_width, _height, hasMipmaps))
+      _memory(std::make_unique<GpuTexture>(_width, _height, hasMipmaps)),
+      _id(_memory->id())
 {
     if (Gpu::exists())
         listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &TexturePage::renew);
@@ -64,6 +65,7 @@ void TexturePage::renew()
     if (!_memory)
         return;
     _memory = std::make_unique<GpuTexture>(_width, _height, _hasMipmaps);
+    _id = _memory->id();
     const Pixels pixels = _again ? _again() : _copy;
     if (isWhole(pixels) && pixels.width <= _width && pixels.height <= _height)
         _memory->write(0, 0, pixels);
@@ -72,6 +74,7 @@ void TexturePage::renew()
 void TexturePage::dispose()
 {
     _memory.reset();
+    _id = 0;
     _copy = {};
     _again = nullptr;
 }

@@ -14,7 +14,7 @@ public:
     int width() const { return _width; }
     int height() const { return _height; }
     /// 0 once it is disposed.
-    uint32_t id() const { return _memory ? _memory->id() : 0; }
+    uint32_t id() const { return _id; }
     GpuTexture* memory() const { return _memory.get(); }
 
     void write(int x, int y, const Pixels& pixels);
@@ -27,6 +27,7 @@ private:
     std::function<Pixels()> _again;
     Pixels _copy; // kept when nobody can give the pixels again
     std::unique_ptr<GpuTexture> _memory;
+    uint32_t _id;
 
     void renew();
 };

@@ -20,7 +20,7 @@ out highp vec2 at;
 out lowp vec4 color;
 void main()
 {
-    at = texturePlace;
+    at = texturePlace / 32768.0;
     color = cornerColor;
     gl_Position = vec4(place * projection.xy + projection.zw, 0, 1);
 }
@@ -34,7 +34,7 @@ in lowp vec4 color;
 out lowp vec4 result;
 void main()
 {
-    mediump vec4 pixel = at.x < -4.0 ? color : texture(page, at) * color;
+    mediump vec4 pixel = at.x > 1.5 ? color : texture(page, at) * color;
 #ifdef COLORS
     pixel.rgb = clamp(vec3(dot(rows[0], pixel), dot(rows[1], pixel), dot(rows[2], pixel)), 0.0, pixel.a);
 #endif
@@ -158,7 +158,7 @@ void Gpu::renew()
     send(GpuEvent::TEXTURES_BACK);
 }
 
-void Gpu::draw(GpuTexture* target, int width, int height, std::span<const Vertex> corners,
+void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVertex> corners,
                std::span<const DrawCommand> commands, std::optional<uint32_t> background)
 {
     const bool hasMasks = std::ranges::any_of(
@@ -203,7 +203,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const Vertex
     }
 }
 
-void Gpu::upload(std::span<const Vertex> corners)
+void Gpu::upload(std::span<const GpuVertex> corners)
 {
     glBindBuffer(GL_ARRAY_BUFFER, _buffers[_turn++ % std::size(_buffers)]);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size_bytes()), corners.data(), GL_STREAM_DRAW);
@@ -213,11 +213,12 @@ void Gpu::upload(std::span<const Vertex> corners)
 void Gpu::pointTo(size_t firstCorner) const
 {
     const auto offset = [&](size_t field) {
-        return reinterpret_cast<const void*>(firstCorner * sizeof(Vertex) + field);
+        return reinterpret_cast<const void*>(firstCorner * sizeof(GpuVertex) + field);
     };
-    glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, sizeof(Vertex), offset(offsetof(Vertex, x)));
-    glVertexAttribPointer(1, 2, GL_FLOAT, GL_FALSE, sizeof(Vertex), offset(offsetof(Vertex, u)));
-    glVertexAttribPointer(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(Vertex), offset(offsetof(Vertex, color)));
+    glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, sizeof(GpuVertex), offset(offsetof(GpuVertex, x)));
+    glVertexAttribPointer(1, 2, GL_UNSIGNED_SHORT, GL_FALSE, sizeof(GpuVertex),
+                          offset(offsetof(GpuVertex, texturePlace)));
+    glVertexAttribPointer(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(GpuVertex), offset(offsetof(GpuVertex, color)));
 }
 
 void Gpu::drawPieces(size_t first, size_t end)
@@ -294,7 +295,10 @@ void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y)
     target.makeTarget(false);
     ++_textureChanges;
     const float w = static_cast<float>(target._width), h = static_cast<float>(target._height);
-    const Vertex whole[] = {{0, 0, 0, 0}, {w, 0, 1, 0}, {0, h, 0, 1}, {w, h, 1, 1}};
+    const GpuVertex whole[] = {{0, 0, GpuVertex::pack(0, 0), 0},
+                               {w, 0, GpuVertex::pack(1, 0), 0},
+                               {0, h, GpuVertex::pack(0, 1), 0},
+                               {w, h, GpuVertex::pack(1, 1), 0}};
     upload(whole);
     const Program& program = _programs[SOFT_PICTURE];
     glUseProgram(program.name);

@@ -26,7 +26,7 @@ public:
     ~Gpu() override;
 
     /// Draws pieces of four corners each, places in pixels of the target: a texture, or the screen when none is given.
-    void draw(GpuTexture* target, int width, int height, std::span<const Vertex> corners,
+    void draw(GpuTexture* target, int width, int height, std::span<const GpuVertex> corners,
               std::span<const DrawCommand> commands, std::optional<uint32_t> background);
     /// Writes a softened copy over the whole target; `x` and `y` are the softness across and down, in pixels of it.
     void blur(const GpuTexture& source, GpuTexture& target, double x, double y);
@@ -55,7 +55,7 @@ private:
     int _textureMemory = 0;
 
     void makeObjects();
-    void upload(std::span<const Vertex> corners);
+    void upload(std::span<const GpuVertex> corners);
     void pointTo(size_t firstCorner) const;
     void drawPieces(size_t first, size_t end);
     void set(const DrawState& state, const DrawState* before, int flippedHeight);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cmath>
+#include <algorithm>
 #include <cstdint>
 
 /// One corner of what is drawn. Corners come in fours, in the order of a Z: top left, top right, bottom left, bottom
@@ -13,6 +13,20 @@ struct Vertex {
     uint32_t color = 0xffffffff; // as `packColor` gives it; the texture is multiplied by it
 
     static constexpr float PLAIN = -8;
+};
+
+/// The same as the graphics card gets it: 16 bytes. Places in textures are exact where their size is a power of two.
+struct GpuVertex {
+    float x, y;
+    uint32_t texturePlace; // u and v, 16 bits each, 32768 for 1
+    uint32_t color;
+
+    static constexpr uint32_t PLAIN = 0xffffffff;
+    static uint32_t pack(double u, double v)
+    {
+        const auto part = [](double place) { return static_cast<uint32_t>(std::clamp(place, 0.0, 1.0) * 32768 + 0.5); };
+        return u == Vertex::PLAIN ? PLAIN : part(u) | part(v) << 16;
+    }
 };
 
 /// A colour 0xRRGGBB at some alpha, as vertices hold it: alpha is already multiplied in.
