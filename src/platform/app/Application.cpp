@@ -7,7 +7,10 @@
 #include "sound/Mixer.h"
 #include "text/Fonts.h"
 #include "text/Keyboard.h"
+#include "time/Random.h"
+#include "time/Timers.h"
 #include "touch/Touches.h"
+#include "tween/Tweens.h"
 #include "work/Workers.h"
 
 #include <SDL.h>
@@ -51,6 +54,7 @@ struct DeviceKeyboard : Keyboard {
 /// In the order in which they need each other.
 struct Application::Services {
     Clock clock;
+    Random random;
     Files files;
     Workers workers;
     Window window;
@@ -58,6 +62,8 @@ struct Application::Services {
     Fonts fonts;
     DeviceKeyboard keyboard;
     Mixer mixer;
+    Timers timers; // the calls that they hold go before what they may show
+    Tweens tweens;
 
     explicit Services(const Options& options)
         : clock(options.isHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
@@ -69,7 +75,12 @@ struct Application::Services {
 
     bool isBusy() const { return workers.isBusy(); }
     void takeAnswers() { workers.update(); }
-    void takeTime() { mixer.update(); }
+    void takeTime()
+    {
+        timers.update();
+        tweens.update();
+        mixer.update();
+    }
 };
 
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
@@ -177,6 +188,7 @@ void Application::activate()
 {
     if (std::exchange(_isActive, true))
         return;
+    _services->tweens.resume();
     send(ApplicationEvent::ACTIVATE);
 }
 
@@ -187,6 +199,7 @@ void Application::deactivate()
     if (Renderer::exists())
         Renderer::current()._touches->cancelAll();
     send(ApplicationEvent::DEACTIVATE);
+    _services->tweens.pause();
 }
 
 void Application::takeDeviceEvents()
