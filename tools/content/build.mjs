@@ -123,6 +123,7 @@ export async function build({ out, content, jobs = os.cpus().length, log = () =>
     const began = Date.now(), mistakes = [], record = path.join(out, '.made.json');
     const made = fs.existsSync(record) ? JSON.parse(fs.readFileSync(record, 'utf8')) : {};
     let saved = 0;
+    fileHashes.clear();
     const save = () => {
         fs.writeFileSync(`${record}.new`, JSON.stringify(made));
         fs.renameSync(`${record}.new`, record);

@@ -50,19 +50,22 @@ function libraryStep(sounds) {
     };
 }
 
-/// At which volume each effect plays, and whether only once at a time. The takes of a sound are one effect.
-function catalogue(files) {
-    const [table, makers, mistakes] = [{}, new Map(), []];
-    for (const file of files) {
-        const { kind, makes, volume, once } = headOf(file);
-        for (const name of makes) {
+/// Two scores that make the same sound are a mistake.
+function checkNames(files) {
+    const [makers, mistakes] = [new Map(), []];
+    for (const file of files)
+        for (const name of headOf(file).makes) {
             if (makers.has(name)) mistakes.push(new Mistake(file, 0, `"${name}" is made by ${makers.get(name)}, too; give it another name`));
             makers.set(name, path.basename(file));
-            if (kind !== 'music') table[name.replace(/~\d+$/, '')] = { volume, synch: once };
         }
-    }
     if (mistakes.length) throw new AggregateError(mistakes);
-    return table;
+}
+
+/// At which volume each effect plays, and whether only once at a time. The takes of a sound are one effect.
+function catalogue(files) {
+    const effects = files.map(headOf).filter(({ kind }) => kind !== 'music');
+    return Object.fromEntries(effects.flatMap(({ makes, volume, once }) =>
+        makes.map(name => [name.replace(/~\d+$/, ''), { volume, synch: once }])));
 }
 
 function catalogueStep(files) {
@@ -76,9 +79,11 @@ function catalogueStep(files) {
 }
 
 export function steps(content) {
-    const files = scoresIn(content), scores = files.map(scoreStep);
+    const files = scoresIn(content);
+    checkNames(files);
+    const scores = files.map(scoreStep);
     const sounds = scores.flatMap(step => step.targets).filter(target => target.startsWith('parts/'));
-    return files.length ? [...scores, libraryStep(sounds), catalogueStep(files)] : [];
+    return [...scores, ...(sounds.length ? [libraryStep(sounds), catalogueStep(files)] : [])];
 }
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {

@@ -35,7 +35,8 @@ export function readJson(file) {
             one();
             if (is(end)) return;
             if (!is(',')) fail(`"," or "${end}" is missing before ${seen()}; add it`);
-            if (is(end)) fail(`a "," stands before "${end}"; remove it`, at - 1);
+            const comma = at - 1;
+            if (is(end)) fail(`a "," stands before "${end}"; remove it`, comma);
         }
     };
     const record = () => {

@@ -93,15 +93,18 @@ export function readScore(file) {
     const readBars = (line, number) => {
         const [title, ...bars] = line.split('|');
         const name = title.replace('*', '').trim();
-        if (name !== 'chords' && !score.parts[name]) fail(`there is no part "${name}"; write a line "part ${name} …" above`);
+        if (name !== 'chords' && !(name in score.parts)) fail(`there is no part "${name}"; write a line "part ${name} …" above`);
         if (bars.at(-1).trim()) fail('the last bar is not closed; end the line with "|"');
         section ??= score.sections.all = {};
         section[name] ??= { name, line: number, repeats: title.includes('*'), bars: [] };
-        section[name].bars.push(...bars.slice(0, -1).map(barOf));
+        section[name].bars.push(...bars.slice(0, -1).map(bar => ({ words: barOf(bar), line: number })));
     };
     const readWord = ([word, ...rest]) => {
         if (word === 'section') section = score.sections[rest[0]] = {};
-        else if (word === 'part') score.parts[rest[0]] = partOf(rest);
+        else if (word === 'part') {
+            score.parts[rest[0]] = null; // known, even if the rest of the line is wrong
+            score.parts[rest[0]] = partOf(rest);
+        }
         else if (word === 'kind') score.kind = rest[0] in LOUDNESS ? rest[0] : fail(`there is no kind "${rest[0]}"; choose one of: ${Object.keys(LOUDNESS).join(' ')}`);
         else if (word === 'room') score.room = rest.map(value => numberOf(value, word));
         else if (word === 'play' || word === 'makes') score[word] = rest;
@@ -113,6 +116,7 @@ export function readScore(file) {
         const line = text.replace(/(^|\s)#.*/, '').trim();
         if (line) mistakes.at(index + 1, () => (line.includes('|') ? readBars(line, index + 1) : readWord(line.split(/\s+/))));
     });
+    mistakes.end();
     mistakes.at(0, () => score.bar || score.tempo || fail('the speed is missing; add a line "tempo 90" or "bar 300"'));
     mistakes.at(0, () => Object.keys(score.sections).length || fail('there are no notes; add a line "PART | a4 b4 |"'));
     for (const title of score.play ?? [])
@@ -137,11 +141,14 @@ export function notesOf(score, variant, random) {
     for (const title of own in score.sections ? [own] : (score.play ?? Object.keys(score.sections))) {
         const { chords: changes, ...rows } = score.sections[title];
         const bars = Math.max(...Object.values(rows).map(row => row.bars.length));
-        const each = (row, put) => mistakes.at(row.line, () => {
-            if (row.repeats ? bars % row.bars.length : bars !== row.bars.length)
-                fail(`"${row.name}" has ${row.bars.length} bars, but the section has ${bars}`);
-            for (let i = 0; i < bars; i++) lay(row.bars[i % row.bars.length], now + i * bar, bar, put);
-        });
+        const each = ({ name, line, repeats, bars: written }, put) => {
+            if (repeats ? bars % written.length : bars !== written.length)
+                return mistakes.at(line, () => fail(`"${name}" has ${written.length} bars, but the section has ${bars}; make them equal`));
+            for (let i = 0; i < bars; i++) {
+                const { words, line } = written[i % written.length];
+                mistakes.at(line, () => lay(words, now + i * bar, bar, put));
+            }
+        };
         const chords = [];
         if (changes) each(changes, (word, start) => word === '-' || chords.push({ ...chordOf(word), start }));
         const pitchAt = (word, start, part) => {

@@ -1,0 +1,87 @@
+import assert from 'node:assert/strict';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { after, beforeEach, test } from 'node:test';
+import { build } from './build.mjs';
+
+const home = fs.mkdtempSync(path.join(os.tmpdir(), 'content-'));
+const [content, out] = ['content', 'out'].map(name => path.join(home, name));
+after(() => fs.rmSync(home, { recursive: true }));
+beforeEach(() => fs.rmSync(content, { recursive: true, force: true }));
+
+function write(files) {
+    for (const [name, text] of Object.entries(files)) {
+        fs.mkdirSync(path.dirname(path.join(content, name)), { recursive: true });
+        fs.writeFileSync(path.join(content, name), text);
+    }
+}
+const made = target => path.join(out, target);
+const texts = files => {
+    const languages = ['es', 'de', 'fr', 'nl', 'it', 'pt', 'tr', 'el', 'sv', 'nb'].map(id => [`texts/${id}.tsv`, 'key\ttext\tsame\n']);
+    return { ...Object.fromEntries(languages), ...files };
+};
+
+test('every mistake is one line with its place and what to do', async () => {
+    write({
+        ...texts({ 'texts/en.tsv': 'key\ttext\tnote\n' }),
+        'tables/A.json': '{\n  "lives": 5,\n  "coins": x\n}',
+        'tables/B.json': '{"a": 1,\n "a": 2}',
+        'tables/C.json': '[1, 2\n 3]',
+        'tables/D.json': '{"a": "never closed\n}',
+        'tables/E.json': '{"a": [1, 2,\n]}',
+        'tables/F.json': '{}',
+        'tables/more.json': '{"F": 1}',
+        'layout/Map.json': '{\n "title": {"like": "Styles.big"},\n "a": {"like": "Map.b"},\n "b": {"like": "Map.a"}}',
+    });
+    assert.deepEqual((await build({ out, content })).sort(), [
+        'content/layout/Map.json:2: there is no record "Styles.big" to be like; write FILE.NAME of one in content/layout',
+        'content/layout/Map.json:3: "Map.b" is like this record itself; give one of them its own values',
+        'content/tables/A.json:3: "x" is no value; texts stand in quotes, numbers are written like 0.5 (column 12)',
+        'content/tables/B.json:2: "a" stands twice in this record; remove one of them (column 2)',
+        'content/tables/C.json:2: "," or "]" is missing before "3]"; add it (column 2)',
+        'content/tables/D.json:1: a text has no end; close it with " (column 7)',
+        'content/tables/E.json:1: a "," stands before "]"; remove it (column 12)',
+        'content/tables/more.json: the table F also comes from F.json; remove one of them',
+    ]);
+    assert.ok(!fs.existsSync(made('assets/mobileData.bin')));
+});
+
+test('a translation must have the keys and markers of the English text', async () => {
+    const english = 'key\ttext\tnote\nplay\tPlay %0\tbutton\nok\tOK\tbutton\nhint\t|C a tile.%nThen %0.\t\n';
+    const right = 'key\ttext\tsame\nplay\tJ %0\nok\tOK\tyes\nhint\t%0%n|C\n';
+    const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
+    write({ ...all, 'texts/en.tsv': english, 'tables/T.json': '1' });
+    assert.deepEqual(await build({ out, content }), []);
+    const { LOCALES } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
+    assert.deepEqual(LOCALES.map(({ id }) => id).join(' '), 'en es de fr nl it pt tr el sv nb');
+    assert.deepEqual(LOCALES[2].keys, { play: 'J %0', ok: 'OK', hint: '%0%n|C' });
+
+    write({
+        'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\nhint\t|c %0%n\nok\tOK\n',
+        'texts/fr.tsv': 'key\ttext\tsame\nplay\tJ %0\nhint\t%0%n|C\nold\tVieux\n',
+        'texts/it.tsv': 'key\ttext\tsame\nplay\tG %0\nok\t\nhint\t%0%n|C\nplay\tG %0\n',
+    });
+    fs.rmSync(path.join(content, 'texts/nb.tsv'));
+    assert.deepEqual((await build({ out, content })).sort(), [
+        'content/texts/de.tsv:2: "play" has the markers "", but in English "%0"; use the same ones',
+        'content/texts/de.tsv:3: "hint" has the markers "%0 %n |c", but in English "%0 %n |C"; use the same ones',
+        'content/texts/de.tsv:4: "ok" is the English text; translate it, or write "yes" in the third column if it is meant',
+        'content/texts/fr.tsv:3: "ok" is missing; add it here. In English: "OK"',
+        'content/texts/fr.tsv:4: en.tsv has no "old"; correct the name, or add it there and in all languages',
+        'content/texts/it.tsv:3: "ok" has no text; write it behind a tab',
+        'content/texts/it.tsv:5: "play" stands on line 2, too; remove one of them',
+        'content/texts/nb.tsv: this language is missing; begin it with a copy of en.tsv',
+    ]);
+});
+
+test('layouts may name colours and take over styles', async () => {
+    write({
+        'layout/Styles.json': '{"title": {"size": 50, "color": "#4B2147", "offsets": {"x": 1}}, "big": {"like": "Styles.title", "size": 66}}',
+        'layout/Map.json': '{"txtTitle": {"like": "Styles.big", "color": 0, "x": 5}}',
+    });
+    assert.deepEqual(await build({ out, content }), []);
+    const { LAYOUT } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
+    assert.deepEqual(LAYOUT.Map.txtTitle, { size: 66, color: 0, offsets: { x: 1 }, x: 5 });
+    assert.equal(LAYOUT.Styles.title.color, 0x4b2147);
+});
