@@ -1,5 +1,6 @@
 #include "app/Application.h"
 
+#include "base/Static.h"
 #include "display/Painter.h"
 #include "display/Stage.h"
 #include "files/Files.h"
@@ -53,6 +54,7 @@ struct DeviceKeyboard : Keyboard {
 
 /// In the order in which they need each other.
 struct Application::Services {
+    ProgramRun run;
     Clock clock;
     Random random;
     Files files;

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "codec/Value.h"
+
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <string>
+#include <tuple>
+#include <type_traits>
+#include <vector>
+
+/// Names a member of a record as it is called in game data, stored files and the server's answers. Each record has one
+/// table of its fields, which serves for reading, writing and copying:
+///
+///     struct TaskVO {
+///         std::string type;
+///         int amount = 0;
+///         static constexpr auto fields()
+///         {
+///             return std::tuple{field("type", &TaskVO::type), field("amount", &TaskVO::amount)};
+///         }
+///     };
+template <class Record, class T>
+struct Field {
+    std::string_view name;
+    T Record::*member;
+};
+
+template <class Record, class T>
+constexpr Field<Record, T> field(std::string_view name, T Record::*member)
+{
+    return {name, member};
+}
+
+template <class T>
+concept HasFields = requires
+{
+    T::fields();
+};
+
+template <HasFields T>
+void readFields(T& record, const Value& source);
+template <HasFields T>
+Value writeFields(const T& record);
+
+/// A value as a member of this type holds it. A whole number loses its fraction; none is 0, not-a-number, false or "".
+template <class T>
+T fromValue(const Value& value)
+{
+    if constexpr (std::is_same_v<T, Value>)
+        return value;
+    else if constexpr (std::is_same_v<T, bool>)
+        return static_cast<bool>(value);
+    else if constexpr (std::is_integral_v<T>)
+        return static_cast<T>(value.whole());
+    else if constexpr (std::is_floating_point_v<T>)
+        return value.isNone() ? std::numeric_limits<T>::quiet_NaN() : static_cast<T>(value.number());
+    else if constexpr (std::is_same_v<T, std::string>)
+        return value.text();
+    else if constexpr (HasFields<T>) {
+        T record;
+        readFields(record, value);
+        return record;
+    } else if constexpr (requires {
+                             typename T::value_type;
+                             std::declval<T>().has_value();
+                         }) // std::optional
+        return value.isNone() ? T() : T(fromValue<typename T::value_type>(value));
+    else { // a list
+        T list;
+        for (const Value& item : value.items())
+            list.push_back(fromValue<typename T::value_type>(item));
+        return list;
+    }
+}
+
+template <class T>
+Value toValue(const T& member)
+{
+    if constexpr (HasFields<T>)
+        return writeFields(member);
+    else if constexpr (std::is_constructible_v<Value, const T&>)
+        return Value(member);
+    else if constexpr (requires { member.has_value(); })
+        return member ? toValue(*member) : Value();
+    else {
+        Value list = Value::list();
+        for (const auto& item : member)
+            list.add(toValue<typename T::value_type>(item));
+        return list;
+    }
+}
+
+/// Takes over every member of the source that the record declares; all others are passed over.
+template <HasFields T>
+void readFields(T& record, const Value& source)
+{
+    const auto read = [&]<class Member>(std::string_view name, Member& member) {
+        if (source.has(name))
+            member = fromValue<Member>(source[name]);
+    };
+    std::apply([&](const auto&... fields) { (read(fields.name, record.*fields.member), ...); }, T::fields());
+}
+
+/// A new record with every declared member, in the order of the table.
+template <HasFields T>
+Value writeFields(const T& record)
+{
+    Value value = Value::record();
+    std::apply([&](const auto&... fields) { (value.set(fields.name, toValue(record.*fields.member)), ...); },
+               T::fields());
+    return value;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "utils/Fields.h"
+
+#include <any>
+
+/// What a panel or a screen is opened with: a record of its own type, or data from outside that becomes one by the
+/// record's table of fields. A panel reads it as `initObj.as<LevelStartInit>()`.
+class InitObject {
+public:
+    InitObject() = default;
+    template <class T>
+    requires(!std::is_same_v<T, InitObject>) InitObject(T record) : _content(std::move(record)) {}
+
+    bool isNone() const { return !_content.has_value(); }
+
+    /// The record as it was given; a fresh one when there is none, or one of another type.
+    template <class T>
+    T as() const
+    {
+        if (const T* record = std::any_cast<T>(&_content))
+            return *record;
+        if constexpr (HasFields<T>)
+            if (const Value* data = std::any_cast<Value>(&_content))
+                return fromValue<T>(*data);
+        return {};
+    }
+
+private:
+    std::any _content;
+};

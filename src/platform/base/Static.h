@@ -1,0 +1,71 @@
+#pragma once
+
+#include "base/Current.h"
+
+#include <utility>
+#include <vector>
+
+/// One run of the program. What a class's own values were changed to is forgotten at its end, so that the next run in
+/// the same process, such as the next test, begins as the first one did.
+class ProgramRun : public Current<ProgramRun> {
+public:
+    ProgramRun() = default;
+    ~ProgramRun()
+    {
+        for (auto i = _undo.rbegin(); i != _undo.rend(); ++i)
+            (*i)->undo();
+    }
+
+    struct Change {
+        virtual void undo() = 0;
+
+    protected:
+        ~Change() = default;
+    };
+    void remember(Change& change) { _undo.push_back(&change); }
+
+private:
+    std::vector<Change*> _undo;
+};
+
+/// A value that belongs to a class and that everyone may read and set by its name, for the length of a run:
+///
+///     struct AlignUtil {
+///         inline static Static<double> STAGE_WIDTH{760};
+///     };
+///     AlignUtil::STAGE_WIDTH = 768;
+template <class T>
+class Static final : ProgramRun::Change {
+public:
+    Static() = default;
+    explicit Static(T first) : _first(first), _value(std::move(first)) {}
+    Static(const Static&) = delete;
+
+    operator const T&() const { return _value; }
+    const T& operator*() const { return _value; }
+    const T* operator->() const { return &_value; }
+
+    Static& operator=(T value)
+    {
+        change() = std::move(value);
+        return *this;
+    }
+    /// The value itself, to change a part of it.
+    T& change()
+    {
+        if (!std::exchange(_isChanged, true))
+            ProgramRun::current().remember(*this);
+        return _value;
+    }
+
+private:
+    const T _first{};
+    T _value{};
+    bool _isChanged = false;
+
+    void undo() override
+    {
+        _value = _first;
+        _isChanged = false;
+    }
+};
