@@ -13,20 +13,21 @@ namespace {
 /// A scale that was another one this short a time ago, in seconds, is on its way to the next.
 constexpr double STILL_MOVING = 0.1;
 
-void addPiece(std::vector<Vertex>& corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
+void setPiece(Vertex* corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
 {
     const auto left = static_cast<float>(place.x), right = static_cast<float>(place.right());
     const auto top = static_cast<float>(place.y), bottom = static_cast<float>(place.bottom());
-    corners.push_back({left, top, picture.u, picture.v, color});
-    corners.push_back({right, top, picture.u2, picture.v, color});
-    corners.push_back({left, bottom, picture.u, picture.v2, color});
-    corners.push_back({right, bottom, picture.u2, picture.v2, color});
+    corners[0] = {left, top, picture.u, picture.v, color};
+    corners[1] = {right, top, picture.u2, picture.v, color};
+    corners[2] = {left, bottom, picture.u, picture.v2, color};
+    corners[3] = {right, bottom, picture.u2, picture.v2, color};
 }
 
 void addPlain(std::vector<Vertex>& corners, const Rect& place, uint32_t color)
 {
     constexpr float PLAIN = Vertex::PLAIN;
-    addPiece(corners, place, {.u = PLAIN, .v = PLAIN, .u2 = PLAIN, .v2 = PLAIN}, color);
+    corners.resize(corners.size() + 4);
+    setPiece(&corners.back() - 3, place, {.u = PLAIN, .v = PLAIN, .u2 = PLAIN, .v2 = PLAIN}, color);
 }
 
 /// Whole steps keep the number of different looks small.
@@ -233,7 +234,9 @@ void TextField::drawLetters(Painter& painter, const Resolution& resolution, cons
     const double baseline = (TextLayout::LINE_HEIGHT + _letters->capHeight()) / 2 * _fittedSize;
 
     thread_local std::vector<Vertex> corners;
-    corners.clear();
+    if (corners.size() < 4 * _layout.letters().size())
+        corners.resize(4 * _layout.letters().size());
+    size_t count = 0;
     const Texture* texture = nullptr;
     for (size_t i = 0; i < _layout.lines().size(); ++i) {
         const Point place = linePlace(i);
@@ -255,21 +258,22 @@ void TextField::drawLetters(Painter& painter, const Resolution& resolution, cons
                 continue;
             if (texture != picture.texture.get()) {
                 if (texture)
-                    painter.pieces(texture, corners);
-                corners.clear();
+                    painter.pieces(texture, {corners.data(), count});
+                count = 0;
                 texture = picture.texture.get();
                 if (std::find(_shown.begin(), _shown.end(), texture) == _shown.end())
                     _shown.push_back(picture.texture);
             }
             const double unit = stretch / scale;
-            addPiece(corners,
+            setPiece(&corners[count],
                      {left / scale + picture.left * unit, top / scale + picture.top * unit, picture.width * unit,
                       picture.height * unit},
                      picture, color);
+            count += 4;
         }
     }
     if (texture)
-        painter.pieces(texture, corners);
+        painter.pieces(texture, {corners.data(), count});
 }
 
 void TextField::drawLines(Painter& painter, double pixel) const

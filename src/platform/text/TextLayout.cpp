@@ -10,11 +10,6 @@ namespace {
 constexpr double TOLERANCE = 1e-4;
 constexpr double SIZE_STEP = 0.5; // so that a text that changes does not ask for letters of ever new sizes
 
-bool isOneOf(char32_t c, std::u32string_view set)
-{
-    return set.find(c) != set.npos;
-}
-
 bool isSpace(char32_t c)
 {
     return c == ' ' || c == 0x3000 || (c >= 0x2000 && c <= 0x200a && c != 0x2007);
@@ -30,12 +25,14 @@ bool canBreakBetween(char32_t left, char32_t right)
 {
     if (isSpace(left))
         return true;
-    if (isOneOf(right, U" !,.:;?)]}%»”’、。，．・：；？！）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ") ||
-        isOneOf(left, U"([{«“‘（「『【〈《"))
+    const bool isHyphen = left == '-' || (left >= 0x2010 && left <= 0x2014);
+    if (!isHyphen && !isIdeograph(left) && !isIdeograph(right))
         return false;
-    if (isOneOf(left, U"-‐–—"))
-        return !(right >= '0' && right <= '9');
-    return isIdeograph(left) || isIdeograph(right);
+    constexpr std::u32string_view CLOSING =
+        U" !,.:;?)]}%»”’、。，．・：；？！）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ";
+    constexpr std::u32string_view OPENING = U"([{«“‘（「『【〈《";
+    const bool isNumber = isHyphen && right >= '0' && right <= '9';
+    return !isNumber && CLOSING.find(right) == CLOSING.npos && OPENING.find(left) == OPENING.npos;
 }
 
 } // namespace
@@ -112,8 +109,7 @@ float TextLayout::width() const
 bool TextLayout::fits(double size, double width, double height, bool wraps)
 {
     wrap(wraps ? static_cast<float>(width / size) : ENDLESS, false);
-    // The first and last line may lose the air above and below their letters.
-    const double needed = static_cast<double>(_lines.size() - 1) * LINE_HEIGHT + 1;
+    const double needed = _lines.size() == 1 ? 1 : this->height(); // one line does without the air around its letters
     return this->width() * size <= width + TOLERANCE && needed * size <= height + TOLERANCE;
 }
 

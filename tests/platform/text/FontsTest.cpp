@@ -1,0 +1,99 @@
+#include "platform/text/TextTest.h"
+#include "text/Utf8.h"
+
+#include <fstream>
+
+namespace {
+
+std::vector<Letter> shape(Fonts& fonts, const char* font, std::u32string_view text)
+{
+    std::vector<Letter> letters;
+    fonts.find(font)->shape(text, true, letters);
+    return letters;
+}
+
+TEST_F(TextTest, each_character_comes_from_the_first_font_that_has_it)
+{
+    const auto letters = shape(fonts, "Plain", U"aşЖ");
+    ASSERT_EQ(letters.size(), 3u);
+    EXPECT_NE(letters[0].face, letters[1].face);
+    EXPECT_NE(letters[1].face, letters[2].face) << "from the device";
+    for (const Letter& letter : letters)
+        EXPECT_GT(letter.glyph, 0u);
+}
+
+TEST_F(TextTest, hebrew_is_written_from_right_to_left)
+{
+    const auto letters = shape(fonts, "Plain", U"אב גד");
+    ASSERT_EQ(letters.size(), 5u);
+    EXPECT_EQ(letters.front().character, U'ד');
+    EXPECT_EQ(letters.back().character, U'א');
+}
+
+TEST_F(TextTest, a_table_names_the_families)
+{
+    const std::string table = "build/fonts-test.json";
+    const auto root = std::filesystem::absolute(FILES + "baloo-2/files/baloo-2-latin-800-normal.woff").string();
+    std::ofstream(table) << R"({"families": {"Display": [")" << root << R"("], "Broken": ["no.ttf"]},)"
+                         << R"("names": {"Merge Pro Bold": "Display"}})";
+    EXPECT_NE(fonts.load(table).find("no.ttf"), std::string::npos);
+    EXPECT_EQ(fonts.find("Merge Pro Bold"), fonts.find("Display"));
+    EXPECT_NE(fonts.find("Merge Pro Bold"), fonts.find("Plain"));
+    EXPECT_FALSE(shape(fonts, "unknown", U"a").empty()) << "the device's letters";
+    EXPECT_NE(fonts.load("build/missing.json"), "");
+    std::filesystem::remove(table);
+}
+
+TEST_F(TextTest, a_damaged_font_file_is_an_error)
+{
+    std::ifstream file(FILES + "baloo-2/files/baloo-2-latin-800-normal.woff", std::ios::binary);
+    const std::string whole((std::istreambuf_iterator<char>(file)), {});
+    const std::string path = "build/damaged.woff";
+    for (const size_t length : {0ul, 10ul, 100ul, whole.size() / 2}) {
+        std::ofstream(path, std::ios::binary) << whole.substr(0, length);
+        EXPECT_NE(fonts.addFamily("Damaged", {path}), "") << length;
+    }
+    std::filesystem::remove(path);
+}
+
+TEST_F(TextTest, a_bitmap_font_shows_its_picture)
+{
+    std::vector<uint8_t> green(16 * 16 * 4);
+    for (size_t i = 0; i < green.size(); ++i)
+        green[i] = i % 4 == 1 || i % 4 == 3 ? 255 : 0;
+    const Ref<Texture> picture = Texture::fromPixels({16, 16, green});
+    const char* description = R"(<font size="10" capHeight="10">
+        <letter char="A" x="0" y="0" width="10" height="10" left="0" top="-10" advance="12"/>
+        <letter char=" " advance="5"/><pair left="A" right="A" by="-2"/></font>)";
+    EXPECT_EQ(fonts.addBitmapFont("Green", description, picture), "");
+    const Ref<TextField> field = write(64, 64, "AA", 20);
+    field->setFont("Green");
+    field->setColor(0xffffff);
+    field->setEffects({TextEffect::outline(0xff0000, 4)});
+    show();
+    EXPECT_EQ(field->textBounds().width, 44);
+    EXPECT_EQ(at(20, 32), 0x00ff00u);
+    EXPECT_EQ(ink(), (Rect{10, 22, 40, 20}));
+
+    EXPECT_NE(
+        fonts.addBitmapFont("Bad", R"(<font size="10"><letter char="A" x="9" width="10" height="1"/></font>)", picture),
+        "");
+    EXPECT_NE(fonts.addBitmapFont("Bad", "<font", picture), "");
+    EXPECT_FALSE(fonts.hasBitmapFont("Bad"));
+}
+
+TEST(Utf8, reads_all_characters_and_marks_broken_ones)
+{
+    std::u32string characters;
+    for (const std::u32string text : {U"aé€😀", U""}) {
+        decodeUtf8(encodeUtf8(text), characters);
+        EXPECT_EQ(characters, text);
+    }
+    for (const char* broken : {"\xff", "\xc3", "\xe2\x82", "\xc0\x80", "\xed\xa0\x80", "\xf4\x90\x80\x80"}) {
+        decodeUtf8(std::string(broken) + "a", characters);
+        EXPECT_EQ(characters.front(), U'\ufffd');
+        EXPECT_EQ(characters.back(), U'a');
+    }
+}
+
+} // namespace

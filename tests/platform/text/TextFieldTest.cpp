@@ -1,0 +1,143 @@
+#include "display/Container.h"
+#include "platform/text/TextTest.h"
+
+namespace {
+
+TEST_F(TextTest, letters_lie_where_the_text_is_aligned)
+{
+    const Ref<TextField> field = write(64, 64, "H", 20);
+    EXPECT_TRUE(show());
+    const Rect middle = ink();
+    EXPECT_NEAR(middle.center().x, 32, 1);
+    EXPECT_NEAR(middle.center().y, 32, 1) << "capitals are centred, whatever hangs below the line";
+    EXPECT_NEAR(middle.height, 20 * 0.705, 1.5);
+
+    field->setAlign(TextField::Align::LEFT);
+    field->setVerticalAlign(TextField::VerticalAlign::BOTTOM);
+    show();
+    EXPECT_LT(ink().x, 4);
+    EXPECT_GT(ink().y, middle.y + 10);
+}
+
+TEST_F(TextTest, a_text_shrinks_until_it_fits)
+{
+    struct Case {
+        const char* text;
+        double width, height;
+        bool wraps;
+        size_t lines;
+    };
+    for (const Case& c :
+         {Case{"Short", 200, 40, true, 1}, Case{"Quite a few words for one line", 120, 60, true, 3},
+          Case{"Donaudampfschifffahrtsgesellschaft ahoi", 150, 100, true, 2},
+          Case{"Quite a few words for one line", 120, 60, false, 1}, Case{"a\nb\nc", 100, 50, true, 3}}) {
+        const Ref<TextField> field = write(c.width, c.height, c.text, 30);
+        field->setWraps(c.wraps);
+        const Rect text = field->textBounds();
+        EXPECT_LE(text.width, c.width + 0.01) << c.text;
+        EXPECT_LE(text.height, c.height + 0.2 * field->fittedSize() + 0.01) << c.text;
+        EXPECT_NEAR(text.height, c.lines * TextLayout::LINE_HEIGHT * field->fittedSize(), 0.01) << c.text;
+        EXPECT_GT(field->fittedSize(), 5) << c.text;
+    }
+    EXPECT_EQ(write(200, 40, "Short", 30)->fittedSize(), 30);
+}
+
+TEST_F(TextTest, a_box_grows_with_its_text)
+{
+    const Ref<TextField> field = write(100, 5, "several words that need lines", 20);
+    field->setAutoSize(TextField::AutoSize::HEIGHT);
+    EXPECT_EQ(field->width(), 100);
+    EXPECT_EQ(field->height(), field->textBounds().height);
+    const double lines = field->height() / (20 * TextLayout::LINE_HEIGHT);
+    EXPECT_GE(lines, 3);
+
+    field->setAutoSize(TextField::AutoSize::BOTH);
+    EXPECT_EQ(field->height(), 20 * TextLayout::LINE_HEIGHT);
+    const double width = field->width();
+    EXPECT_GT(width, 200);
+    field->setText("several words that need lines, and more");
+    EXPECT_GT(field->width(), width);
+}
+
+TEST_F(TextTest, a_written_size_is_the_size_of_the_box)
+{
+    const Ref<TextField> field = write(100, 40, "text", 20);
+    field->setScaleX(-2);
+    EXPECT_EQ(field->width(), 200);
+    field->setWidth(300);
+    EXPECT_EQ(field->width(), 300);
+    EXPECT_EQ(field->scaleX(), -2) << "a mirrored one stays mirrored";
+    EXPECT_EQ(field->height(), 40);
+    field->setWidth(std::nan(""));
+    EXPECT_EQ(field->width(), 300);
+}
+
+TEST_F(TextTest, kerning_moves_pairs_together)
+{
+    const Ref<TextField> field = write(0, 0, "AVAVAV", 40);
+    field->setAutoSize(TextField::AutoSize::BOTH);
+    const double kerned = field->width();
+    field->setKerning(false);
+    EXPECT_GT(field->width(), kerned + 8);
+}
+
+TEST_F(TextTest, effects_lie_below_the_letters)
+{
+    const Ref<TextField> field = write(64, 64, "I", 40);
+    show();
+    const Rect letter = ink();
+    field->setEffects({TextEffect::outline(0xff0000, 4), TextEffect::shadow(10, 0, 0x0000ff, 1, 0)});
+    show();
+    const int y = static_cast<int>(letter.center().y), x = static_cast<int>(letter.center().x);
+    EXPECT_EQ(at(x, y), 0x000000u);
+    EXPECT_EQ(at(static_cast<int>(letter.x) - 2, y), 0xff0000u);
+    EXPECT_EQ(at(static_cast<int>(letter.right()) + 6, y), 0x0000ffu);
+    EXPECT_EQ(at(static_cast<int>(letter.x) - 6, y), 0xffffffu);
+}
+
+TEST_F(TextTest, a_text_that_grows_asks_for_few_sizes_and_is_sharp_at_its_end)
+{
+    const Ref<Container> panel = stage->addChild(make<Container>());
+    const Ref<TextField> field = write(40, 30, "ab", 20);
+    panel->addChild(field);
+    show();
+    const Pixels still = shown;
+    for (int frame = 1; frame <= 60; ++frame) {
+        clock.advance(1 / 60.0);
+        stage->send(FrameEvent::FRAME);
+        panel->setScale(1 + 0.01 * (30 - std::abs(30 - frame)));
+        show();
+    }
+    for (int frame = 0; frame < 10; ++frame) {
+        clock.advance(1 / 60.0);
+        stage->send(FrameEvent::FRAME);
+        show();
+    }
+    EXPECT_EQ(shown.rgba, still.rgba);
+    EXPECT_FALSE(show()) << "at rest again";
+}
+
+TEST_F(TextTest, texts_stay_right_when_the_pages_of_letters_are_full)
+{
+    const Ref<TextField> field = write(64, 64, "ag", 30);
+    show();
+    const Pixels before = shown;
+    const Ref<TextField> other = write(64, 64, "", 30);
+    other->setShrinks(false);
+    for (int size = 60; size < 200; size += 2) {
+        other->setSize(size);
+        other->setText("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+        show();
+    }
+    EXPECT_LE(fonts.atlas().pageCount(), GlyphAtlas::MOST_PAGES);
+    other->removeFromParent();
+    show();
+    EXPECT_EQ(shown.rgba, before.rgba);
+    field->setColor(0x010101);
+    show();
+    field->setColor(0);
+    show();
+    EXPECT_EQ(shown.rgba, before.rgba);
+}
+
+} // namespace

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/display/Canvas.h"
+#include "text/Fonts.h"
+#include "text/TextField.h"
+#include "time/Clock.h"
+
+/// The game's fonts, and a canvas on which texts can be seen.
+class TextTest : public Canvas {
+protected:
+    static inline const std::string FILES = "node_modules/@fontsource/";
+
+    Clock clock{Clock::Kind::HELD};
+    Fonts fonts;
+
+    TextTest()
+    {
+        const std::string nunito = FILES + "nunito/files/nunito-";
+        EXPECT_EQ(fonts.addFamily("Plain", {nunito + "latin-800-normal.woff", nunito + "latin-ext-800-normal.woff"}),
+                  "");
+        stage->setColor(0xffffff);
+    }
+
+    Ref<TextField> write(double width, double height, const char* text, double size)
+    {
+        const Ref<TextField> field = stage->addChild(make<TextField>(width, height, text));
+        field->setFont("Plain");
+        field->setSize(size);
+        return field;
+    }
+
+    /// Around all pixels that are not the background.
+    Rect ink() const
+    {
+        int left = shown.width, top = shown.height, right = 0, bottom = 0;
+        for (int y = 0; y < shown.height; ++y)
+            for (int x = 0; x < shown.width; ++x)
+                if (at(x, y) != 0xffffff) {
+                    left = std::min(left, x), right = std::max(right, x + 1);
+                    top = std::min(top, y), bottom = std::max(bottom, y + 1);
+                }
+        return {double(left), double(top), double(right - left), double(bottom - top)};
+    }
+};
