@@ -52,7 +52,7 @@ std::string encodeUtf8(std::u32string_view characters)
             continue;
         }
         const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-        text += static_cast<char>((0xf00 >> more & 0xff) | c >> 6 * more);
+        text += static_cast<char>((0xff00 >> (more + 1) & 0xff) | c >> 6 * more);
         for (int i = more; i-- > 0;)
             text += static_cast<char>(0x80 | (c >> 6 * i & 0x3f));
     }

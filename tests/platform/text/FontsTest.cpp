@@ -71,7 +71,7 @@ TEST_F(TextTest, a_bitmap_font_shows_its_picture)
     field->setColor(0xffffff);
     field->setEffects({TextEffect::outline(0xff0000, 4)});
     show();
-    EXPECT_EQ(field->textBounds().width, 44);
+    EXPECT_NEAR(field->textBounds().width, 44, 1e-4);
     EXPECT_EQ(at(20, 32), 0x00ff00u);
     EXPECT_EQ(ink(), (Rect{10, 22, 40, 20}));
 

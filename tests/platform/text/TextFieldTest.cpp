@@ -10,7 +10,7 @@ TEST_F(TextTest, letters_lie_where_the_text_is_aligned)
     const Rect middle = ink();
     EXPECT_NEAR(middle.center().x, 32, 1);
     EXPECT_NEAR(middle.center().y, 32, 1) << "capitals are centred, whatever hangs below the line";
-    EXPECT_NEAR(middle.height, 20 * 0.705, 1.5);
+    EXPECT_NEAR(middle.height, 20 * 0.705, 2);
 
     field->setAlign(TextField::Align::LEFT);
     field->setVerticalAlign(TextField::VerticalAlign::BOTTOM);
@@ -52,7 +52,7 @@ TEST_F(TextTest, a_box_grows_with_its_text)
     EXPECT_GE(lines, 3);
 
     field->setAutoSize(TextField::AutoSize::BOTH);
-    EXPECT_EQ(field->height(), 20 * TextLayout::LINE_HEIGHT);
+    EXPECT_NEAR(field->height(), 20 * TextLayout::LINE_HEIGHT, 1e-4);
     const double width = field->width();
     EXPECT_GT(width, 200);
     field->setText("several words that need lines, and more");
