@@ -2,7 +2,10 @@
 
 #include "display/Painter.h"
 #include "display/Stage.h"
+#include "display/Texture.h"
+#include "gpu/Gpu.h"
 
+Container::Container() = default;
 Container::~Container()
 {
     for (const auto& child : _children)
@@ -146,6 +149,14 @@ DisplayObject* Container::hitTest(Point local)
 
 void Container::draw(Painter& painter)
 {
+    if (_isFlattened)
+        drawFlat(painter);
+    else
+        drawChildren(painter);
+}
+
+void Container::drawChildren(Painter& painter)
+{
     if (_clip && !painter.beginClip(*_clip))
         return;
     for (const auto& child : _children)
@@ -154,15 +165,29 @@ void Container::draw(Painter& painter)
         painter.endClip();
 }
 
+void Container::drawFlat(Painter& painter)
+{
+    const unsigned context = Gpu::current().contexts();
+    if (!_flat || _flatContext != context) {
+        _flatArea = painter.alignToPixels(ownBounds());
+        _flat = painter.takePicture(_flatArea, painter.pixelScale(), [this](Painter& inner) { drawChildren(inner); });
+        _flatContext = context;
+    }
+    if (_flat)
+        painter.piece(*_flat, {_flatArea.x, _flatArea.y, _flat->width(), _flat->height()}, {0, 0, 1, 1});
+}
+
 void Container::flatten()
 {
     _isFlattened = true;
+    _flat = nullptr;
     redrawAll();
 }
 
 void Container::unflatten()
 {
     _isFlattened = false;
+    _flat = nullptr;
     redrawAll();
 }
 

@@ -5,10 +5,12 @@
 #include <optional>
 #include <vector>
 
+class Texture;
+
 /// Holds other objects, one above the other. Whatever is added leaves its old parent.
 class Container : public DisplayObject {
 public:
-    Container() = default;
+    Container();
     ~Container() override;
 
     /// Adds on top; `addChild(make<Image>(texture))` gives the picture back.
@@ -63,6 +65,12 @@ private:
     std::vector<Ref<DisplayObject>> _children;
     std::optional<Rect> _clip;
     bool _isFlattened = false;
+    Ref<Texture> _flat; // the picture of all, once it was drawn
+    Rect _flatArea;
+    unsigned _flatContext = 0;
+
+    void drawChildren(Painter& painter);
+    void drawFlat(Painter& painter);
 
     void insert(Ref<DisplayObject> child, size_t index);
     void detach(size_t index);

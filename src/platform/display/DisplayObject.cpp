@@ -12,6 +12,7 @@ DisplayObject::~DisplayObject()
 {
     if (_mask)
         _mask->_above = nullptr;
+    leaveFilter();
 }
 
 namespace {
@@ -132,8 +133,21 @@ void DisplayObject::setVisible(bool isVisible)
 
 void DisplayObject::setFilter(Ref<Filter> filter)
 {
+    if (filter == _filter)
+        return;
+    leaveFilter();
     _filter = std::move(filter);
+    if (_filter)
+        _filter->_objects.push_back(this);
     redrawAll();
+}
+
+void DisplayObject::leaveFilter()
+{
+    if (!_filter)
+        return;
+    std::erase(_filter->_objects, this);
+    _filter->forget(*this);
 }
 
 void DisplayObject::setMask(Ref<DisplayObject> mask)

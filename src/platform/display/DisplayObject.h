@@ -148,6 +148,7 @@ protected:
 
 private:
     friend class Container;
+    friend class Filter;
     friend class Painter;
 
     double _x = 0, _y = 0, _pivotX = 0, _pivotY = 0, _scaleX = 1, _scaleY = 1, _rotation = 0, _skewX = 0, _skewY = 0;
@@ -184,5 +185,6 @@ private:
     }
     void updateMatrix() const;
     void markAbove();
+    void leaveFilter();
     DisplayObject* parentAsObject() const;
 };

@@ -7,6 +7,7 @@
 #include "gpu/Gpu.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -14,7 +15,8 @@ constexpr uint32_t PLAIN_ONLY = 0; // the texture of a command whose pieces need
 
 bool isUpright(const Matrix& m)
 {
-    return (m.b == 0 && m.c == 0) || (m.a == 0 && m.d == 0);
+    constexpr double NOTHING = 1e-9; // rotations add up
+    return (std::abs(m.b) < NOTHING && std::abs(m.c) < NOTHING) || (std::abs(m.a) < NOTHING && std::abs(m.d) < NOTHING);
 }
 
 DrawState::Clip toPixels(const Rect& rect)
@@ -42,10 +44,11 @@ inline void Painter::drawInside(DisplayObject& object, size_t first)
     View view{outer->matrix * object.matrix(), outer->alpha * object._alpha, first,
               outer->lastFirst + object._keptFirst, outer->isAnew || object._isMoved};
     _view = &view;
+    const bool isChanged = object._isChanged;
     object._isChanged = false; // first: what changes while it is drawn is for the next frame
     object._isMoved = !_keeps;
-    if (object._mask)
-        drawMasked(object);
+    if (object._mask || object._filter) [[unlikely]]
+        drawSpecial(object, isChanged);
     else
         object.draw(*this);
     _view = outer;
@@ -62,7 +65,8 @@ inline void Painter::makeRoom(size_t pieces)
 bool Painter::show(Stage& stage, int windowWidth, int windowHeight, const Rect& viewport)
 {
     Gpu& gpu = Gpu::current();
-    const bool isSame = windowWidth == _width && windowHeight == _height && viewport == _viewport && !_isForgotten;
+    const bool isSame = windowWidth == _width && windowHeight == _height && viewport == _viewport && !_isForgotten &&
+                        gpu.contexts() == _context;
     if (isSame && !stage._isChanged && !stage._isMoved && gpu.textureChanges() == _textureChanges)
         return false;
 
@@ -75,6 +79,7 @@ bool Painter::show(Stage& stage, int windowWidth, int windowHeight, const Rect& 
                     viewport.height / stage.stageHeight(), viewport.x, viewport.y};
     _root.isAnew = !isSame;
     _isForgotten = false;
+    _context = gpu.contexts();
     child(stage);
     copyTaken();
     gpu.draw(nullptr, _width, _height, {_frame.corners.data(), _frame.pieces * 4}, _frame.commands,
@@ -83,15 +88,41 @@ bool Painter::show(Stage& stage, int windowWidth, int windowHeight, const Rect& 
     return true;
 }
 
-void Painter::drawOn(GpuTexture& target, DisplayObject& object, const Matrix& matrix, DrawState::Blend blend,
-                     std::optional<uint32_t> background)
+void Painter::drawOn(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend,
+                     std::optional<uint32_t> background, const std::function<void(Painter&)>& draw)
 {
     begin(target.width(), target.height());
     _state.blend = blend;
     _root.matrix = matrix;
-    drawInside(object, 0);
+    draw(*this);
     Gpu::current().draw(&target, _width, _height, {_frame.corners.data(), _frame.pieces * 4}, _frame.commands,
                         background);
+}
+
+Rect Painter::alignToPixels(const Rect& area) const
+{
+    const Matrix& m = _view->matrix;
+    if (m.b != 0 || m.c != 0 || m.a <= 0 || m.d <= 0)
+        return area;
+    const double x = std::floor(m.tx + area.x * m.a), y = std::floor(m.ty + area.y * m.d);
+    const double right = std::ceil(m.tx + area.right() * m.a), bottom = std::ceil(m.ty + area.bottom() * m.d);
+    return {(x - m.tx) / m.a, (y - m.ty) / m.d, (right - x) / m.a, (bottom - y) / m.d};
+}
+
+Ref<Texture> Painter::takePicture(const Rect& area, double pixelScale, const std::function<void(Painter&)>& draw)
+{
+    constexpr double MOST_PIXELS = 4096; // every device has textures of this size
+    const double scale = std::min(pixelScale, MOST_PIXELS / std::max({area.width, area.height, 1.0}));
+    const int width = static_cast<int>(std::ceil(area.width * scale)),
+              height = static_cast<int>(std::ceil(area.height * scale));
+    if (width < 1 || height < 1)
+        return nullptr;
+    if (!_forPictures)
+        _forPictures = std::make_unique<Painter>();
+    const Ref<Texture> picture = Texture::empty(width, height, {.scale = scale});
+    _forPictures->drawOn(*picture->_page->memory(), {scale, 0, 0, scale, -area.x * scale, -area.y * scale},
+                         DrawState::Blend::OVER, 0, draw);
+    return picture;
 }
 
 void Painter::begin(int width, int height)
@@ -183,7 +214,7 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
 }
 
 inline void Painter::put(const Texture& texture, const Rect& place, const std::array<uint32_t, 4>& texturePlaces,
-                         Color tint)
+                         Color tint, double alpha)
 {
     const Matrix& m = _view->matrix;
     const float x = static_cast<float>(m.a * place.x + m.c * place.y + m.tx);
@@ -199,7 +230,7 @@ inline void Painter::put(const Texture& texture, const Rect& place, const std::a
     if (id == 0)
         return;
     GpuVertex* corners = add(id, texture._isSmooth, 1);
-    const uint32_t color = packColor(tint, _view->alpha);
+    const uint32_t color = packColor(tint, alpha);
     corners[0] = {x, y, texturePlaces[0], color};
     corners[1] = {x + acrossX, y + acrossY, texturePlaces[1], color};
     corners[2] = {x + downX, y + downY, texturePlaces[2], color};
@@ -208,15 +239,15 @@ inline void Painter::put(const Texture& texture, const Rect& place, const std::a
 
 void Painter::picture(const Texture& texture, Color tint)
 {
-    put(texture, texture._area, texture._corners, tint);
+    put(texture, texture._area, texture._corners, tint, _view->alpha);
 }
 
-void Painter::piece(const Texture& texture, const Rect& place, const Rect& part, Color tint)
+void Painter::piece(const Texture& texture, const Rect& place, const Rect& part, Color tint, double alpha)
 {
     put(texture, place,
         {GpuVertex::pack(part.x, part.y), GpuVertex::pack(part.right(), part.y), GpuVertex::pack(part.x, part.bottom()),
          GpuVertex::pack(part.right(), part.bottom())},
-        tint);
+        tint, alpha * _view->alpha);
 }
 
 void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
@@ -254,13 +285,24 @@ void Painter::snap()
 
 bool Painter::beginClip(const Rect& rect)
 {
-    const bool isMask = !isUpright(_view->matrix);
     const DrawState::Clip inner = overlap(_state.clip, toPixels(_view->matrix.around(rect)));
     if (inner.width == 0 || inner.height == 0)
         return false;
-    _clips.push_back({_state.clip, isMask, rect});
+    Clipped clipped{_state.clip, {}};
     setClip(inner);
+    if (!isUpright(_view->matrix) && beginMask([&] { fill(rect); }))
+        clipped.turned = rect;
+    _clips.push_back(clipped);
     return true;
+}
+
+void Painter::endClip()
+{
+    const Clipped clipped = _clips.back();
+    _clips.pop_back();
+    if (clipped.turned)
+        endMask([&] { fill(*clipped.turned); });
+    setClip(clipped.outer);
 }
 
 void Painter::setClip(const DrawState::Clip& clip)
@@ -273,13 +315,78 @@ void Painter::setClip(const DrawState::Clip& clip)
     _clipHeight = static_cast<float>(clip.height);
 }
 
-void Painter::endClip()
+/// The mask comes first, then the object's filter.
+void Painter::drawSpecial(DisplayObject& object, bool isChanged)
 {
-    setClip(_clips.back().outer);
-    _clips.pop_back();
+    const auto mask = [&] {
+        View view{_view->matrix * object._mask->matrix()};
+        View* outer = std::exchange(_view, &view);
+        content(*object._mask);
+        _view = outer;
+    };
+    const bool isMasked = object._mask && beginMask(mask);
+    if (object._filter)
+        object._filter->draw(*this, object, isChanged);
+    else
+        object.draw(*this);
+    if (isMasked)
+        endMask(mask);
 }
 
-void Painter::drawMasked(DisplayObject& object)
+/// Counts the mask's pixels one up in the stencil; what follows is drawn where they stand so high.
+bool Painter::beginMask(const std::function<void()>& draw)
 {
+    constexpr int DEEPEST = 255;
+    if (_state.stencil >= DrawState::Stencil::ADD_MASK || _state.depth == DEEPEST) // a mask's own masks don't count
+        return false;
+    drawMask(draw, DrawState::Stencil::ADD_MASK, _state.depth + 1);
+    return true;
+}
+
+void Painter::endMask(const std::function<void()>& draw)
+{
+    drawMask(draw, DrawState::Stencil::REMOVE_MASK, _state.depth - 1);
+}
+
+void Painter::drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth)
+{
+    const bool keeps = std::exchange(_keeps, false); // it is drawn twice
+    _state.stencil = stencil;
+    _isStateNew = true;
+    draw();
+    _state.depth = static_cast<uint8_t>(depth);
+    _state.stencil = depth > 0 ? DrawState::Stencil::INSIDE : DrawState::Stencil::IGNORED;
+    _isStateNew = true;
+    _keeps = keeps;
+}
+
+void Painter::fill(const Rect& rect)
+{
+    constexpr float PLAIN = Vertex::PLAIN;
+    const float left = static_cast<float>(rect.x), right = static_cast<float>(rect.right());
+    const float top = static_cast<float>(rect.y), bottom = static_cast<float>(rect.bottom());
+    pieces(nullptr, std::array<Vertex, 4>{
+                        {{left, top, PLAIN}, {right, top, PLAIN}, {left, bottom, PLAIN}, {right, bottom, PLAIN}}});
+}
+
+void Painter::content(DisplayObject& object)
+{
+    object._isChanged = false;
     object.draw(*this);
+}
+
+void Painter::beginColors(const DrawState::Colors& colors)
+{
+    const DrawState::Colors outer = _state.colors;
+    for (size_t row = 0; row < 12; row += 4)
+        for (size_t part = 0; part < 4; ++part)
+            _state.colors[row + part] = outer[row] * colors[part] + outer[row + 1] * colors[4 + part] +
+                                        outer[row + 2] * colors[8 + part] + (part == 3 ? outer[row + 3] : 0);
+    _isStateNew = true;
+}
+
+void Painter::endColors(const DrawState::Colors& before)
+{
+    _state.colors = before;
+    _isStateNew = true;
 }

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "base/Ref.h"
 #include "display/Geometry.h"
 #include "gpu/DrawState.h"
 #include "gpu/Vertex.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -30,16 +32,16 @@ public:
     /// Draws the next frame in any case: the window lost its picture.
     void forget() { _isForgotten = true; }
 
-    /// Draws an object, placed by the matrix, on what a texture holds.
-    void drawOn(GpuTexture& target, DisplayObject& object, const Matrix& matrix, DrawState::Blend blend,
-                std::optional<uint32_t> background);
+    /// Draws on what a texture holds, or on a background. The matrix leads from the function's space to pixels.
+    void drawOn(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend, std::optional<uint32_t> background,
+                const std::function<void(Painter&)>& draw);
 
     // For objects, in their method `draw`.
 
     /// The whole texture with its corner at 0, 0.
     void picture(const Texture& texture, Color tint = 0xffffff);
     /// One upright piece of a texture's page; `part` is in parts of the page, from 0 to 1.
-    void piece(const Texture& texture, const Rect& place, const Rect& part, Color tint = 0xffffff);
+    void piece(const Texture& texture, const Rect& place, const Rect& part, Color tint = 0xffffff, double alpha = 1);
     /// Pieces of a texture's page, four corners each. No texture: all corners are PLAIN.
     void pieces(const Texture* texture, std::span<const Vertex> corners);
 
@@ -58,6 +60,19 @@ public:
     bool beginClip(const Rect& rect);
     void endClip();
 
+    // For filters and flattened containers.
+
+    /// What the object shows, without its own place, alpha, mask and filter.
+    void content(DisplayObject& object);
+    /// Until `endColors`, every colour is changed by these rows; see `DrawState::Colors`.
+    void beginColors(const DrawState::Colors& colors);
+    void endColors(const DrawState::Colors& before);
+    const DrawState::Colors& colors() const { return _state.colors; }
+    /// The area a little larger, so that the pixels of its picture fall on those of the screen.
+    Rect alignToPixels(const Rect& area) const;
+    /// Draws an area of the object's space into a new texture, before anything of this frame is shown.
+    Ref<Texture> takePicture(const Rect& area, double pixelScale, const std::function<void(Painter&)>& draw);
+
 private:
     /// Where the object lies that is being drawn.
     struct View {
@@ -75,8 +90,7 @@ private:
     };
     struct Clipped {
         DrawState::Clip outer;
-        bool isMask = false;
-        Rect rect;
+        std::optional<Rect> turned; // the clip, where a mask does its work
     };
 
     Frame _frame, _last;
@@ -90,20 +104,25 @@ private:
     View* _view = &_root;
     std::vector<Clipped> _clips;
     unsigned _textureChanges = 0;
+    unsigned _context = 0;
+    std::unique_ptr<Painter> _forPictures;
     int _width = 0, _height = 0;
     Rect _viewport;
 
     size_t count() const { return _frame.pieces + (_takenEnd - _takenFirst); }
     void begin(int width, int height);
     void drawInside(DisplayObject& object, size_t first);
-    void drawMasked(DisplayObject& object);
-    void drawMask(DisplayObject& mask, DrawState::Stencil stencil, uint8_t depth);
-    void setMasks(DrawState::Stencil stencil, uint8_t depth);
+    void drawSpecial(DisplayObject& object, bool isChanged);
+    bool beginMask(const std::function<void()>& draw);
+    void endMask(const std::function<void()>& draw);
+    void drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth);
     void takeOver(size_t first, size_t count);
     void copyTaken();
     GpuVertex* add(uint32_t texture, bool isSmooth, size_t pieces);
-    void put(const Texture& texture, const Rect& place, const std::array<uint32_t, 4>& texturePlaces, Color tint);
+    void put(const Texture& texture, const Rect& place, const std::array<uint32_t, 4>& texturePlaces, Color tint,
+             double alpha);
     void beginCommand(uint32_t texture, bool isSmooth);
     void makeRoom(size_t pieces);
+    void fill(const Rect& rect);
     void setClip(const DrawState::Clip& clip);
 };

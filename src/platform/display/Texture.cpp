@@ -30,7 +30,9 @@ Ref<Texture> Texture::fromPixels(const Pixels& pixels, TextureOptions options)
 
 Ref<Texture> Texture::empty(int pixelWidth, int pixelHeight, TextureOptions options)
 {
-    return new Texture(make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.again), options);
+    const auto page = make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.again);
+    page->memory()->clear();
+    return new Texture(page, options);
 }
 
 Ref<Texture> Texture::ofColor(double width, double height, Color color, double alpha)
@@ -71,6 +73,15 @@ int Texture::pagePixelHeight() const
 void Texture::update(int x, int y, const Pixels& pixels)
 {
     _page->write(x, y, pixels);
+}
+
+void Texture::soften(double softness, double strength)
+{
+    if (isDisposed() || !Gpu::exists())
+        return;
+    GpuTexture across(_page->width(), _page->height());
+    Gpu::current().blur(*_page->memory(), across, softness, 0);
+    Gpu::current().blur(across, *_page->memory(), 0, softness, strength);
 }
 
 void Texture::dispose()

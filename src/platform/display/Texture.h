@@ -63,11 +63,17 @@ public:
     void dispose();
     bool isDisposed() const;
 
-private:
-    friend class Painter;
-    friend class RenderTexture;
+    /// Softens what it shows for good; in pixels.
+    void soften(double softness, double strength = 1);
+
+protected:
+    Texture(Ref<TexturePage> page, const TextureOptions& options);
 
     Ref<TexturePage> _page;
+
+private:
+    friend class Painter;
+
     double _width = 0, _height = 0, _scale = 1;
     Rect _area, _pageArea;
     std::array<uint32_t, 4> _corners{}; // of the page area, as the graphics card gets them
@@ -75,5 +81,4 @@ private:
     bool _isSmooth = true;
 
     void setPageArea(const Rect& area);
-    Texture(Ref<TexturePage> page, const TextureOptions& options);
 };

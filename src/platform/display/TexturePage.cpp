@@ -69,6 +69,8 @@ void TexturePage::renew()
     const Pixels pixels = _again ? _again() : _copy;
     if (isWhole(pixels) && pixels.width <= _width && pixels.height <= _height)
         _memory->write(0, 0, pixels);
+    else
+        _memory->clear();
 }
 
 void TexturePage::dispose()

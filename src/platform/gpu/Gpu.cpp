@@ -48,7 +48,7 @@ void main()
 
 constexpr const char* BLUR = R"(
 uniform lowp sampler2D page;
-uniform highp vec4 rows[3]; // the first: one step in the texture, the number of steps, the softness in steps
+uniform highp vec4 rows[3]; // the first: one step in the texture, the number of steps, the softness in steps; then the strength
 in highp vec2 at;
 in lowp vec4 color;
 out lowp vec4 result;
@@ -61,7 +61,7 @@ void main()
         sum += weight * (texture(page, at + i * rows[0].xy) + texture(page, at - i * rows[0].xy));
         weights += 2.0 * weight;
     }
-    result = sum / weights;
+    result = min(sum / weights * rows[1].x, 1.0);
 }
 )";
 
@@ -153,6 +153,7 @@ void Gpu::renew()
     _textures.clear();
     _textureMemory = 0;
     makeObjects();
+    ++_contexts;
     ++_textureChanges;
     send(GpuEvent::CONTEXT_RENEWED);
     send(GpuEvent::TEXTURES_BACK);
@@ -288,7 +289,7 @@ void Gpu::setStencil(const DrawState& state) const
                                                         : GL_KEEP);
 }
 
-void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y)
+void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y, double strength)
 {
     if (!source._name || !target._name)
         return;
@@ -305,7 +306,7 @@ void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y)
     glUniform4f(program.projection, 2 / w, 2 / h, -1, -1);
     const double softness = std::max({x, y, 0.01});
     const float rows[12] = {x > 0 ? 1 / w : 0, y > 0 ? 1 / h : 0, static_cast<float>(std::ceil(softness * 3)),
-                            static_cast<float>(softness)};
+                            static_cast<float>(softness), static_cast<float>(strength)};
     glUniform4fv(program.rows, 3, rows);
     glViewport(0, 0, target._width, target._height);
     glDisable(GL_SCISSOR_TEST);

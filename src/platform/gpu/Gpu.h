@@ -29,12 +29,15 @@ public:
     void draw(GpuTexture* target, int width, int height, std::span<const GpuVertex> corners,
               std::span<const DrawCommand> commands, std::optional<uint32_t> background);
     /// Writes a softened copy over the whole target; `x` and `y` are the softness across and down, in pixels of it.
-    void blur(const GpuTexture& source, GpuTexture& target, double x, double y);
+    /// Strength above 1 makes it more solid.
+    void blur(const GpuTexture& source, GpuTexture& target, double x, double y, double strength = 1);
     Pixels readScreen(int width, int height) const;
 
     /// To be called when the owner had to make a new context.
     void renew();
 
+    /// Grows whenever the device made a new context: what was drawn into textures is gone.
+    unsigned contexts() const { return _contexts; }
     /// Grows whenever a texture's pixels change: a picture on the screen may be out of date.
     unsigned textureChanges() const { return _textureChanges; }
     int drawCalls() const { return _drawCalls; }         // since the start
@@ -50,6 +53,7 @@ private:
     unsigned _turn = 0;
     unsigned _indices = 0;
     unsigned _nothing = 0; // a transparent pixel in the place of missing textures
+    unsigned _contexts = 1;
     unsigned _textureChanges = 0;
     int _drawCalls = 0;
     int _textureMemory = 0;

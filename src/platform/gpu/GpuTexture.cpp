@@ -17,13 +17,10 @@ GpuTexture::GpuTexture(int width, int height, bool hasMipmaps) : _width(width), 
     gpu._textureMemory += width * height * 4;
     glGenTextures(1, &_name);
     glBindTexture(GL_TEXTURE_2D, _name);
-    const std::vector<uint8_t> transparent(static_cast<size_t>(width) * static_cast<size_t>(height) * 4);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, transparent.data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, hasMipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    if (hasMipmaps)
-        glGenerateMipmap(GL_TEXTURE_2D);
 }
 
 GpuTexture::~GpuTexture()
@@ -48,6 +45,17 @@ void GpuTexture::write(int x, int y, const Pixels& pixels)
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.rgba.data());
     if (_hasMipmaps)
         glGenerateMipmap(GL_TEXTURE_2D);
+    ++Gpu::current()._textureChanges;
+}
+
+void GpuTexture::clear()
+{
+    if (!_name || !Gpu::exists())
+        return;
+    makeTarget(false);
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
     ++Gpu::current()._textureChanges;
 }
 

@@ -7,7 +7,8 @@
 /// Pixels on the graphics card; also something to draw on. Its row 0 is the top one.
 class GpuTexture {
 public:
-    /// Transparent until it is written. Without a graphics card, or beyond what it can hold, it is never seen.
+    /// Its pixels are undefined until they are written, drawn or cleared. Without a graphics card, or beyond what that
+    /// can hold, it is never seen.
     GpuTexture(int width, int height, bool hasMipmaps = false);
     ~GpuTexture();
     GpuTexture(const GpuTexture&) = delete;
@@ -20,6 +21,8 @@ public:
 
     /// Writes over a part, which must lie inside.
     void write(int x, int y, const Pixels& pixels);
+    /// Makes all of it transparent.
+    void clear();
     Pixels read() const;
 
 private:

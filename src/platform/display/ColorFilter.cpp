@@ -1,0 +1,55 @@
+#include "display/ColorFilter.h"
+
+#include "display/Painter.h"
+
+namespace {
+
+constexpr double LIGHT[] = {0.299, 0.587, 0.114}; // how bright red, green and blue look
+
+} // namespace
+
+void ColorFilter::set(double& property, double value)
+{
+    if (value == property || !std::isfinite(value))
+        return;
+    property = value;
+    redraw();
+}
+
+void ColorFilter::setTint(Color color, double amount)
+{
+    _tint = color;
+    _tintAmount = std::isfinite(amount) ? amount : 0;
+    redraw();
+}
+
+void ColorFilter::reset()
+{
+    _saturation = _brightness = _contrast = _tintAmount = 0;
+    redraw();
+}
+
+/// Saturation first, then tint, contrast and brightness.
+DrawState::Colors ColorFilter::rows() const
+{
+    DrawState::Colors rows;
+    const double color = 1 + _saturation, strength = 1 + _contrast;
+    for (int to = 0; to < 3; ++to) {
+        const double tint = (_tint >> (16 - 8 * to) & 255) / 255.0;
+        for (int from = 0; from < 3; ++from) {
+            const double saturated = (1 - color) * LIGHT[from] + (to == from ? color : 0);
+            const double tinted = saturated * (1 - _tintAmount) + LIGHT[from] * tint * _tintAmount;
+            rows[static_cast<size_t>(to * 4 + from)] = static_cast<float>(tinted * strength);
+        }
+        rows[static_cast<size_t>(to * 4 + 3)] = static_cast<float>((1 - strength) / 2 + _brightness);
+    }
+    return rows;
+}
+
+void ColorFilter::draw(Painter& painter, DisplayObject& object, bool)
+{
+    const DrawState::Colors before = painter.colors();
+    painter.beginColors(rows());
+    painter.content(object);
+    painter.endColors(before);
+}

@@ -1,0 +1,11 @@
+#include "display/Filter.h"
+
+#include "display/DisplayObject.h"
+
+Filter::~Filter() = default;
+
+void Filter::redraw()
+{
+    for (DisplayObject* object : _objects)
+        object->redrawAll();
+}

@@ -1,0 +1,62 @@
+#include "display/FrameSequence.h"
+
+FrameSequence::FrameSequence(std::vector<Ref<Texture>> textures, double framesPerSecond)
+    : Image(textures.empty() ? nullptr : textures.front()), _textures(std::move(textures)), _frameRate(framesPerSecond)
+{
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &FrameSequence::come);
+    listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &FrameSequence::go);
+}
+
+void FrameSequence::come()
+{
+    if (Stage* on = stage())
+        listen(*on, FrameEvent::FRAME, &FrameSequence::advance);
+}
+
+void FrameSequence::go()
+{
+    if (Stage::exists())
+        unlisten(Stage::current(), FrameEvent::FRAME, &FrameSequence::advance);
+}
+
+void FrameSequence::setFrameRate(double framesPerSecond)
+{
+    if (framesPerSecond >= 0)
+        _frameRate = framesPerSecond;
+}
+
+void FrameSequence::setFrame(size_t frame)
+{
+    if (_textures.empty())
+        return;
+    _frame = std::min(frame, _textures.size() - 1);
+    _time = 0;
+    setTexture(_textures[_frame]);
+}
+
+/// A listener may stop it, rewind it or take it off the stage.
+void FrameSequence::advance(const FrameEvent& event)
+{
+    if (!_isPlaying || _textures.empty())
+        return;
+    const Ref<FrameSequence> kept = this;
+    _time += std::min(event.seconds * _frameRate, 2.0 * static_cast<double>(_textures.size())); // after a long stall
+    while (_time >= 1 && _isPlaying && !isDisposed()) {
+        const double rest = _time - 1;
+        next();
+        _time = rest;
+    }
+}
+
+void FrameSequence::next()
+{
+    if (_frame + 1 < _textures.size()) {
+        setFrame(_frame + 1);
+        return;
+    }
+    if (_isLooping)
+        setFrame(0);
+    else
+        _isPlaying = false;
+    send(Event::COMPLETE);
+}

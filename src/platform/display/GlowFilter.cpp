@@ -1,0 +1,9 @@
+#include "display/GlowFilter.h"
+
+#include "display/Painter.h"
+
+void GlowFilter::draw(Painter& painter, DisplayObject& object, bool isChanged)
+{
+    drawSoft(painter, object, isChanged, {.alpha = _alpha, .strength = _strength, .color = _color});
+    painter.content(object);
+}

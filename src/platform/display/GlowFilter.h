@@ -1,0 +1,29 @@
+#pragma once
+
+#include "display/SoftFilter.h"
+
+/// A soft light around an object.
+class GlowFilter : public SoftFilter {
+public:
+    explicit GlowFilter(Color color = 0xffff00, double alpha = 1, double blur = 6, double strength = 2,
+                        double resolution = 0.5)
+        : SoftFilter(blur, resolution), _color(color), _alpha(alpha), _strength(strength)
+    {
+    }
+
+    Color color() const { return _color; }
+    void setColor(Color color) { _color = color, redraw(); }
+    double alpha() const { return _alpha; }
+    void setAlpha(double alpha) { set(_alpha, alpha); }
+    /// Above 1 the light stays solid further out.
+    double strength() const { return _strength; }
+    void setStrength(double strength) { set(_strength, strength); }
+
+protected:
+    void draw(Painter& painter, DisplayObject& object, bool isChanged) override;
+
+private:
+    Color _color;
+    double _alpha;
+    double _strength;
+};

@@ -1,0 +1,117 @@
+#include "display/NineSlice.h"
+
+#include "display/Painter.h"
+
+namespace {
+
+/// One direction of the grid: where its four lines lie in the texture and on the screen.
+struct Slices {
+    double from[4];
+    double to[4];
+};
+
+/// `start` and `end` are the stretched part of the texture's `size`, `stored` what of it has pixels.
+Slices layOut(double start, double end, double size, double storedStart, double storedEnd, double written,
+              double cornerScale)
+{
+    const double before = start * cornerScale, after = (size - end) * cornerScale;
+    const auto place = [&](double at) {
+        if (at <= start)
+            return at * cornerScale;
+        if (at >= end)
+            return written - (size - at) * cornerScale;
+        return before + (at - start) / (end - start) * (written - before - after);
+    };
+    Slices lines{
+        {storedStart, std::clamp(start, storedStart, storedEnd), std::clamp(end, storedStart, storedEnd), storedEnd},
+        {}};
+    for (int i = 0; i < 4; ++i)
+        lines.to[i] = place(lines.from[i]);
+    return lines;
+}
+
+} // namespace
+
+NineSlice::NineSlice(Ref<Texture> texture, std::optional<Rect> grid)
+{
+    setTexture(texture, grid);
+    if (texture)
+        _width = texture->width(), _height = texture->height();
+}
+
+void NineSlice::setTexture(Ref<Texture> texture, std::optional<Rect> grid)
+{
+    _texture = std::move(texture);
+    if (_texture) {
+        const Rect whole{0, 0, _texture->width(), _texture->height()};
+        _grid = intersect(grid ? *grid : _texture->grid().value_or(whole), whole);
+    }
+    redraw();
+}
+
+void NineSlice::setColor(Color color)
+{
+    _color = color;
+    redraw();
+}
+
+double NineSlice::width() const
+{
+    return _width * std::abs(scaleX());
+}
+double NineSlice::height() const
+{
+    return _height * std::abs(scaleY());
+}
+
+void NineSlice::setWidth(double width)
+{
+    if (scaleX() == 0 || !std::isfinite(width))
+        return;
+    _width = std::max(0.0, width / std::abs(scaleX()));
+    redraw();
+}
+
+void NineSlice::setHeight(double height)
+{
+    if (scaleY() == 0 || !std::isfinite(height))
+        return;
+    _height = std::max(0.0, height / std::abs(scaleY()));
+    redraw();
+}
+
+void NineSlice::draw(Painter& painter)
+{
+    if (!_texture || _width <= 0 || _height <= 0)
+        return;
+    const double fullWidth = _texture->width(), fullHeight = _texture->height();
+    const double sides = fullWidth - _grid.width, ends = fullHeight - _grid.height;
+    double scale = 1;
+    if (ends == 0 && sides > 0)
+        scale = _height / fullHeight;
+    else if (sides == 0 && ends > 0)
+        scale = _width / fullWidth;
+    if (sides > 0)
+        scale = std::min(scale, _width / sides); // corners never lie on each other
+    if (ends > 0)
+        scale = std::min(scale, _height / ends);
+
+    const Rect &area = _texture->area(), &page = _texture->pageArea();
+    const Slices x = layOut(_grid.x, _grid.right(), fullWidth, area.x, area.right(), _width, scale);
+    const Slices y = layOut(_grid.y, _grid.bottom(), fullHeight, area.y, area.bottom(), _height, scale);
+    Vertex corners[9 * 4];
+    Vertex* next = corners;
+    const uint32_t color = packColor(_color, 1);
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column) {
+            if (x.to[column + 1] <= x.to[column] || y.to[row + 1] <= y.to[row])
+                continue;
+            for (int corner = 0; corner < 4; ++corner) {
+                const int i = column + corner % 2, j = row + corner / 2;
+                *next++ = {static_cast<float>(x.to[i]), static_cast<float>(y.to[j]),
+                           static_cast<float>(page.x + (x.from[i] - area.x) / area.width * page.width),
+                           static_cast<float>(page.y + (y.from[j] - area.y) / area.height * page.height), color};
+            }
+        }
+    painter.pieces(_texture.get(), {corners, next});
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "display/SoftFilter.h"
+
+/// A soft shadow behind an object.
+class ShadowFilter : public SoftFilter {
+public:
+    /// The angle tells where it falls: 0 to the right, a quarter turn down.
+    explicit ShadowFilter(double distance = 4, double angle = 0.785, Color color = 0x000000, double alpha = 0.5,
+                          double blur = 4, double resolution = 0.5)
+        : SoftFilter(blur, resolution), _distance(distance), _angle(angle), _color(color), _alpha(alpha)
+    {
+    }
+
+    double distance() const { return _distance; }
+    void setDistance(double distance) { set(_distance, distance); }
+    double angle() const { return _angle; }
+    void setAngle(double angle) { set(_angle, angle); }
+    Color color() const { return _color; }
+    void setColor(Color color) { _color = color, redraw(); }
+    double alpha() const { return _alpha; }
+    void setAlpha(double alpha) { set(_alpha, alpha); }
+
+protected:
+    void draw(Painter& painter, DisplayObject& object, bool isChanged) override;
+
+private:
+    double _distance;
+    double _angle;
+    Color _color;
+    double _alpha;
+};

@@ -1,0 +1,202 @@
+#include "display/Shape.h"
+
+#include "display/Painter.h"
+
+#include <numbers>
+
+namespace {
+
+/// Positive when a, b, c turn clockwise on the screen.
+double turn(Point a, Point b, Point c)
+{
+    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+double area(const std::vector<Point>& corners)
+{
+    double sum = 0;
+    for (size_t i = 0, before = corners.size() - 1; i < corners.size(); before = i++)
+        sum += corners[before].x * corners[i].y - corners[i].x * corners[before].y;
+    return sum / 2;
+}
+
+bool isInTriangle(Point p, Point a, Point b, Point c)
+{
+    return turn(a, b, p) >= 0 && turn(b, c, p) >= 0 && turn(c, a, p) >= 0;
+}
+
+/// Cuts off one ear after the other: a corner whose triangle holds no other corner.
+std::vector<uint32_t> triangulate(const std::vector<Point>& corners)
+{
+    std::vector<uint32_t> triangles, left(corners.size());
+    for (uint32_t i = 0; i < left.size(); ++i)
+        left[i] = i;
+    const auto isEar = [&](size_t at) {
+        const uint32_t a = left[(at + left.size() - 1) % left.size()], b = left[at], c = left[(at + 1) % left.size()];
+        if (turn(corners[a], corners[b], corners[c]) <= 0)
+            return false;
+        return std::ranges::none_of(left, [&](uint32_t other) {
+            return other != a && other != b && other != c &&
+                   isInTriangle(corners[other], corners[a], corners[b], corners[c]);
+        });
+    };
+    while (left.size() > 2) {
+        size_t ear = 0;
+        while (ear < left.size() && !isEar(ear))
+            ++ear;
+        if (ear == left.size())
+            ear = 0; // the outline crosses itself: anything will do
+        triangles.insert(triangles.end(),
+                         {left[(ear + left.size() - 1) % left.size()], left[ear], left[(ear + 1) % left.size()]});
+        left.erase(left.begin() + static_cast<ptrdiff_t>(ear));
+    }
+    return triangles;
+}
+
+/// For each corner the way outwards that moves both of its edges by 1.
+std::vector<Point> outwards(const std::vector<Point>& corners)
+{
+    const auto normal = [](Point from, Point to) {
+        const Point along = to - from;
+        const double length = std::max(along.length(), 1e-9);
+        return Point{along.y / length, -along.x / length};
+    };
+    std::vector<Point> ways;
+    const size_t count = corners.size();
+    for (size_t i = 0; i < count; ++i) {
+        const Point a = normal(corners[(i + count - 1) % count], corners[i]);
+        const Point b = normal(corners[i], corners[(i + 1) % count]);
+        const double together = 1 + a.x * b.x + a.y * b.y;
+        ways.push_back((a + b) * (1 / std::max(together, 0.25))); // sharp corners are not drawn out
+    }
+    return ways;
+}
+
+/// Corners of an arc from one angle on, without its end.
+void addArc(std::vector<Point>& corners, Point center, double radiusX, double radiusY, double from, double angle)
+{
+    constexpr double PIXELS = 3; // for each unit, on the finest screens
+    const double radius = std::max(radiusX, radiusY) * PIXELS;
+    const int steps = std::max(2, static_cast<int>(std::ceil(angle * std::sqrt(std::min(radius, 4000.0)))));
+    for (int i = 0; i < steps; ++i) {
+        const double at = from + angle * i / steps;
+        corners.push_back({center.x + std::cos(at) * radiusX, center.y + std::sin(at) * radiusY});
+    }
+}
+
+} // namespace
+
+void Shape::clear()
+{
+    _figures.clear();
+    redraw();
+}
+
+void Shape::polygon(std::vector<Point> corners, Color color, double alpha)
+{
+    const auto isSame = [](Point a, Point b) { return (a - b).length() < 1e-6; };
+    corners.erase(std::unique(corners.begin(), corners.end(), isSame), corners.end());
+    while (corners.size() > 1 && isSame(corners.front(), corners.back()))
+        corners.pop_back();
+    const bool isGood = std::ranges::all_of(corners, [](Point p) { return std::isfinite(p.x) && std::isfinite(p.y); });
+    if (corners.size() < 3 || !isGood)
+        return;
+    if (area(corners) < 0)
+        std::ranges::reverse(corners);
+    std::vector<uint32_t> triangles = triangulate(corners);
+    _figures.push_back({std::move(corners), std::move(triangles), packColor(color, alpha)});
+    redraw();
+}
+
+void Shape::rectangle(const Rect& rect, Color color, double alpha)
+{
+    polygon({{rect.x, rect.y}, {rect.right(), rect.y}, {rect.right(), rect.bottom()}, {rect.x, rect.bottom()}}, color,
+            alpha);
+}
+
+void Shape::roundedRectangle(const Rect& rect, double radius, Color color, double alpha)
+{
+    const double r = std::min({radius, rect.width / 2, rect.height / 2});
+    if (r <= 0)
+        return rectangle(rect, color, alpha);
+    constexpr double QUARTER = std::numbers::pi / 2;
+    const double left = rect.x + r, right = rect.right() - r, top = rect.y + r, bottom = rect.bottom() - r;
+    std::vector<Point> corners;
+    const Point centers[] = {{right, bottom}, {left, bottom}, {left, top}, {right, top}};
+    for (int i = 0; i < 4; ++i) {
+        addArc(corners, centers[i], r, r, i * QUARTER, QUARTER);
+        const double end = (i + 1) * QUARTER;
+        corners.push_back({centers[i].x + std::cos(end) * r, centers[i].y + std::sin(end) * r});
+    }
+    polygon(std::move(corners), color, alpha);
+}
+
+void Shape::ellipse(const Rect& rect, Color color, double alpha)
+{
+    std::vector<Point> corners;
+    addArc(corners, rect.center(), rect.width / 2, rect.height / 2, 0, 2 * std::numbers::pi);
+    polygon(std::move(corners), color, alpha);
+}
+
+void Shape::circle(Point center, double radius, Color color, double alpha)
+{
+    ellipse({center.x - radius, center.y - radius, 2 * radius, 2 * radius}, color, alpha);
+}
+
+Rect Shape::measure(const Matrix& space) const
+{
+    if (_figures.empty())
+        return {space.tx, space.ty, 0, 0};
+    const Point first = space * _figures[0].corners[0];
+    Point least = first, most = first;
+    for (const Figure& figure : _figures)
+        for (const Point corner : figure.corners) {
+            const Point at = space * corner;
+            least = {std::min(least.x, at.x), std::min(least.y, at.y)};
+            most = {std::max(most.x, at.x), std::max(most.y, at.y)};
+        }
+    return {least.x, least.y, most.x - least.x, most.y - least.y};
+}
+
+bool Shape::Figure::contains(Point p) const
+{
+    bool isInside = false;
+    for (size_t i = 0, before = corners.size() - 1; i < corners.size(); before = i++) {
+        const Point a = corners[i], b = corners[before];
+        if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x)
+            isInside = !isInside;
+    }
+    return isInside;
+}
+
+DisplayObject* Shape::hitTest(Point local)
+{
+    if (!DisplayObject::hitTest(local))
+        return nullptr;
+    return std::ranges::any_of(_figures, [&](const Figure& figure) { return figure.contains(local); }) ? this : nullptr;
+}
+
+/// Each edge fades over one pixel, half inside and half outside.
+void Shape::draw(Painter& painter)
+{
+    const double half = 0.5 / std::max(painter.pixelScale(), 1e-6);
+    std::vector<Vertex> pieces;
+    for (const Figure& figure : _figures) {
+        const std::vector<Point> ways = outwards(figure.corners);
+        const auto corner = [&](size_t i, double way, uint32_t color) {
+            const Point at = figure.corners[i] + ways[i] * way;
+            return Vertex{static_cast<float>(at.x), static_cast<float>(at.y), Vertex::PLAIN, Vertex::PLAIN, color};
+        };
+        for (size_t i = 0; i + 2 < figure.triangles.size(); i += 3) {
+            const Vertex last = corner(figure.triangles[i + 2], -half, figure.color);
+            pieces.insert(pieces.end(), {corner(figure.triangles[i], -half, figure.color),
+                                         corner(figure.triangles[i + 1], -half, figure.color), last, last});
+        }
+        for (size_t i = 0; i < figure.corners.size(); ++i) {
+            const size_t next = (i + 1) % figure.corners.size();
+            pieces.insert(pieces.end(), {corner(i, half, 0), corner(next, half, 0), corner(i, -half, figure.color),
+                                         corner(next, -half, figure.color)});
+        }
+    }
+    painter.pieces(nullptr, pieces);
+}

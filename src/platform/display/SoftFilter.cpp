@@ -1,0 +1,59 @@
+#include "display/SoftFilter.h"
+
+#include "display/DisplayObject.h"
+#include "display/Painter.h"
+#include "display/Texture.h"
+#include "gpu/Gpu.h"
+
+SoftFilter::~SoftFilter() = default;
+
+void SoftFilter::set(double& property, double value)
+{
+    if (value == property || !std::isfinite(value))
+        return;
+    property = value;
+    redraw();
+}
+
+void SoftFilter::forget(DisplayObject& object)
+{
+    _pictures.erase(&object);
+}
+
+void SoftFilter::drawSoft(Painter& painter, DisplayObject& object, bool isChanged, const Look& look)
+{
+    Picture& picture = _pictures[&object];
+    const double scale = painter.pixelScale() * _resolution;
+    const bool isSharpEnough = scale < picture.scale * 1.3 && scale > picture.scale * 0.4; // while it grows or shrinks
+    if (isChanged || !isSharpEnough || picture.blur != _blur || picture.strength != look.strength ||
+        picture.context != Gpu::current().contexts())
+        renew(picture, painter, object, look.strength, scale);
+    if (!picture.texture)
+        return;
+
+    const Rect place{picture.area.x + look.place.x, picture.area.y + look.place.y, picture.texture->width(),
+                     picture.texture->height()};
+    const DrawState::Colors before = painter.colors();
+    if (look.color) {
+        const auto part = [&](int shift) { return static_cast<float>(*look.color >> shift & 255) / 255; };
+        painter.beginColors({0, 0, 0, part(16), 0, 0, 0, part(8), 0, 0, 0, part(0)});
+    }
+    painter.piece(*picture.texture, place, {0, 0, 1, 1}, 0xffffff, look.alpha);
+    if (look.color)
+        painter.endColors(before);
+}
+
+void SoftFilter::renew(Picture& picture, Painter& painter, DisplayObject& object, double strength, double scale) const
+{
+    picture = {nullptr, {}, scale, _blur, strength, Gpu::current().contexts()};
+    const Rect bounds = object.ownBounds();
+    if (bounds.isEmpty())
+        return;
+    constexpr double MOST_SOFTNESS = 5; // in pixels: a softer picture needs fewer of them
+    const double softness = std::max(_blur, 0.0) / 2, margin = softness * 3 + 2 / scale;
+    picture.area = {bounds.x - margin, bounds.y - margin, bounds.width + 2 * margin, bounds.height + 2 * margin};
+    const double pixels = softness * scale > MOST_SOFTNESS ? MOST_SOFTNESS / softness : scale;
+    picture.texture = painter.takePicture(picture.area, pixels, [&](Painter& inner) { inner.content(object); });
+    if (picture.texture && softness > 0)
+        picture.texture->soften(softness * picture.texture->scale(), strength);
+}

@@ -1,0 +1,76 @@
+#include "display/TextureAtlas.h"
+
+#include "codec/Xml.h"
+
+#include <cstdio>
+
+namespace {
+
+std::optional<Rect> readGrid(const Xml& region)
+{
+    Rect grid;
+    const std::string text(region.attribute("grid"));
+    const bool isWhole = std::sscanf(text.c_str(), "%lf,%lf,%lf,%lf", &grid.x, &grid.y, &grid.width, &grid.height) == 4;
+    return isWhole ? std::optional(grid) : std::nullopt;
+}
+
+int readPixels(const Xml& region, std::string_view name)
+{
+    constexpr double MOST = 65536;
+    const double pixels = region.number(name);
+    return static_cast<int>(pixels > -MOST && pixels < MOST ? pixels : 0);
+}
+
+} // namespace
+
+std::string TextureAtlas::imageOf(std::string_view xml)
+{
+    const auto atlas = Xml::read(xml);
+    return atlas ? std::string(atlas->attribute("image")) : "";
+}
+
+Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, std::function<Pixels()> again,
+                                     std::string* error)
+{
+    const auto atlas = Xml::read(xml, error);
+    if (!atlas)
+        return nullptr;
+    const auto made = make<TextureAtlas>();
+    made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .again = std::move(again)});
+    for (const Xml& region : atlas->children("region")) {
+        const auto pixels = [&region](std::string_view name) { return readPixels(region, name); };
+        made->_regions.insert_or_assign(std::string(region.attribute("name")),
+                                        made->_page->region({.x = pixels("x"),
+                                                             .y = pixels("y"),
+                                                             .width = pixels("width"),
+                                                             .height = pixels("height"),
+                                                             .left = pixels("left"),
+                                                             .top = pixels("top"),
+                                                             .fullWidth = pixels("fullWidth"),
+                                                             .fullHeight = pixels("fullHeight"),
+                                                             .grid = readGrid(region)}));
+    }
+    return made;
+}
+
+Ref<Texture> TextureAtlas::texture(std::string_view name) const
+{
+    const auto found = _regions.find(name);
+    return found == _regions.end() ? nullptr : found->second;
+}
+
+std::vector<Ref<Texture>> TextureAtlas::textures(std::string_view prefix) const
+{
+    std::vector<Ref<Texture>> found;
+    for (auto at = _regions.lower_bound(prefix); at != _regions.end() && at->first.starts_with(prefix); ++at)
+        found.push_back(at->second);
+    return found;
+}
+
+std::vector<std::string> TextureAtlas::names(std::string_view prefix) const
+{
+    std::vector<std::string> found;
+    for (auto at = _regions.lower_bound(prefix); at != _regions.end() && at->first.starts_with(prefix); ++at)
+        found.push_back(at->first);
+    return found;
+}

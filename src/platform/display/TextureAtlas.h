@@ -1,0 +1,35 @@
+#pragma once
+
+#include "display/Texture.h"
+
+#include <map>
+#include <string>
+#include <string_view>
+
+/// The regions of one texture page, by their names:
+///
+///     <atlas image="startup.png" scale="2">
+///         <region name="panels/okButton" x="2" y="2" width="180" height="76" left="3" top="0" fullWidth="186"
+///                 fullHeight="80" grid="20,10,50,20"/>
+///     </atlas>
+///
+/// All in pixels of the page, but for the grid, which is in stage units.
+class TextureAtlas : public Counted {
+public:
+    /// The name of the picture that a description belongs to; "" if it is no good.
+    static std::string imageOf(std::string_view xml);
+    /// None if the description is no good; the error then tells what is wrong.
+    static Ref<TextureAtlas> read(std::string_view xml, const Pixels& page, std::function<Pixels()> again = nullptr,
+                                  std::string* error = nullptr);
+
+    /// None if there is no such region.
+    Ref<Texture> texture(std::string_view name) const;
+    /// All whose names begin so, in the order of their names.
+    std::vector<Ref<Texture>> textures(std::string_view prefix = "") const;
+    std::vector<std::string> names(std::string_view prefix = "") const;
+    const Ref<Texture>& page() const { return _page; }
+
+private:
+    Ref<Texture> _page;
+    std::map<std::string, Ref<Texture>, std::less<>> _regions;
+};
