@@ -1,0 +1,243 @@
+#include "clip/Clip.h"
+
+#include "clip/ClipBundle.h"
+#include "codec/Picture.h"
+#include "codec/Zip.h"
+#include "display/Image.h"
+#include "platform/display/Canvas.h"
+#include "time/Clock.h"
+#include "work/Workers.h"
+
+#include <thread>
+
+namespace {
+
+/// Plays clips of bundles that are written in the test, on a page with a red picture of 10 × 10 and a green one.
+struct ClipTest : Canvas, Owner {
+    Clock clock{Clock::Kind::HELD};
+    Workers workers{1};
+    std::string error;
+    std::string heard;
+    Ref<Clip> clip;
+
+    static std::string bundle(const std::string& timelines, const std::string& more = "")
+    {
+        Pixels page{20, 10, {}};
+        for (int i = 0; i < 200; ++i)
+            page.rgba.insert(page.rgba.end(), {uint8_t(i % 20 < 10 ? 255 : 0), uint8_t(i % 20 < 10 ? 0 : 255), 0, 255});
+        const std::string region =
+            R"("page": 0, "y": 0, "width": 10, "height": 10, "left": 0, "top": 0, "fullWidth": 10, "fullHeight": 10)";
+        return Zip::write(
+            {{"clips.json", R"({"scale": 1, "pages": ["0.png"], "pictures": {"red": {"x": 0, )" + region + R"(},
+                            "green": {"x": 10, "origin": [-5, -5], )" +
+                                region + "}" + more + R"(}, "timelines": {)" + timelines + "}}"},
+             {"0.png", Picture::writePng(page)}});
+    }
+
+    Ref<ClipBundle> load(std::string bytes)
+    {
+        Ref<ClipBundle> loaded;
+        ClipBundle::load(*this, std::move(bytes), [&](Ref<ClipBundle> bundle, const std::string& why) {
+            loaded = std::move(bundle);
+            error = why;
+        });
+        EXPECT_FALSE(loaded) << "not inside the call that asked";
+        while (workers.isBusy()) {
+            std::this_thread::yield();
+            workers.update();
+        }
+        return loaded;
+    }
+
+    /// One timeline of ten frames, ten a second, on the stage.
+    void show(const std::string& inside, const std::string& others = "")
+    {
+        const auto loaded = load(bundle(R"("one": {"frames": 10, "frameRate": 10, )" + inside + "}" + others));
+        ASSERT_TRUE(loaded) << error;
+        clip = stage->addChild(loaded->clip("one"));
+    }
+
+    void pass(double seconds)
+    {
+        for (double left = seconds; left > 1e-9; left -= 0.05) {
+            clock.advance(0.05);
+            stage->send(FrameEvent::FRAME, {0.05});
+        }
+    }
+    void hear(const char* event)
+    {
+        const auto note = [this, event](const ClipEvent&) { heard += event + std::to_string(clip->frame()) + ' '; };
+        clip->addListener<ClipEvent>(ClipEvent::named(event), *this, note);
+    }
+    std::string hearing(double seconds)
+    {
+        heard.clear();
+        pass(seconds);
+        return heard;
+    }
+};
+
+TEST_F(ClipTest, parts_move_between_their_keys_and_smoothly_between_frames)
+{
+    show(R"("parts": [{"name": "a", "picture": "red", "y": 5, "keys": [{"frame": 1, "x": 0}, {"frame": 3, "alpha": 0.5},
+            {"frame": 5, "x": 40}, {"frame": 6, "x": 90, "ease": "jump"}, {"frame": 10, "x": 98, "ease": "quadOut"}]}])");
+    const DisplayObject& part = *clip->part("a");
+    const std::pair<int, double> places[] = {{1, 0}, {3, 20}, {5, 40}, {6, 90}, {8, 96}, {10, 98}, {0, 0}, {99, 98}};
+    for (const auto& [frame, x] : places) {
+        clip->stopAt(frame);
+        EXPECT_NEAR(part.x(), x, 1e-9) << frame;
+        EXPECT_EQ(part.y(), 5);
+    }
+    clip->playFrom(1);
+    pass(0.15);
+    EXPECT_NEAR(part.x(), 15, 1e-9);
+    EXPECT_NEAR(part.alpha(), 0.625, 1e-9) << "from 1 to 0.5 in two frames";
+    clip->playFrom(5);
+    pass(0.05);
+    EXPECT_EQ(part.x(), 40) << "no way leads to a jump";
+}
+
+TEST_F(ClipTest, parts_turn_about_the_origin_of_their_drawing_and_follow_the_part_they_lie_in)
+{
+    show(R"("parts": [{"name": "arm", "picture": "green", "x": 50, "y": 50, "turn": 90},
+            {"name": "hand", "picture": "red", "in": "arm", "x": 20, "y": 0, "on": [2, 9]}])");
+    EXPECT_EQ(clip->part("arm")->bounds(), (Rect{45, 45, 10, 10}));
+    EXPECT_FALSE(clip->part("hand")->isVisible());
+    clip->stopAt(2);
+    EXPECT_TRUE(clip->part("hand")->isVisible());
+    const Rect hand = clip->part("hand")->bounds();
+    EXPECT_NEAR(hand.x, 40, 1e-9);
+    EXPECT_NEAR(hand.y, 70, 1e-9);
+    clip->showPart("hand", false);
+    clip->stopAt(1);
+    clip->stopAt(3);
+    EXPECT_FALSE(clip->part("hand")->isVisible());
+}
+
+TEST_F(ClipTest, events_come_at_their_frames_and_the_end_of_every_pass)
+{
+    show(R"("events": {"tick": [1, 4, 10]}, "labels": {"loop": [3, 5], "late": 8})");
+    for (const char* event : {"tick", "complete"})
+        hear(event);
+    EXPECT_EQ(hearing(1), "") << "stopped on its first frame";
+    clip->play();
+    EXPECT_EQ(hearing(1.95), "tick4 tick10 complete10 tick1 tick4 tick10 complete10 ");
+    clip->setLooping(false);
+    clip->playFrom("late");
+    EXPECT_EQ(hearing(2), "tick10 complete10 ");
+    EXPECT_FALSE(clip->isPlaying());
+    EXPECT_EQ(clip->frame(), 10);
+    clip->playTo(2);
+    EXPECT_EQ(hearing(2), "tick10 tick4 complete2 ");
+    clip->playTo(5);
+    EXPECT_EQ(hearing(2), "tick4 complete5 ");
+    clip->setLooping(true);
+    clip->setFrameRate(20);
+    clip->playStretch("loop");
+    EXPECT_EQ(hearing(0.3), "tick4 complete5 tick4 complete5 ");
+    clip->playFrom("nowhere");
+    EXPECT_TRUE(clip->isPlaying());
+    clip->removeListeners(*this);
+    EXPECT_EQ(hearing(1), "");
+}
+
+TEST_F(ClipTest, a_listener_may_stop_restart_and_dispose_it)
+{
+    show(R"("events": {"stop": 3, "again": 5, "gone": 7}, "parts": [{"picture": "red", "x": 5}])");
+    int passes = 0;
+    clip->addListener<ClipEvent>(ClipEvent::named("stop"), *this, [&](const ClipEvent&) { clip->stop(); });
+    clip->addListener<ClipEvent>(ClipEvent::named("again"), *this, [&](const ClipEvent&) {
+        if (++passes < 3)
+            clip->playFrom(4);
+    });
+    clip->addListener<ClipEvent>(ClipEvent::named("gone"), *this, [&](const ClipEvent&) {
+        clip->dispose();
+        clip = nullptr;
+    });
+    clip->play();
+    pass(1);
+    EXPECT_EQ(clip->frame(), 3);
+    clip->play();
+    pass(1);
+    EXPECT_EQ(passes, 3);
+    EXPECT_FALSE(clip);
+}
+
+TEST_F(ClipTest, nested_clips_run_on_their_own_unless_they_are_locked)
+{
+    show(R"("parts": [{"name": "free", "clip": "two"}, {"name": "locked", "clip": "two", "locked": true},
+            {"name": "late", "clip": "two", "on": [4, 10]}, {"name": "place"}])",
+         R"(, "two": {"frames": 20, "frameRate": 20, "parts": [{"name": "inner", "picture": "red"}]})");
+    clip->play();
+    pass(0.5);
+    EXPECT_EQ(clip->frame(), 6);
+    EXPECT_EQ(clip->nested("free")->frame(), 11);
+    EXPECT_EQ(clip->nested("locked")->frame(), 6);
+    EXPECT_EQ(clip->nested("late")->frame(), 5) << "it began when it came up";
+    clip->stop();
+    pass(0.1);
+    EXPECT_EQ(clip->nested("free")->frame(), 13);
+    clip->stop(true);
+    pass(0.1);
+    EXPECT_EQ(clip->nested("free")->frame(), 13);
+    EXPECT_TRUE(clip->part("inner"));
+    const auto guest = make<Container>();
+    clip->putInto("place", guest);
+    EXPECT_EQ(guest->parent(), clip->part("place"));
+    EXPECT_FALSE(clip->part("nobody"));
+}
+
+TEST_F(ClipTest, a_bundle_gives_a_new_clip_each_time_and_its_pictures)
+{
+    const auto loaded =
+        load(bundle(R"("one": {"frames": 1, "parts": [{"name": "a", "picture": "green", "x": 20, "y": 20}]})"));
+    ASSERT_TRUE(loaded) << error;
+    EXPECT_TRUE(loaded->hasClip("one"));
+    EXPECT_FALSE(loaded->clip("two"));
+    EXPECT_NE(loaded->clip("one"), loaded->clip("one"));
+    EXPECT_EQ(loaded->texture("red")->width(), 10);
+    EXPECT_FALSE(loaded->texture("blue"));
+    const auto one = stage->addChild(loaded->clip("one"));
+    Canvas::show();
+    EXPECT_EQ(at(16, 16), 0x00ff00u);
+    one->swapTexture("a", loaded->texture("red"));
+    Canvas::show();
+    EXPECT_EQ(at(16, 16), 0xff0000u);
+}
+
+TEST_F(ClipTest, broken_bundles_are_an_error)
+{
+    const std::string fine = bundle(R"("one": {"frames": 2})");
+    const std::pair<const char*, std::string> broken[] = {
+        {"no zip", "hello"},
+        {"cut off", fine.substr(0, fine.size() / 2)},
+        {"no description", Zip::write({{"0.png", ""}})},
+        {"no frames", bundle(R"("one": {"frames": 0})")},
+        {"endless frames", bundle(R"("one": {"frames": 1e12})")},
+        {"event outside", bundle(R"("one": {"frames": 2, "events": {"e": 3}})")},
+        {"unknown picture", bundle(R"("one": {"frames": 2, "parts": [{"picture": "blue"}]})")},
+        {"picture outside its page",
+         bundle(R"("one": {"frames": 2})", R"(, "far": {"page": 0, "x": 15, "y": 0, "width": 10,
+            "height": 10, "left": 0, "top": 0, "fullWidth": 10, "fullHeight": 10})")},
+        {"unknown ease", bundle(R"("one": {"frames": 2, "parts": [{"keys": [{"frame": 2, "x": 1, "ease": "odd"}]}]})")},
+        {"keys out of order", bundle(R"("one": {"frames": 3, "parts": [{"keys": [{"frame": 3}, {"frame": 2}]}]})")},
+        {"unknown clip", bundle(R"("one": {"frames": 2, "parts": [{"clip": "two"}]})")},
+        {"contains itself", bundle(R"("one": {"frames": 2, "parts": [{"clip": "two"}]},
+            "two": {"frames": 2, "parts": [{"clip": "one"}]})")},
+    };
+    for (const auto& [what, bytes] : broken) {
+        EXPECT_FALSE(load(bytes)) << what;
+        EXPECT_FALSE(error.empty()) << what;
+    }
+    std::string growing = R"("c0": {"frames": 1, "parts": [{}]})"; // each holds the one before ten times
+    for (int i = 1; i < 12; ++i) {
+        growing += ", \"c" + std::to_string(i) + R"(": {"frames": 1, "parts": [)";
+        for (int part = 0; part < 10; ++part)
+            growing += std::string(part ? ", " : "") + R"({"clip": "c)" + std::to_string(i - 1) + "\"}";
+        growing += "]}";
+    }
+    EXPECT_FALSE(load(bundle(growing)));
+    EXPECT_TRUE(load(fine)) << error;
+}
+
+} // namespace
