@@ -34,7 +34,7 @@ TextInput::TextInput(double width, double height)
       _prompt(makeLine()),
       _field(makeLine()),
       _mark(make<Quad>(1, 1, SELECTED)),
-      _line(make<Quad>(CARET_WIDTH, 1))
+      _line(make<Quad>(CARET_WIDTH, 1, 0x000000))
 {
     for (const Ref<DisplayObject>& part : {Ref<DisplayObject>(_mark), {_prompt}, {_field}, {_line}})
         addChild(part);

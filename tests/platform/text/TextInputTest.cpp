@@ -1,0 +1,102 @@
+#include "display/Quad.h"
+#include "platform/text/TextTest.h"
+#include "text/Keyboard.h"
+#include "touch/Touches.h"
+
+namespace {
+
+class TextInputTest : public TextTest, public Owner {
+protected:
+    struct DeviceKeyboard : Keyboard {
+        bool isOpen = false;
+        void open(const Rect&) override { isOpen = true; }
+        void close() override { isOpen = false; }
+    };
+    DeviceKeyboard keyboard;
+    Touches touches{*stage};
+    Ref<TextInput> input = stage->addChild(make<TextInput>(60, 20));
+    std::string heard;
+
+    TextInputTest()
+    {
+        input->setFont("Plain");
+        input->setSize(12);
+        listen(*input, TextInputEvent::FOCUS_IN, &TextInputTest::onFocusIn);
+        listen(*input, TextInputEvent::FOCUS_OUT, &TextInputTest::onFocusOut);
+        listen(*input, TextInputEvent::CHANGE, &TextInputTest::onChange);
+    }
+    void onFocusIn() { heard += "in "; }
+    void onFocusOut() { heard += "out "; }
+    void onChange() { heard += "\"" + input->text() + "\" "; }
+
+    void tap(Point place)
+    {
+        touches.begin(1, place);
+        touches.update();
+        touches.end(1, place);
+        touches.update();
+    }
+};
+
+TEST_F(TextInputTest, a_player_writes_a_name)
+{
+    EXPECT_FALSE(keyboard.type("lost"));
+    tap({5, 10});
+    EXPECT_TRUE(keyboard.isOpen);
+    keyboard.type("Zoé");
+    keyboard.press(TextKey::BACKSPACE);
+    keyboard.press(TextKey::HOME);
+    keyboard.type("\n-");
+    keyboard.press(TextKey::ENTER);
+    EXPECT_FALSE(keyboard.isOpen);
+    EXPECT_EQ(heard, "in \"Zoé\" \"Zo\" \"-Zo\" out ");
+}
+
+TEST_F(TextInputTest, what_is_selected_is_written_over)
+{
+    input->setText("one two");
+    input->takeFocus();
+    for (int i = 0; i < 3; ++i)
+        keyboard.press(TextKey::LEFT, true);
+    EXPECT_EQ(input->selectedText(), "two");
+    keyboard.type("three");
+    EXPECT_EQ(input->text(), "one three");
+    keyboard.press(TextKey::SELECT_ALL);
+    keyboard.press(TextKey::DELETE);
+    EXPECT_EQ(input->text(), "");
+    input->setLongest(3);
+    keyboard.type("abcdef");
+    EXPECT_EQ(input->text(), "abc");
+}
+
+TEST_F(TextInputTest, the_focus_goes_with_a_touch_elsewhere_and_with_the_input)
+{
+    tap({5, 10});
+    tap({5, 50});
+    EXPECT_FALSE(input->hasFocus());
+    tap({5, 10});
+    input->dispose();
+    EXPECT_FALSE(keyboard.isOpen);
+    EXPECT_FALSE(keyboard.type("a"));
+}
+
+TEST_F(TextInputTest, a_long_text_scrolls_with_the_caret)
+{
+    input->setText("IIIIIIIIIIIIIIIIIIIIIIIIIIIIIIII");
+    input->takeFocus();
+    show();
+    const Pixels end = shown;
+    EXPECT_LE(ink().right(), 60);
+    EXPECT_GE(ink().right(), 58) << "the caret stands at the end";
+    keyboard.press(TextKey::HOME);
+    show();
+    EXPECT_LE(ink().x, 1);
+    EXPECT_NE(shown.rgba, end.rgba);
+    tap({30, 10});
+    keyboard.type("-");
+    const size_t place = input->text().find('-');
+    EXPECT_GT(place, 4u);
+    EXPECT_LT(place, 12u);
+}
+
+} // namespace
