@@ -169,7 +169,10 @@ void Container::drawFlat(Painter& painter)
 {
     const unsigned context = Gpu::current().contexts();
     if (!_flat || _flatContext != context) {
-        _flatArea = painter.alignToPixels(ownBounds());
+        const double margin = 1 / std::max(painter.pixelScale(), 1e-6); // keeps its edges soft when it is turned
+        const Rect all = ownBounds();
+        _flatArea =
+            painter.alignToPixels({all.x - margin, all.y - margin, all.width + 2 * margin, all.height + 2 * margin});
         _flat = painter.takePicture(_flatArea, painter.pixelScale(), [this](Painter& inner) { drawChildren(inner); });
         _flatContext = context;
     }

@@ -1,26 +1,430 @@
+#include "display/BlurFilter.h"
+#include "display/ColorFilter.h"
+#include "display/FrameSequence.h"
+#include "display/GlowFilter.h"
 #include "display/Image.h"
+#include "display/NineSlice.h"
 #include "display/Quad.h"
+#include "display/RenderTexture.h"
+#include "display/ShadowFilter.h"
+#include "display/Shape.h"
+#include "display/TextureAtlas.h"
 #include "platform/display/Canvas.h"
 
+#include <functional>
+#include <numbers>
+#include <random>
+
 namespace {
+
+constexpr Color RED = 0xff0000, GREEN = 0x00ff00, BLUE = 0x0000ff, WHITE = 0xffffff;
+
+/// One colour a pixel, from the top left.
+Pixels pixelsOf(int width, std::initializer_list<Color> colors)
+{
+    Pixels pixels{width, static_cast<int>(colors.size()) / width, {}};
+    for (const Color color : colors)
+        for (const int shift : {16, 8, 0})
+            pixels.rgba.push_back(static_cast<uint8_t>(color >> shift)), shift ? void() : pixels.rgba.push_back(255);
+    return pixels;
+}
 
 TEST_F(Canvas, objects_lie_above_each_other_at_their_places)
 {
     stage->setColor(0x102030);
-    const Ref<Quad> low = stage->addChild(make<Quad>(20, 20, 0xff0000));
+    const Ref<Quad> low = stage->addChild(make<Quad>(20, 20, RED)), high = stage->addChild(make<Quad>(20, 20, GREEN));
     low->setPosition(10, 10);
-    const Ref<Quad> high = stage->addChild(make<Quad>(20, 20, 0x00ff00));
     high->setPosition(20, 20);
     EXPECT_TRUE(show());
     EXPECT_EQ(at(9, 9), 0x102030u);
-    EXPECT_EQ(at(10, 10), 0xff0000u);
-    EXPECT_EQ(at(20, 20), 0x00ff00u);
-    EXPECT_EQ(at(39, 39), 0x00ff00u);
+    EXPECT_EQ(at(10, 10), RED);
+    EXPECT_EQ(at(20, 20), GREEN);
+    EXPECT_EQ(at(39, 39), GREEN);
     EXPECT_EQ(at(40, 40), 0x102030u);
     EXPECT_FALSE(show()) << "nothing changed";
     stage->raise(*low);
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(20, 20), 0xff0000u);
+    EXPECT_EQ(at(20, 20), RED);
+}
+
+TEST_F(Canvas, alpha_counts_through_all_parents)
+{
+    const Ref<Container> group = stage->addChild(make<Container>());
+    group->addChild(make<Quad>(10, 10, WHITE))->setAlpha(0.5);
+    group->setAlpha(0.5);
+    show();
+    EXPECT_NEAR(at(5, 5) & 255, 64, 1);
+}
+
+TEST_F(Canvas, a_texture_shows_its_pixels_exactly)
+{
+    const Ref<Image> image =
+        stage->addChild(make<Image>(Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}), {.isSmooth = false})));
+    image->setPosition(4, 4);
+    image->setScale(8);
+    show();
+    EXPECT_EQ(at(4, 4), RED);
+    EXPECT_EQ(at(11, 11), RED);
+    EXPECT_EQ(at(12, 11), GREEN);
+    EXPECT_EQ(at(11, 12), BLUE);
+    EXPECT_EQ(at(19, 19), WHITE);
+    image->setColor(0x00ff00);
+    image->setScaleX(-8);
+    image->setX(20);
+    show();
+    EXPECT_EQ(at(4, 4), GREEN) << "mirrored";
+    EXPECT_EQ(at(12, 4), 0u) << "red through a green tint";
+}
+
+TEST_F(Canvas, between_pixels_edges_fade_without_a_dark_rim)
+{
+    stage->setColor(WHITE);
+    Pixels pixels = pixelsOf(3, {0, 0, 0, 0, WHITE, 0, 0, 0, 0});
+    for (size_t i = 0; i < 9; ++i)
+        pixels.rgba[i * 4 + 3] = i == 4 ? 255 : 0;
+    stage->addChild(make<Image>(Texture::fromPixels(pixels)))->setPosition(10.5, 10.5);
+    show();
+    for (int y = 9; y < 15; ++y)
+        for (int x = 9; x < 15; ++x)
+            EXPECT_GE(at(x, y) & 255, 254u) << "white on white";
+}
+
+TEST_F(Canvas, a_region_lies_in_its_full_size_and_at_its_scale)
+{
+    const Ref<Texture> page =
+        Texture::fromPixels(pixelsOf(4, {RED, GREEN, BLUE, WHITE}), {.scale = 0.5, .isSmooth = false});
+    const Ref<Texture> green =
+        page->region({.x = 1, .y = 0, .width = 1, .height = 1, .left = 2, .top = 1, .fullWidth = 5, .fullHeight = 3});
+    EXPECT_EQ(green->width(), 10);
+    EXPECT_EQ(green->height(), 6);
+    stage->addChild(make<Image>(green));
+    show();
+    EXPECT_EQ(at(3, 2), 0u);
+    EXPECT_EQ(at(4, 2), GREEN);
+    EXPECT_EQ(at(5, 3), GREEN);
+    EXPECT_EQ(at(6, 3), 0u);
+}
+
+TEST_F(Canvas, a_missing_or_disposed_texture_draws_nothing)
+{
+    const Ref<Image> image = stage->addChild(make<Image>());
+    EXPECT_EQ(image->width(), 0);
+    stage->addChild(make<Quad>(4, 4, RED))->setX(30);
+    const Ref<Texture> texture = Texture::ofColor(20, 20, GREEN);
+    image->setTexture(texture);
+    show();
+    EXPECT_EQ(at(5, 5), GREEN);
+    texture->dispose();
+    show();
+    EXPECT_EQ(at(5, 5), 0u);
+    EXPECT_EQ(at(31, 1), RED);
+}
+
+TEST_F(Canvas, a_changed_part_of_a_texture_is_seen_at_once)
+{
+    const Ref<Texture> texture = Texture::empty(4, 4, {.isSmooth = false});
+    stage->addChild(make<Image>(texture));
+    show();
+    texture->update(3, 3, pixelsOf(2, {RED, GREEN, BLUE, WHITE})); // three of them lie outside
+    EXPECT_TRUE(show());
+    EXPECT_EQ(at(3, 3), RED);
+    EXPECT_EQ(at(2, 2), 0u);
+}
+
+TEST_F(Canvas, clips_and_masks_cut_to_the_pixel_also_within_each_other)
+{
+    const Ref<Container> outer = stage->addChild(make<Container>()), inner = outer->addChild(make<Container>());
+    inner->addChild(make<Quad>(64, 64, RED));
+    outer->addChild(make<Quad>(4, 4, GREEN))->setPosition(30, 10);
+    struct Case {
+        const char* name;
+        std::function<void()> set;
+    };
+    const Case cases[] = {{"upright clips",
+                           [&] {
+                               outer->setClip(Rect{10, 10, 30, 30}), inner->setClip(Rect{0, 0, 20, 20});
+                           }},
+                          {"masks",
+                           [&] {
+                               outer->setClip({}), inner->setClip({});
+                               const Ref<Quad> mask = make<Quad>(30, 30);
+                               mask->setPosition(10, 10);
+                               outer->setMask(mask), inner->setMask(make<Quad>(20, 20));
+                           }},
+                          {"a quarter turn", [&] {
+                               outer->setMask(nullptr), inner->setMask(nullptr);
+                               outer->setClip(Rect{10, 10, 30, 30}), inner->setClip(Rect{0, -20, 20, 20});
+                               inner->setRotation(std::numbers::pi / 2);
+                               inner->childAt(0)->setY(-64);
+                           }}};
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        one.set();
+        show();
+        EXPECT_EQ(at(9, 15), 0u);
+        EXPECT_EQ(at(10, 10), RED);
+        EXPECT_EQ(at(19, 19), RED);
+        EXPECT_EQ(at(20, 19), 0u);
+        EXPECT_EQ(at(19, 20), 0u);
+        EXPECT_EQ(at(30, 10), GREEN);
+    }
+}
+
+TEST_F(Canvas, a_changed_mask_is_seen)
+{
+    const Ref<Quad> quad = stage->addChild(make<Quad>(40, 40, RED));
+    const Ref<Shape> mask = make<Shape>();
+    quad->setMask(mask);
+    show();
+    EXPECT_EQ(at(10, 10), 0u);
+    mask->rectangle({0, 0, 20, 20});
+    EXPECT_TRUE(show());
+    EXPECT_EQ(at(10, 10), RED);
+    mask->setX(15);
+    EXPECT_TRUE(show());
+    EXPECT_EQ(at(10, 10), 0u);
+    EXPECT_EQ(at(30, 10), RED);
+}
+
+TEST_F(Canvas, corners_of_a_stretched_picture_keep_their_size)
+{
+    const Ref<Texture> texture =
+        Texture::fromPixels(pixelsOf(3, {RED, GREEN, RED, GREEN, BLUE, GREEN, RED, GREEN, RED}), {.isSmooth = false});
+    const Ref<NineSlice> panel = stage->addChild(make<NineSlice>(texture, Rect{1, 1, 1, 1}));
+    panel->setWidth(30);
+    panel->setHeight(20);
+    show();
+    EXPECT_EQ(at(0, 0), RED);
+    EXPECT_EQ(at(1, 0), GREEN);
+    EXPECT_EQ(at(28, 0), GREEN);
+    EXPECT_EQ(at(29, 19), RED);
+    EXPECT_EQ(at(15, 10), BLUE);
+    panel->setScaleX(-1);
+    panel->setX(40);
+    panel->setWidth(10);
+    EXPECT_EQ(panel->bounds(), (Rect{30, 0, 10, 20}));
+}
+
+TEST_F(Canvas, drawn_textures_keep_their_content_and_can_be_erased)
+{
+    const Ref<RenderTexture> texture = make<RenderTexture>(40, 40);
+    const Ref<Quad> brush = make<Quad>(20, 20, RED);
+    texture->draw(*brush);
+    brush->setPosition(20, 20);
+    texture->draw(*brush);
+    brush->setPosition(10, 10);
+    texture->erase(*brush);
+    stage->addChild(make<Image>(texture));
+    show();
+    EXPECT_EQ(at(5, 5), RED);
+    EXPECT_EQ(at(35, 35), RED);
+    EXPECT_EQ(at(15, 15), 0u);
+    EXPECT_EQ(at(25, 25), 0u);
+    texture->clear(GREEN, 1);
+    EXPECT_TRUE(show());
+    EXPECT_EQ(at(15, 15), GREEN);
+}
+
+TEST_F(Canvas, a_flattened_container_stands_still_until_it_is_flattened_again)
+{
+    const Ref<Container> group = stage->addChild(make<Container>());
+    const Ref<Quad> quad = group->addChild(make<Quad>(10, 10, RED));
+    group->setPosition(5.3, 5);
+    show();
+    const Pixels fresh = shown;
+    group->flatten();
+    show();
+    EXPECT_EQ(shown.rgba, fresh.rgba);
+    quad->setColor(GREEN);
+    show();
+    EXPECT_EQ(at(8, 8), RED);
+    EXPECT_EQ(stage->hitTest({8, 8}), quad.get());
+    group->flatten();
+    show();
+    EXPECT_EQ(at(8, 8), GREEN);
+    quad->setColor(BLUE);
+    group->unflatten();
+    show();
+    EXPECT_EQ(at(8, 8), BLUE);
+}
+
+TEST_F(Canvas, colour_filters_reach_all_children_and_add_up)
+{
+    const Ref<Container> group = stage->addChild(make<Container>());
+    const Ref<Quad> quad = group->addChild(make<Quad>(10, 10, RED));
+    const Ref<ColorFilter> grey = make<ColorFilter>(), dark = make<ColorFilter>();
+    grey->setSaturation(-1);
+    group->setFilter(grey);
+    show();
+    EXPECT_EQ(at(5, 5), 0x4c4c4cu);
+    dark->setBrightness(-1);
+    quad->setFilter(dark);
+    show();
+    EXPECT_EQ(at(5, 5), 0u);
+    dark->setBrightness(0);
+    grey->reset();
+    EXPECT_TRUE(show());
+    EXPECT_EQ(at(5, 5), RED);
+}
+
+TEST_F(Canvas, soft_filters_follow_their_object)
+{
+    const Ref<Container> group = stage->addChild(make<Container>());
+    group->setPosition(20, 20);
+    const Ref<Quad> quad = group->addChild(make<Quad>(20, 20, RED));
+    group->setFilter(make<GlowFilter>(GREEN, 1, 6, 2, 1));
+    show();
+    EXPECT_EQ(at(30, 30), RED);
+    EXPECT_GT(at(18, 30) & GREEN, 0x5000u);
+    EXPECT_LT(at(8, 30) & GREEN, 0x0300u);
+    quad->setX(-10);
+    show();
+    EXPECT_GT(at(8, 30) & GREEN, 0x5000u) << "a child has moved";
+
+    group->setFilter(make<ShadowFilter>(10, std::numbers::pi / 2, BLUE, 1, 0, 1));
+    show();
+    EXPECT_EQ(at(20, 45), BLUE);
+    EXPECT_EQ(at(20, 35), RED);
+}
+
+TEST_F(Canvas, a_sequence_plays_its_pictures_in_time)
+{
+    struct Listener : Owner {
+        int passes = 0;
+        void hear() { ++passes; }
+    } listener;
+    const Ref<FrameSequence> sequence = make<FrameSequence>(
+        std::vector{Texture::ofColor(8, 8, RED), Texture::ofColor(8, 8, GREEN), Texture::ofColor(8, 8, BLUE)}, 10);
+    sequence->addListener(FrameSequence::Event::COMPLETE, listener, &Listener::hear);
+    stage->addChild(sequence);
+    stage->send(FrameEvent::FRAME, {.seconds = 0.11});
+    EXPECT_EQ(sequence->frame(), 1u);
+    stage->send(FrameEvent::FRAME, {.seconds = 0.2});
+    EXPECT_EQ(sequence->frame(), 0u);
+    EXPECT_EQ(listener.passes, 1);
+    sequence->setLooping(false);
+    stage->send(FrameEvent::FRAME, {.seconds = 5});
+    EXPECT_EQ(sequence->frame(), 2u);
+    EXPECT_EQ(listener.passes, 2);
+    EXPECT_FALSE(sequence->isPlaying());
+    sequence->rewind();
+    sequence->play();
+    sequence->removeFromParent();
+    stage->send(FrameEvent::FRAME, {.seconds = 0.15});
+    EXPECT_EQ(sequence->frame(), 0u);
+}
+
+TEST_F(Canvas, an_atlas_gives_its_regions_by_name)
+{
+    constexpr std::string_view XML = R"(<atlas image="a.png" scale="1">
+        <region name="b/2" x="1" y="0" width="1" height="1"/><region name="b/1" x="0" y="0" width="1" height="1"
+        left="1" top="2" fullWidth="9" fullHeight="8" grid="1,2,3,4"/><region name="c" x="-5" y="7" width="99999"/></atlas>)";
+    EXPECT_EQ(TextureAtlas::imageOf(XML), "a.png");
+    const Ref<TextureAtlas> atlas = TextureAtlas::read(XML, pixelsOf(2, {RED, GREEN}));
+    ASSERT_TRUE(atlas);
+    EXPECT_EQ(atlas->names("b/"), (std::vector<std::string>{"b/1", "b/2"}));
+    EXPECT_EQ(atlas->texture("b/1")->width(), 9);
+    EXPECT_EQ(atlas->texture("b/1")->grid(), (Rect{1, 2, 3, 4}));
+    EXPECT_FALSE(atlas->texture("d"));
+    stage->addChild(make<Image>(atlas->texture("c")));
+    stage->addChild(make<Image>(atlas->texture("b/2")));
+    show();
+    EXPECT_EQ(at(0, 0), GREEN);
+    EXPECT_FALSE(TextureAtlas::read("<atlas", pixelsOf(1, {RED})));
+}
+
+TEST_F(Canvas, everything_comes_back_after_the_device_took_the_graphics_card)
+{
+    struct Listener : Owner {
+        std::string heard;
+        void renewed() { heard += "renewed "; }
+        void back() { heard += "back"; }
+    } listener;
+    Gpu::current().addListener(GpuEvent::CONTEXT_RENEWED, listener, &Listener::renewed);
+    Gpu::current().addListener(GpuEvent::TEXTURES_BACK, listener, &Listener::back);
+    int asked = 0;
+    const auto again = [&asked] { return ++asked, pixelsOf(1, {GREEN}); };
+    stage->addChild(make<Image>(Texture::ofColor(20, 20, RED)))->setFilter(make<ShadowFilter>(20, 0, BLUE, 1, 0, 1));
+    const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(pixelsOf(1, {GREEN}), {.again = again})));
+    image->setPosition(0, 30);
+    const Ref<Container> flat = stage->addChild(make<Container>());
+    flat->addChild(make<Quad>(10, 10, WHITE))->setPosition(50, 50);
+    flat->flatten();
+    show();
+    const Pixels before = shown;
+    ASSERT_TRUE(window->renewContext());
+    EXPECT_EQ(listener.heard, "renewed back");
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(show());
+    EXPECT_EQ(shown.rgba, before.rgba);
+}
+
+/// A scene changes at random; what the painter keeps from frame to frame must never show.
+TEST_F(Canvas, kept_frames_equal_fresh_ones)
+{
+    std::mt19937 random(7);
+    const auto upTo = [&](size_t count) { return random() % count; };
+    std::vector<Ref<DisplayObject>> all;
+    std::vector<Ref<Container>> groups{stage};
+    const Ref<Texture> textures[] = {Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}), {.scale = 0.1}),
+                                     Texture::ofColor(12, 12, 0x808000)};
+    for (int i = 0; i < 60; ++i) {
+        Ref<DisplayObject> made;
+        if (i % 4 == 0)
+            made = groups.emplace_back(groups[upTo(groups.size())]->addChild(make<Container>()));
+        else if (i % 4 == 1)
+            made = groups[upTo(groups.size())]->addChild(make<Quad>(10, 8, static_cast<Color>(upTo(0x1000000))));
+        else
+            made = groups[upTo(groups.size())]->addChild(make<Image>(textures[upTo(2)]));
+        made->setPosition(double(upTo(30)), double(upTo(30)));
+        all.push_back(made);
+    }
+    const Ref<Filter> filters[] = {nullptr, make<ColorFilter>(), make<GlowFilter>(), make<BlurFilter>(3)};
+    const auto change = [&] {
+        DisplayObject& object = *all[upTo(all.size())];
+        switch (upTo(12)) {
+        case 0:
+            return object.setVisible(!object.isVisible());
+        case 1:
+            return object.setAlpha(double(upTo(3)) / 2);
+        case 2:
+            return object.setScaleX(double(upTo(3)) - 1);
+        case 3:
+            return object.setX(double(upTo(90)) - 20); // also off the screen
+        case 4:
+            return object.setRotation(double(upTo(8)) * std::numbers::pi / 4);
+        case 5:
+            return void(groups[upTo(groups.size())]->addChild(all[upTo(all.size())]));
+        case 6:
+            return object.removeFromParent();
+        case 7:
+            return groups[1 + upTo(groups.size() - 1)]->setClip(
+                upTo(2) ? std::optional(Rect{2, 2, double(upTo(40)), 20}) : std::nullopt);
+        case 8:
+            return object.setMask(upTo(2) ? make<Quad>(14, 14) : nullptr);
+        case 9:
+            return object.setFilter(filters[upTo(4)]);
+        case 10:
+            if (auto* quad = dynamic_cast<Quad*>(&object))
+                quad->setColor(static_cast<Color>(upTo(0x1000000)));
+            return;
+        default:
+            if (auto* image = dynamic_cast<Image*>(&object))
+                image->setTexture(textures[upTo(2)]);
+        }
+    };
+    for (int frame = 0; frame < 400; ++frame) {
+        for (size_t i = upTo(4); i > 0; --i)
+            change();
+        painter.show(*stage, 64, 64, {0, 0, 64, 64});
+        if (frame % 4)
+            continue;
+        show();
+        const Pixels kept = window->read();
+        painter.forget();
+        show();
+        ASSERT_EQ(kept.rgba, shown.rgba) << "in frame " << frame;
+    }
 }
 
 } // namespace
