@@ -10,23 +10,30 @@ function paeth(left, up, corner) {
     return a <= b && a <= c ? left : b <= c ? up : corner;
 }
 
-/// Reads what rsvg-convert and `encode` write: 8 bits a channel, red, green, blue and alpha, not interlaced.
+/// Reads what rsvg-convert and `encode` write: 8 bits a channel, alpha missing where nothing is clear, not interlaced.
 export function decode(png) {
     const width = png.readUInt32BE(16), height = png.readUInt32BE(20), parts = [];
-    if (png[24] !== 8 || png[25] !== 6 || png[28]) throw Error('not a PNG of 8-bit colours with alpha');
+    if (png[24] !== 8 || ![2, 6].includes(png[25]) || png[28]) throw Error('not a PNG of 8-bit colours');
     for (let at = 8; at < png.length; at += 12 + png.readUInt32BE(at))
         if (png.toString('latin1', at + 4, at + 8) === 'IDAT') parts.push(png.subarray(at + 8, at + 8 + png.readUInt32BE(at)));
-    const raw = zlib.inflateSync(Buffer.concat(parts)), { data } = blank(width, height), row = 4 * width;
+    const raw = zlib.inflateSync(Buffer.concat(parts)), size = png[25] === 6 ? 4 : 3, row = size * width;
+    const lines = new Uint8Array(row * height);
     for (let y = 0; y < height; y++) {
         const from = y * (row + 1) + 1, to = y * row, filter = raw[from - 1];
         for (let i = 0; i < row; i++) {
-            const left = i > 3 ? data[to + i - 4] : 0, up = y ? data[to + i - row] : 0;
+            const left = i >= size ? lines[to + i - size] : 0, up = y ? lines[to + i - row] : 0;
             const guess = filter === 0 ? 0 : filter === 1 ? left : filter === 2 ? up : filter === 3 ? (left + up) >> 1
-                : paeth(left, up, i > 3 && y ? data[to + i - row - 4] : 0);
-            data[to + i] = raw[from + i] + guess;
+                : paeth(left, up, i >= size && y ? lines[to + i - row - size] : 0);
+            lines[to + i] = raw[from + i] + guess;
         }
     }
-    return { width, height, data };
+    if (size === 4) return { width, height, data: lines };
+    const picture = blank(width, height);
+    for (let from = 0, to = 0; from < lines.length; from += 3, to += 4) {
+        for (let k = 0; k < 3; k++) picture.data[to + k] = lines[from + k];
+        picture.data[to + 3] = 255;
+    }
+    return picture;
 }
 
 function chunk(kind, body) {

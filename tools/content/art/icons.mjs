@@ -8,7 +8,7 @@ const packaged = require.resolve('@iconify-json/fluent-emoji/icons.json');
 
 export const ICONS = 'parts/icons.json';
 
-export const steps = () => [{
+export const iconStep = {
     name: 'icons',
     sources: [require.resolve('@iconify-json/fluent-emoji/package.json')],
     targets: [ICONS],
@@ -18,10 +18,10 @@ export const steps = () => [{
             const from = found.index + found[0].length;
             places[found[1]] = [from, text.indexOf('\n', from) - from];
         }
-        if (!places.bomb) throw Error(`${packaged} is not written as before: see tools/content/icons.mjs`);
+        if (!places.bomb) throw Error(`${packaged} is not written as before: see tools/content/art/icons.mjs`);
         fs.writeFileSync(path.join(out, ICONS), JSON.stringify(places));
     },
-}];
+};
 
 let places;
 /// The drawing of an icon, 32 by 32, its ids made its own; nothing if there is none of that name.

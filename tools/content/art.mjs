@@ -1,0 +1,152 @@
+// Draws the pictures of content/art and lays them into atlases, as content/atlases.json says.
+import fs from 'fs';
+import path from 'path';
+import { execFileSync } from 'child_process';
+import { createHash } from 'crypto';
+import { FONTS } from './fonts.mjs';
+import { ICONS, iconStep } from './art/icons.mjs';
+import { lineAt, Mistake, readJson } from './mistake.mjs';
+import { pack } from './art/packing.mjs';
+import { blank, decode, encode, visiblePart } from './art/png.mjs';
+import { Definitions, draw, frameOf } from './art/svg.mjs';
+
+const GRAPHICS = 'assets/graphics/mobile';
+const JPEG_QUALITY = 88;
+
+const partOf = (name, scale) => `parts/art/${name}@${scale}.png`;
+
+/// One step a picture and scale, so that only a changed one is drawn again.
+function pictureStep(art, definitions, name, scale) {
+    const file = path.join(art, `${name}.svg`), text = fs.readFileSync(file, 'utf8'), target = partOf(name, scale);
+    const all = text + [...definitions.usedBy(text).values()].map(part => part.xml).join('');
+    return {
+        name: `picture ${name} at ${scale}`,
+        sources: [file],
+        settings: { scale, drawn: createHash('sha1').update(all).digest('hex') },
+        uses: [...(all.includes('"icon:') ? [ICONS] : []), ...(all.includes('<text') ? [FONTS] : [])],
+        targets: [target],
+        make: async out => {
+            const picture = await draw(file, scale, definitions, out, path.join(out, FONTS));
+            fs.writeFileSync(path.join(out, target), encode(picture, false));
+        },
+    };
+}
+
+/// Copies a part of a picture to a page. Where the part ends at the picture's frame, the edge is repeated once,
+/// so that nothing clear shines in when it is drawn larger.
+function copy(picture, part, page, toX, toY) {
+    const { left, top, width, height } = part;
+    const before = [left === 0 ? 1 : 0, top === 0 ? 1 : 0];
+    const after = [left + width === picture.width ? 1 : 0, top + height === picture.height ? 1 : 0];
+    for (let y = -before[1]; y < height + after[1]; y++)
+        for (let x = -before[0]; x < width + after[0]; x++) {
+            const u = left + Math.min(Math.max(x, 0), width - 1), v = top + Math.min(Math.max(y, 0), height - 1);
+            const from = 4 * (v * picture.width + u);
+            page.data.set(picture.data.subarray(from, from + 4), 4 * ((toY + y) * page.width + toX + x));
+        }
+}
+
+const white = { name: 'white', picture: { ...blank(4, 4), data: new Uint8Array(64).fill(255) } };
+
+/// One page with its description. Each region has a pixel of its own all round, so two lie 2 apart; pictures that
+/// look the same share one region.
+function makeAtlas(pictures) {
+    const shapes = new Map();
+    const regions = [white, ...pictures].map(({ name, picture, grid }) => {
+        const part = visiblePart(picture), look = createHash('sha1').update(`${picture.width} `).update(picture.data).digest('hex');
+        if (!shapes.has(look)) shapes.set(look, { picture, part, width: part.width + 2, height: part.height + 2 });
+        return { name, grid, shape: shapes.get(look) };
+    });
+    const size = pack([...shapes.values()]);
+    if (!size) return undefined;
+    const page = blank(size.width, size.height);
+    for (const { picture, part, x, y } of shapes.values()) copy(picture, part, page, x + 1, y + 1);
+    const lines = regions.map(({ name, grid, shape: { picture, part, x, y } }) => {
+        const frame = { ...part, fullWidth: picture.width, fullHeight: picture.height };
+        const values = Object.entries({ name, x: x + 1, y: y + 1, ...frame, ...(grid && { grid }) });
+        return `  <region ${values.map(([key, value]) => `${key}="${value}"`).join(' ')}/>`;
+    });
+    return { page, lines };
+}
+
+function atlasStep(art, list, atlas, names, scale) {
+    const targets = [`${GRAPHICS}/${atlas}.png`, `${GRAPHICS}/${atlas}.xml`];
+    return {
+        name: `atlas ${atlas}`,
+        sources: [],
+        settings: { scale, names },
+        uses: names.map(name => partOf(name, scale)),
+        targets,
+        make: async out => {
+            const made = makeAtlas(names.map(name => ({
+                name,
+                picture: decode(fs.readFileSync(path.join(out, partOf(name, scale)))),
+                grid: frameOf(path.join(art, `${name}.svg`)).grid,
+            })));
+            if (!made) throw list.mistake(atlas, 'does not fit on one page of 2048 by 2048; lower its scale or move pictures to another');
+            const xml = `<atlas image="${atlas}.png" scale="${scale}">\n${made.lines.join('\n')}\n</atlas>\n`;
+            fs.writeFileSync(path.join(out, targets[0]), encode(made.page));
+            fs.writeFileSync(path.join(out, targets[1]), xml);
+        },
+    };
+}
+
+function fileStep(target, name, scale) {
+    return {
+        name: `file ${target}`,
+        sources: [],
+        uses: [partOf(name, scale)],
+        targets: [target],
+        make: async out => {
+            const part = path.join(out, partOf(name, scale)), file = path.join(out, target);
+            if (target.endsWith('.png')) return fs.writeFileSync(file, encode(decode(fs.readFileSync(part))));
+            const look = ['-background', 'black', '-flatten', '-strip', '-sampling-factor', '4:4:4', '-quality', JPEG_QUALITY];
+            execFileSync('convert', [part, ...look, file]);
+        },
+    };
+}
+
+/// content/atlases.json, with mistakes told at the line where a word stands.
+class List {
+    constructor(content) {
+        this.file = path.join(content, 'atlases.json');
+        this.text = fs.existsSync(this.file) ? fs.readFileSync(this.file, 'utf8') : '';
+        const { atlases = {}, files = {} } = this.text ? readJson(this.file) : {};
+        Object.assign(this, { atlases, files });
+    }
+
+    mistake(word, text) {
+        return new Mistake(this.file, lineAt(this.text, Math.max(0, this.text.indexOf(`"${word}"`))), `"${word}" ${text}`);
+    }
+}
+
+/// The names of all pictures below a folder of content/art.
+export function picturesIn(art, folder) {
+    const place = path.join(art, folder);
+    if (!fs.existsSync(place)) return [];
+    return fs.readdirSync(place, { withFileTypes: true }).flatMap(entry => {
+        const name = path.posix.join(folder, entry.name);
+        return entry.isDirectory() ? picturesIn(art, name) : name.endsWith('.svg') ? [name.slice(0, -4)] : [];
+    }).sort();
+}
+
+export function steps(content) {
+    const art = path.join(content, 'art'), definitions = new Definitions(path.join(art, 'defs.svg')), list = new List(content);
+    const pictures = new Map(), made = [];
+    /// Adds a step with the pictures that it uses; one that names a missing picture only tells so.
+    const add = (step, names, scale) => {
+        const missing = names.filter(name => !fs.existsSync(path.join(art, `${name}.svg`)));
+        const mistakes = missing.map(name => list.mistake(name, `is no picture; draw content/art/${name}.svg or correct the name`));
+        if (mistakes.length) return made.push({ ...step, uses: [], make: async () => { throw new AggregateError(mistakes); } });
+        for (const name of names) pictures.set(partOf(name, scale), pictureStep(art, definitions, name, scale));
+        made.push(step);
+    };
+    // Single pictures are the largest: begun first, they keep no core waiting at the end.
+    for (const [target, { picture, scale = 1 }] of Object.entries(list.files)) add(fileStep(target, picture, scale), [picture], scale);
+    for (const [atlas, { scale = 2, pictures: named }] of Object.entries(list.atlases)) {
+        const found = named.flatMap(name => (name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : name));
+        const names = [...new Set(found)].sort();
+        add(atlasStep(art, list, atlas, names, scale), names, scale);
+    }
+    return [iconStep, ...pictures.values(), ...made];
+}
