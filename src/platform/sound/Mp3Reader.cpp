@@ -22,7 +22,6 @@ struct Header {
 
     bool isMpeg1() const { return (bits >> 19 & 3) == 3; }
     bool isMono() const { return (bits >> 6 & 3) == 3; }
-    bool hasChecksum() const { return (bits >> 16 & 1) == 0; }
     /// What stays the same in a whole file: sync, version, layer and rate.
     uint32_t format() const { return bits & 0xfffe0c00; }
 
@@ -113,10 +112,9 @@ Mp3Reader::Step Mp3Reader::find(std::string_view file, bool isWhole, size_t& siz
 /// The first frame may hold no sound but a table, in which the encoder also tells how much silence it has added.
 bool Mp3Reader::readTag(std::string_view frame, size_t samples)
 {
-    constexpr size_t DECODER_DELAY = 529;
+    constexpr size_t DECODER_DELAY = 529; // samples by which every decoder is late
     const Header header{number(frame, 0)};
-    size_t at = 4 + (header.hasChecksum() ? 2 : 0);
-    at += header.isMpeg1() ? (header.isMono() ? 17 : 32) : (header.isMono() ? 9 : 17);
+    const size_t at = 4 + (header.isMpeg1() ? (header.isMono() ? 17 : 32) : (header.isMono() ? 9 : 17));
     if (at + 8 > frame.size() || (frame.substr(at, 4) != "Xing" && frame.substr(at, 4) != "Info"))
         return false;
     const uint32_t flags = number(frame, at + 4);

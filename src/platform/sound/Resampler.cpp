@@ -1,69 +1,68 @@
 #include "sound/Resampler.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
-constexpr int REACH = 16;  // frames on each side that a new one is made from
-constexpr int STEPS = 256; // of the kernel between two frames
+constexpr int REACH = 16; // frames on each side that a new one is made from
+
+/// A sinc below a smooth window; `cut` says where it ends the heights, as a share of what the old rate can hold.
+double weight(double distance, double cut)
+{
+    const double x = std::numbers::pi * distance;
+    const double sinc = distance == 0 ? 1 : std::sin(cut * x) / (cut * x);
+    return cut * sinc * (0.42 + 0.5 * std::cos(x / REACH) + 0.08 * std::cos(2 * x / REACH));
+}
 
 } // namespace
 
-/// The kernel is a sinc below a cosine window, cut off where the lower of both rates ends.
-Resampler::Resampler(int rate) : _rate(rate)
+bool Resampler::canConvert(uint32_t rate)
+{
+    return rate >= 8000 && rate <= 192000 && RATE / std::gcd(rate, uint32_t{RATE}) <= 441;
+}
+
+Resampler::Resampler(int rate) : _phases(RATE / std::gcd(rate, RATE)), _step(rate / std::gcd(rate, RATE))
 {
     if (rate == RATE)
         return;
     _in.resize(2 * REACH);
     _inStart = -REACH;
     const double cut = std::min(1.0, static_cast<double>(RATE) / rate) * 0.95;
-    _kernel.resize(REACH * STEPS + 2);
-    for (int i = 0; i < REACH * STEPS; ++i) {
-        const double x = std::numbers::pi * i / STEPS;
-        const double sinc = i == 0 ? 1 : std::sin(cut * x) / (cut * x);
-        const double window = 0.42 + 0.5 * std::cos(x / REACH) + 0.08 * std::cos(2 * x / REACH);
-        _kernel[i] = static_cast<float>(cut * sinc * window);
+    for (int64_t phase = 0; phase < _phases; ++phase) {
+        const double rest = static_cast<double>(phase * _step % _phases) / static_cast<double>(_phases);
+        for (int i = 1 - REACH; i <= REACH; ++i)
+            _weights.insert(_weights.end(), 2, static_cast<float>(weight(i - rest, cut))); // left and right
     }
-}
-
-float Resampler::weight(double distance) const
-{
-    const double place = std::abs(distance) * STEPS;
-    const auto step = static_cast<size_t>(place);
-    const auto rest = static_cast<float>(place - static_cast<double>(step));
-    return _kernel[step] + rest * (_kernel[step + 1] - _kernel[step]);
 }
 
 void Resampler::writeFrame(std::vector<float>& out)
 {
-    const int64_t whole = _outEnd * _rate / RATE;
-    const double rest = static_cast<double>(_outEnd * _rate % RATE) / RATE;
-    const float* in = _in.data() + 2 * (whole - REACH + 1 - _inStart);
-    float left = 0;
-    float right = 0;
-    for (int i = 1 - REACH; i <= REACH; ++i, in += 2) {
-        const float share = weight(i - rest);
-        left += share * in[0];
-        right += share * in[1];
-    }
-    out.push_back(left);
-    out.push_back(right);
+    const float* in = _in.data() + 2 * (nextPlace() - REACH + 1 - _inStart);
+    const float* weights = _weights.data() + _outEnd % _phases * 4 * REACH;
+    std::array<float, 4> sums{}; // four at once suit the processor
+    for (int i = 0; i < 4 * REACH; i += 4)
+        for (int k = 0; k < 4; ++k)
+            sums[k] += weights[i + k] * in[i + k];
+    out.push_back(sums[0] + sums[2]);
+    out.push_back(sums[1] + sums[3]);
     ++_outEnd;
 }
 
 void Resampler::convert(const float* in, size_t frames, std::vector<float>& out)
 {
-    if (_rate == RATE) {
+    if (_weights.empty()) {
         out.insert(out.end(), in, in + 2 * frames);
         return;
     }
     _in.insert(_in.end(), in, in + 2 * frames);
     _inEnd += static_cast<int64_t>(frames);
-    while (_outEnd * _rate / RATE + REACH < _inEnd)
+    while (nextPlace() + REACH < _inEnd)
         writeFrame(out);
-    const int64_t needed = std::min(_outEnd * _rate / RATE - REACH + 1, _inEnd);
+    const int64_t needed = std::min(nextPlace() - REACH + 1, _inEnd);
     if (needed > _inStart) {
         _in.erase(_in.begin(), _in.begin() + 2 * (needed - _inStart));
         _inStart = needed;
@@ -72,9 +71,9 @@ void Resampler::convert(const float* in, size_t frames, std::vector<float>& out)
 
 void Resampler::finish(std::vector<float>& out)
 {
-    if (_rate == RATE)
+    if (_weights.empty())
         return;
     _in.insert(_in.end(), 2 * (REACH + 1), 0.0f);
-    while (_outEnd * _rate < _inEnd * RATE)
+    while (_outEnd * _step < _inEnd * _phases)
         writeFrame(out);
 }

@@ -39,7 +39,7 @@ std::optional<Samples> decodeWav(std::string_view file)
     const uint32_t channels = number(format, 2, 2);
     const uint32_t rate = number(format, 4, 4);
     const uint32_t bits = number(format, 14, 2);
-    if ((kind != 1 && kind != 0xfffe) || channels < 1 || channels > 2 || bits != 16 || rate < 4000 || rate > 192000)
+    if ((kind != 1 && kind != 0xfffe) || channels < 1 || channels > 2 || bits != 16 || !Resampler::canConvert(rate))
         return std::nullopt;
     const size_t frames = data.size() / (2 * channels);
     if (frames > size_t{rate} * SoundFile::LONGEST)

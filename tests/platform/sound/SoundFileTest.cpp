@@ -1,0 +1,73 @@
+#include "sound/SoundFile.h"
+
+#include "platform/sound/Tones.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+/// How far the sound is from the tone it was made of, at most.
+double distance(const std::optional<std::vector<float>>& sound, const std::vector<float>& tone)
+{
+    if (!sound || sound->size() != tone.size())
+        return INFINITY;
+    double greatest = 0;
+    for (size_t i = 0; i < tone.size(); ++i)
+        greatest = std::max(greatest, std::abs(double{(*sound)[i]} - tone[i]));
+    return greatest;
+}
+
+TEST(SoundFile, decodes_what_was_recorded)
+{
+    const auto tone = tones::sine(441, 4400);
+    EXPECT_LT(distance(SoundFile::decode(tones::wav(tone)), tone), 1e-4);
+    EXPECT_LT(distance(SoundFile::decode(tones::wav(tone, 44100, 1)), tone), 1e-4) << "one channel plays on both sides";
+    EXPECT_LT(distance(SoundFile::decode(tones::mp3(tone)), tone), 0.05);
+    EXPECT_LT(distance(SoundFile::decode(tones::mp3(tone, 44100, "-m m -p")), tone), 0.05);
+}
+
+TEST(SoundFile, converts_other_rates)
+{
+    for (const int rate : {8000, 22050, 24000, 32000, 48000, 96000}) {
+        SCOPED_TRACE(rate);
+        const auto sound = SoundFile::decode(tones::wav(tones::sine(500, rate / 10, 0.5, rate), rate));
+        ASSERT_TRUE(sound);
+        ASSERT_EQ(sound->size(), 2 * 4410u);
+        const auto tone = tones::sine(500, 4410);
+        for (size_t i = 1000; i < sound->size() - 1000; ++i)
+            ASSERT_NEAR((*sound)[i], tone[i], 0.002) << i;
+    }
+}
+
+TEST(SoundFile, leaves_out_what_the_lower_rate_cannot_hold)
+{
+    const auto sound = SoundFile::decode(tones::wav(tones::sine(30000, 9600, 0.5, 96000), 96000));
+    ASSERT_TRUE(sound);
+    EXPECT_LT(tones::peak(*sound, 500, 3900), 0.001);
+}
+
+TEST(SoundFile, survives_broken_files)
+{
+    const auto tone = tones::sine(441, 3000);
+    std::minstd_rand random;
+    for (const std::string& file : {tones::wav(tone).substr(0, 600), tones::wav(tone), tones::mp3(tone, 44100, "-b 64"),
+                                    tones::mp3(tone, 24000, "-V 5")}) {
+        for (size_t length = 0; length<file.size(); length += file.size()> 4000 ? 97 : 1)
+            SoundFile::decode(std::string(file, 0, length));
+        for (int i = 0; i < 500; ++i) {
+            std::string broken = file;
+            for (int flips = 0; flips < 1 + i % 8; ++flips)
+                broken[random() % (i % 2 ? broken.size() : 200)] ^= static_cast<char>(1 << random() % 8);
+            const auto sound = SoundFile::decode(broken);
+            for (const float sample : sound.value_or(std::vector<float>()))
+                ASSERT_TRUE(std::isfinite(sample));
+        }
+    }
+    EXPECT_FALSE(SoundFile::decode(tones::wav(tone).substr(0, 5000))) << "a cut one is no sound";
+    EXPECT_FALSE(SoundFile::decode("RIFF    WAVE"));
+    EXPECT_FALSE(SoundFile::decode(""));
+}
+
+} // namespace

@@ -1,0 +1,57 @@
+#include "sound/SoundLibrary.h"
+
+#include "codec/Zip.h"
+#include "files/Files.h"
+#include "platform/files/TemporaryFolder.h"
+#include "platform/sound/Tones.h"
+#include "sound/Mixer.h"
+#include "time/Clock.h"
+#include "work/Workers.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SoundLibraryTest : testing::Test, Owner {
+    Clock clock{Clock::Kind::HELD};
+    Mixer mixer;
+    Workers workers;
+    TemporaryFolder folder;
+    Files files{folder.path, folder.path};
+
+    Ref<SoundLibrary> load(const std::string& content)
+    {
+        EXPECT_TRUE(files.own.write("sounds.zip", content));
+        std::optional<Ref<SoundLibrary>> loaded;
+        SoundLibrary::load("sounds.zip", *this, [&](Ref<SoundLibrary> library) { loaded = library; });
+        EXPECT_FALSE(loaded) << "never inside the call";
+        while (!loaded)
+            workers.update();
+        return *loaded;
+    }
+};
+
+TEST_F(SoundLibraryTest, finds_sounds_by_name)
+{
+    const std::string tone = tones::wav(tones::sine(441, 4410));
+    const auto library = load(Zip::write({{"tap~1.wav", tone},
+                                          {"gong.mp3", tones::mp3(tones::sine(441, 4410))},
+                                          {"tap~2.wav", tone},
+                                          {"broken.wav", tone.substr(0, 99)}}));
+    ASSERT_TRUE(library);
+    EXPECT_EQ(library->names(), (std::vector<std::string>{"gong", "tap"}));
+    EXPECT_FALSE(library->sound("broken"));
+    mixer.record();
+    library->sound("gong")->play();
+    library->sound("tap")->play(0.5);
+    clock.advance(0.1);
+    EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.75, 0.05);
+}
+
+TEST_F(SoundLibraryTest, tells_when_there_is_none)
+{
+    EXPECT_FALSE(load("no zip"));
+    EXPECT_FALSE(load(Zip::write({})));
+}
+
+} // namespace
