@@ -2,19 +2,16 @@
 
 #include "sound/Mixer.h"
 #include "sound/SoundFeed.h"
-
-#include <random>
+#include "time/Random.h"
 
 size_t SoundClip::pick()
 {
-    static std::minstd_rand random;
-    const size_t others = _takes.size() - (_isFresh ? 0 : 1);
+    const size_t others = _takes.size() - (_last ? 1 : 0);
     if (others == 0)
-        return 0;
-    const size_t choice = random() % others;
-    const size_t taken = choice + (!_isFresh && choice >= _last ? 1 : 0);
-    _isFresh = false;
-    return _last = taken;
+        return *_last;
+    const auto choice = static_cast<size_t>(Random::current().next() * static_cast<double>(others));
+    _last = _last && choice >= *_last ? choice + 1 : choice;
+    return *_last;
 }
 
 Ref<SoundChannel> SoundClip::play(double volume, double position, int times)

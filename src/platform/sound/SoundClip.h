@@ -3,6 +3,7 @@
 #include "sound/Sound.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 /// A short sound, decoded as a whole. It may have several takes: each play picks one at random, never the last again.
@@ -18,8 +19,7 @@ public:
 
 private:
     std::vector<std::shared_ptr<const Take>> _takes;
-    size_t _last = 0;
-    bool _isFresh = true;
+    std::optional<size_t> _last;
 
     size_t pick();
 };

@@ -5,6 +5,7 @@
 #include "sound/SoundClip.h"
 #include "sound/SoundStream.h"
 #include "time/Clock.h"
+#include "time/Random.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -17,6 +18,7 @@ constexpr double TURN = 1.0 / 60;
 /// Plays on a held clock and listens to what comes out.
 struct MixerTest : testing::Test, Owner {
     Clock clock{Clock::Kind::HELD};
+    Random random{1};
     Mixer mixer;
     std::vector<double> completions; // seconds
 
@@ -258,6 +260,7 @@ TEST(Mixer, plays_to_a_device)
         void onComplete() { isComplete = true; }
     };
     Clock clock;
+    Random random{1};
     Mixer mixer;
     const auto file = tones::mp3(tones::sine(440, 2205));
     Listener clip(*make<SoundClip>(tones::sine(441, 2205))->play());

@@ -6,6 +6,7 @@
 #include "platform/sound/Tones.h"
 #include "sound/Mixer.h"
 #include "time/Clock.h"
+#include "time/Random.h"
 #include "work/Workers.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@ namespace {
 
 struct SoundLibraryTest : testing::Test, Owner {
     Clock clock{Clock::Kind::HELD};
+    Random random{1};
     Mixer mixer;
     Workers workers;
     TemporaryFolder folder;
