@@ -136,7 +136,9 @@ export function steps(content) {
     /// Adds a step with the pictures that it uses; one that names a missing picture only tells so.
     const add = (step, names, scale) => {
         const missing = names.filter(name => !fs.existsSync(path.join(art, `${name}.svg`)));
-        const mistakes = missing.map(name => list.mistake(name, `is no picture; draw content/art/${name}.svg or correct the name`));
+        const mistakes = missing.map(name => list.mistake(name, name.endsWith('/')
+            ? 'holds no picture; draw one there or correct the name'
+            : `is no picture; draw content/art/${name}.svg or correct the name`));
         if (mistakes.length) return made.push({ ...step, uses: [], make: async () => { throw new AggregateError(mistakes); } });
         for (const name of names) pictures.set(partOf(name, scale), pictureStep(art, definitions, name, scale));
         made.push(step);
@@ -144,7 +146,10 @@ export function steps(content) {
     // Single pictures are the largest: begun first, they keep no core waiting at the end.
     for (const [target, { picture, scale = 1 }] of Object.entries(list.files)) add(fileStep(target, picture, scale), [picture], scale);
     for (const [atlas, { scale = 2, pictures: named }] of Object.entries(list.atlases)) {
-        const found = named.flatMap(name => (name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : name));
+        const found = named.flatMap(name => {
+            const inside = name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : [];
+            return inside.length ? inside : name;
+        });
         const names = [...new Set(found)].sort();
         add(atlasStep(art, list, atlas, names, scale), names, scale);
     }

@@ -107,6 +107,6 @@ export async function draw(file, scale, definitions, out, fonts) {
         return shrink(decode(await render(svg, scale * times, fonts)), times);
     } catch (error) {
         const line = / line (\d+)/.exec(error.message);
-        throw new Mistake(file, line ? Number(line[1]) : 0, `can't be drawn: ${error.message.replace(/^.*?:\s*/, '')}`);
+        throw new Mistake(file, line ? Number(line[1]) : 0, `can't be drawn: ${error.message.replace(/^.*(of data|Error reading SVG[^:]*):\s*/s, '')}`);
     }
 }

@@ -1,0 +1,152 @@
+import assert from 'node:assert/strict';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { after, beforeEach, test } from 'node:test';
+import { decode } from './art/png.mjs';
+import { build } from './build.mjs';
+
+const home = fs.mkdtempSync(path.join(os.tmpdir(), 'art-'));
+const [content, out] = ['content', 'out'].map(name => path.join(home, name));
+after(() => fs.rmSync(home, { recursive: true }));
+beforeEach(() => fs.rmSync(content, { recursive: true, force: true }));
+
+function write(files) {
+    for (const [name, text] of Object.entries(files)) {
+        fs.mkdirSync(path.dirname(path.join(content, name)), { recursive: true });
+        fs.writeFileSync(path.join(content, name), typeof text === 'string' ? text : JSON.stringify(text, null, 1));
+    }
+}
+const svg = (width, height, body, more = '') =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"${more}>\n${body}\n</svg>\n`;
+const made = target => path.join(out, target);
+const graphics = name => made(`assets/graphics/mobile/${name}`);
+
+/// The regions of an atlas with numbers where numbers stand, and a function for the colour at a place of the page.
+function read(atlas) {
+    const regions = {}, page = decode(fs.readFileSync(graphics(`${atlas}.png`)));
+    for (const [, line] of fs.readFileSync(graphics(`${atlas}.xml`), 'utf8').matchAll(/<region ([^>]*)\/>/g)) {
+        const { name, grid, ...rest } = Object.fromEntries([...line.matchAll(/(\w+)="([^"]*)"/g)].map(match => match.slice(1)));
+        regions[name] = Object.fromEntries(Object.entries(rest).map(([key, value]) => [key, Number(value)]));
+        if (grid) regions[name].grid = grid;
+    }
+    return { page, regions, at: (x, y) => [...page.data.subarray(4 * (y * page.width + x), 4 * (y * page.width + x) + 4)] };
+}
+
+const [RED, BLUE, CLEAR] = [[255, 0, 0, 255], [0, 0, 255, 255], [0, 0, 0, 0]];
+
+test('a region tells to the pixel where its picture lies, on the page and in its full size', async () => {
+    write({
+        'atlases.json': { atlases: { small: { scale: 2, pictures: ['dot', 'full', 'panels/'] } } },
+        'art/dot.svg': svg(40, 30, '<rect x="10" y="8" width="5" height="7" fill="#F00"/>'),
+        'art/full.svg': svg(6, 4, '<rect width="3" height="4" fill="#F00"/><rect x="3" width="3" height="4" fill="#00F"/>'),
+        'art/panels/plate.svg': svg(12, 12, '<rect x="1" width="10" height="12" fill="#F00"/>', ' data-grid="4,4,2,2"'),
+    });
+    assert.deepEqual(await build({ out, content }), []);
+    const { page, regions, at } = read('small');
+
+    // What can be seen, with one clear pixel round it.
+    const { x, y, ...dot } = regions.dot;
+    assert.deepEqual(dot, { left: 19, top: 15, width: 12, height: 16, fullWidth: 80, fullHeight: 60 });
+    assert.deepEqual([at(x, y), at(x + 1, y + 1), at(x + 10, y + 14), at(x + 11, y + 15)], [CLEAR, RED, RED, CLEAR]);
+
+    // A picture that fills its frame goes on for a pixel, so that its edge does not fade.
+    const full = regions.full;
+    assert.deepEqual([full.left, full.top, full.width, full.height], [0, 0, 12, 8]);
+    assert.deepEqual([at(full.x - 1, full.y - 1), at(full.x + 12, full.y + 8)], [RED, BLUE]);
+    assert.deepEqual([at(full.x + 5, full.y), at(full.x + 6, full.y)], [RED, BLUE]);
+
+    assert.equal(regions['panels/plate'].grid, '4,4,2,2');
+    const { white } = regions;
+    for (const corner of [[0, 0], [white.width - 1, white.height - 1]])
+        assert.deepEqual(at(white.x + corner[0], white.y + corner[1]), [255, 255, 255, 255]);
+
+    const all = Object.values(regions);
+    for (const a of all) {
+        assert(a.x > 0 && a.y > 0 && a.x + a.width < page.width && a.y + a.height < page.height);
+        for (const b of all.filter(other => other !== a))
+            assert(a.x + a.width + 2 <= b.x || b.x + b.width + 2 <= a.x || a.y + a.height + 2 <= b.y || b.y + b.height + 2 <= a.y);
+    }
+});
+
+test('colours under soft edges stay as they were drawn', async () => {
+    write({
+        'atlases.json': { atlases: { small: { scale: 1, pictures: ['veil'] } } },
+        'art/veil.svg': svg(4, 4, '<rect width="4" height="4" fill="#FF8000" fill-opacity="0.5"/>'),
+    });
+    assert.deepEqual(await build({ out, content }), []);
+    const { regions: { veil }, at } = read('small');
+    const [red, green, blue, alpha] = at(veil.x, veil.y);
+    assert(red >= 253 && Math.abs(green - 128) <= 2 && blue <= 2 && Math.abs(alpha - 128) <= 1, `${[red, green, blue, alpha]}`);
+});
+
+test('a change draws again only what shows it, and what is no longer named goes', async () => {
+    const list = { atlases: { one: { pictures: ['a', 'b'] }, two: { pictures: ['c'] } }, files: { 'assets/logo.png': { picture: 'a' } } };
+    const square = svg(4, 4, '<use href="#square"/>');
+    const defs = colour => `<svg><defs>\n<g id="square"><rect width="4" height="4" fill="${colour}"/></g>\n<g id="other"/>\n</defs></svg>`;
+    write({ 'atlases.json': list, 'art/defs.svg': defs('#F00'), 'art/a.svg': square, 'art/b.svg': svg(4, 4, ''), 'art/c.svg': svg(4, 4, '') });
+    assert.deepEqual(await build({ out, content }), []);
+
+    const files = () => fs.readdirSync(out, { recursive: true }).filter(file => fs.statSync(made(file)).isFile() && !file.startsWith('.'));
+    const redrawn = async change => {
+        for (const file of files()) fs.utimesSync(made(file), 0, 0);
+        write(change);
+        assert.deepEqual(await build({ out, content }), []);
+        return files().filter(file => fs.statSync(made(file)).mtimeMs > 0).map(file => path.basename(file)).sort();
+    };
+    assert.deepEqual(await redrawn({}), []);
+    assert.deepEqual(await redrawn({ 'art/c.svg': svg(4, 4, '<rect width="2" height="2"/>') }), ['c@2.png', 'two.png', 'two.xml']);
+    assert.deepEqual(await redrawn({ 'art/defs.svg': defs('#00F') }), ['a@1.png', 'a@2.png', 'logo.png', 'one.png', 'one.xml']);
+    assert.deepEqual(read('one').at(read('one').regions.a.x, read('one').regions.a.y), BLUE);
+
+    fs.rmSync(graphics('one.png'));
+    assert.deepEqual(await redrawn({}), ['one.png', 'one.xml']);
+    delete list.atlases.two;
+    assert.deepEqual(await redrawn({ 'atlases.json': list }), []);
+    assert(!fs.existsSync(graphics('two.png')) && !fs.existsSync(graphics('two.xml')));
+});
+
+test('every mistake is one line with its place, and leaves nothing half-made', async () => {
+    const alone = ['shadow', 'name', 'icon', 'zero', 'size', 'grid', 'broken', 'shared', 'good'];
+    write({
+        'atlases.json': `{"atlases": {
+            "gone": { "pictures": ["good", "missing"] },
+            "empty": { "pictures": ["nowhere/"] },
+            "huge": { "scale": 1, "pictures": ["wide"] },
+            ${alone.map(name => `"${name}": { "pictures": ["${name}"] }`)}
+        }}`,
+        'art/defs.svg': '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n</defs></svg>',
+        'art/shadow.svg': svg(4, 4, '<filter id="f">\n<feDropShadow/></filter>'),
+        'art/name.svg': svg(4, 4, '<rect width="4" height="4" fill="url(#goldd)"/>'),
+        'art/icon.svg': svg(4, 4, '\n<use href="icon:bomp" width="4"/>'),
+        'art/zero.svg': svg(4, 4, '<g transform="scale(0)"/>'),
+        'art/size.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"></svg>',
+        'art/grid.svg': svg(4, 4, '', ' data-grid="2,2,4,4"'),
+        'art/broken.svg': svg(4, 4, '<g>\n</p>'),
+        'art/shared.svg': svg(4, 4, '<use href="#tree"/>'),
+        'art/good.svg': svg(4, 4, ''),
+        'art/wide.svg': svg(2100, 4, '<rect width="2100" height="4"/>'),
+    });
+    const lines = await build({ out, content });
+    for (const start of [
+        'content/art/shadow.svg:3: feDropShadow',
+        'content/art/name.svg:2: nothing is called "goldd"',
+        'content/art/icon.svg:3: no icon is called "bomp"',
+        'content/art/zero.svg:2: scale(0)',
+        'content/art/size.svg:1: has no size',
+        'content/art/grid.svg:1: data-grid="2,2,4,4"',
+        'content/art/broken.svg:3: can\'t be drawn',
+        'content/art/defs.svg:4: nothing is called "leav"',
+        'content/atlases.json:2: "missing" is no picture',
+        'content/atlases.json:3: "nowhere/" holds no picture',
+        'content/atlases.json:4: "huge" does not fit',
+    ])
+        assert.equal(lines.filter(line => line.startsWith(start) && !line.includes('\n')).length, 1, `${start}\n${lines.join('\n')}`);
+    assert.equal(lines.length, 11, lines.join('\n'));
+    assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
+
+    write({ 'atlases.json': '{\n "atlases": {\n  "one": { "pictures": ["a" "b"] }\n }\n}\n' });
+    const [line, ...more] = await build({ out, content });
+    assert.match(line, /^content\/atlases\.json:3: /);
+    assert.equal(more.length, 0);
+});
