@@ -120,6 +120,7 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
 
 /// Brings OUT up to date and returns the mistakes found, one line each.
 export async function build({ out, content, jobs = os.cpus().length, log = () => {} }) {
+    fileHashes.clear();
     const began = Date.now(), mistakes = [], record = path.join(out, '.made.json');
     const made = fs.existsSync(record) ? JSON.parse(fs.readFileSync(record, 'utf8')) : {};
     let saved = 0;
