@@ -140,14 +140,12 @@ void Painter::begin(int width, int height)
 }
 
 /// An object that did not change is not asked again: its pieces are taken over from the last frame, where they lie at
-/// the same place within those of its parent. So every object above must have been taken or drawn there as well; one
-/// that was not seen is marked as moved, which has all in it drawn anew when it shows.
+/// the same place within those of its parent. So every object above must have been taken or drawn there as well: what
+/// hides an object marks it as moved, and only drawing it takes that mark away.
 void Painter::child(DisplayObject& object)
 {
-    if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0) {
-        object._isMoved = true;
-        return;
-    }
+    if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0)
+        return; // and stays marked as moved
     const size_t first = count();
     const View& outer = *_view;
     if (!outer.isAnew && !object._isMoved && !object._isChanged)

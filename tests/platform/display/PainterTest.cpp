@@ -384,24 +384,24 @@ TEST_F(Canvas, kept_frames_equal_fresh_ones)
         DisplayObject& object = *all[upTo(all.size())];
         switch (upTo(12)) {
         case 0:
-            return object.setVisible(!object.isVisible());
+            return object.setVisible(upTo(5) > 0);
         case 1:
-            return object.setAlpha(double(upTo(3)) / 2);
+            return object.setAlpha(std::min(1.0, double(upTo(6)) / 2));
         case 2:
-            return object.setScaleX(double(upTo(3)) - 1);
+            return object.setScaleX(upTo(6) ? 1.5 : double(upTo(2)) - 1);
         case 3:
-            return object.setX(double(upTo(90)) - 20); // also off the screen
+            return object.setX(double(upTo(60)) - 20); // also off the screen
         case 4:
             return object.setRotation(double(upTo(8)) * std::numbers::pi / 4);
         case 5:
             return void(groups[upTo(groups.size())]->addChild(all[upTo(all.size())]));
         case 6:
-            return object.removeFromParent();
+            return upTo(4) ? object.setY(double(upTo(40))) : object.removeFromParent();
         case 7:
             return groups[1 + upTo(groups.size() - 1)]->setClip(
-                upTo(2) ? std::optional(Rect{2, 2, double(upTo(40)), 20}) : std::nullopt);
+                upTo(3) ? std::nullopt : std::optional(Rect{2, 2, double(upTo(40)), 20}));
         case 8:
-            return object.setMask(upTo(2) ? make<Quad>(14, 14) : nullptr);
+            return object.setMask(upTo(4) ? nullptr : make<Quad>(14, 14));
         case 9:
             return object.setFilter(filters[upTo(4)]);
         case 10:
@@ -413,18 +413,22 @@ TEST_F(Canvas, kept_frames_equal_fresh_ones)
                 image->setTexture(textures[upTo(2)]);
         }
     };
-    for (int frame = 0; frame < 400; ++frame) {
+    int filled = 0;
+    for (int frame = 0; frame < 800; ++frame) {
         for (size_t i = upTo(4); i > 0; --i)
             change();
         painter.show(*stage, 64, 64, {0, 0, 64, 64});
-        if (frame % 4)
+        if (frame % 2)
             continue;
         show();
         const Pixels kept = window->read();
         painter.forget();
         show();
         ASSERT_EQ(kept.rgba, shown.rgba) << "in frame " << frame;
+        filled +=
+            std::ranges::count_if(kept.rgba, [](uint8_t channel) { return channel != 0 && channel != 255; }) > 500;
     }
+    EXPECT_GT(filled, 200) << "there was something to see";
 }
 
 } // namespace
