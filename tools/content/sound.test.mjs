@@ -29,20 +29,19 @@ test('only a changed score is rendered again, and the library follows', async ()
     fs.mkdirSync(path.join(content, 'tables'), { recursive: true });
     fs.writeFileSync(path.join(content, 'tables/A.json'), '1');
     assert.deepEqual(await build({ out, content }), []);
-    const timeOf = name => fs.statSync(path.join(out, `parts/sounds/${name}.wav`)).ctimeMs;
-    const listed = () => execFileSync('unzip', ['-Z1', path.join(out, 'assets/sounds/SoundsM.zip')], { encoding: 'utf8' }).trim().split('\n').sort();
+    const listed = () => execFileSync('zip', ['-sf', path.join(out, 'assets/sounds/SoundsM.zip')], { encoding: 'utf8' }).match(/\S+\.wav/g).sort();
     assert.deepEqual(listed(), ['knock.wav', 'tap~1.wav', 'tap~2.wav']);
     const { SOUNDS } = JSON.parse(fs.readFileSync(path.join(out, 'assets/mobileData.json')));
     assert.deepEqual(SOUNDS, { knock: { volume: 0.5, synch: true }, tap: { volume: 1, synch: false } });
 
-    const before = fs.readFileSync(path.join(out, 'parts/sounds/tap~1.wav'));
+    const tap = path.join(out, 'parts/sounds/tap~1.wav');
+    fs.writeFileSync(tap, 'as it was');
     const lines = [];
     score('knock', `${TAP}makes knock thud\nwood | d5 . |`);
     assert.deepEqual(await build({ out, content, log: line => lines.push(line) }), []);
     assert.match(lines[0], /^content: 4 of /); // the score, the library, the catalogue, the game data
     assert.deepEqual(listed(), ['knock.wav', 'thud.wav', 'tap~1.wav', 'tap~2.wav'].sort());
-    assert.ok(before.equals(fs.readFileSync(path.join(out, 'parts/sounds/tap~1.wav'))));
-    assert.ok(timeOf('knock') > 0);
+    assert.equal(fs.readFileSync(tap, 'utf8'), 'as it was');
 });
 
 test('a sound begins and ends in silence, at the loudness of its kind', async () => {
