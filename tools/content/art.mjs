@@ -6,9 +6,11 @@ import { createHash } from 'crypto';
 import { FONTS } from './fonts.mjs';
 import { ICONS, iconStep } from './art/icons.mjs';
 import { lineAt, Mistake, readJson } from './mistake.mjs';
-import { pack } from './art/packing.mjs';
-import { blank, decode, encode, visiblePart } from './art/png.mjs';
+import { layOut } from './art/packing.mjs';
+import { blank, decode, encode } from './art/png.mjs';
 import { Definitions, draw, frameOf } from './art/svg.mjs';
+
+export { copy } from './art/packing.mjs';
 
 const GRAPHICS = 'assets/graphics/mobile';
 const JPEG_QUALITY = 88;
@@ -32,42 +34,7 @@ function pictureStep(art, definitions, name, scale) {
     };
 }
 
-/// Copies a part of a picture to a page. Where the part ends at the picture's frame, the edge is repeated once,
-/// so that nothing clear shines in when it is drawn larger.
-function copy(picture, part, page, toX, toY) {
-    const { left, top, width, height } = part;
-    const before = [left === 0 ? 1 : 0, top === 0 ? 1 : 0];
-    const after = [left + width === picture.width ? 1 : 0, top + height === picture.height ? 1 : 0];
-    for (let y = -before[1]; y < height + after[1]; y++)
-        for (let x = -before[0]; x < width + after[0]; x++) {
-            const u = left + Math.min(Math.max(x, 0), width - 1), v = top + Math.min(Math.max(y, 0), height - 1);
-            const from = 4 * (v * picture.width + u);
-            page.data.set(picture.data.subarray(from, from + 4), 4 * ((toY + y) * page.width + toX + x));
-        }
-}
-
 const white = { name: 'white', picture: { ...blank(4, 4), data: new Uint8Array(64).fill(255) } };
-
-/// One page with its description. Each region has a pixel of its own all round, so two lie 2 apart; pictures that
-/// look the same share one region.
-function makeAtlas(pictures) {
-    const shapes = new Map();
-    const regions = [white, ...pictures].map(({ name, picture, grid }) => {
-        const part = visiblePart(picture), look = createHash('sha1').update(`${picture.width} `).update(picture.data).digest('hex');
-        if (!shapes.has(look)) shapes.set(look, { picture, part, width: part.width + 2, height: part.height + 2 });
-        return { name, grid, shape: shapes.get(look) };
-    });
-    const size = pack([...shapes.values()]);
-    if (!size) return undefined;
-    const page = blank(size.width, size.height);
-    for (const { picture, part, x, y } of shapes.values()) copy(picture, part, page, x + 1, y + 1);
-    const lines = regions.map(({ name, grid, shape: { picture, part, x, y } }) => {
-        const frame = { ...part, fullWidth: picture.width, fullHeight: picture.height };
-        const values = Object.entries({ name, x: x + 1, y: y + 1, ...frame, ...(grid && { grid }) });
-        return `  <region ${values.map(([key, value]) => `${key}="${value}"`).join(' ')}/>`;
-    });
-    return { page, lines };
-}
 
 function atlasStep(art, list, atlas, names, scale) {
     const targets = [`${GRAPHICS}/${atlas}.png`, `${GRAPHICS}/${atlas}.xml`];
@@ -78,15 +45,16 @@ function atlasStep(art, list, atlas, names, scale) {
         uses: names.map(name => partOf(name, scale)),
         targets,
         make: async out => {
-            const made = makeAtlas(names.map(name => ({
-                name,
-                picture: decode(fs.readFileSync(path.join(out, partOf(name, scale)))),
-                grid: frameOf(path.join(art, `${name}.svg`)).grid,
-            })));
-            if (!made) throw list.mistake(atlas, 'does not fit on one page of 2048 by 2048; lower its scale or move pictures to another');
-            const xml = `<atlas image="${atlas}.png" scale="${scale}">\n${made.lines.join('\n')}\n</atlas>\n`;
-            fs.writeFileSync(path.join(out, targets[0]), encode(made.page));
-            fs.writeFileSync(path.join(out, targets[1]), xml);
+            const pictures = names.map(name => ({ name, picture: decode(fs.readFileSync(path.join(out, partOf(name, scale)))) }));
+            const laid = layOut([white, ...pictures]);
+            if (!laid) throw list.mistake(atlas, 'does not fit on one page of 2048 by 2048; lower its scale or move pictures to another');
+            const regions = Object.entries(laid.places).map(([name, place]) => {
+                const { grid } = name === white.name ? {} : frameOf(path.join(art, `${name}.svg`));
+                const values = Object.entries({ name, ...place, ...(grid && { grid }) });
+                return `  <region ${values.map(([key, value]) => `${key}="${value}"`).join(' ')}/>\n`;
+            });
+            fs.writeFileSync(path.join(out, targets[0]), encode(laid.page));
+            fs.writeFileSync(path.join(out, targets[1]), `<atlas image="${atlas}.png" scale="${scale}">\n${regions.join('')}</atlas>\n`);
         },
     };
 }

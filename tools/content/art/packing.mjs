@@ -1,4 +1,6 @@
-// Lays the pictures of an atlas on one page.
+// Lays many pictures on one page.
+import { createHash } from 'crypto';
+import { blank, visiblePart } from './png.mjs';
 
 const LARGEST = 2048;
 
@@ -31,4 +33,38 @@ export function pack(boxes) {
     }
     if (best) place(sorted, best.width);
     return best;
+}
+
+/// Copies a part of a picture to a page. Where the part ends at the picture's frame, the edge is repeated once,
+/// so that nothing clear shines in when it is drawn larger.
+export function copy(picture, part, page, toX, toY) {
+    const { left, top, width, height } = part;
+    const before = [left === 0 ? 1 : 0, top === 0 ? 1 : 0];
+    const after = [left + width === picture.width ? 1 : 0, top + height === picture.height ? 1 : 0];
+    for (let y = -before[1]; y < height + after[1]; y++)
+        for (let x = -before[0]; x < width + after[0]; x++) {
+            const u = left + Math.min(Math.max(x, 0), width - 1), v = top + Math.min(Math.max(y, 0), height - 1);
+            const from = 4 * (v * picture.width + u);
+            page.data.set(picture.data.subarray(from, from + 4), 4 * ((toY + y) * page.width + toX + x));
+        }
+}
+
+/// Lays pictures, { name, picture }, on one page and tells by name where each lies, all in pixels:
+/// { x, y, left, top, width, height, fullWidth, fullHeight }. Nothing when they don't fit.
+/// Each has a pixel of its own all round, so two lie 2 apart; pictures that look the same share one place.
+export function layOut(pictures) {
+    const shapes = new Map();
+    const looks = pictures.map(({ picture }) => {
+        const look = createHash('sha1').update(`${picture.width} `).update(picture.data).digest('hex'), part = visiblePart(picture);
+        if (!shapes.has(look)) shapes.set(look, { picture, part, width: part.width + 2, height: part.height + 2 });
+        return shapes.get(look);
+    });
+    const size = pack([...shapes.values()]);
+    if (!size) return undefined;
+    const page = blank(size.width, size.height), places = {};
+    for (const { picture, part, x, y } of shapes.values()) copy(picture, part, page, x + 1, y + 1);
+    looks.forEach(({ picture, part, x, y }, i) => {
+        places[pictures[i].name] = { x: x + 1, y: y + 1, ...part, fullWidth: picture.width, fullHeight: picture.height };
+    });
+    return { page, places };
 }
