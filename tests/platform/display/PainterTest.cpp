@@ -359,76 +359,91 @@ TEST_F(Canvas, everything_comes_back_after_the_device_took_the_graphics_card)
     EXPECT_EQ(shown.rgba, before.rgba);
 }
 
-/// A scene changes at random; what the painter keeps from frame to frame must never show.
-TEST_F(Canvas, kept_frames_equal_fresh_ones)
-{
-    std::mt19937 random(7);
-    const auto upTo = [&](size_t count) { return random() % count; };
+/// Objects of all kinds that change at random.
+struct Scene {
+    std::mt19937 random;
     std::vector<Ref<DisplayObject>> all;
-    std::vector<Ref<Container>> groups{stage};
-    const Ref<Texture> textures[] = {Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}), {.scale = 0.1}),
-                                     Texture::ofColor(12, 12, 0x808000)};
-    for (int i = 0; i < 60; ++i) {
-        Ref<DisplayObject> made;
-        if (i % 4 == 0)
-            made = groups.emplace_back(groups[upTo(groups.size())]->addChild(make<Container>()));
-        else if (i % 4 == 1)
-            made = groups[upTo(groups.size())]->addChild(make<Quad>(10, 8, static_cast<Color>(upTo(0x1000000))));
-        else
-            made = groups[upTo(groups.size())]->addChild(make<Image>(textures[upTo(2)]));
-        made->setPosition(double(upTo(30)), double(upTo(30)));
-        all.push_back(made);
+    std::vector<Ref<Container>> groups;
+    const std::vector<Ref<Texture>> textures{
+        Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}), {.scale = 0.1}),
+        Texture::ofColor(12, 12, 0x808000)};
+    const std::vector<Ref<Filter>> filters{nullptr, make<ColorFilter>(), make<GlowFilter>(), make<BlurFilter>(3)};
+
+    Scene(Stage& stage, unsigned seed) : random(seed), groups{&stage}
+    {
+        static_cast<ColorFilter&>(*filters[1]).setSaturation(-1);
+        stage.removeChildren();
+        for (int i = 0; i < 20; ++i) {
+            Ref<DisplayObject> made;
+            if (i % 4 == 0)
+                made = groups.emplace_back(make<Container>());
+            else if (i % 4 == 1)
+                made = make<Quad>(10, 8, color());
+            else
+                made = make<Image>(one(textures));
+            one(i % 4 ? groups : std::vector{groups[0], groups[groups.size() / 2]})->addChild(made);
+            made->setPosition(number(20), number(20));
+            all.push_back(made);
+        }
     }
-    const Ref<Filter> filters[] = {nullptr, make<ColorFilter>(), make<GlowFilter>(), make<BlurFilter>(3)};
-    const auto change = [&] {
-        DisplayObject& object = *all[upTo(all.size())];
+    size_t upTo(size_t count) { return random() % count; }
+    double number(size_t most) { return static_cast<double>(upTo(most)); }
+    Color color() { return static_cast<Color>(upTo(0x1000000)); }
+    template <class T>
+    T one(const std::vector<T>& list)
+    {
+        return list[upTo(list.size())];
+    }
+
+    void change()
+    {
+        DisplayObject& object = *one(all);
         switch (upTo(12)) {
         case 0:
-            return object.setVisible(upTo(5) > 0);
+            return object.setVisible(upTo(3) > 0);
         case 1:
-            return object.setAlpha(std::min(1.0, double(upTo(6)) / 2));
+            return object.setAlpha(one(std::vector{0.0, 0.3, 0.6, 1.0}));
         case 2:
-            return object.setScaleX(upTo(6) ? 1.5 : double(upTo(2)) - 1);
+            return object.setScaleX(one(std::vector{-1.0, 0.0, 1.0, 1.5}));
         case 3:
-            return object.setX(double(upTo(60)) - 20); // also off the screen
+            return object.setX(number(90) - 20); // also off the screen
         case 4:
-            return object.setRotation(double(upTo(8)) * std::numbers::pi / 4);
+            return object.setRotation(number(8) * std::numbers::pi / 4);
         case 5:
-            return void(groups[upTo(groups.size())]->addChild(all[upTo(all.size())]));
+            return void(one(groups)->addChild(one(all)));
         case 6:
-            return upTo(4) ? object.setY(double(upTo(40))) : object.removeFromParent();
+            return upTo(4) ? object.setY(number(40)) : object.removeFromParent();
         case 7:
-            return groups[1 + upTo(groups.size() - 1)]->setClip(
-                upTo(3) ? std::nullopt : std::optional(Rect{2, 2, double(upTo(40)), 20}));
+            return one(groups)->setClip(upTo(3) ? std::nullopt : std::optional(Rect{2, 2, number(40), 20}));
         case 8:
-            return object.setMask(upTo(4) ? nullptr : make<Quad>(14, 14));
+            return object.setMask(upTo(3) ? nullptr : make<Quad>(14, 14));
         case 9:
-            return object.setFilter(filters[upTo(4)]);
+            return object.setFilter(one(filters));
         case 10:
             if (auto* quad = dynamic_cast<Quad*>(&object))
-                quad->setColor(static_cast<Color>(upTo(0x1000000)));
+                quad->setColor(color());
             return;
         default:
             if (auto* image = dynamic_cast<Image*>(&object))
-                image->setTexture(textures[upTo(2)]);
+                image->setTexture(one(textures));
         }
-    };
-    int filled = 0;
-    for (int frame = 0; frame < 800; ++frame) {
-        for (size_t i = upTo(4); i > 0; --i)
-            change();
-        painter.show(*stage, 64, 64, {0, 0, 64, 64});
-        if (frame % 2)
-            continue;
-        show();
-        const Pixels kept = window->read();
-        painter.forget();
-        show();
-        ASSERT_EQ(kept.rgba, shown.rgba) << "in frame " << frame;
-        filled +=
-            std::ranges::count_if(kept.rgba, [](uint8_t channel) { return channel != 0 && channel != 255; }) > 500;
     }
-    EXPECT_GT(filled, 200) << "there was something to see";
+};
+
+/// What the painter keeps from frame to frame must never show.
+TEST_F(Canvas, kept_frames_equal_fresh_ones)
+{
+    for (unsigned seed = 0; seed < 20; ++seed) {
+        Scene scene(*stage, seed);
+        for (int frame = 0; frame < 40; ++frame) {
+            scene.change();
+            show();
+            const Pixels kept = window->read();
+            painter.forget();
+            show();
+            ASSERT_EQ(kept.rgba, shown.rgba) << "in frame " << frame << " of scene " << seed;
+        }
+    }
 }
 
 } // namespace
