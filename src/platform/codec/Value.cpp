@@ -12,6 +12,12 @@
 #include <unordered_map>
 #include <vector>
 
+namespace {
+
+constexpr size_t USUAL_SIZE = 4; // room made at once; growing to it by one and two costs as much as all the rest
+
+} // namespace
+
 /// A text or bytes; the characters follow the structure in memory.
 struct Value::Characters : Shared {
     size_t size = 0;
@@ -71,6 +77,8 @@ struct Value::Record : Container {
     }
     void append(Value key, Value value)
     {
+        if (members.empty())
+            members.reserve(USUAL_SIZE);
         members.emplace_back(std::move(key), std::move(value));
         if (index)
             index->emplace(members.back().first.view(), members.size() - 1);
@@ -278,7 +286,9 @@ bool Value::set(size_t index, Value value) const
     List* list = asList();
     if (!list || index >= LONGEST_LIST)
         return false;
-    if (index >= list->items.size())
+    if (index == list->items.size())
+        return add(std::move(value));
+    if (index > list->items.size())
         list->items.resize(index + 1);
     std::swap(list->items[index], value);
     return true;
@@ -289,6 +299,8 @@ bool Value::add(Value value) const
     List* list = asList();
     if (!list || list->items.size() >= LONGEST_LIST)
         return false;
+    if (list->items.empty())
+        list->items.reserve(USUAL_SIZE);
     list->items.push_back(std::move(value));
     return true;
 }

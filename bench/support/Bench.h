@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+/// Measures so that a busy machine makes no difference. A benchmark is a program that ends so:
+///
+///     int main()
+///     {
+///         Scene scene(1000);
+///         return Bench::count({"sprites", "instructions each", 450}, 1000, [&] { scene.draw(); });
+///     }
+///
+/// It prints `name figure unit limit` and gives the program's result: 0, or 1 if the figure is past the limit.
+class Bench {
+public:
+    struct Figure {
+        std::string name;
+        std::string unit;
+        double limit;
+    };
+
+    /// Processor instructions of the work, divided by the number of its pieces. The work runs once before, to warm up.
+    /// The program is started a second time for it, under valgrind; what it does before must come out the same.
+    static int count(const Figure& figure, double pieces, const std::function<void()>& work);
+};
