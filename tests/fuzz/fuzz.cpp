@@ -45,7 +45,16 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
 
 #else
 
+extern "C" void __sanitizer_set_death_callback(void (*callback)());
+
 namespace {
+
+std::string input;
+
+void saveInput()
+{
+    std::ofstream("fuzz-input", std::ios::binary) << input;
+}
 
 /// One to eight changes: a byte set, a bit turned, a piece taken out, doubled, or brought in from another sample.
 std::string damage(const Format& format, std::mt19937& random)
@@ -87,16 +96,15 @@ int main(int count, char** arguments)
     const Format* format = findFormat(count > 1 ? arguments[1] : "");
     if (!format)
         return 2;
+    __sanitizer_set_death_callback(saveInput);
     const std::chrono::seconds time(count > 2 ? std::atoi(arguments[2]) : 10);
     const auto start = std::chrono::steady_clock::now();
     unsigned seed = 0;
     for (; std::chrono::steady_clock::now() - start < time; ++seed) {
         std::mt19937 random(seed);
-        const std::string bytes = damage(*format, random);
-        std::ofstream("fuzz-input", std::ios::binary) << bytes; // stays behind if the reader dies of it
-        format->use(bytes);
+        input = damage(*format, random);
+        format->use(input);
     }
-    std::remove("fuzz-input");
     std::printf("%s survived %u inputs\n", format->name.c_str(), seed);
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <deque>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace {
@@ -46,11 +47,9 @@ public:
     std::optional<Value> readAll()
     {
         Value value = readValue(0);
-        if (!_isDamaged)
-            return value;
-        for (const Value& shared : _values)
-            shared.clear(); // one of them may contain itself
-        return std::nullopt;
+        if (_isDamaged || _hasLost)
+            clearAllBut(_isDamaged ? Value() : value);
+        return _isDamaged ? std::nullopt : std::optional(std::move(value));
     }
     size_t place() const { return _place; }
 
@@ -58,6 +57,7 @@ private:
     std::string_view _bytes;
     size_t _place = 0;
     bool _isDamaged = false;
+    bool _hasLost = false;      // a value that was replaced or left out
     size_t _gapsLeft = 1 << 20; // of all lists together: a few bytes could ask for any length
     std::vector<Value> _texts;
     std::vector<Value> _values;
@@ -67,6 +67,26 @@ private:
     {
         _isDamaged = true;
         return {};
+    }
+
+    /// A list that is not part of the result may contain itself: nobody could free it any more.
+    void clearAllBut(const Value& result)
+    {
+        std::unordered_set<const void*> kept;
+        std::vector<Value> waiting{result};
+        while (!waiting.empty()) {
+            const Value value = std::move(waiting.back());
+            waiting.pop_back();
+            if (!value.identity() || !kept.insert(value.identity()).second)
+                continue;
+            waiting.insert(waiting.end(), value.items().begin(), value.items().end());
+            for (const auto [name, member] : value.members())
+                waiting.push_back(member);
+        }
+        for (const Value& value : _values) {
+            if (!kept.contains(value.identity()))
+                value.clear();
+        }
     }
 
     size_t left() const { return _bytes.size() - _place; }
@@ -115,6 +135,13 @@ private:
     {
         _values.push_back(value);
         return value;
+    }
+
+    void put(const Value& target, const Value& name, Value value)
+    {
+        const size_t before = target.size();
+        target.set(name, std::move(value));
+        _hasLost |= target.size() == before;
     }
 
     Value readText()
@@ -191,8 +218,9 @@ private:
         for (Value name = readText(); !name.view().empty() && !_isDamaged; name = readText()) {
             if (array.isList() && !takeGap(array, name))
                 _values[number] = array = toRecord(array);
-            array.set(name, readValue(depth + 1));
+            put(array, name, readValue(depth + 1));
         }
+        _hasLost |= array.size() > 0;
         for (size_t index = 0; index < length && !_isDamaged; ++index) {
             if (!array.set(index, readValue(depth + 1)))
                 return fail();
@@ -217,6 +245,7 @@ private:
             if (const Value item = list[index]; !item.isNone())
                 record.set(index, item);
         }
+        list.clear(); // if it contained itself, nobody could free it any more
         return record;
     }
 
@@ -229,12 +258,12 @@ private:
         for (const Value& name : traits->names) {
             if (_isDamaged)
                 return {};
-            record.set(name, readValue(depth + 1));
+            put(record, name, readValue(depth + 1));
         }
         if (!traits->hasMore)
             return record;
         for (Value name = readText(); !name.view().empty() && !_isDamaged; name = readText())
-            record.set(name, readValue(depth + 1));
+            put(record, name, readValue(depth + 1));
         return record;
     }
     const Traits* readTraits(uint32_t head)
@@ -278,7 +307,9 @@ private:
             const Value key = readValue(depth + 1);
             const Value value = readValue(depth + 1);
             if (key.kind() < Value::Kind::LIST)
-                record.set(key, value);
+                put(record, key, value);
+            else
+                _hasLost = true;
         }
         return record;
     }
