@@ -3,12 +3,12 @@ import fs from 'fs';
 import path from 'path';
 import { execFileSync } from 'child_process';
 import { createHash } from 'crypto';
-import { FONTS } from './fonts.mjs';
 import { ICONS, iconStep } from './art/icons.mjs';
-import { lineAt, Mistake, readJson } from './mistake.mjs';
 import { layOut } from './art/packing.mjs';
 import { blank, decode, encode } from './art/png.mjs';
 import { Definitions, draw, frameOf } from './art/svg.mjs';
+import { FONTS } from './fonts.mjs';
+import { lineAt, Mistake, readJson } from './mistake.mjs';
 
 export { copy } from './art/packing.mjs';
 
@@ -45,16 +45,17 @@ function atlasStep(art, list, atlas, names, scale) {
         uses: names.map(name => partOf(name, scale)),
         targets,
         make: async out => {
-            const pictures = names.map(name => ({ name, picture: decode(fs.readFileSync(path.join(out, partOf(name, scale)))) }));
-            const laid = layOut([white, ...pictures]);
-            if (!laid) throw list.mistake(atlas, 'does not fit on one page of 2048 by 2048; lower its scale or move pictures to another');
+            const read = name => decode(fs.readFileSync(path.join(out, partOf(name, scale))));
+            const laid = layOut([white, ...names.map(name => ({ name, picture: read(name) }))]);
+            if (!laid) throw list.mistake(atlas, 'does not fit on 2048 by 2048 pixels; lower its scale');
             const regions = Object.entries(laid.places).map(([name, place]) => {
                 const { grid } = name === white.name ? {} : frameOf(path.join(art, `${name}.svg`));
                 const values = Object.entries({ name, ...place, ...(grid && { grid }) });
                 return `  <region ${values.map(([key, value]) => `${key}="${value}"`).join(' ')}/>\n`;
             });
+            const xml = `<atlas image="${atlas}.png" scale="${scale}">\n${regions.join('')}</atlas>\n`;
             fs.writeFileSync(path.join(out, targets[0]), encode(laid.page));
-            fs.writeFileSync(path.join(out, targets[1]), `<atlas image="${atlas}.png" scale="${scale}">\n${regions.join('')}</atlas>\n`);
+            fs.writeFileSync(path.join(out, targets[1]), xml);
         },
     };
 }
@@ -68,8 +69,8 @@ function fileStep(target, name, scale) {
         make: async out => {
             const part = path.join(out, partOf(name, scale)), file = path.join(out, target);
             if (target.endsWith('.png')) return fs.writeFileSync(file, encode(decode(fs.readFileSync(part))));
-            const look = ['-background', 'black', '-flatten', '-strip', '-sampling-factor', '4:4:4', '-quality', JPEG_QUALITY];
-            execFileSync('convert', [part, ...look, file]);
+            const colours = ['-background', 'black', '-flatten', '-strip', '-sampling-factor', '4:4:4'];
+            execFileSync('convert', [part, ...colours, '-quality', JPEG_QUALITY, file]);
         },
     };
 }
@@ -84,7 +85,8 @@ class List {
     }
 
     mistake(word, text) {
-        return new Mistake(this.file, lineAt(this.text, Math.max(0, this.text.indexOf(`"${word}"`))), `"${word}" ${text}`);
+        const place = Math.max(0, this.text.indexOf(`"${word}"`));
+        return new Mistake(this.file, lineAt(this.text, place), `"${word}" ${text}`);
     }
 }
 
@@ -99,7 +101,8 @@ export function picturesIn(art, folder) {
 }
 
 export function steps(content) {
-    const art = path.join(content, 'art'), definitions = new Definitions(path.join(art, 'defs.svg')), list = new List(content);
+    const art = path.join(content, 'art'), list = new List(content);
+    const definitions = new Definitions(path.join(art, 'defs.svg'));
     const pictures = new Map(), made = [];
     /// Adds a step with the pictures that it uses; one that names a missing picture only tells so.
     const add = (step, names, scale) => {
@@ -107,12 +110,16 @@ export function steps(content) {
         const mistakes = missing.map(name => list.mistake(name, name.endsWith('/')
             ? 'holds no picture; draw one there or correct the name'
             : `is no picture; draw content/art/${name}.svg or correct the name`));
-        if (mistakes.length) return made.push({ ...step, uses: [], make: async () => { throw new AggregateError(mistakes); } });
+        if (mistakes.length) {
+            const make = async () => { throw new AggregateError(mistakes); };
+            return made.push({ ...step, uses: [], make });
+        }
         for (const name of names) pictures.set(partOf(name, scale), pictureStep(art, definitions, name, scale));
         made.push(step);
     };
     // Single pictures are the largest: begun first, they keep no core waiting at the end.
-    for (const [target, { picture, scale = 1 }] of Object.entries(list.files)) add(fileStep(target, picture, scale), [picture], scale);
+    for (const [target, { picture, scale = 1 }] of Object.entries(list.files))
+        add(fileStep(target, picture, scale), [picture], scale);
     for (const [atlas, { scale = 2, pictures: named }] of Object.entries(list.atlases)) {
         const found = named.flatMap(name => {
             const inside = name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : [];

@@ -57,7 +57,8 @@ function sign(steps) {
     const makers = new Map(), signed = new Set();
     for (const step of steps)
         for (const target of step.targets) {
-            if (makers.has(target)) throw Error(`${target} is made by "${makers.get(target).name}" and by "${step.name}"`);
+            if (makers.has(target))
+                throw Error(`${target} is made by "${makers.get(target).name}" and by "${step.name}"`);
             makers.set(target, step);
         }
     const visit = (step, above = []) => {
@@ -163,7 +164,8 @@ if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.me
     const option = name => (args.includes(name) ? args.splice(args.indexOf(name), 2)[1] : undefined);
     const content = path.resolve(option('--content') ?? path.join(root, 'content'));
     const jobs = Number(option('--jobs')) || undefined;
-    const mistakes = await build({ out: path.resolve(args[0] ?? path.join(root, 'build/content')), content, jobs, log: console.log });
+    const out = path.resolve(args[0] ?? path.join(root, 'build/content'));
+    const mistakes = await build({ out, content, jobs, log: console.log });
     for (const line of new Set(mistakes)) console.error(line);
     process.exit(mistakes.length ? 1 : 0);
 }

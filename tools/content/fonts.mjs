@@ -31,11 +31,13 @@ export const FONTS = 'parts/fonts.conf';
 
 /// The font's table of names, with the family's name in place of its own; who made it and its licence stay.
 function nameTable(table, family) {
-    const OWN = { 1: family, 2: 'Regular', 4: family, 6: family.replace(/ /g, '') }, KEPT = [0, 7, 8, 9, 11, 13, 14];
+    const OWN = { 1: family, 2: 'Regular', 4: family, 6: family.replace(/ /g, '') };
+    const KEPT = [0, 7, 8, 9, 11, 13, 14];
     const records = Object.entries(OWN).map(([id, text]) => [Number(id), Buffer.from(text, 'utf16le').swap16()]);
     const texts = table.readUInt16BE(4);
     for (let i = 0; i < table.readUInt16BE(2); i++) {
-        const [platform, , language, id, length, from] = [0, 2, 4, 6, 8, 10].map(k => table.readUInt16BE(6 + 12 * i + k));
+        const at = 6 + 12 * i, values = [0, 4, 6, 8, 10].map(k => table.readUInt16BE(at + k));
+        const [platform, language, id, length, from] = values;
         if (platform === 3 && language === 0x409 && KEPT.includes(id))
             records.push([id, table.subarray(texts + from, texts + from + length)]);
     }
@@ -65,7 +67,8 @@ function woffToTtf(woff, family) {
     for (let i = 0; i < count; i++) {
         const entry = 44 + 20 * i, tag = woff.toString('latin1', entry, entry + 4);
         const [offset, packed, size] = [4, 8, 12].map(k => woff.readUInt32BE(entry + k));
-        const stored = woff.subarray(offset, offset + packed), table = packed < size ? zlib.inflateSync(stored) : stored;
+        const stored = woff.subarray(offset, offset + packed);
+        const table = packed < size ? zlib.inflateSync(stored) : stored;
         const data = tag === 'name' ? nameTable(table, family) : table, padded = Buffer.alloc((data.length + 3) & ~3);
         data.copy(padded);
         head.write(tag, 12 + 16 * i, 'latin1');

@@ -8,7 +8,10 @@ const { content, out } = workerData;
 const modules = new Map();
 
 async function stepsOf(file) {
-    if (!modules.has(file)) modules.set(file, new Map((await (await import(file)).steps(content)).map(s => [s.name, s])));
+    if (!modules.has(file)) {
+        const steps = await (await import(file)).steps(content);
+        modules.set(file, new Map(steps.map(step => [step.name, step])));
+    }
     return modules.get(file);
 }
 

@@ -1,4 +1,5 @@
-// The icons of the package @iconify-json/fluent-emoji. Its one file is so large that each icon's place in it is noted once.
+// The icons of the package @iconify-json/fluent-emoji. Its one file is so large that each icon's place in it is noted
+// once.
 import fs from 'fs';
 import path from 'path';
 import { createRequire } from 'module';
@@ -32,5 +33,5 @@ export function icon(out, name) {
     fs.readSync(file, body, 0, length, from);
     fs.closeSync(file);
     const drawing = JSON.parse(body.toString().replace(/,$/, ''));
-    return drawing.replace(/id="/g, `id="${name}-`).replace(/url\(#/g, `url(#${name}-`).replace(/href="#/g, `href="#${name}-`);
+    return drawing.replace(/(\sid="|url\(#|href="#)/g, `$1${name}-`);
 }

@@ -54,17 +54,21 @@ export function copy(picture, part, page, toX, toY) {
 /// Each has a pixel of its own all round, so two lie 2 apart; pictures that look the same share one place.
 export function layOut(pictures) {
     const shapes = new Map();
-    const looks = pictures.map(({ picture }) => {
-        const look = createHash('sha1').update(`${picture.width} `).update(picture.data).digest('hex'), part = visiblePart(picture);
-        if (!shapes.has(look)) shapes.set(look, { picture, part, width: part.width + 2, height: part.height + 2 });
+    const shapeOf = pictures.map(({ picture }) => {
+        const look = createHash('sha1').update(`${picture.width} `).update(picture.data).digest('hex');
+        if (!shapes.has(look)) {
+            const part = visiblePart(picture);
+            shapes.set(look, { picture, part, width: part.width + 2, height: part.height + 2 });
+        }
         return shapes.get(look);
     });
     const size = pack([...shapes.values()]);
     if (!size) return undefined;
     const page = blank(size.width, size.height), places = {};
     for (const { picture, part, x, y } of shapes.values()) copy(picture, part, page, x + 1, y + 1);
-    looks.forEach(({ picture, part, x, y }, i) => {
-        places[pictures[i].name] = { x: x + 1, y: y + 1, ...part, fullWidth: picture.width, fullHeight: picture.height };
+    shapeOf.forEach(({ picture, part, x, y }, i) => {
+        const full = { fullWidth: picture.width, fullHeight: picture.height };
+        places[pictures[i].name] = { x: x + 1, y: y + 1, ...part, ...full };
     });
     return { page, places };
 }

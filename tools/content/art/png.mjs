@@ -6,7 +6,8 @@ const SIGNATURE = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]);
 export const blank = (width, height) => ({ width, height, data: new Uint8Array(4 * width * height) });
 
 function paeth(left, up, corner) {
-    const guess = left + up - corner, a = Math.abs(guess - left), b = Math.abs(guess - up), c = Math.abs(guess - corner);
+    const guess = left + up - corner;
+    const a = Math.abs(guess - left), b = Math.abs(guess - up), c = Math.abs(guess - corner);
     return a <= b && a <= c ? left : b <= c ? up : corner;
 }
 
@@ -14,8 +15,10 @@ function paeth(left, up, corner) {
 export function decode(png) {
     const width = png.readUInt32BE(16), height = png.readUInt32BE(20), parts = [];
     if (png[24] !== 8 || ![2, 6].includes(png[25]) || png[28]) throw Error('not a PNG of 8-bit colours');
-    for (let at = 8; at < png.length; at += 12 + png.readUInt32BE(at))
-        if (png.toString('latin1', at + 4, at + 8) === 'IDAT') parts.push(png.subarray(at + 8, at + 8 + png.readUInt32BE(at)));
+    for (let at = 8, length; at < png.length; at += 12 + length) {
+        length = png.readUInt32BE(at);
+        if (png.toString('latin1', at + 4, at + 8) === 'IDAT') parts.push(png.subarray(at + 8, at + 8 + length));
+    }
     const raw = zlib.inflateSync(Buffer.concat(parts)), size = png[25] === 6 ? 4 : 3, row = size * width;
     const lines = new Uint8Array(row * height);
     for (let y = 0; y < height; y++) {
@@ -90,8 +93,8 @@ export function shrink(picture, times) {
                     red += data[at] * a, green += data[at + 1] * a, blue += data[at + 2] * a, alpha += a;
                 }
             if (!alpha) continue;
-            small.data[to] = red / alpha + 0.5, small.data[to + 1] = green / alpha + 0.5, small.data[to + 2] = blue / alpha + 0.5;
-            small.data[to + 3] = alpha / (times * times) + 0.5;
+            [red / alpha, green / alpha, blue / alpha, alpha / (times * times)]
+                .forEach((value, k) => (small.data[to + k] = value + 0.5));
         }
     return small;
 }

@@ -42,19 +42,21 @@ export function frameOf(file) {
     const text = fs.readFileSync(file, 'utf8'), head = /<svg[^>]*>/.exec(text);
     const [width, height] = ['width', 'height'].map(name => Number(attribute(head?.[0] ?? '', name)));
     const line = lineAt(text, head?.index ?? 0);
-    if (!(width > 0 && height > 0)) throw new Mistake(file, line, 'has no size; write width="…" height="…" in the <svg> tag');
+    if (!(width > 0 && height > 0))
+        throw new Mistake(file, line, 'has no size; write width="…" height="…" in the <svg> tag');
     const grid = attribute(head[0], 'data-grid');
     if (grid !== undefined) {
         const [x, y, w, h] = grid.split(',').map(Number);
         if (!(x >= 0 && y >= 0 && w > 0 && h > 0 && x + w <= width && y + h <= height))
-            throw new Mistake(file, line, `data-grid="${grid}" does not lie in the picture; write "x,y,width,height" of its middle`);
+            throw new Mistake(file, line, `data-grid="${grid}" is not inside; write "x,y,width,height" of its middle`);
     }
     return { width, height, grid };
 }
 
 /// What can't be drawn right, or not at all.
 function mistakesIn(file, xml, firstLine, isKnown, out) {
-    const found = [], tell = (match, text) => found.push(new Mistake(file, firstLine + lineAt(xml, match.index) - 1, text));
+    const found = [];
+    const tell = (match, text) => found.push(new Mistake(file, firstLine + lineAt(xml, match.index) - 1, text));
     for (const match of xml.matchAll(/<feDropShadow/g))
         tell(match, 'feDropShadow makes its element vanish; use filter="url(#shadowSmall)" or a blur with an offset');
     for (const match of xml.matchAll(/scale\(\s*0(\.0*)?\s*[,)\s]/g))
@@ -62,31 +64,32 @@ function mistakesIn(file, xml, firstLine, isKnown, out) {
     for (const match of xml.matchAll(/(?:url\(#|href="#)([^")]+)/g))
         if (!isKnown(match[1])) tell(match, `nothing is called "${match[1]}"; define it here or in defs.svg`);
     for (const match of xml.matchAll(/<use[^>]*href="icon:([^"]*)"/g))
-        if (!icon(out, match[1])) tell(match, `no icon is called "${match[1]}"; search the names at icon-sets.iconify.design/fluent-emoji`);
+        if (!icon(out, match[1]))
+            tell(match, `no icon is called "${match[1]}"; see icon-sets.iconify.design/fluent-emoji`);
     return found;
 }
 
 /// The picture with all that it uses, on the same lines as in its file.
 function complete(file, definitions, out) {
-    const text = fs.readFileSync(file, 'utf8'), own = new Set([...text.matchAll(/\sid="([^"]+)"/g)].map(match => match[1]));
-    const used = definitions.usedBy(text), icons = new Map();
-    const mistakes = mistakesIn(file, text, 1, id => own.has(id) || used.has(id), out);
+    const text = fs.readFileSync(file, 'utf8'), used = definitions.usedBy(text), icons = new Map();
+    const defines = (xml, id) => xml.includes(` id="${id}"`);
+    const mistakes = mistakesIn(file, text, 1, id => defines(text, id) || used.has(id), out);
     for (const { xml, line } of used.values())
-        mistakes.push(...mistakesIn(definitions.file, xml, line, id => definitions.get(id) || xml.includes(` id="${id}"`), out));
+        mistakes.push(...mistakesIn(definitions.file, xml, line, id => defines(xml, id) || definitions.get(id), out));
     if (mistakes.length) throw new AggregateError(mistakes);
 
     const putIcons = xml => xml.replace(/<use([^>]*?)\shref="icon:([^"]+)"([^>]*?)\/>/g, (_, before, name, after) => {
-        const rest = before + after, [x, y, width, height] = ['x', 'y', 'width', 'height'].map(key => Number(attribute(rest, key) ?? 0));
+        const rest = before + after;
+        const [x, y, width, height] = ['x', 'y', 'width', 'height'].map(key => Number(attribute(rest, key) ?? 0));
         icons.set(name, `<g id="icon-${name}">${icon(out, name)}</g>`);
         const place = `translate(${x} ${y}) scale(${width / 32} ${(height || width) / 32})`;
-        return `<g${rest.replace(/\s(x|y|width|height)="[^"]*"/g, '')}><use href="#icon-${name}" transform="${place}"/></g>`;
+        const look = rest.replace(/\s(x|y|width|height)="[^"]*"/g, '');
+        return `<g${look}><use href="#icon-${name}" transform="${place}"/></g>`;
     });
     const body = putIcons(text), shared = [...used.values()].map(part => putIcons(part.xml));
     const defs = `<defs>${[...icons.values(), ...shared].join(' ').replace(/\s*\n\s*/g, ' ')}</defs>`;
-    return body.replace(/<svg[^>]*>/, head => {
-        const names = head.includes('xmlns:xlink') ? head : head.replace('<svg', '<svg xmlns:xlink="http://www.w3.org/1999/xlink"');
-        return names + defs;
-    });
+    const link = body.includes('xmlns:xlink') ? '' : ' xmlns:xlink="http://www.w3.org/1999/xlink"';
+    return body.replace(/<svg([^>]*)>/, (_, head) => `<svg${link}${head}>${defs}`);
 }
 
 export const render = (svg, zoom, fonts) => new Promise((resolve, reject) => {
@@ -102,11 +105,13 @@ export const render = (svg, zoom, fonts) => new Promise((resolve, reject) => {
 /// take minutes, nobody sees them.
 export async function draw(file, scale, definitions, out, fonts) {
     const { width, height } = frameOf(file), svg = complete(file, definitions, out);
-    const isFine = svg.includes('<g id="icon-') && width * height < 1e6, times = isFine ? Math.max(2, Math.ceil(4 / scale)) : 2;
+    const isFine = svg.includes('<g id="icon-') && width * height < 1e6;
+    const times = isFine ? Math.max(2, Math.ceil(4 / scale)) : 2;
     try {
         return shrink(decode(await render(svg, scale * times, fonts)), times);
     } catch (error) {
         const line = / line (\d+)/.exec(error.message);
-        throw new Mistake(file, line ? Number(line[1]) : 0, `can't be drawn: ${error.message.replace(/^.*(of data|Error reading SVG[^:]*):\s*/s, '')}`);
+        const reason = error.message.replace(/^.*(of data|Error reading SVG[^:]*):\s*/s, '');
+        throw new Mistake(file, line ? Number(line[1]) : 0, `can't be drawn: ${reason}`);
     }
 }
