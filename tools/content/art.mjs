@@ -10,8 +10,6 @@ import { Definitions, draw, frameOf } from './art/svg.mjs';
 import { FONTS } from './fonts.mjs';
 import { lineAt, Mistake, readJson } from './mistake.mjs';
 
-export { copy } from './art/packing.mjs';
-
 const GRAPHICS = 'assets/graphics/mobile';
 const JPEG_QUALITY = 88;
 

@@ -1,0 +1,182 @@
+// Packs the animations of content/clips: each folder is a bundle, each JSON file in it a timeline, each SVG a picture.
+// content/clips/FORMAT.md tells how they are written.
+import fs from 'fs';
+import os from 'os';
+import path from 'path';
+import { execFileSync } from 'child_process';
+import { ICONS } from './art/icons.mjs';
+import { layOut } from './art/packing.mjs';
+import { encode } from './art/png.mjs';
+import { Definitions, draw } from './art/svg.mjs';
+import { FONTS } from './fonts.mjs';
+import { lineAt, Mistake, readJson } from './mistake.mjs';
+
+const SCALE = 2; // pixels for each stage unit
+
+const EASES = ['linear', 'jump', 'bounceOut', 'bounceInOut', 'backIn', 'backOut',
+    ...['quad', 'cubic', 'circ'].flatMap(name => [`${name}In`, `${name}Out`, `${name}InOut`])];
+const LOOK = ['x', 'y', 'scale', 'scaleX', 'scaleY', 'turn', 'skewX', 'skewY', 'alpha', 'color'];
+const TIMELINE = ['about', 'frames', 'frameRate', 'bounds', 'labels', 'events', 'parts'];
+const PART = ['name', 'picture', 'text', 'font', 'size', 'width', 'height', 'outline', 'clip', 'locked', 'in', 'on', 'pivot',
+    'copies', 'keys', ...LOOK];
+
+/// Everything in a timeline that the game could not play, each with its line.
+class Check {
+    constructor(file, name, timelines, drawings) {
+        const text = fs.readFileSync(file, 'utf8');
+        Object.assign(this, { file, timeline: timelines[name], timelines, drawings, mistakes: [], text, from: 0 });
+    }
+
+    /// The line is where the word stands first, from the part on that is being checked.
+    tell(word, text) {
+        const found = this.text.indexOf(`"${word}"`, this.from);
+        this.mistakes.push(new Mistake(this.file, lineAt(this.text, found < 0 ? this.from : found), text));
+    }
+
+    words(object, known, what) {
+        for (const word of Object.keys(object))
+            if (!known.includes(word)) this.tell(word, `${what} knows no "${word}"; it has ${known.join(', ')}`);
+    }
+
+    isFrame(frame) {
+        return Number.isInteger(frame) && frame >= 1 && frame <= this.timeline.frames;
+    }
+
+    run() {
+        const { frames, labels = {}, events = {}, parts = [] } = this.timeline;
+        this.words(this.timeline, TIMELINE, 'a timeline');
+        if (!(Number.isInteger(frames) && frames >= 1 && frames <= 10000))
+            this.tell('frames', 'frames is the number of frames, from 1 to 10000');
+        for (const [name, marked] of Object.entries({ ...labels, ...events }))
+            if (![marked].flat().every(frame => this.isFrame(frame)))
+                this.tell(name, `"${name}" marks a frame that is not there; they go from 1 to ${frames}`);
+        const names = new Map();
+        for (const part of parts) {
+            this.part(part, names);
+            names.set(part.name, part);
+        }
+        return this.mistakes;
+    }
+
+    part(part, names) {
+        const own = part.name ?? part.picture ?? part.clip ?? part.text;
+        if (own) this.from = Math.max(this.from, this.text.indexOf(`"${own}"`, this.from));
+        this.words(part, PART, 'a part');
+        if (part.picture && !this.drawings.get(part.picture).exists)
+            this.tell(part.picture, `there is no picture "${part.picture}"; draw ${part.picture}.svg beside this file or in content/art`);
+        if (part.clip && !this.timelines[part.clip])
+            this.tell(part.clip, `there is no timeline "${part.clip}"; write ${part.clip}.json beside this file`);
+        if (part.in && !names.has(part.in)) this.tell(part.in, `no part before this one is called "${part.in}"`);
+        if (part.on && !(part.on.length === 2 && part.on.every(frame => this.isFrame(frame))))
+            this.tell('on', 'on names the first and the last frame on which the part is there: "on": [5, 12]');
+        let last = 0;
+        for (const key of [{ ...part, frame: undefined }, ...(part.keys ?? [])]) {
+            if (key.ease && !EASES.includes(key.ease)) this.tell(key.ease, `no ease is called "${key.ease}"; there are ${EASES.join(', ')}`);
+            if (key.color && !/^#[0-9A-Fa-f]{6}$/.test(key.color)) this.tell(key.color, 'a color is written "#1FA6B4"');
+            if (key.frame === undefined) continue;
+            this.words(key, ['frame', 'ease', ...LOOK], 'a key');
+            if (!this.isFrame(key.frame) || key.frame <= last)
+                this.tell('keys', `a key stands on frame ${key.frame}; keys follow each other on frames from 1 to ${this.timeline.frames}`);
+            last = key.frame;
+        }
+    }
+}
+
+const attribute = (tag, name) => new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1];
+const numbers = text => text.trim().split(/[\s,]+/).map(Number);
+const groupOf = (svg, id) => new RegExp(`<g\\s[^>]*id="${id}"[^>]*>`).exec(svg)?.[0];
+
+/// A picture of a bundle: a drawing, or one of its groups, "characters/kel#head", drawn alone in the place where it is.
+class Drawing {
+    constructor(name, places) {
+        const [drawing, group] = name.split('#');
+        this.name = name;
+        this.group = group;
+        this.file = places.map(place => path.join(place, `${drawing}.svg`)).find(file => fs.existsSync(file));
+        this.svg = this.file ? fs.readFileSync(this.file, 'utf8') : '';
+    }
+
+    get exists() {
+        return Boolean(this.file && (!this.group || groupOf(this.svg, this.group)));
+    }
+
+    /// The point of the drawing where its picture begins: the corner of its viewBox.
+    get origin() {
+        return numbers(attribute(/<svg[^>]*>/.exec(this.svg)[0], 'viewBox') ?? '0 0').slice(0, 2);
+    }
+
+    get pivot() {
+        const pivot = this.group && attribute(groupOf(this.svg, this.group), 'data-pivot');
+        return pivot && numbers(pivot);
+    }
+
+    /// Groups that can move bear a data-pivot: the others are hidden, and the shadow of the whole is left out.
+    async draw(definitions, out) {
+        if (!this.group) return draw(this.file, SCALE, definitions, out, path.join(out, FONTS));
+        const alone = this.svg.replace(/<g\s[^>]*>/g, tag => {
+            if (attribute(tag, 'id') === this.group) return tag.replace(/ display="none"/, '');
+            if (tag.includes('data-pivot')) return tag.replace(/ display="none"/, '').replace('>', ' display="none">');
+            return tag.replace(/ filter="url\(#shadow[^"]*"/, '');
+        });
+        const file = path.join(out, 'parts', `clips-${this.name.replace(/\W/g, '-')}.svg`);
+        fs.writeFileSync(file, alone);
+        try {
+            return await draw(file, SCALE, definitions, out, path.join(out, FONTS));
+        } catch (error) {
+            for (const mistake of error.errors ?? [error]) mistake.file = this.file; // its lines are the same
+            throw error;
+        } finally {
+            fs.rmSync(file);
+        }
+    }
+}
+
+function writeZip(target, files) {
+    const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'clips-'));
+    for (const [name, data] of Object.entries(files)) {
+        fs.writeFileSync(path.join(folder, name), data);
+        fs.utimesSync(path.join(folder, name), 1e9, 1e9); // the same content gives the same file
+    }
+    fs.rmSync(target, { force: true });
+    execFileSync('zip', ['-q', '-X', '-9', path.resolve(target), ...Object.keys(files)], { cwd: folder, env: { ...process.env, TZ: 'UTC' } });
+    fs.rmSync(folder, { recursive: true });
+}
+
+function bundleStep(content, name) {
+    const folder = path.join(content, 'clips', name), art = path.join(content, 'art'), shared = path.join(art, 'defs.svg');
+    const files = fs.readdirSync(folder).filter(file => file.endsWith('.json')).sort();
+    const timelines = Object.fromEntries(files.map(file => [file.slice(0, -5), readJson(path.join(folder, file))]));
+    const parts = Object.values(timelines).flatMap(timeline => timeline.parts ?? []);
+    const named = [...new Set(parts.map(part => part.picture).filter(Boolean))].sort();
+    const drawings = new Map(named.map(picture => [picture, new Drawing(picture, [folder, art])]));
+    const target = `assets/graphics/mobile/animations/${name}.zip`;
+    return {
+        name: `clips ${name}`,
+        sources: [...files.map(file => path.join(folder, file)), ...[...drawings.values()].flatMap(({ file }) => file ?? []), shared],
+        settings: {},
+        uses: [ICONS, FONTS],
+        targets: [target],
+        make: async out => {
+            const mistakes = files.flatMap(file => new Check(path.join(folder, file), file.slice(0, -5), timelines, drawings).run());
+            if (mistakes.length) throw new AggregateError(mistakes);
+            const definitions = new Definitions(shared);
+            const pictures = await Promise.all([...drawings.values()].map(async drawing => (
+                { name: drawing.name, picture: await drawing.draw(definitions, out) })));
+            const laid = pictures.length ? layOut(pictures) : { places: {} };
+            if (!laid) throw new Mistake(folder, 0, 'its pictures do not fit on one page of 2048 by 2048; draw them smaller and scale them up');
+            for (const [picture, place] of Object.entries(laid.places)) Object.assign(place, { page: 0, origin: drawings.get(picture).origin });
+            for (const part of parts) part.pivot ??= drawings.get(part.picture)?.pivot;
+            writeZip(path.join(out, target), {
+                'clips.json': JSON.stringify({ scale: SCALE, pages: laid.page ? ['0.png'] : [], pictures: laid.places, timelines }),
+                ...(laid.page && { '0.png': encode(laid.page) }),
+            });
+        },
+    };
+}
+
+export function steps(content) {
+    const clips = path.join(content, 'clips');
+    if (!fs.existsSync(clips)) return [];
+    const bundles = fs.readdirSync(clips, { withFileTypes: true }).filter(entry => entry.isDirectory());
+    return bundles.map(({ name }) => bundleStep(content, name));
+}
