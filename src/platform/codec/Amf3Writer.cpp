@@ -1,0 +1,196 @@
+#include "codec/Amf3.h"
+#include "codec/Amf3Marker.h"
+
+#include <bit>
+#include <cmath>
+#include <deque>
+#include <unordered_map>
+
+namespace {
+
+using enum Amf3Marker;
+
+constexpr uint32_t LARGEST = (1 << 29) - 1;
+
+class Writer {
+public:
+    std::string bytes;
+    bool isWritten = true;
+
+    void write(const Value& value, int depth)
+    {
+        if (depth > Amf3::DEEPEST)
+            isWritten = false;
+        if (!isWritten)
+            return;
+        switch (value.kind()) {
+        case Value::Kind::NONE:
+            return add(NONE);
+        case Value::Kind::FLAG:
+            return add(value ? YES : NO);
+        case Value::Kind::NUMBER:
+            return writeNumber(value.number());
+        case Value::Kind::TEXT:
+            add(TEXT);
+            return writeText(value.view());
+        case Value::Kind::DATE:
+            add(DATE);
+            addNumber(AMF3_FOLLOWS);
+            ++_valueCount;
+            return addDouble(value.number());
+        case Value::Kind::BYTES:
+            add(BYTES);
+            ++_valueCount;
+            return addBytes(value.view());
+        case Value::Kind::LIST:
+            add(ARRAY);
+            return writeList(value, depth);
+        case Value::Kind::RECORD:
+            add(OBJECT);
+            return writeRecord(value, depth);
+        }
+    }
+
+private:
+    std::unordered_map<std::string_view, uint32_t> _texts;
+    std::deque<std::string> _indexes; // texts of places, which nobody else keeps
+    std::unordered_map<const void*, uint32_t> _values;
+    uint32_t _valueCount = 0;
+    uint32_t _traitsCount = 0;
+    uint32_t _plainTraits = 0; // where the layout without own names is, counted from 1
+    uint32_t _emptyNameTraits = 0;
+
+    void addByte(unsigned byte) { bytes += static_cast<char>(byte); }
+    void add(Amf3Marker marker) { bytes += static_cast<char>(marker); }
+    void addNumber(size_t number)
+    {
+        if (number > LARGEST)
+            isWritten = false;
+        if (number >= 1 << 21) {
+            addByte(static_cast<uint8_t>(number >> 22 | 0x80));
+            addByte(static_cast<uint8_t>(number >> 15 | 0x80));
+            addByte(static_cast<uint8_t>(number >> 8 | 0x80));
+            return addByte(static_cast<uint8_t>(number));
+        }
+        if (number >= 1 << 14)
+            addByte(static_cast<uint8_t>(number >> 14 | 0x80));
+        if (number >= 1 << 7)
+            addByte(static_cast<uint8_t>(number >> 7 | 0x80));
+        addByte(number & 0x7F);
+    }
+    void addDouble(double number)
+    {
+        const auto bits = std::bit_cast<uint64_t>(number);
+        for (int shift = 56; shift >= 0; shift -= 8)
+            addByte(static_cast<uint8_t>(bits >> shift));
+    }
+    void addBytes(std::string_view content)
+    {
+        addNumber(content.size() << 1 | AMF3_FOLLOWS);
+        bytes += content;
+    }
+
+    void writeNumber(double number)
+    {
+        constexpr double LIMIT = 1 << 28;
+        const bool isShort = number >= -LIMIT && number < LIMIT && number == std::trunc(number) &&
+                             !(number == 0 && std::signbit(number));
+        add(isShort ? INTEGER : DOUBLE);
+        if (isShort)
+            addNumber(static_cast<uint32_t>(static_cast<int32_t>(number)) & LARGEST);
+        else
+            addDouble(number);
+    }
+
+    void writeText(std::string_view text)
+    {
+        if (text.empty())
+            return addNumber(AMF3_FOLLOWS);
+        const auto [known, isNew] = _texts.try_emplace(text, static_cast<uint32_t>(_texts.size()));
+        if (isNew)
+            addBytes(text);
+        else
+            addNumber(size_t(known->second) << 1);
+    }
+
+    /// Whether the list or record was written before; then a reference to it stands here.
+    bool writeReference(const Value& value)
+    {
+        const auto [known, isNew] = _values.try_emplace(value.identity(), _valueCount);
+        if (isNew)
+            ++_valueCount;
+        else
+            addNumber(size_t(known->second) << 1);
+        return !isNew;
+    }
+
+    void writeList(const Value& list, int depth)
+    {
+        if (writeReference(list))
+            return;
+        if (isSparse(list))
+            return writeSparse(list, depth);
+        addNumber(list.size() << 1 | AMF3_FOLLOWS);
+        writeText("");
+        for (const Value& item : list.items())
+            write(item, depth + 1);
+    }
+    static bool isSparse(const Value& list)
+    {
+        size_t filled = 0;
+        for (const Value& item : list.items())
+            filled += item.isNone() ? 0 : 1;
+        return list.size() > 16 && filled < list.size() / 4;
+    }
+    void writeSparse(const Value& list, int depth)
+    {
+        addNumber(AMF3_FOLLOWS);
+        for (size_t index = 0; index < list.size(); ++index) {
+            const Value item = list[index];
+            if (item.isNone() && index + 1 < list.size()) // the last one tells the length
+                continue;
+            writeText(_indexes.emplace_back(std::to_string(index)));
+            write(item, depth + 1);
+        }
+        writeText("");
+    }
+
+    void writeRecord(const Value& record, int depth)
+    {
+        if (writeReference(record))
+            return;
+        // An empty name would end the members. It can only be one that the layout tells.
+        const bool hasEmptyName = record.has("");
+        writeTraits(hasEmptyName);
+        if (hasEmptyName)
+            write(record[""], depth + 1);
+        for (const auto [name, value] : record.members()) {
+            if (name.empty())
+                continue;
+            writeText(name);
+            write(value, depth + 1);
+        }
+        writeText("");
+    }
+    void writeTraits(bool hasEmptyName)
+    {
+        constexpr uint32_t REFERENCE = 1, PLAIN = 0b1011, ONE_NAME = 1 << 4;
+        uint32_t& traits = hasEmptyName ? _emptyNameTraits : _plainTraits;
+        if (traits > 0)
+            return addNumber((traits - 1) << 2 | REFERENCE);
+        traits = ++_traitsCount;
+        addNumber(hasEmptyName ? PLAIN | ONE_NAME : PLAIN);
+        writeText(""); // no class
+        if (hasEmptyName)
+            writeText("");
+    }
+};
+
+} // namespace
+
+std::string Amf3::write(const Value& value)
+{
+    Writer writer;
+    writer.write(value, 0);
+    return writer.isWritten ? std::move(writer.bytes) : std::string();
+}
