@@ -29,7 +29,7 @@ public:
     /// The size in which letters are best drawn when this one is seen, in pixels. While it changes from frame to frame
     /// a few sizes do.
     virtual float pictureSize(float seenSize, bool isChanging) const = 0;
-    /// The look's number for `picture`, and into how many parts of a pixel its letters can be shifted.
+    /// The look's number for `picture`, and into how many parts of a pixel its letters can be shifted: 1, 2 or 4.
     virtual uint32_t look(const GlyphLook& look) = 0;
     virtual int shifts(uint32_t look) const = 0;
     /// Valid until the next one is asked for.

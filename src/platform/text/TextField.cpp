@@ -30,6 +30,13 @@ void addPlain(std::vector<Vertex>& corners, const Rect& place, uint32_t color)
     setPiece(&corners.back() - 3, place, {.u = PLAIN, .v = PLAIN, .u2 = PLAIN, .v2 = PLAIN}, color);
 }
 
+/// Halves go up. Much quicker than the standard library's, and called for each letter.
+int toWhole(double value)
+{
+    const int cut = static_cast<int>(value + 0.5);
+    return cut - (cut > value + 0.5);
+}
+
 /// Whole steps keep the number of different looks small.
 float roundPixels(double pixels)
 {
@@ -248,10 +255,10 @@ void TextField::drawLetters(Painter& painter, const Resolution& resolution, cons
             x += letter.advance * _fittedSize * scale;
             int shift = 0;
             if (shifts > 0) {
-                const double steps = std::floor(left * shifts + 0.5);
-                left = std::floor(steps / shifts);
-                shift = static_cast<int>(steps - left * shifts);
-                top = std::floor(top + 0.5);
+                const int steps = toWhole(left * shifts); // of whole pixels and the parts between them
+                shift = steps & (shifts - 1);
+                left = (steps - shift) / shifts;
+                top = toWhole(top);
             }
             const GlyphPicture& picture = _letters->picture(letter, lookNumber, shift);
             if (!picture.texture)

@@ -1,0 +1,57 @@
+// Counters and timers: 200 fields of about 40 characters, each with a new text in every frame, laid out and drawn. About
+// a third of the figure is the graphics driver.
+#include "Bench.h"
+#include "display/Painter.h"
+#include "display/Stage.h"
+#include "gpu/GpuWindow.h"
+#include "text/Fonts.h"
+#include "text/TextField.h"
+#include "time/Clock.h"
+
+#include <cstdio>
+
+namespace {
+
+constexpr int FIELDS = 200;
+
+struct Scene {
+    Clock clock{Clock::Kind::HELD};
+    std::unique_ptr<GpuWindow> window = GpuWindow::open("text", 1024, 768);
+    Fonts fonts;
+    Ref<Stage> stage = make<Stage>(1024, 768);
+    Painter painter;
+    std::vector<Ref<TextField>> fields;
+    unsigned frame = 0;
+
+    Scene()
+    {
+        fonts.addFamily("Text", {"node_modules/@fontsource/nunito/files/nunito-latin-800-normal.woff"});
+        for (int i = 0; i < FIELDS; ++i) {
+            fields.push_back(stage->addChild(make<TextField>(600, 30)));
+            fields.back()->setFont("Text");
+            fields.back()->setSize(22);
+            fields.back()->setPosition(i % 2 * 400, i / 2 * 7);
+        }
+    }
+
+    void draw()
+    {
+        ++frame;
+        for (int i = 0; i < FIELDS; ++i) {
+            char text[64];
+            std::snprintf(text, sizeof text, "Field %04d: score %08u, WAVe To go %d", i, frame * 7919 + i, i % 10);
+            fields[i]->setText(text);
+        }
+        painter.show(*stage, 1024, 768, {1024, 0, 1024, 768}); // beside the window: only our own work is counted
+    }
+};
+
+} // namespace
+
+int main()
+{
+    Scene scene;
+    for (int i = 0; i < 20; ++i) // until all letters are drawn
+        scene.draw();
+    return Bench::count({"text", "instructions a field", 48000}, FIELDS, [&] { scene.draw(); });
+}
