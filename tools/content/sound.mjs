@@ -18,7 +18,7 @@ const scoresIn = content => {
 };
 
 /// Music is streamed. The library's short sounds are WAV, ready as they are; its voices and fanfares, much longer
-/// and one for each world, are MP3: a tenth of the size for a millisecond of decoding each.
+/// and one for each world, are MP3: a tenth of the size for two milliseconds of decoding each.
 function targetOf(kind, name) {
     if (kind === 'music') return `assets/sounds/music/${name}.mp3`;
     return `parts/sounds/${name}.${kind === 'voice' || kind === 'fanfare' ? 'mp3' : 'wav'}`;
