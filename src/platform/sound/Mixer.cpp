@@ -167,7 +167,7 @@ void Mixer::start(const Ref<SoundChannel>& channel, Voice& voice, double volume)
     voice.volume = static_cast<float>(channel->_volume);
     channel->_isPlaying = true;
     _channels.push_back(channel);
-    voice.start();
+    voice.start(channel->_start > 0);
 }
 
 void Mixer::update()

@@ -41,11 +41,16 @@ void SoundFeed::fill(Voice& voice, size_t frames, bool isHeard)
     }
 }
 
+/// In frames of the file's own rate.
+uint64_t SoundFeed::firstToPlay() const
+{
+    return _isFirst ? _start * _reader.rate() / Resampler::RATE : 0;
+}
+
 /// Takes one step; false when there is nothing more for now, or at all.
 bool SoundFeed::decode(bool isHeard)
 {
-    const uint64_t start = _isFirst ? _start * _reader.rate() / Resampler::RATE : 0;
-    const bool isFarBefore = _read + 4000 < start; // the last frames before the start shape the first one after it
+    const bool isFarBefore = _read + 4000 < firstToPlay(); // the last frames before the first one shape it
     _decoded.clear();
     switch (_reader.read(_stream->file(), _stream->isComplete(), _decoded, isHeard && !isFarBefore)) {
     case Mp3Reader::Step::WAITING:
@@ -58,8 +63,8 @@ bool SoundFeed::decode(bool isHeard)
     if (!_resampler)
         _resampler.emplace(_reader.rate());
     const size_t frames = _decoded.size() / 2;
-    const uint64_t from = _isFirst ? _start * _reader.rate() / Resampler::RATE : 0;
-    const size_t dropped = from > _read ? static_cast<size_t>(std::min<uint64_t>(from - _read, frames)) : 0;
+    const uint64_t first = firstToPlay();
+    const size_t dropped = first > _read ? static_cast<size_t>(std::min<uint64_t>(first - _read, frames)) : 0;
     _read += frames;
     _resampler->convert(_decoded.data() + 2 * dropped, frames - dropped, _converted);
     return true;

@@ -38,6 +38,7 @@ private:
     std::vector<float> _converted;
     std::vector<float> _ring;
 
+    uint64_t firstToPlay() const;
     bool decode(bool isHeard);
     bool endPass();
     void write(Voice& voice);

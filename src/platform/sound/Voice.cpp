@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
-void Voice::start()
+void Voice::start(bool isInTheMiddle)
 {
     isStopping = false;
     played = 0;
     _isNew = true;
+    _fadesIn = isInTheMiddle;
     state.store(PLAYING, std::memory_order_release);
 }
 
@@ -17,7 +18,7 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
     const bool isLeaving = isStopping.load(std::memory_order_relaxed);
     const float wanted = isLeaving ? 0 : volume.load(std::memory_order_relaxed);
     if (_isNew)
-        _gain.start(first > 0 ? 0 : wanted); // whoever begins in the middle of a sound fades in
+        _gain.start(_fadesIn ? 0 : wanted);
     _isNew = false;
     _gain.aim(wanted);
 

@@ -22,14 +22,15 @@ struct Voice {
     size_t first = 0;                  // frame to begin with
     uint64_t endedAt = 0;              // on the mixer's count of frames
 
-    /// Begins; everything above is set.
-    void start();
+    /// Begins; everything above is set. Whoever begins in the middle of a sound fades in.
+    void start(bool isInTheMiddle);
     /// Adds the next frames to `out`, or only moves on when nobody listens. `now` is the mixer's count of frames.
     void mix(float* out, size_t frames, uint64_t now);
 
 private:
     Gain _gain;
     bool _isNew = true;
+    bool _fadesIn = false;
 
     void add(float* out, const float* from, size_t frames);
 };

@@ -191,10 +191,11 @@ TEST_F(MixerTest, begins_a_stream_in_the_middle)
     auto song = tones::sine(440, 44100);
     const auto later = tones::sine(880, 44100);
     song.insert(song.end(), later.begin(), later.end());
-    const auto channel = watch(stream(tones::mp3(song))->play(1, 1500));
+    const auto channel = watch(stream(tones::mp3(song))->play(1, 1500.3));
     const auto heard = hear(0.4);
-    EXPECT_NEAR(channel->position(), 1900, 0.1);
-    const std::vector<float> expected(later.begin() + 44100, later.begin() + 44100 + 2 * 17640);
+    EXPECT_NEAR(channel->position(), 1900.3, 0.1);
+    const std::vector<float> expected(later.begin() + 44126, later.begin() + 44126 + 2 * 17640);
+    EXPECT_LT(tones::steepest(heard), 0.07) << "it begins with a click";
     EXPECT_LT(difference({heard.begin() + 2000, heard.end()}, {expected.begin() + 2000, expected.end()}), 0.03);
     hear(0.2);
     EXPECT_EQ(completions.size(), 1u);

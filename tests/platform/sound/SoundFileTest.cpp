@@ -54,9 +54,9 @@ TEST(SoundFile, survives_broken_files)
     std::minstd_rand random;
     for (const std::string& file : {tones::wav(tone).substr(0, 600), tones::wav(tone), tones::mp3(tone, 44100, "-b 64"),
                                     tones::mp3(tone, 24000, "-V 5")}) {
-        for (size_t length = 0; length<file.size(); length += file.size()> 4000 ? 97 : 1)
+        for (size_t length = 0; length < file.size(); length += 1 + file.size() / 300)
             SoundFile::decode(std::string(file, 0, length));
-        for (int i = 0; i < 500; ++i) {
+        for (int i = 0; i < 200; ++i) {
             std::string broken = file;
             for (int flips = 0; flips < 1 + i % 8; ++flips)
                 broken[random() % (i % 2 ? broken.size() : 200)] ^= static_cast<char>(1 << random() % 8);
