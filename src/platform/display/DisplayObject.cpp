@@ -28,11 +28,10 @@ inline Direction directionOf(double angle)
     constexpr double QUARTER = std::numbers::pi / 2;
     if (std::abs(angle) > 1e6)
         angle = std::remainder(angle, 4 * QUARTER);
-    const int quarters = static_cast<int>(angle / QUARTER + (angle < 0 ? -0.5 : 0.5));
-    const double r = angle - quarters * QUARTER, q = r * r;
+    const long quarters = std::lrint(angle * (1 / QUARTER));
+    const double r = angle - static_cast<double>(quarters) * QUARTER, q = r * r;
     const double sine = r * (1 + q * (-1. / 6 + q * (1. / 120 + q * (-1. / 5040 + q * (1. / 362880 - q / 39916800)))));
-    const double cosine =
-        1 + q * (-1. / 2 + q * (1. / 24 + q * (-1. / 720 + q * (1. / 40320 + q * (-1. / 3628800 + q / 479001600)))));
+    const double cosine = std::sqrt(1 - sine * sine);
     switch (quarters & 3) {
     case 0:
         return {cosine, sine};
@@ -53,7 +52,7 @@ void DisplayObject::updateMatrix() const
     Direction across{1, 0}, down{1, 0}; // where the object's x and y axes point, the latter from straight down
     if (_rotation != 0)
         across = down = directionOf(_rotation);
-    if (_skewX != 0 || _skewY != 0) {
+    if (std::abs(_skewX) + std::abs(_skewY) > 0) {
         across = directionOf(_rotation + _skewY);
         down = directionOf(_rotation + _skewX);
     }
@@ -118,8 +117,7 @@ void DisplayObject::setAlpha(double alpha)
     if (alpha == _alpha || alpha != alpha)
         return;
     _alpha = std::clamp(alpha, 0.0, 1.0);
-    _isMoved = true;
-    tellAbove();
+    showOrHide();
 }
 
 void DisplayObject::setVisible(bool isVisible)
@@ -127,8 +125,7 @@ void DisplayObject::setVisible(bool isVisible)
     if (isVisible == _isVisible)
         return;
     _isVisible = isVisible;
-    _isMoved = true;
-    tellAbove();
+    showOrHide();
 }
 
 void DisplayObject::setFilter(Ref<Filter> filter)

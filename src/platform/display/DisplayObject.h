@@ -47,9 +47,17 @@ public:
     void setPivotX(double x) { set(_pivotX, x); }
     void setPivotY(double y) { set(_pivotY, y); }
     void setPivot(double x, double y) { set(_pivotX, x), set(_pivotY, y); }
-    void setScaleX(double scale) { set(_scaleX, scale); }
-    void setScaleY(double scale) { set(_scaleY, scale); }
-    void setScale(double scale) { set(_scaleX, scale), set(_scaleY, scale); }
+    void setScaleX(double scale)
+    {
+        if (set(_scaleX, scale))
+            showOrHide();
+    }
+    void setScaleY(double scale)
+    {
+        if (set(_scaleY, scale))
+            showOrHide();
+    }
+    void setScale(double scale) { setScaleX(scale), setScaleY(scale); }
     void setRotation(double angle) { set(_rotation, angle); }
     void setSkewX(double angle) { set(_skewX, angle); }
     void setSkewY(double angle) { set(_skewY, angle); }
@@ -158,7 +166,8 @@ private:
     // How a change reaches the painter: everything above a changed object is marked, so that the way down to it is
     // open; what is not marked is taken over from the last frame. See `Painter::child`.
     bool _isChanged = true; // what it shows, since it was last drawn; so is everything above it that is seen
-    bool _isMoved = true;   // it has to be drawn anew with all in it: its place is another one, or it was not seen
+    bool _isMoved = true;   // its place or look, since it was last drawn: all in it has to be drawn anew
+    bool _isKept = false;   // its pieces are in the last frame
     bool _isVisible = true;
     bool _isTouchable = true;
     bool _isDisposed = false;
@@ -169,12 +178,21 @@ private:
     Ref<Filter> _filter;
     Ref<DisplayObject> _mask;
 
-    void set(double& property, double value)
+    /// False when that changes nothing.
+    bool set(double& property, double value)
     {
         if (value == property || !(std::abs(value) < 1e100)) // nor an infinite one
-            return;
+            return false;
         property = value;
         _isMatrixStale = true;
+        if (!_isMoved) { // else those above know it, or it is not seen
+            _isMoved = true;
+            tellAbove();
+        }
+        return true;
+    }
+    void showOrHide()
+    {
         _isMoved = true;
         tellAbove();
     }

@@ -42,11 +42,12 @@ inline void Painter::drawInside(DisplayObject& object, size_t first)
 {
     View* outer = _view;
     View view{outer->matrix * object.matrix(), outer->alpha * object._alpha, first,
-              outer->lastFirst + object._keptFirst, outer->isAnew || object._isMoved};
+              outer->lastFirst + object._keptFirst, outer->isAnew || object._isMoved || !object._isKept};
     _view = &view;
     const bool isChanged = object._isChanged;
     object._isChanged = false; // first: what changes while it is drawn is for the next frame
-    object._isMoved = !_keeps;
+    object._isMoved = false;
+    object._isKept = _keeps;
     if (object._mask || object._filter) [[unlikely]]
         drawSpecial(object, isChanged);
     else
@@ -148,7 +149,7 @@ void Painter::child(DisplayObject& object)
         return; // and stays marked as moved
     const size_t first = count();
     const View& outer = *_view;
-    if (!outer.isAnew && !object._isMoved && !object._isChanged)
+    if (!outer.isAnew && !object._isMoved && !object._isChanged && object._isKept)
         takeOver(outer.lastFirst + object._keptFirst, object._keptCount);
     else
         drawInside(object, first);
@@ -211,10 +212,10 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
         _frame.commands.push_back({_state, static_cast<uint32_t>(_frame.pieces)});
 }
 
-inline void Painter::put(const Texture& texture, const Rect& place, const std::array<uint32_t, 4>& texturePlaces,
-                         Color tint, double alpha)
+void Painter::picture(const Texture& texture, Color tint)
 {
     const Matrix& m = _view->matrix;
+    const Rect& place = texture._area;
     const float x = static_cast<float>(m.a * place.x + m.c * place.y + m.tx);
     const float y = static_cast<float>(m.b * place.x + m.d * place.y + m.ty);
     const float acrossX = static_cast<float>(m.a * place.width), acrossY = static_cast<float>(m.b * place.width);
@@ -228,24 +229,22 @@ inline void Painter::put(const Texture& texture, const Rect& place, const std::a
     if (id == 0)
         return;
     GpuVertex* corners = add(id, texture._isSmooth, 1);
-    const uint32_t color = packColor(tint, alpha);
-    corners[0] = {x, y, texturePlaces[0], color};
-    corners[1] = {x + acrossX, y + acrossY, texturePlaces[1], color};
-    corners[2] = {x + downX, y + downY, texturePlaces[2], color};
-    corners[3] = {farX, farY, texturePlaces[3], color};
-}
-
-void Painter::picture(const Texture& texture, Color tint)
-{
-    put(texture, texture._area, texture._corners, tint, _view->alpha);
+    const uint32_t color = packColor(tint, _view->alpha);
+    corners[0] = {x, y, texture._corners[0], color};
+    corners[1] = {x + acrossX, y + acrossY, texture._corners[1], color};
+    corners[2] = {x + downX, y + downY, texture._corners[2], color};
+    corners[3] = {farX, farY, texture._corners[3], color};
 }
 
 void Painter::piece(const Texture& texture, const Rect& place, const Rect& part, Color tint, double alpha)
 {
-    put(texture, place,
-        {GpuVertex::pack(part.x, part.y), GpuVertex::pack(part.right(), part.y), GpuVertex::pack(part.x, part.bottom()),
-         GpuVertex::pack(part.right(), part.bottom())},
-        tint, alpha * _view->alpha);
+    Vertex corners[4];
+    for (int i = 0; i < 4; ++i)
+        corners[i] = {static_cast<float>(i % 2 ? place.right() : place.x),
+                      static_cast<float>(i / 2 ? place.bottom() : place.y),
+                      static_cast<float>(i % 2 ? part.right() : part.x),
+                      static_cast<float>(i / 2 ? part.bottom() : part.y), packColor(tint, alpha)};
+    pieces(&texture, corners);
 }
 
 void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
@@ -369,7 +368,7 @@ void Painter::fill(const Rect& rect)
 
 void Painter::content(DisplayObject& object)
 {
-    object._isChanged = false;
+    object._isChanged = object._isMoved = false; // a mask comes only here
     object.draw(*this);
 }
 

@@ -119,8 +119,6 @@ private:
     void takeOver(size_t first, size_t count);
     void copyTaken();
     GpuVertex* add(uint32_t texture, bool isSmooth, size_t pieces);
-    void put(const Texture& texture, const Rect& place, const std::array<uint32_t, 4>& texturePlaces, Color tint,
-             double alpha);
     void beginCommand(uint32_t texture, bool isSmooth);
     void makeRoom(size_t pieces);
     void fill(const Rect& rect);

@@ -418,6 +418,7 @@ struct Scene {
         case 8:
             return object.setMask(upTo(3) ? nullptr : make<Quad>(14, 14));
         case 9:
+            static_cast<ColorFilter&>(*filters[1]).setSaturation(number(3) - 1);
             return object.setFilter(one(filters));
         case 10:
             if (auto* quad = dynamic_cast<Quad*>(&object))
