@@ -171,10 +171,13 @@ bool Application::swap()
 bool Application::show()
 {
     const Window& window = _services->window;
-    if (!window.canDraw() || !Renderer::exists() || !Renderer::current().isRunning())
+    if (!window.canDraw())
         return false;
-    Renderer& renderer = Renderer::current();
-    return _services->painter.show(renderer.stage(), window.width(), window.height(), renderer.viewport());
+    std::vector<Painter::Layer> layers;
+    if (Renderer::exists() && Renderer::current().isRunning())
+        layers.push_back({Renderer::current().stage(), Renderer::current().viewport()});
+    layers.push_back({*window._overlay, {0, 0, double(window.width()), double(window.height())}});
+    return _services->painter.show(layers, window.width(), window.height());
 }
 
 Pixels Application::picture()

@@ -46,10 +46,6 @@ public:
     /// What a hand at the window's edge does, or a turn of the device.
     void resize(int width, int height);
 
-    /// Behind everything, and where the picture does not reach.
-    Color color() const { return _color; }
-    void setColor(Color color) { _color = color; }
-
     /// Lies above everything that the renderer draws, in pixels of the window.
     Container& overlay() const;
 
@@ -62,7 +58,6 @@ private:
     int _width;
     int _height;
     bool _isFullScreen;
-    Color _color = 0;
 
     void takeSize();
 };

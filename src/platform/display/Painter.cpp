@@ -63,28 +63,33 @@ inline void Painter::makeRoom(size_t pieces)
     _frame.corners.resize(_frame.room * 4);
 }
 
-bool Painter::show(Stage& stage, int windowWidth, int windowHeight, const Rect& viewport)
+bool Painter::show(std::span<const Layer> layers, int windowWidth, int windowHeight)
 {
     Gpu& gpu = Gpu::current();
-    const bool isSame = windowWidth == _width && windowHeight == _height && viewport == _viewport && !_isForgotten &&
-                        gpu.contexts() == _context;
-    if (isSame && !stage._isChanged && !stage._isMoved && gpu.textureChanges() == _textureChanges)
+    const bool isSame = windowWidth == _width && windowHeight == _height && !_isForgotten &&
+                        gpu.contexts() == _context && std::ranges::equal(layers, _viewports, {}, &Layer::viewport);
+    const bool isChanged =
+        std::ranges::any_of(layers, [](const Layer& layer) { return layer.stage._isChanged || layer.stage._isMoved; });
+    if (isSame && !isChanged && gpu.textureChanges() == _textureChanges)
         return false;
 
     std::swap(_frame, _last);
-    _viewport = viewport;
+    _viewports.clear();
     _keeps = true;
     begin(windowWidth, windowHeight);
-    setClip(overlap(_state.clip, toPixels(viewport)));
-    _root.matrix = {viewport.width / stage.stageWidth(),   0,          0,
-                    viewport.height / stage.stageHeight(), viewport.x, viewport.y};
     _root.isAnew = !isSame;
     _isForgotten = false;
     _context = gpu.contexts();
-    child(stage);
+    for (const auto& [stage, viewport] : layers) {
+        _viewports.push_back(viewport);
+        setClip(overlap({0, 0, _width, _height}, toPixels(viewport)));
+        _root.matrix = {viewport.width / stage.stageWidth(),   0,          0,
+                        viewport.height / stage.stageHeight(), viewport.x, viewport.y};
+        child(stage);
+    }
     copyTaken();
     gpu.draw(nullptr, _width, _height, {_frame.corners.data(), _frame.pieces * 4}, _frame.commands,
-             packColor(stage.color(), 1));
+             layers.empty() ? 0 : packColor(layers.front().stage.color(), 1));
     _textureChanges = gpu.textureChanges();
     return true;
 }

@@ -26,9 +26,14 @@ public:
     Painter();
     ~Painter();
 
-    /// Shows the stage in a part of a window, both in pixels. Nothing is drawn, and false comes back, when the window
-    /// shows it already.
-    bool show(Stage& stage, int windowWidth, int windowHeight, const Rect& viewport);
+    /// A stage and the part of the window in which it lies, in pixels.
+    struct Layer {
+        Stage& stage;
+        Rect viewport;
+    };
+    /// Shows stages in a window, one above the other, on the colour of the lowest. Nothing is drawn, and false comes
+    /// back, when the window shows it all already.
+    bool show(std::span<const Layer> layers, int windowWidth, int windowHeight);
     /// Draws the next frame in any case: the window lost its picture.
     void forget() { _isForgotten = true; }
 
@@ -107,7 +112,7 @@ private:
     unsigned _context = 0;
     std::unique_ptr<Painter> _forPictures;
     int _width = 0, _height = 0;
-    Rect _viewport;
+    std::vector<Rect> _viewports; // of the last frame's layers
 
     size_t count() const { return _frame.pieces + (_takenEnd - _takenFirst); }
     void begin(int width, int height);

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 /// A small window without a display, whose pixels can be read.
 class Canvas : public testing::Test {
 protected:
@@ -17,7 +19,7 @@ protected:
     /// Draws the stage, when it changed, and reads what the window shows.
     bool show()
     {
-        const bool isDrawn = painter.show(*stage, 64, 64, {0, 0, 64, 64});
+        const bool isDrawn = painter.show(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}}, 64, 64);
         if (isDrawn)
             shown = window->read();
         return isDrawn;
