@@ -104,11 +104,20 @@ void TextField::layOut() const
         const bool wraps = _wraps && _autoSize != AutoSize::BOTH;
         _fittedSize = _size;
         if (_shrinks && _autoSize == AutoSize::NONE)
-            _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps);
+            _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps, edgeWidth() / _size);
         else
             _layout.wrap(wraps ? static_cast<float>(_boxWidth / _size) : TextLayout::ENDLESS, true);
     }
     _stale = Change::NONE;
+}
+
+/// How far outlines and the solid part of glows reach beyond the letters.
+double TextField::edgeWidth() const
+{
+    double width = 0;
+    for (const TextEffect& effect : _effects)
+        width = std::max(width, effect.offset == Point{} ? effect.spread : 0);
+    return width;
 }
 
 double TextField::fittedSize() const

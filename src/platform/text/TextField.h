@@ -59,7 +59,7 @@ public:
 
     /// Glows, shadows and outlines, the uppermost first. Bitmap fonts show none.
     const std::vector<TextEffect>& effects() const { return _effects; }
-    void setEffects(std::vector<TextEffect> effects) { change(_effects, effects, Change::LOOK); }
+    void setEffects(std::vector<TextEffect> effects) { change(_effects, effects, Change::LINES); }
 
     /// Where the text itself is in this object's space: as wide as it is written, as high as its lines.
     Rect textBounds() const;
@@ -112,6 +112,7 @@ private:
         redraw();
     }
     void layOut() const;
+    double edgeWidth() const;
     Point boxSize() const;
     Point linePlace(size_t line) const;
     bool isScaleChanging(double scale);

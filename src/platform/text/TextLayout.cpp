@@ -106,22 +106,24 @@ float TextLayout::width() const
     return width;
 }
 
-bool TextLayout::fits(double size, double width, double height, bool wraps)
+bool TextLayout::fits(double size, double width, double height, bool wraps, double margin)
 {
-    wrap(wraps ? static_cast<float>(width / size) : ENDLESS, false);
-    const double needed = _lines.size() == 1 ? 1 : this->height(); // one line does without the air around its letters
-    return this->width() * size <= width + TOLERANCE && needed * size <= height + TOLERANCE;
+    const double room = width / size - 2 * margin + TOLERANCE;
+    wrap(wraps ? static_cast<float>(room) : ENDLESS, false);
+    // The air above and below its letters is margin enough for a single line.
+    const double needed = _lines.size() == 1 ? 1 : this->height() + 2 * margin;
+    return this->width() <= room + TOLERANCE && needed <= height / size + TOLERANCE;
 }
 
-double TextLayout::fit(double size, double width, double height, bool wraps)
+double TextLayout::fit(double size, double width, double height, bool wraps, double margin)
 {
-    if (fits(size, width, height, wraps))
+    if (fits(size, width, height, wraps, margin))
         return size;
     int fitting = 1, tooLarge = std::max(2, static_cast<int>(std::ceil(size / SIZE_STEP)));
     while (tooLarge - fitting > 1) {
         const int middle = (fitting + tooLarge) / 2;
-        (fits(middle * SIZE_STEP, width, height, wraps) ? fitting : tooLarge) = middle;
+        (fits(middle * SIZE_STEP, width, height, wraps, margin) ? fitting : tooLarge) = middle;
     }
-    fits(fitting * SIZE_STEP, width, height, wraps);
+    fits(fitting * SIZE_STEP, width, height, wraps, margin);
     return fitting * SIZE_STEP;
 }

@@ -21,8 +21,9 @@ public:
 
     /// A word that is longer than a line sticks out of it, or is broken where the line ends.
     void wrap(float width, bool breaksWords);
-    /// Wraps the text at the largest size, up to the given one, at which it fits, and tells that size.
-    double fit(double size, double width, double height, bool wraps);
+    /// Wraps the text at the largest size, up to the given one, at which it fits with a margin all round, and tells
+    /// that size.
+    double fit(double size, double width, double height, bool wraps, double margin = 0);
 
     const std::vector<Letter>& letters() const { return _letters; }
     const std::vector<Line>& lines() const { return _lines; }
@@ -36,5 +37,5 @@ private:
 
     void wrapParagraph(size_t first, size_t end, float width, bool breaksWords);
     void addLine(size_t first, size_t end, bool isLast);
-    bool fits(double size, double width, double height, bool wraps);
+    bool fits(double size, double width, double height, bool wraps, double margin);
 };
