@@ -11,7 +11,7 @@ public:
     static T& current()
     {
         assert(_current && "made before it is asked for");
-        return *_current;
+        return static_cast<T&>(*_current);
     }
     static bool exists() { return _current != nullptr; }
 
@@ -19,10 +19,10 @@ public:
     Current& operator=(const Current&) = delete;
 
 protected:
-    Current() : _previous(std::exchange(_current, static_cast<T*>(this))) {}
+    Current() : _previous(std::exchange(_current, this)) {}
     ~Current() { _current = _previous; }
 
 private:
-    T* _previous;
-    inline static T* _current = nullptr;
+    Current* _previous;
+    inline static Current* _current = nullptr; // not yet, or no longer, a T while that is made or ends
 };
