@@ -37,7 +37,7 @@ export function pack(boxes) {
 
 /// Copies a part of a picture to a page. Where the part ends at the picture's frame, the edge is repeated once,
 /// so that nothing clear shines in when it is drawn larger.
-export function copy(picture, part, page, toX, toY) {
+function copy(picture, part, page, toX, toY) {
     const { left, top, width, height } = part;
     const before = [left === 0 ? 1 : 0, top === 0 ? 1 : 0];
     const after = [left + width === picture.width ? 1 : 0, top + height === picture.height ? 1 : 0];
