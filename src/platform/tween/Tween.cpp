@@ -41,6 +41,8 @@ void Tween::setProgress(double progress)
         return;
     const Ref<Track> track = _track;
     track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->total())));
+    if (!track->isPaused()) // also when it had ended
+        track->play(track->isBackward());
 }
 
 Timeline& Timeline::add(Tween tween)

@@ -144,6 +144,7 @@ void TweenTrack::rewind()
             if (!_function)
                 channel.property->write(_object, channel.index, channel.from);
         }
+    isInstant = false;
     Track::rewind();
 }
 
@@ -153,6 +154,12 @@ bool TweenTrack::isSame(const Channel& mine, const TweenTrack& other, const Chan
 }
 
 void TweenTrack::takeOver()
+{
+    if (!isInstant)
+        replaceOthers();
+}
+
+void TweenTrack::replaceOthers()
 {
     for (const Ref<TweenTrack>& other : Tweens::current().tweensOf(_key))
         if (other != this && other->isUnderWay() && other->giveUp(*this) && !other->isInLine())

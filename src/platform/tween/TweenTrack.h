@@ -31,6 +31,8 @@ public:
     bool isGone() const override { return Track::isGone() || _targetLife.isOver(); }
     /// Puts the target back to where it was before the start.
     void rewind() override;
+    /// Numbers that others move as well belong to this one from now on.
+    void replaceOthers();
 
 protected:
     void begin() override;

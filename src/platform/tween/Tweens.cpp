@@ -17,6 +17,7 @@ void Tweens::update()
         return;
     const size_t count = _tracks.size(); // what begins meanwhile waits for the next frame
     for (size_t i = 0; i < count; ++i) {
+        settleInstant();
         const Ref<Track> track = _tracks[i];
         const int64_t step = std::min(elapsed, now - track->_entered);
         if (step <= 0 || track->isPaused() || track->isInLine() || !track->isPending())
@@ -28,11 +29,21 @@ void Tweens::update()
     }
     std::ranges::sort(_due,
                       [](const Due& a, const Due& b) { return a.late != b.late ? a.late > b.late : a.age < b.age; });
-    for (size_t i = 0; i < _due.size(); ++i)
+    for (size_t i = 0; i < _due.size(); ++i) {
+        settleInstant();
         if (Track& track = *_due[i].track; !track.isPaused() && !track.isInLine() && track.isPending())
             track.moveTo(track._at);
+    }
     _due.clear();
     tidy();
+}
+
+/// What acted at once replaces the others before they move on; until then it could still be told to wait.
+void Tweens::settleInstant()
+{
+    for (const auto& track : std::exchange(_instant, {}))
+        if (track->hasBegun() && !track->isInLine())
+            track->replaceOthers();
 }
 
 /// Lets go of what has ended. It goes last: what it held may start and stop others as it goes.
@@ -85,8 +96,9 @@ Tween Tweens::start(Ref<TweenTrack> track)
     if (track->duration > 0) {
         enter(*track);
     } else if (!track->isGone()) {
-        track->moveTo(0);
         track->isInstant = true;
+        track->moveTo(0);
+        _instant.push_back(track);
     }
     return Tween(track);
 }

@@ -50,6 +50,7 @@ private:
     friend class Owner;
 
     std::vector<Ref<Track>> _tracks;
+    std::vector<Ref<TweenTrack>> _instant; // have just acted
     std::unordered_multimap<const void*, TweenTrack*> _byTarget;
     struct Due {
         int64_t late; // how long ago it was due
@@ -62,6 +63,7 @@ private:
 
     void enter(Track& track);
     Tween start(Ref<TweenTrack> track);
+    void settleInstant();
     void tidy();
     void know(TweenTrack& track);
     void forget(TweenTrack& track);

@@ -124,6 +124,43 @@ TEST_F(TweensTest, a_newer_one_takes_only_what_both_move_and_only_once_it_starts
     EXPECT_EQ(sign->x(), 7);
 }
 
+TEST_F(TweensTest, one_of_no_time_takes_over_when_it_acts_and_not_while_it_waits)
+{
+    tween(*sign, 1, {.x = 100, .y = 100}, Ease::linear);
+    tween(*sign, 0, {.x = -1}).after(0.5);
+    timeline().add(tween(*sign, 0, {.y = -1}), 0.7);
+    pass(0.4);
+    EXPECT_NEAR(sign->x(), 40, 1e-9);
+    pass(0.2);
+    EXPECT_EQ(sign->x(), -1);
+    EXPECT_NEAR(sign->y(), 60, 1e-9);
+    pass(1);
+    EXPECT_EQ(sign->position(), (Point{-1, -1}));
+
+    double other = 0;
+    tween(other, 0.1, 1).then([this] { tween(*sign, 0, {.x = 7}); });
+    tween(*sign, 1, {.x = 100}); // would move on in the same frame
+    pass(1);
+    EXPECT_EQ(sign->x(), 7);
+}
+
+TEST_F(TweensTest, go_on_from_a_progress_that_is_set)
+{
+    Tween way = tween(*sign, 1, {.x = 10}, Ease::linear).then(&TweensTest::note, 'e');
+    pass(0.5);
+    way.setProgress(0.1);
+    EXPECT_NEAR(sign->x(), 1, 1e-9);
+    pass(1);
+    EXPECT_EQ(calls, "e");
+    way.setProgress(0.5); // also after the end
+    pass(0.25);
+    EXPECT_NEAR(sign->x(), 7.5, 1e-9);
+    way.pause();
+    way.setProgress(0.2);
+    pass(1);
+    EXPECT_NEAR(sign->x(), 2, 1e-9);
+}
+
 TEST_F(TweensTest, repeat_with_return_and_for_ever)
 {
     tween(*sign, 0.1, {.x = 10}, Ease::linear).repeat(3).returning().then(&TweensTest::note, 'e');
