@@ -70,24 +70,28 @@ void Track::moveTo(int64_t time)
         begin();
         takeOver();
         call(atStart);
+        if (isGone())
+            return;
     }
-    if (!isGone())
-        showPass();
-    if (!isGone())
+    showPass();
+    if (atStep && !isGone())
         call(atStep);
-    if (!isGone() && !isPending())
+    if (!isPending() && !isGone())
         call(_isBackward ? atBeginning : atEnd);
 }
 
 void Track::showPass()
 {
-    const int64_t cycle = duration + gap;
-    const int64_t pass = cycle > 0 ? std::min<int64_t>(_at / cycle, repeats < 0 ? ENDLESS : repeats) : 0;
-    const int64_t time = std::min(_at - pass * cycle, duration);
-    if (pass > std::exchange(_pass, pass))
+    int64_t pass = 0;
+    if (repeats != 0 && duration + gap > 0)
+        pass = repeats < 0 ? _at / (duration + gap) : std::min<int64_t>(_at / (duration + gap), repeats);
+    const int64_t time = std::min(_at - pass * (duration + gap), duration);
+    if (pass > std::exchange(_pass, pass)) {
         nextPass();
-    if (!isGone())
-        show(isReturning && pass % 2 == 1 ? duration - time : time);
+        if (isGone())
+            return;
+    }
+    show(isReturning && pass % 2 == 1 ? duration - time : time);
 }
 
 /// The function may stop the track, or give it another function in its own place.

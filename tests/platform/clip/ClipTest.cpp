@@ -8,6 +8,7 @@
 #include "time/Clock.h"
 #include "work/Workers.h"
 
+#include <random>
 #include <thread>
 
 namespace {
@@ -238,6 +239,37 @@ TEST_F(ClipTest, broken_bundles_are_an_error)
     }
     EXPECT_FALSE(load(bundle(growing)));
     EXPECT_TRUE(load(fine)) << error;
+}
+
+TEST_F(ClipTest, whatever_a_damaged_description_says_does_no_harm)
+{
+    const std::string written =
+        R"({"scale": 1, "pages": ["0.png"], "pictures": {"red": {"page": 0, "x": 0, "y": 0, "width": 4, "height": 4,
+            "left": 0, "top": 0, "fullWidth": 4, "fullHeight": 4, "origin": [1, 1]}}, "timelines": {"one": {"frames": 12,
+            "frameRate": 10, "bounds": [0, 0, 9, 9], "labels": {"a": 3, "b": [4, 9]}, "events": {"e": [1, 7]}, "parts": [
+            {"name": "p", "picture": "red", "x": 5, "copies": [3, 1, 2], "pivot": [2, 2], "keys": [{"frame": 3, "x": 9,
+            "ease": "backOut"}, {"frame": 8, "turn": 90, "color": "#ff0000"}]}, {"in": "p", "clip": "two", "on": [3, 9]},
+            {"text": "hello", "size": 9, "width": 30, "height": 9, "outline": ["#123456", 2]}]}, "two": {"frames": 3}}})";
+    const std::string page = Picture::writePng({4, 4, std::vector<uint8_t>(64, 255)});
+    std::mt19937 random(1);
+    const auto below = [&random](size_t limit) { return random() % limit; };
+    int fine = 0;
+    for (int round = 0; round < 2000; ++round) {
+        std::string damaged = written;
+        for (size_t changes = 1 + below(3); changes > 0; --changes)
+            damaged[below(damaged.size())] = R"(0123456789-."[]{},:eE )"[below(22)];
+        const auto loaded = load(Zip::write({{"clips.json", damaged}, {"0.png", page}}));
+        const Ref<Clip> one = loaded ? loaded->clip("one") : nullptr;
+        if (!one)
+            continue;
+        ++fine;
+        stage->addChild(one)->play();
+        pass(0.5);
+        one->stopAt(99);
+        one->dispose();
+    }
+    EXPECT_GT(fine, 100);
+    EXPECT_LT(fine, 1900);
 }
 
 } // namespace

@@ -1,0 +1,52 @@
+// A frame in which 100 clips play on the stage, each with ten parts that move, turn and fade.
+#include "Bench.h"
+#include "clip/Clip.h"
+#include "clip/ClipBundle.h"
+#include "codec/Zip.h"
+#include "display/Stage.h"
+#include "time/Clock.h"
+#include "work/Workers.h"
+
+#include <thread>
+
+namespace {
+
+constexpr int CLIPS = 100, PARTS = 10;
+
+struct Scene : Owner {
+    Clock clock{Clock::Kind::HELD};
+    Workers workers{1};
+    Ref<Stage> stage = make<Stage>(768, 1366);
+
+    Scene()
+    {
+        std::string parts;
+        for (int i = 0; i < PARTS; ++i)
+            parts += std::string(i ? "," : "") +
+                     R"({"keys": [{"frame": 60, "x": 100, "turn": 90, "alpha": 0.5, "ease": "quadOut"}]})";
+        const std::string description =
+            R"({"scale": 1, "timelines": {"one": {"frames": 60, "parts": [)" + parts + "]}}}";
+        ClipBundle::load(*this, Zip::write({{"clips.json", description}}),
+                         [this](const Ref<ClipBundle>& bundle, auto&) {
+                             for (int i = 0; i < CLIPS; ++i)
+                                 stage->addChild(bundle->clip("one"))->play();
+                         });
+        while (workers.isBusy()) {
+            std::this_thread::yield();
+            workers.update();
+        }
+    }
+    void frame()
+    {
+        clock.advance(1 / 60.0);
+        stage->send(FrameEvent::FRAME, {1 / 60.0});
+    }
+};
+
+} // namespace
+
+int main()
+{
+    Scene scene;
+    return Bench::count({"clips", "instructions a part", 800}, CLIPS * PARTS, [&] { scene.frame(); });
+}

@@ -1,0 +1,66 @@
+// A frame in which 10,000 tweens move as many objects, both ways at once. While they only run, nothing is allocated.
+#include "tween/Tweens.h"
+
+#include "Bench.h"
+#include "display/Container.h"
+#include "time/Clock.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <new>
+
+namespace {
+
+constexpr int COUNT = 10'000;
+size_t allocations = 0;
+
+struct Scene : Owner {
+    Clock clock{Clock::Kind::HELD};
+    Tweens tweens;
+    std::vector<Ref<Container>> objects;
+
+    Scene()
+    {
+        for (int i = 0; i < COUNT; ++i) {
+            objects.push_back(make<Container>());
+            tween(*objects.back(), 1000, {.x = 100.0 + i, .y = 50});
+        }
+        frame();
+        frame();
+    }
+    void frame()
+    {
+        clock.advance(1 / 60.0);
+        tweens.update();
+    }
+};
+
+} // namespace
+
+void* operator new(size_t size)
+{
+    ++allocations;
+    if (void* memory = std::malloc(size))
+        return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept
+{
+    std::free(memory);
+}
+void operator delete(void* memory, size_t) noexcept
+{
+    std::free(memory);
+}
+
+int main()
+{
+    Scene scene;
+    const size_t before = allocations;
+    scene.frame();
+    if (allocations != before) {
+        std::printf("tweens: a frame allocates %zu times\n", allocations - before);
+        return 1;
+    }
+    return Bench::count({"tweens", "instructions each", 500}, COUNT, [&] { scene.frame(); });
+}
