@@ -1,8 +1,26 @@
 #include "sound/SoundStream.h"
 
+#include "files/Files.h"
 #include "sound/Mixer.h"
 #include "sound/Mp3Reader.h"
 #include "sound/SoundFeed.h"
+#include "work/Workers.h"
+
+Ref<SoundStream> SoundStream::load(const std::string& path)
+{
+    const auto stream = make<SoundStream>();
+    stream->read(path);
+    return stream;
+}
+
+void SoundStream::read(const std::string& path)
+{
+    const auto work = [folder = Files::current().packaged, path] { return folder.read(path); };
+    Workers::current().run(*this, work, [this](std::optional<std::string>&& file) {
+        append(file.value_or(""));
+        finish();
+    });
+}
 
 Ref<SoundChannel> SoundStream::play(double volume, double position, int times)
 {
