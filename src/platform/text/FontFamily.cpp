@@ -21,6 +21,12 @@ bool isUnseen(char32_t c)
            isIn(c, 0x2060, 0x206f) || isIn(c, 0xfe00, 0xfe0f) || c == 0xfeff || isIn(c, 0xe0000, 0xe0fff);
 }
 
+/// Emoji: a name looks better without them than with empty boxes.
+bool isPictograph(char32_t c)
+{
+    return isIn(c, 0x2600, 0x27bf) || isIn(c, 0x1f000, 0x1faff);
+}
+
 /// Stands on or below the letter before it.
 bool isMark(char32_t c)
 {
@@ -109,7 +115,7 @@ FontFamily::Sign FontFamily::find(char32_t character) const
         const uint32_t glyph = face->glyph(character);
         return {face, glyph, face->advance(glyph), true};
     }
-    if (_faces.empty())
+    if (_faces.empty() || isPictograph(character))
         return {nullptr, 0, 0, true};
     return {_faces.front(), 0, _faces.front()->advance(0), true}; // the font's sign for an unknown character
 }

@@ -7,14 +7,14 @@
 namespace {
 
 constexpr int GAP = 1; // between letters, so that none shows at another's edge
+constexpr int LARGEST_IMAGE = GlyphAtlas::PAGE_SIZE - 8;
 
-Pixels toPixels(const uint8_t* cover, int width, int height, int stride)
+Pixels toPixels(const uint8_t* cover, int width, int height)
 {
-    Pixels pixels{width, height, std::vector<uint8_t>(static_cast<size_t>(width) * height * 4)};
-    auto to = pixels.rgba.begin();
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            to = std::fill_n(to, 4, cover[static_cast<size_t>(y) * stride + x]);
+    const size_t count = static_cast<size_t>(width) * height;
+    Pixels pixels{width, height, std::vector<uint8_t>(count * 4)};
+    for (size_t i = 0; i < count; ++i)
+        std::fill_n(&pixels.rgba[i * 4], 4, cover[i]);
     return pixels;
 }
 
@@ -25,7 +25,8 @@ struct GlyphAtlas::Page {
     struct Shelf {
         int y, height, used;
     };
-    std::vector<uint8_t> cover = std::vector<uint8_t>(PAGE_SIZE * PAGE_SIZE);
+    using Cover = std::vector<uint8_t>;
+    std::shared_ptr<Cover> cover = std::make_shared<Cover>(PAGE_SIZE * PAGE_SIZE); // lives on with the texture
     std::vector<Shelf> shelves;
     int used = GAP;
     Ref<Texture> texture;
@@ -86,15 +87,14 @@ GlyphAtlas::Place GlyphAtlas::draw(const Key& key)
 {
     const Look& look = _looks[key.look];
     const GlyphImage image = key.face->draw(key.glyph, look.look, static_cast<float>(key.shift) / look.shifts);
-    if (image.width == 0 || image.height == 0 || image.width + 2 * GAP > PAGE_SIZE ||
-        image.height + 2 * GAP > PAGE_SIZE)
+    if (image.cover.empty() || std::max(image.width, image.height) > LARGEST_IMAGE)
         return {};
     int x = 0, y = 0;
     Page& page = makeRoom(image.width, image.height, x, y);
     for (int row = 0; row < image.height; ++row)
         std::copy_n(&image.cover[static_cast<size_t>(row) * image.width], image.width,
-                    &page.cover[static_cast<size_t>(y + row) * PAGE_SIZE + x]);
-    page.texture->update(x, y, toPixels(image.cover.data(), image.width, image.height, image.width));
+                    &(*page.cover)[static_cast<size_t>(y + row) * PAGE_SIZE + x]);
+    page.texture->update(x, y, toPixels(image.cover.data(), image.width, image.height));
 
     constexpr float PART = 1.f / PAGE_SIZE;
     return {{page.texture, static_cast<float>(image.left), static_cast<float>(image.top),
@@ -111,11 +111,8 @@ GlyphAtlas::Page& GlyphAtlas::makeRoom(int width, int height, int& x, int& y)
     if (_pages.size() == MOST_PAGES)
         dropOldestPage();
     const auto page = std::make_shared<Page>();
-    page->texture =
-        Texture::empty(PAGE_SIZE, PAGE_SIZE, {.again = [weak = std::weak_ptr(page)] {
-                           const auto kept = weak.lock();
-                           return kept ? toPixels(kept->cover.data(), PAGE_SIZE, PAGE_SIZE, PAGE_SIZE) : Pixels();
-                       }});
+    const auto again = [cover = page->cover] { return toPixels(cover->data(), PAGE_SIZE, PAGE_SIZE); };
+    page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.again = again});
     _pages.push_back(page);
     page->place(width, height, x, y);
     return *page;

@@ -133,11 +133,15 @@ TEST_F(TextTest, texts_stay_right_when_the_pages_of_letters_are_full)
     other->removeFromParent();
     show();
     EXPECT_EQ(shown.rgba, before.rgba);
-    field->setColor(0x010101);
+    ASSERT_TRUE(window->renewContext());
+    painter.forget();
     show();
-    field->setColor(0);
+    EXPECT_EQ(shown.rgba, before.rgba) << "after the graphics card has lost its memory";
+    field->setText("");
     show();
-    EXPECT_EQ(shown.rgba, before.rgba);
+    field->setText("ag");
+    show();
+    EXPECT_EQ(shown.rgba, before.rgba) << "drawn onto another page";
 }
 
 } // namespace
