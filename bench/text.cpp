@@ -1,5 +1,5 @@
-// Counters and timers: 200 fields of about 40 characters, each with a new text in every frame, laid out and drawn. About
-// a third of the figure is the graphics driver.
+// Counters and timers: 200 fields of about 40 characters, each with a new text in every frame, laid out and drawn.
+// About a third of the figure is the graphics driver.
 #include "Bench.h"
 #include "display/Painter.h"
 #include "display/Stage.h"
@@ -8,6 +8,7 @@
 #include "text/TextField.h"
 #include "time/Clock.h"
 
+#include <array>
 #include <cstdio>
 
 namespace {
@@ -42,7 +43,8 @@ struct Scene {
             std::snprintf(text, sizeof text, "Field %04d: score %08u, WAVe To go %d", i, frame * 7919 + i, i % 10);
             fields[i]->setText(text);
         }
-        painter.show(*stage, 1024, 768, {1024, 0, 1024, 768}); // beside the window: only our own work is counted
+        // Beside the window, so that the graphics driver has little to do.
+        painter.show(std::array{Painter::Layer{*stage, {1024, 0, 1024, 768}}}, 1024, 768);
     }
 };
 
