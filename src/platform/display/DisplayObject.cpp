@@ -26,8 +26,6 @@ struct Direction {
 inline Direction directionOf(double angle)
 {
     constexpr double QUARTER = std::numbers::pi / 2;
-    if (std::abs(angle) > 1e6)
-        angle = std::remainder(angle, 4 * QUARTER);
     const long quarters = std::lrint(angle * (1 / QUARTER));
     const double r = angle - static_cast<double>(quarters) * QUARTER, q = r * r;
     const double sine = r * (1 + q * (-1. / 6 + q * (1. / 120 + q * (-1. / 5040 + q * (1. / 362880 - q / 39916800)))));
@@ -50,11 +48,11 @@ void DisplayObject::updateMatrix() const
 {
     _isMatrixStale = false;
     Direction across{1, 0}, down{1, 0}; // where the object's x and y axes point, the latter from straight down
-    if (_rotation != 0)
-        across = down = directionOf(_rotation);
-    if (std::abs(_skewX) + std::abs(_skewY) > 0) {
+    if (_isSkewed) {
         across = directionOf(_rotation + _skewY);
         down = directionOf(_rotation + _skewX);
+    } else if (_rotation != 0) {
+        across = down = directionOf(_rotation);
     }
     const double a = _scaleX * across.cosine, b = _scaleX * across.sine;
     const double c = -_scaleY * down.sine, d = _scaleY * down.cosine;
@@ -110,14 +108,6 @@ void DisplayObject::setHeight(double height)
     const double unscaled = std::abs(this->height() / _scaleY);
     if (unscaled > 0)
         setScaleY(height / unscaled);
-}
-
-void DisplayObject::setAlpha(double alpha)
-{
-    if (alpha == _alpha || alpha != alpha)
-        return;
-    _alpha = std::clamp(alpha, 0.0, 1.0);
-    showOrHide();
 }
 
 void DisplayObject::setVisible(bool isVisible)

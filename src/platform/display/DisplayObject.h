@@ -42,25 +42,29 @@ public:
 
     void setX(double x) { set(_x, x); }
     void setY(double y) { set(_y, y); }
-    void setPosition(double x, double y) { set(_x, x), set(_y, y); }
+    void setPosition(double x, double y)
+    {
+        if (assign(_x, x) | assign(_y, y))
+            markMoved();
+    }
     void setPosition(Point place) { setPosition(place.x, place.y); }
     void setPivotX(double x) { set(_pivotX, x); }
     void setPivotY(double y) { set(_pivotY, y); }
     void setPivot(double x, double y) { set(_pivotX, x), set(_pivotY, y); }
     void setScaleX(double scale)
     {
-        if (set(_scaleX, scale))
-            showOrHide();
+        if (assign(_scaleX, scale))
+            _isMatrixStale = true, showOrHide();
     }
     void setScaleY(double scale)
     {
-        if (set(_scaleY, scale))
-            showOrHide();
+        if (assign(_scaleY, scale))
+            _isMatrixStale = true, showOrHide();
     }
     void setScale(double scale) { setScaleX(scale), setScaleY(scale); }
     void setRotation(double angle) { set(_rotation, angle); }
-    void setSkewX(double angle) { set(_skewX, angle); }
-    void setSkewY(double angle) { set(_skewY, angle); }
+    void setSkewX(double angle) { set(_skewX, angle), _isSkewed = _skewX != 0 || _skewY != 0; }
+    void setSkewY(double angle) { set(_skewY, angle), _isSkewed = _skewX != 0 || _skewY != 0; }
 
     /// The size of the bounds in the parent. Writing it changes the scale; an object of size 0 stays as it is.
     /// Texts and stretched pictures take a written size as their real size instead.
@@ -93,7 +97,13 @@ public:
     // Look.
 
     double alpha() const { return _alpha; }
-    void setAlpha(double alpha);
+    void setAlpha(double alpha)
+    {
+        if (alpha == _alpha || alpha != alpha)
+            return;
+        _alpha = std::clamp(alpha, 0.0, 1.0);
+        showOrHide();
+    }
     bool isVisible() const { return _isVisible; }
     void setVisible(bool isVisible);
 
@@ -163,6 +173,7 @@ private:
     double _alpha = 1;
     mutable Matrix _matrix;
     mutable bool _isMatrixStale = false;
+    bool _isSkewed = false;
     // How a change reaches the painter: everything above a changed object is marked, so that the way down to it is
     // open; what is not marked is taken over from the last frame. See `Painter::child`.
     bool _isChanged = true; // what it shows, since it was last drawn; so is everything above it that is seen
@@ -179,17 +190,25 @@ private:
     Ref<DisplayObject> _mask;
 
     /// False when that changes nothing.
-    bool set(double& property, double value)
+    static bool assign(double& property, double value)
     {
-        if (value == property || !(std::abs(value) < 1e100)) // nor an infinite one
+        if (value == property || !(std::abs(value) < 1e15)) // nor one beyond all sense
             return false;
         property = value;
-        _isMatrixStale = true;
-        if (!_isMoved) { // else those above know it, or it is not seen
-            _isMoved = true;
-            tellAbove();
-        }
         return true;
+    }
+    void set(double& property, double value)
+    {
+        if (assign(property, value))
+            markMoved();
+    }
+    void markMoved()
+    {
+        _isMatrixStale = true;
+        if (_isMoved) // then those above know it, or it is not seen
+            return;
+        _isMoved = true;
+        tellAbove();
     }
     void showOrHide()
     {

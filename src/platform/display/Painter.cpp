@@ -33,16 +33,22 @@ DrawState::Clip overlap(const DrawState::Clip& a, const DrawState::Clip& b)
             std::max(0, std::min(a.y + a.height, b.y + b.height) - y)};
 }
 
+/// White at an alpha from 0 to 1.
+uint32_t whiteAt(double alpha)
+{
+    return static_cast<uint32_t>(static_cast<int>(alpha * 255 + 0.5)) * 0x01010101u;
+}
+
 } // namespace
 
 Painter::Painter() = default;
 Painter::~Painter() = default;
 
-inline void Painter::drawInside(DisplayObject& object, size_t first)
+inline void Painter::drawInside(DisplayObject& object, size_t first, bool isAnew)
 {
     View* outer = _view;
     View view{outer->matrix * object.matrix(), outer->alpha * object._alpha, first,
-              outer->lastFirst + object._keptFirst, outer->isAnew || object._isMoved || !object._isKept};
+              outer->lastFirst + object._keptFirst, isAnew};
     _view = &view;
     const bool isChanged = object._isChanged;
     object._isChanged = false; // first: what changes while it is drawn is for the next frame
@@ -55,12 +61,27 @@ inline void Painter::drawInside(DisplayObject& object, size_t first)
     _view = outer;
 }
 
-inline void Painter::makeRoom(size_t pieces)
+void Painter::makeRoom(size_t pieces)
 {
-    if (_frame.pieces + pieces <= _frame.room) [[likely]]
-        return;
     _frame.room = (_frame.pieces + pieces) * 2;
     _frame.corners.resize(_frame.room * 4);
+}
+
+/// What is added next has this texture.
+inline void Painter::use(uint32_t texture, bool isSmooth)
+{
+    if (_isStateNew || texture != _state.texture || isSmooth != _state.isSmooth)
+        beginCommand(texture, isSmooth);
+}
+
+/// Room for the corners of some pieces.
+inline GpuVertex* Painter::add(size_t pieces)
+{
+    if (_frame.pieces + pieces > _frame.room)
+        makeRoom(pieces);
+    GpuVertex* corners = &_frame.corners[_frame.pieces * 4];
+    _frame.pieces += pieces;
+    return corners;
 }
 
 bool Painter::show(std::span<const Layer> layers, int windowWidth, int windowHeight)
@@ -152,62 +173,55 @@ void Painter::child(DisplayObject& object)
 {
     if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0)
         return; // and stays marked as moved
-    const size_t first = count();
+    const size_t first = _frame.pieces;
     const View& outer = *_view;
-    if (!outer.isAnew && !object._isMoved && !object._isChanged && object._isKept)
+    const bool isAnew = outer.isAnew | object._isMoved | !object._isKept;
+    if (!(isAnew | object._isChanged))
         takeOver(outer.lastFirst + object._keptFirst, object._keptCount);
     else
-        drawInside(object, first);
+        drawInside(object, first, isAnew);
     object._keptFirst = static_cast<uint32_t>(first - outer.first);
-    object._keptCount = static_cast<uint32_t>(count() - first);
+    object._keptCount = static_cast<uint32_t>(_frame.pieces - first);
 }
 
 void Painter::takeOver(size_t first, size_t count)
 {
     if (count == 0)
         return;
-    if (first != _takenEnd || _takenFirst == _takenEnd) {
+    if (first != _takenEnd) {
         copyTaken();
         _takenFirst = first;
     }
     _takenEnd = first + count;
+    _frame.pieces += count;
+    _isStateNew = true;
 }
 
 void Painter::copyTaken()
 {
     if (_takenFirst == _takenEnd)
         return;
-    auto command = std::ranges::upper_bound(_last.commands, _takenFirst, {}, &DrawCommand::first) - 1;
-    const size_t first = _takenFirst, end = _takenEnd, to = _frame.pieces;
-    _takenFirst = _takenEnd = 0;
+    const size_t first = std::exchange(_takenFirst, 0), end = std::exchange(_takenEnd, 0);
+    const size_t to = _frame.pieces - (end - first);
+    if (_frame.pieces > _frame.room)
+        makeRoom(0);
+    std::copy_n(&_last.corners[first * 4], (end - first) * 4, &_frame.corners[to * 4]);
+    auto command = std::ranges::upper_bound(_last.commands, first, {}, &DrawCommand::first) - 1;
     for (; command != _last.commands.end() && command->first < end; ++command)
         if (_frame.commands.empty() || !(_frame.commands.back().state == command->state))
             _frame.commands.push_back(
                 {command->state, static_cast<uint32_t>(to + std::max<size_t>(command->first, first) - first)});
-    makeRoom(end - first);
-    std::copy_n(&_last.corners[first * 4], (end - first) * 4, &_frame.corners[to * 4]);
-    _frame.pieces += end - first;
     _isStateNew = true;
-}
-
-/// Room for some pieces, drawn with the texture.
-inline GpuVertex* Painter::add(uint32_t texture, bool isSmooth, size_t pieces)
-{
-    if (_takenFirst != _takenEnd)
-        copyTaken();
-    if (_isStateNew || texture != _state.texture || isSmooth != _state.isSmooth)
-        beginCommand(texture, isSmooth);
-    makeRoom(pieces);
-    GpuVertex* corners = &_frame.corners[_frame.pieces * 4];
-    _frame.pieces += pieces;
-    return corners;
 }
 
 void Painter::beginCommand(uint32_t texture, bool isSmooth)
 {
+    copyTaken();
     _state.texture = texture;
     _state.isSmooth = isSmooth;
     _isStateNew = false;
+    if (!_frame.commands.empty() && _frame.commands.back().first == _frame.pieces)
+        _frame.commands.pop_back(); // nothing was drawn with it
     DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
     if (before && before->state.texture == PLAIN_ONLY) { // it may have this one as well
         before->state.texture = texture;
@@ -219,26 +233,26 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
 
 void Painter::picture(const Texture& texture, Color tint)
 {
+    use(texture._page->id(), texture._isSmooth);
+    GpuVertex* corners = add(1);
+
     const Matrix& m = _view->matrix;
     const Rect& place = texture._area;
     const float x = static_cast<float>(m.a * place.x + m.c * place.y + m.tx);
     const float y = static_cast<float>(m.b * place.x + m.d * place.y + m.ty);
     const float acrossX = static_cast<float>(m.a * place.width), acrossY = static_cast<float>(m.b * place.width);
     const float downX = static_cast<float>(m.c * place.height), downY = static_cast<float>(m.d * place.height);
-    // Is it outside of the clip? Compared are the distance of the middles and the sum of the sizes, all doubled.
     const float farX = x + acrossX + downX, farY = y + acrossY + downY;
-    if (std::abs(x + farX - _clipX) >= std::abs(acrossX) + std::abs(downX) + _clipWidth ||
-        std::abs(y + farY - _clipY) >= std::abs(acrossY) + std::abs(downY) + _clipHeight)
-        return;
-    const uint32_t id = texture._page->id();
-    if (id == 0)
-        return;
-    GpuVertex* corners = add(id, texture._isSmooth, 1);
-    const uint32_t color = packColor(tint, _view->alpha);
+    const uint32_t color = tint == 0xffffff ? whiteAt(_view->alpha) : packColor(tint, _view->alpha);
     corners[0] = {x, y, texture._corners[0], color};
     corners[1] = {x + acrossX, y + acrossY, texture._corners[1], color};
     corners[2] = {x + downX, y + downY, texture._corners[2], color};
     corners[3] = {farX, farY, texture._corners[3], color};
+
+    // Surely outside of the clip? Compared is how far the first corner lies from the clip's middle.
+    const float reach = std::abs(acrossX) + std::abs(acrossY) + std::abs(downX) + std::abs(downY);
+    if (std::abs(x - _clipX) > _clipWidth + reach || std::abs(y - _clipY) > _clipHeight + reach)
+        --_frame.pieces;
 }
 
 void Painter::piece(const Texture& texture, const Rect& place, const Rect& part, Color tint, double alpha)
@@ -254,10 +268,13 @@ void Painter::piece(const Texture& texture, const Rect& place, const Rect& part,
 
 void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
 {
-    if (corners.empty() || (texture && texture->isDisposed()))
+    if (corners.empty())
         return;
-    GpuVertex* out = texture ? add(texture->_page->id(), texture->_isSmooth, corners.size() / 4)
-                             : add(_state.texture, _state.isSmooth, corners.size() / 4); // any texture will do
+    if (texture)
+        use(texture->_page->id(), texture->_isSmooth);
+    else
+        use(_state.texture, _state.isSmooth); // any texture will do
+    GpuVertex* out = add(corners.size() / 4);
     const Matrix& m = _view->matrix;
     const uint32_t alpha = static_cast<uint32_t>(std::clamp(_view->alpha, 0.0, 1.0) * 256 + 0.5);
     const auto fade = [alpha](uint32_t color) {
@@ -311,10 +328,10 @@ void Painter::setClip(const DrawState::Clip& clip)
 {
     _state.clip = clip;
     _isStateNew = true;
-    _clipX = static_cast<float>(2 * clip.x + clip.width);
-    _clipY = static_cast<float>(2 * clip.y + clip.height);
-    _clipWidth = static_cast<float>(clip.width);
-    _clipHeight = static_cast<float>(clip.height);
+    _clipWidth = static_cast<float>(clip.width) / 2;
+    _clipHeight = static_cast<float>(clip.height) / 2;
+    _clipX = static_cast<float>(clip.x) + _clipWidth;
+    _clipY = static_cast<float>(clip.y) + _clipHeight;
 }
 
 /// The mask comes first, then the object's filter.

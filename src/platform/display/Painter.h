@@ -90,8 +90,8 @@ private:
     struct Frame {
         std::vector<GpuVertex> corners; // with room for more pieces than there are
         std::vector<DrawCommand> commands;
-        size_t pieces = 0;
-        size_t room = 0; // in pieces
+        size_t pieces = 0; // the last of them may still have to be copied
+        size_t room = 0;   // in pieces
     };
     struct Clipped {
         DrawState::Clip outer;
@@ -101,8 +101,8 @@ private:
     Frame _frame, _last;
     size_t _takenFirst = 0, _takenEnd = 0; // pieces of the last frame that follow here, not copied yet
     DrawState _state;                      // of the next piece
-    bool _isStateNew = true;
-    float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // x and y: twice the middle
+    bool _isStateNew = true;               // or there are taken pieces to copy first
+    float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // its middle and half its size
     bool _keeps = false;                                           // whether this frame is kept for the next
     bool _isForgotten = true;
     View _root;
@@ -114,18 +114,18 @@ private:
     int _width = 0, _height = 0;
     std::vector<Rect> _viewports; // of the last frame's layers
 
-    size_t count() const { return _frame.pieces + (_takenEnd - _takenFirst); }
     void begin(int width, int height);
-    void drawInside(DisplayObject& object, size_t first);
+    void drawInside(DisplayObject& object, size_t first, bool isAnew);
     void drawSpecial(DisplayObject& object, bool isChanged);
     bool beginMask(const std::function<void()>& draw);
     void endMask(const std::function<void()>& draw);
     void drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth);
-    void takeOver(size_t first, size_t count);
+    [[gnu::noinline]] void takeOver(size_t first, size_t count);
     void copyTaken();
-    GpuVertex* add(uint32_t texture, bool isSmooth, size_t pieces);
-    void beginCommand(uint32_t texture, bool isSmooth);
-    void makeRoom(size_t pieces);
+    GpuVertex* add(size_t pieces);
+    void use(uint32_t texture, bool isSmooth);
+    [[gnu::noinline]] void beginCommand(uint32_t texture, bool isSmooth); // rare: kept out of the way
+    [[gnu::noinline]] void makeRoom(size_t pieces);
     void fill(const Rect& rect);
     void setClip(const DrawState::Clip& clip);
 };

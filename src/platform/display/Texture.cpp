@@ -90,5 +90,5 @@ void Texture::dispose()
 }
 bool Texture::isDisposed() const
 {
-    return _page->id() == 0;
+    return _page->id() == TexturePage::GONE;
 }

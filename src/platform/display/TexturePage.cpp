@@ -76,7 +76,7 @@ void TexturePage::renew()
 void TexturePage::dispose()
 {
     _memory.reset();
-    _id = 0;
+    _id = GONE;
     _copy = {};
     _again = nullptr;
 }

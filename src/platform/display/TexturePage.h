@@ -13,8 +13,9 @@ public:
 
     int width() const { return _width; }
     int height() const { return _height; }
-    /// 0 once it is disposed.
+    /// GONE once it is disposed: what is drawn with that is not seen.
     uint32_t id() const { return _id; }
+    static constexpr uint32_t GONE = 0xffffffff;
     GpuTexture* memory() const { return _memory.get(); }
 
     void write(int x, int y, const Pixels& pixels);

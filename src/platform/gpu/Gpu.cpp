@@ -89,6 +89,7 @@ struct Gpu::Program {
     GLuint name = 0;
     GLint projection = 0;
     GLint rows = 0;
+    std::array<float, 4> projected{}; // the projection it has
 
     void make(Kind kind)
     {
@@ -107,6 +108,7 @@ struct Gpu::Program {
         glDeleteShader(pixels);
         projection = glGetUniformLocation(name, "projection");
         rows = glGetUniformLocation(name, "rows");
+        projected = {};
     }
 };
 
@@ -186,10 +188,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
     upload(corners);
     const float down = target ? 1.0f : -1.0f; // the screen's rows count from the bottom
     const float w = static_cast<float>(width), h = static_cast<float>(height);
-    for (int kind = 0; kind < SOFT_PICTURE; ++kind) {
-        glUseProgram(_programs[kind].name);
-        glUniform4f(_programs[kind].projection, 2 / w, down * 2 / h, -1, -down);
-    }
+    _projection = {2 / w, down * 2 / h, -1, -down};
     glEnable(GL_SCISSOR_TEST);
     const DrawState* before = nullptr;
     for (size_t i = 0; i < commands.size(); ++i) {
@@ -239,8 +238,13 @@ void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight
 {
     const bool isMask = state.stencil >= DrawState::Stencil::ADD_MASK;
     const bool isColored = state.colors != DrawState::SAME_COLORS;
-    const Program& program = _programs[isMask * 2 + isColored];
-    glUseProgram(program.name);
+    Program& program = _programs[isMask * 2 + isColored];
+    if (!before || _program != program.name)
+        glUseProgram(_program = program.name);
+    if (program.projected != _projection) {
+        program.projected = _projection;
+        glUniform4fv(program.projection, 1, _projection.data());
+    }
     if (isColored)
         glUniform4fv(program.rows, 3, state.colors.data());
     if (!before || before->texture != state.texture || before->isSmooth != state.isSmooth)

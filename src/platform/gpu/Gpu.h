@@ -51,6 +51,8 @@ private:
     std::unique_ptr<Program[]> _programs;
     unsigned _buffers[8] = {};
     unsigned _turn = 0;
+    unsigned _program = 0;              // in use
+    std::array<float, 4> _projection{}; // from pixels to the target: factors, then offsets
     unsigned _indices = 0;
     unsigned _nothing = 0; // a transparent pixel in the place of missing textures
     unsigned _contexts = 1;
