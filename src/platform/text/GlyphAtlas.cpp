@@ -73,14 +73,23 @@ uint32_t GlyphAtlas::look(const GlyphLook& look)
 const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, uint32_t look, int shift)
 {
     const Key key{&face, glyph, look, shift};
-    auto found = _places.find(key);
-    if (found == _places.end()) {
-        Place drawn = draw(key); // may drop others
-        found = _places.emplace(key, std::move(drawn)).first;
+    auto& [recentKey, place] = _recent[Hash()(key) % _recent.size()];
+    if (!place || !(recentKey == key)) {
+        Place& found = find(key); // may forget others
+        recentKey = key;
+        place = &found;
     }
-    if (found->second.page)
-        found->second.page->lastUse = ++_uses;
-    return found->second.picture;
+    if (place->page)
+        place->page->lastUse = ++_uses;
+    return place->picture;
+}
+
+GlyphAtlas::Place& GlyphAtlas::find(const Key& key)
+{
+    if (const auto found = _places.find(key); found != _places.end())
+        return found->second;
+    Place drawn = draw(key);
+    return _places.emplace(key, std::move(drawn)).first->second;
 }
 
 GlyphAtlas::Place GlyphAtlas::draw(const Key& key)
@@ -123,5 +132,6 @@ void GlyphAtlas::dropOldestPage()
     const auto oldest = std::min_element(_pages.begin(), _pages.end(),
                                          [](const auto& a, const auto& b) { return a->lastUse < b->lastUse; });
     std::erase_if(_places, [&](const auto& place) { return place.second.page == oldest->get(); });
+    _recent.fill({});
     _pages.erase(oldest);
 }

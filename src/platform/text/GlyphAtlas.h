@@ -2,7 +2,7 @@
 
 #include "text/Font.h"
 
-#include <deque>
+#include <array>
 #include <memory>
 #include <unordered_map>
 
@@ -48,9 +48,11 @@ private:
     std::vector<Look> _looks;
     std::unordered_map<GlyphLook, uint32_t, Hash> _lookNumbers;
     std::unordered_map<Key, Place, Hash> _places;
+    std::array<std::pair<Key, Place*>, 2048> _recent{}; // found without a search
     std::vector<std::shared_ptr<Page>> _pages;
     uint64_t _uses = 0;
 
+    Place& find(const Key& key);
     Place draw(const Key& key);
     Page& makeRoom(int width, int height, int& x, int& y);
     void dropOldestPage();

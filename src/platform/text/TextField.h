@@ -14,8 +14,8 @@ class TextField : public DisplayObject {
 public:
     enum class Align { LEFT, CENTER, RIGHT };
     enum class VerticalAlign { TOP, CENTER, BOTTOM };
-    /// Which sides of the box follow the text. A box that follows in both directions breaks lines only where the text
-    /// does; no text shrinks in a direction in which its box can grow.
+    /// Which sides of the box follow the text, which then never shrinks. A box that follows in both directions breaks
+    /// lines only where the text does.
     enum class AutoSize { NONE, HEIGHT, BOTH };
 
     TextField(double width, double height, std::string text = "");
