@@ -42,10 +42,11 @@ void Track::restart()
 
 void Track::finish()
 {
-    repeats = std::max(repeats, 0);
     _isBackward = false;
-    if (isPending())
-        moveTo(total());
+    if (!isPending())
+        return;
+    repeats = std::max(repeats, 0); // an endless one ends with its first pass
+    moveTo(total());
 }
 
 void Track::stop()

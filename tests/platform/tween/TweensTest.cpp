@@ -165,7 +165,7 @@ TEST_F(TweensTest, repeat_with_return_and_for_ever)
 {
     tween(*sign, 0.1, {.x = 10}, Ease::linear).repeat(3).returning().then(&TweensTest::note, 'e');
     tween(*sign, 0.1, {.y = 10}, Ease::linear).repeat(1, 0.1);
-    tween(*sign, 0.1, {.alpha = 0}, Ease::linear).repeat(Tween::FOREVER).returning();
+    Tween endless = tween(*sign, 0.1, {.alpha = 0}, Ease::linear).repeat(Tween::FOREVER).returning();
     pass(0.15);
     EXPECT_NEAR(sign->x(), 5, 1e-9);
     EXPECT_EQ(sign->y(), 10);
@@ -178,6 +178,9 @@ TEST_F(TweensTest, repeat_with_return_and_for_ever)
     EXPECT_EQ(calls, "e");
     pass(100.05);
     EXPECT_NEAR(sign->alpha(), 0.5, 1e-6);
+    endless.finish();
+    EXPECT_EQ(sign->alpha(), 0);
+    EXPECT_FALSE(endless.isPending());
 }
 
 TEST_F(TweensTest, are_paused_finished_played_back_and_restarted)
