@@ -41,6 +41,8 @@ void Tweens::update()
 /// What acted at once replaces the others before they move on; until then it could still be told to wait.
 void Tweens::settleInstant()
 {
+    if (_instant.empty())
+        return;
     for (const auto& track : std::exchange(_instant, {}))
         if (track->hasBegun() && !track->isInLine())
             track->replaceOthers();
