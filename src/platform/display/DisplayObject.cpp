@@ -22,13 +22,14 @@ struct Direction {
     double sine;
 };
 
-/// To 1e-11, half the work of std::sin and std::cos, and quarter turns are exact: they stay upright.
+/// To 2e-11, half the work of std::sin and std::cos, and quarter turns are exact: they stay upright.
 inline Direction directionOf(double angle)
 {
     constexpr double QUARTER = std::numbers::pi / 2;
     const long quarters = std::lrint(angle * (1 / QUARTER));
     const double r = angle - static_cast<double>(quarters) * QUARTER, q = r * r;
-    const double sine = r * (1 + q * (-1. / 6 + q * (1. / 120 + q * (-1. / 5040 + q * (1. / 362880 - q / 39916800)))));
+    const double sine =
+        r * (1 + q * (-0.16666666663844 + q * (0.00833333187034 + q * (-0.000198400843764 + q * 2.724962008e-6))));
     const double cosine = std::sqrt(1 - sine * sine);
     switch (quarters & 3) {
     case 0:
