@@ -88,21 +88,23 @@ bool Painter::show(std::span<const Layer> layers, int windowWidth, int windowHei
 {
     Gpu& gpu = Gpu::current();
     const bool isSame = windowWidth == _width && windowHeight == _height && !_isForgotten &&
-                        gpu.contexts() == _context && std::ranges::equal(layers, _viewports, {}, &Layer::viewport);
+                        gpu.contexts() == _context && std::ranges::equal(layers, _shown, {}, [](const Layer& layer) {
+                            return Shown{&layer.stage, layer.viewport};
+                        });
     const bool isChanged =
         std::ranges::any_of(layers, [](const Layer& layer) { return layer.stage._isChanged || layer.stage._isMoved; });
     if (isSame && !isChanged && gpu.textureChanges() == _textureChanges)
         return false;
 
     std::swap(_frame, _last);
-    _viewports.clear();
+    _shown.clear();
     _keeps = true;
     begin(windowWidth, windowHeight);
     _root.isAnew = !isSame;
     _isForgotten = false;
     _context = gpu.contexts();
     for (const auto& [stage, viewport] : layers) {
-        _viewports.push_back(viewport);
+        _shown.push_back({&stage, viewport});
         setClip(overlap({0, 0, _width, _height}, toPixels(viewport)));
         _root.matrix = {viewport.width / stage.stageWidth(),   0,          0,
                         viewport.height / stage.stageHeight(), viewport.x, viewport.y};
@@ -281,11 +283,17 @@ void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
         const uint32_t low = (color & 0x00ff00ff) * alpha >> 8, high = (color >> 8 & 0x00ff00ff) * alpha;
         return (low & 0x00ff00ff) | (high & 0xff00ff00);
     };
+    float left = 1e9f, top = 1e9f, right = -1e9f, bottom = -1e9f;
     for (const Vertex& corner : corners.first(corners.size() / 4 * 4)) {
-        const Point at = m * Point{corner.x, corner.y};
-        *out++ = {static_cast<float>(at.x), static_cast<float>(at.y), GpuVertex::pack(corner.u, corner.v),
-                  alpha == 256 ? corner.color : fade(corner.color)};
+        const float x = static_cast<float>(m.a * corner.x + m.c * corner.y + m.tx);
+        const float y = static_cast<float>(m.b * corner.x + m.d * corner.y + m.ty);
+        left = std::min(left, x), right = std::max(right, x);
+        top = std::min(top, y), bottom = std::max(bottom, y);
+        *out++ = {x, y, GpuVertex::pack(corner.u, corner.v), alpha == 256 ? corner.color : fade(corner.color)};
     }
+    if (left > _clipX + _clipWidth || right < _clipX - _clipWidth || top > _clipY + _clipHeight ||
+        bottom < _clipY - _clipHeight)
+        _frame.pieces -= corners.size() / 4;
 }
 
 double Painter::pixelScale() const

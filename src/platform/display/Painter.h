@@ -112,7 +112,12 @@ private:
     unsigned _context = 0;
     std::unique_ptr<Painter> _forPictures;
     int _width = 0, _height = 0;
-    std::vector<Rect> _viewports; // of the last frame's layers
+    struct Shown {
+        const Stage* stage;
+        Rect viewport;
+        friend bool operator==(const Shown&, const Shown&) = default;
+    };
+    std::vector<Shown> _shown; // the last frame's layers
 
     void begin(int width, int height);
     void drawInside(DisplayObject& object, size_t first, bool isAnew);

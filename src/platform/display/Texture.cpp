@@ -61,6 +61,13 @@ Ref<Texture> Texture::region(const Region& region) const
     return made;
 }
 
+Ref<Texture> Texture::smoothed(bool isSmooth) const
+{
+    const Ref<Texture> made = new Texture(*this);
+    made->_isSmooth = isSmooth;
+    return made;
+}
+
 int Texture::pagePixelWidth() const
 {
     return _page->width();

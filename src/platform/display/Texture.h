@@ -52,7 +52,8 @@ public:
     const std::optional<Rect>& grid() const { return _grid; }
 
     bool isSmooth() const { return _isSmooth; }
-    void setSmooth(bool isSmooth) { _isSmooth = isSmooth; }
+    /// The same part of the same page, with each pixel a hard square or not.
+    Ref<Texture> smoothed(bool isSmooth) const;
 
     int pagePixelWidth() const;
     int pagePixelHeight() const;
