@@ -222,8 +222,6 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
     _state.texture = texture;
     _state.isSmooth = isSmooth;
     _isStateNew = false;
-    if (!_frame.commands.empty() && _frame.commands.back().first == _frame.pieces)
-        _frame.commands.pop_back(); // nothing was drawn with it
     DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
     if (before && before->state.texture == PLAIN_ONLY) { // it may have this one as well
         before->state.texture = texture;
@@ -231,6 +229,17 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
     }
     if (!before || !(before->state == _state))
         _frame.commands.push_back({_state, static_cast<uint32_t>(_frame.pieces)});
+}
+
+/// The last pieces are not seen after all.
+void Painter::takeBack(size_t pieces)
+{
+    _frame.pieces -= pieces;
+    if (_frame.commands.back().first < _frame.pieces)
+        return;
+    _frame.commands.pop_back(); // as if it had never begun
+    _state.texture = _frame.commands.empty() ? PLAIN_ONLY : _frame.commands.back().state.texture;
+    _isStateNew = true;
 }
 
 void Painter::picture(const Texture& texture, Color tint)
@@ -254,7 +263,7 @@ void Painter::picture(const Texture& texture, Color tint)
     // Surely outside of the clip? Compared is how far the first corner lies from the clip's middle.
     const float reach = std::abs(acrossX) + std::abs(acrossY) + std::abs(downX) + std::abs(downY);
     if (std::abs(x - _clipX) > _clipWidth + reach || std::abs(y - _clipY) > _clipHeight + reach)
-        --_frame.pieces;
+        takeBack(1);
 }
 
 void Painter::piece(const Texture& texture, const Rect& place, const Rect& part, Color tint, double alpha)
@@ -293,7 +302,7 @@ void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
     }
     if (left > _clipX + _clipWidth || right < _clipX - _clipWidth || top > _clipY + _clipHeight ||
         bottom < _clipY - _clipHeight)
-        _frame.pieces -= corners.size() / 4;
+        takeBack(corners.size() / 4);
 }
 
 double Painter::pixelScale() const

@@ -131,6 +131,7 @@ private:
     void use(uint32_t texture, bool isSmooth);
     [[gnu::noinline]] void beginCommand(uint32_t texture, bool isSmooth); // rare: kept out of the way
     [[gnu::noinline]] void makeRoom(size_t pieces);
+    [[gnu::noinline]] void takeBack(size_t pieces);
     void fill(const Rect& rect);
     void setClip(const DrawState::Clip& clip);
 };

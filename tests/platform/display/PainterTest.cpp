@@ -89,6 +89,27 @@ TEST_F(Canvas, between_pixels_edges_fade_without_a_dark_rim)
             EXPECT_GE(at(x, y) & 255, 254u) << "white on white";
 }
 
+TEST_F(Canvas, neighbours_on_one_page_go_out_in_one_call)
+{
+    const Ref<Texture> page = Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}));
+    const auto draws = [&] {
+        const int before = Gpu::current().drawCalls();
+        show();
+        return Gpu::current().drawCalls() - before;
+    };
+    for (int i = 0; i < 20; ++i) {
+        const Ref<Container> group = stage->addChild(make<Container>());
+        group->addChild(make<Quad>(3, 3, RED))->setX(i);
+        group->addChild(make<Image>(page->region({.x = i % 2, .y = 0, .width = 1, .height = 1})))->setY(i);
+        group->setAlpha(0.5);
+    }
+    EXPECT_EQ(draws(), 1);
+    const Ref<Image> other = stage->addChildAt(make<Image>(Texture::ofColor(5, 5, BLUE)), 10);
+    EXPECT_EQ(draws(), 3) << "one of another page between them";
+    other->setX(100);
+    EXPECT_EQ(draws(), 1) << "it lies beside the screen";
+}
+
 TEST_F(Canvas, a_region_lies_in_its_full_size_and_at_its_scale)
 {
     const Ref<Texture> page =
