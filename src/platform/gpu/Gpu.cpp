@@ -125,6 +125,9 @@ Gpu::~Gpu()
 
 void Gpu::makeObjects()
 {
+    GLint screen = 0;
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &screen);
+    _screen = static_cast<unsigned>(screen);
     for (int kind = 0; kind < KINDS; ++kind)
         _programs[kind].make(static_cast<Kind>(kind));
     std::vector<uint16_t> indices;
@@ -172,7 +175,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
         target->makeTarget(hasMasks);
         ++_textureChanges;
     } else {
-        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glBindFramebuffer(GL_FRAMEBUFFER, _screen);
     }
     glViewport(0, 0, width, height);
     glDisable(GL_SCISSOR_TEST);
@@ -198,7 +201,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
     }
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     if (hasMasks || !target) { // so that the stencil never leaves the chip
-        const GLenum stencil = target ? GL_STENCIL_ATTACHMENT : GL_STENCIL;
+        const GLenum stencil = target || _screen ? GL_STENCIL_ATTACHMENT : GL_STENCIL;
         glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &stencil);
     }
 }
@@ -325,7 +328,7 @@ Pixels Gpu::readScreen(int width, int height) const
 {
     const size_t row = static_cast<size_t>(width) * 4;
     Pixels pixels{width, height, std::vector<uint8_t>(row * static_cast<size_t>(height))};
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glBindFramebuffer(GL_FRAMEBUFFER, _screen);
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.rgba.data());
     for (size_t top = 0, bottom = static_cast<size_t>(height) - 1; top < bottom; ++top, --bottom)
         std::swap_ranges(&pixels.rgba[top * row], &pixels.rgba[top * row] + row, &pixels.rgba[bottom * row]);

@@ -51,6 +51,7 @@ private:
     std::unique_ptr<Program[]> _programs;
     unsigned _buffers[8] = {};
     unsigned _turn = 0;
+    unsigned _screen = 0;               // the window's own target; not 0 on every device
     unsigned _program = 0;              // in use
     std::array<float, 4> _projection{}; // from pixels to the target: factors, then offsets
     unsigned _indices = 0;

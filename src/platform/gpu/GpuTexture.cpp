@@ -70,7 +70,6 @@ Pixels GpuTexture::read() const
     glBindFramebuffer(GL_FRAMEBUFFER, reader);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _name, 0);
     glReadPixels(0, 0, _width, _height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.rgba.data());
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glDeleteFramebuffers(1, &reader);
     return pixels;
 }

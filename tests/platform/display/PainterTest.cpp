@@ -47,6 +47,27 @@ TEST_F(Canvas, objects_lie_above_each_other_at_their_places)
     EXPECT_EQ(at(20, 20), RED);
 }
 
+TEST_F(Canvas, the_stage_fills_its_part_of_the_window_whatever_its_size)
+{
+    const Ref<Quad> quad = stage->addChild(make<Container>())->addChild(make<Quad>(8, 8, RED));
+    quad->setPosition(8, 8);
+    show();
+    EXPECT_EQ(at(16, 16), 0u);
+    stage->setSize(32, 32);
+    EXPECT_TRUE(show());
+    EXPECT_EQ(at(15, 15), 0u);
+    EXPECT_EQ(at(31, 31), RED);
+
+    const Ref<Stage> overlay = make<Stage>(10, 10);
+    overlay->addChild(make<Quad>(100, 100, GREEN));
+    painter.show(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}, Painter::Layer{*overlay, {20, 20, 10, 10}}}, 64,
+                 64);
+    shown = window->read();
+    EXPECT_EQ(at(19, 19), RED);
+    EXPECT_EQ(at(29, 29), GREEN);
+    EXPECT_EQ(at(30, 30), RED);
+}
+
 TEST_F(Canvas, alpha_counts_through_all_parents)
 {
     const Ref<Container> group = stage->addChild(make<Container>());
