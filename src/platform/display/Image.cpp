@@ -52,7 +52,8 @@ void Image::update()
 {
     const bool isAsWanted = !_texture || !_isSmooth || _texture->isSmooth() == *_isSmooth;
     _drawn = isAsWanted ? _texture : _texture->smoothed(*_isSmooth);
-    _isPlain = _texture && !_places && _width == _texture->width() && _height == _texture->height();
+    _isPlain = _texture && !_places && _width == _texture->width() && _height == _texture->height() &&
+               !_texture->isBackground();
     redraw();
 }
 
@@ -60,8 +61,12 @@ void Image::draw(Painter& painter)
 {
     if (_isPlain)
         return painter.picture(*_drawn, _color);
-    if (_drawn)
-        drawStretched(painter);
+    if (!_drawn)
+        return;
+    const bool isSolid = _drawn->isBackground() && painter.beginSolid();
+    drawStretched(painter);
+    if (isSolid)
+        painter.endSolid();
 }
 
 void Image::drawStretched(Painter& painter) const

@@ -305,6 +305,21 @@ void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
         takeBack(corners.size() / 4);
 }
 
+bool Painter::beginSolid()
+{
+    if (_view->alpha < 1 || _state.blend != DrawState::Blend::OVER)
+        return false;
+    _state.blend = DrawState::Blend::SOLID;
+    _isStateNew = true;
+    return true;
+}
+
+void Painter::endSolid()
+{
+    _state.blend = DrawState::Blend::OVER;
+    _isStateNew = true;
+}
+
 double Painter::pixelScale() const
 {
     return std::sqrt(std::abs(_view->matrix.determinant()));

@@ -59,6 +59,11 @@ public:
     /// Moves the object's origin to a whole pixel, unless it is turned or skewed: letters are sharp there.
     void snap();
 
+    /// Until `endSolid`, pieces are as solid as their texture: quicker for large ones. False when something around them
+    /// is transparent: then don't call `endSolid`.
+    bool beginSolid();
+    void endSolid();
+
     /// Draws a child, as `Container` does.
     void child(DisplayObject& object);
     /// Until `endClip`, only what lies in the rectangle is seen. False when that is nothing: then don't call `endClip`.

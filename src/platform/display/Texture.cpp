@@ -68,6 +68,12 @@ Ref<Texture> Texture::smoothed(bool isSmooth) const
     return made;
 }
 
+bool Texture::isBackground() const
+{
+    constexpr int LARGE = 512 * 512;
+    return _page->memory() && _page->memory()->isOpaque() && _page->width() * _page->height() >= LARGE;
+}
+
 int Texture::pagePixelWidth() const
 {
     return _page->width();

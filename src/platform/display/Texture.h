@@ -55,6 +55,9 @@ public:
     /// The same part of the same page, with each pixel a hard square or not.
     Ref<Texture> smoothed(bool isSmooth) const;
 
+    /// Whether it is large and lets nothing through, as a background does.
+    bool isBackground() const;
+
     int pagePixelWidth() const;
     int pagePixelHeight() const;
     /// Writes over a part of the page; what lies outside of it is left out.

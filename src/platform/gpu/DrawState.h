@@ -5,7 +5,8 @@
 
 /// How some pieces are drawn. Neighbours of the same state go out in one call.
 struct DrawState {
-    enum class Blend : uint8_t { OVER, ERASE };
+    /// SOLID pieces have no transparency but what their texture may have: without that, nothing is mixed.
+    enum class Blend : uint8_t { OVER, SOLID, ERASE };
     /// Masks count in the stencil how deep a pixel lies inside of them.
     enum class Stencil : uint8_t { IGNORED, INSIDE, ADD_MASK, REMOVE_MASK };
     struct Clip {

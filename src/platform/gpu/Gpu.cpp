@@ -252,8 +252,8 @@ void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight
         glUniform4fv(program.rows, 3, state.colors.data());
     if (!before || before->texture != state.texture || before->isSmooth != state.isSmooth)
         setTexture(state);
-    if (!before || before->blend != state.blend)
-        glBlendFunc(state.blend == DrawState::Blend::ERASE ? GL_ZERO : GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    if (!before || before->blend != state.blend || before->texture != state.texture)
+        setBlend(state);
     if (!before || !(before->clip == state.clip)) {
         const DrawState::Clip& clip = state.clip;
         glScissor(clip.x, flippedHeight ? flippedHeight - clip.y - clip.height : clip.y, clip.width, clip.height);
@@ -277,6 +277,17 @@ void Gpu::setTexture(const DrawState& state)
     const GLint smooth = texture._hasMipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, state.isSmooth ? smooth : GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, state.isSmooth ? GL_LINEAR : GL_NEAREST);
+}
+
+void Gpu::setBlend(const DrawState& state) const
+{
+    const auto texture = _textures.find(state.texture);
+    if (state.blend == DrawState::Blend::SOLID && texture != _textures.end() && texture->second->isOpaque()) {
+        glDisable(GL_BLEND);
+        return;
+    }
+    glEnable(GL_BLEND);
+    glBlendFunc(state.blend == DrawState::Blend::ERASE ? GL_ZERO : GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
 }
 
 void Gpu::setStencil(const DrawState& state) const

@@ -67,5 +67,6 @@ private:
     void drawPieces(size_t first, size_t end);
     void set(const DrawState& state, const DrawState* before, int flippedHeight);
     void setTexture(const DrawState& state);
+    void setBlend(const DrawState& state) const;
     void setStencil(const DrawState& state) const;
 };

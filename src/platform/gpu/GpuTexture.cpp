@@ -2,6 +2,18 @@
 
 #include <GLES3/gl3.h>
 
+namespace {
+
+bool hasNoHoles(const Pixels& pixels)
+{
+    for (size_t alpha = 3; alpha < pixels.rgba.size(); alpha += 4)
+        if (pixels.rgba[alpha] != 255)
+            return false;
+    return true;
+}
+
+} // namespace
+
 GpuTexture::GpuTexture(int width, int height, bool hasMipmaps) : _width(width), _height(height), _hasMipmaps(hasMipmaps)
 {
     static uint32_t lastId = 0;
@@ -46,6 +58,8 @@ void GpuTexture::write(int x, int y, const Pixels& pixels)
     if (_hasMipmaps)
         glGenerateMipmap(GL_TEXTURE_2D);
     ++Gpu::current()._textureChanges;
+    const bool isWhole = pixels.width == _width && pixels.height == _height;
+    _isOpaque = (isWhole || _isOpaque) && hasNoHoles(pixels);
 }
 
 void GpuTexture::clear()
@@ -76,6 +90,7 @@ Pixels GpuTexture::read() const
 
 void GpuTexture::makeTarget(bool hasMasks)
 {
+    _isOpaque = false;
     if (!_target) {
         glGenFramebuffers(1, &_target);
         glBindFramebuffer(GL_FRAMEBUFFER, _target);

@@ -19,6 +19,9 @@ public:
     /// Never 0, never used again for another one.
     uint32_t id() const { return _id; }
 
+    /// Whether no pixel lets anything through.
+    bool isOpaque() const { return _isOpaque; }
+
     /// Writes over a part, which must lie inside.
     void write(int x, int y, const Pixels& pixels);
     /// Makes all of it transparent.
@@ -36,6 +39,7 @@ private:
     unsigned _target = 0;  // made when it is first drawn on
     unsigned _stencil = 0; // made when a mask is first drawn on it
     bool _isShownSmooth = true;
+    bool _isOpaque = false;
 
     void makeTarget(bool hasMasks);
 };

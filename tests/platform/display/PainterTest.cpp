@@ -147,6 +147,27 @@ TEST_F(Canvas, a_region_lies_in_its_full_size_and_at_its_scale)
     EXPECT_EQ(at(6, 3), 0u);
 }
 
+TEST_F(Canvas, a_background_may_fade_and_get_holes)
+{
+    Pixels pixels{512, 512, std::vector<uint8_t>(512 * 512 * 4, 255)};
+    const Ref<Texture> texture = Texture::fromPixels(pixels);
+    EXPECT_TRUE(texture->isBackground());
+    stage->setColor(RED);
+    const Ref<Image> background = stage->addChild(make<Image>(texture));
+    stage->addChild(make<Quad>(10, 10, BLUE))->setAlpha(0.5);
+    show();
+    EXPECT_EQ(at(20, 20), WHITE);
+    EXPECT_NEAR(at(5, 5) >> 16, 128, 1);
+    background->setAlpha(0.5);
+    show();
+    EXPECT_NEAR(at(20, 20) & 255, 128, 1);
+    background->setAlpha(1);
+    texture->update(20, 20, {1, 1, {0, 0, 0, 0}});
+    show();
+    EXPECT_EQ(at(20, 20), RED);
+    EXPECT_EQ(at(21, 20), WHITE);
+}
+
 TEST_F(Canvas, a_missing_or_disposed_texture_draws_nothing)
 {
     const Ref<Image> image = stage->addChild(make<Image>());
