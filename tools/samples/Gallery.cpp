@@ -29,6 +29,7 @@ void Gallery::show(const std::string& name)
     _title->setText("‹   " + name + ": " + page.title + "   ›");
     _sample = addChild(page.make());
     _sample->setY(BAR);
+    _sample->setClip(Rect{0, 0, Sample::WIDTH, Sample::HEIGHT});
 }
 
 void Gallery::turn(int pages)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "display/Container.h"
+#include "display/Texture.h"
 #include "text/TextField.h"
 
 #include <functional>
@@ -34,6 +35,9 @@ public:
     static std::map<std::string, Page>& all();
 
 protected:
+    /// A picture of the game's content, such as ("game", "tovels/bg"); a whole file when no region is named.
+    static Ref<Texture> texture(const std::string& file, const std::string& region = "");
+
     /// A short text below a thing that is shown, its middle at x.
     Ref<TextField> label(std::string text, double x, double y);
 };
