@@ -51,8 +51,8 @@ int shootAll(std::span<char*> names, const std::string& content, const std::file
 int open(const std::string& name, const std::string& content)
 {
     Application application({.title = "Kelmara samples", .width = WIDTH, .height = HEIGHT, .packagedFolder = content});
-    if (!Window::current().canDraw()) {
-        std::cerr << "There is no display here. A picture of every page: samples --shots FOLDER\n";
+    if (!Window::current().isSeen()) {
+        std::cerr << "There is no display here. A picture of every page: ./play --shots FOLDER\n";
         return 1;
     }
     Fonts::current().load(content + "/assets/fonts/fonts.json");

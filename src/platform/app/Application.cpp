@@ -164,7 +164,7 @@ bool Application::swap()
     if (!_isActive || !show())
         return false;
     _services->window._gpu->swap();
-    return SDL_GL_GetSwapInterval() != 0 && SDL_GetCurrentVideoDriver() != std::string_view("offscreen");
+    return SDL_GL_GetSwapInterval() != 0 && _services->window.isSeen();
 }
 
 /// False when the window shows it all already.

@@ -19,6 +19,11 @@ Window::Window(const Options& options)
 
 Window::~Window() = default;
 
+bool Window::isSeen() const
+{
+    return _gpu && SDL_GetCurrentVideoDriver() != std::string_view("offscreen");
+}
+
 Container& Window::overlay() const
 {
     return *_overlay;

@@ -35,6 +35,8 @@ public:
 
     /// False when the device has no way to draw: the program runs on and shows nothing.
     bool canDraw() const { return _gpu != nullptr; }
+    /// False when nobody sees what is drawn: there is no display.
+    bool isSeen() const;
 
     int width() const { return _width; }
     int height() const { return _height; }
