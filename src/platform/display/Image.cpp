@@ -61,8 +61,12 @@ void Image::draw(Painter& painter)
 {
     if (_isPlain)
         return painter.picture(*_drawn, _color);
-    if (!_drawn)
-        return;
+    if (_drawn)
+        drawSpecial(painter);
+}
+
+void Image::drawSpecial(Painter& painter) const
+{
     const bool isSolid = _drawn->isBackground() && painter.beginSolid();
     drawStretched(painter);
     if (isSolid)

@@ -42,5 +42,6 @@ private:
     bool _isPlain = false; // the whole texture in its own size
 
     void update();
+    [[gnu::noinline]] void drawSpecial(Painter& painter) const; // apart, so that the usual way is short
     void drawStretched(Painter& painter) const;
 };
