@@ -5,6 +5,7 @@
 #include "display/Stage.h"
 #include "files/Files.h"
 #include "gpu/GpuWindow.h"
+#include "net/Http.h"
 #include "sound/Mixer.h"
 #include "text/Fonts.h"
 #include "text/Keyboard.h"
@@ -59,6 +60,7 @@ struct Application::Services {
     Random random;
     Files files;
     Workers workers;
+    Http http;
     Window window;
     Painter painter;
     Fonts fonts;
@@ -75,8 +77,12 @@ struct Application::Services {
     {
     }
 
-    bool isBusy() const { return workers.isBusy(); }
-    void takeAnswers() { workers.update(); }
+    bool isBusy() const { return workers.isBusy() || http.isBusy(); }
+    void takeAnswers()
+    {
+        workers.update();
+        http.update();
+    }
     void takeTime()
     {
         timers.update();

@@ -1,0 +1,212 @@
+#include "net/Http.h"
+
+#include "time/Clock.h"
+
+#include <algorithm>
+#include <curl/curl.h>
+
+using RealTime = std::chrono::steady_clock;
+
+namespace {
+
+constexpr int64_t LONGEST_SILENCE = 30'000;    // milliseconds of the game's clock
+constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes that wait to be handed over
+constexpr long FIRST_BAD_STATUS = 400;
+constexpr const char* PROTOCOLS = "http,https";
+
+CURLM* makeTransfers()
+{
+    static const CURLcode isReady = curl_global_init(CURL_GLOBAL_DEFAULT);
+    return isReady == CURLE_OK ? curl_multi_init() : nullptr;
+}
+
+/// One header as it is sent; a line break inside would begin another one.
+std::string headerLine(const std::string& name, const std::string& value)
+{
+    std::string line = value.empty() ? name + ";" : name + ": " + value;
+    std::erase_if(line, [](unsigned char character) { return character < ' '; });
+    return line;
+}
+
+} // namespace
+
+struct Http::Call {
+    Call(const Owner& owner, HttpRequest&& wanted, std::function<void(HttpAnswer&&)>&& end, CURLM* transfers)
+        : owner(owner.lifetime()), request(std::move(wanted)), end(std::move(end)), transfers(transfers)
+    {
+        curl_easy_setopt(transfer, CURLOPT_PRIVATE, this);
+        curl_easy_setopt(transfer, CURLOPT_URL, request.address.c_str());
+        curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, PROTOCOLS);
+        curl_easy_setopt(transfer, CURLOPT_REDIR_PROTOCOLS_STR, PROTOCOLS);
+        curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, 1L);
+        curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, 10L);
+        curl_easy_setopt(transfer, CURLOPT_PROXY, "");
+        curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
+        curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, &Call::takeBody);
+        curl_easy_setopt(transfer, CURLOPT_WRITEDATA, this);
+        curl_easy_setopt(transfer, CURLOPT_HEADERFUNCTION, &Call::takeHeader);
+        curl_easy_setopt(transfer, CURLOPT_HEADERDATA, this);
+        if (request.body) {
+            curl_easy_setopt(transfer, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body->size()));
+            curl_easy_setopt(transfer, CURLOPT_POSTFIELDS, request.body->data());
+            headers = curl_slist_append(headers, "Expect:"); // or a long body waits a second for leave to go
+        }
+        for (const auto& [name, value] : request.headers)
+            headers = curl_slist_append(headers, headerLine(name, value).c_str());
+        curl_easy_setopt(transfer, CURLOPT_HTTPHEADER, headers);
+        curl_multi_add_handle(transfers, transfer);
+    }
+
+    ~Call()
+    {
+        curl_multi_remove_handle(transfers, transfer);
+        curl_easy_cleanup(transfer);
+        curl_slist_free_all(headers);
+    }
+
+    static size_t takeBody(const char* bytes, size_t size, size_t count, Call* call)
+    {
+        const size_t length = size * count;
+        if (call->arrived.size() + length > LARGEST_ANSWER)
+            return 0; // ends the transfer with an error
+        call->arrived.append(bytes, length);
+        call->received += static_cast<int64_t>(length);
+        call->hasNews = true;
+        return length;
+    }
+    static size_t takeHeader(const char*, size_t size, size_t count, Call* call)
+    {
+        call->hasNews = true;
+        return size * count;
+    }
+
+    long status() const
+    {
+        long status = 0;
+        curl_easy_getinfo(transfer, CURLINFO_RESPONSE_CODE, &status);
+        return status;
+    }
+    int64_t expected() const
+    {
+        curl_off_t length = 0;
+        curl_easy_getinfo(transfer, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+        return std::max<int64_t>(length, 0);
+    }
+
+    void finish(std::string error)
+    {
+        answer.status = static_cast<int>(status());
+        answer.error = std::move(error);
+        if (answer.error.empty() && answer.status >= FIRST_BAD_STATUS)
+            answer.error = "status " + std::to_string(answer.status);
+        isFinished = true;
+        curl_multi_remove_handle(transfers, transfer);
+    }
+
+    bool isOver() const { return isHandedOver || owner.isOver(); }
+
+    Lifetime owner;
+    HttpRequest request;
+    std::function<void(HttpAnswer&&)> end;
+    CURLM* transfers;
+    CURL* transfer = curl_easy_init();
+    curl_slist* headers = nullptr;
+
+    std::string arrived; // and not handed over yet
+    int64_t received = 0;
+    int64_t reported = 0;
+    HttpAnswer answer;
+    bool hasNews = false;
+    bool isFinished = false;
+    bool isHandedOver = false;
+    int64_t lastNews = Clock::current().now();
+    RealTime::time_point lastRealNews = RealTime::now();
+};
+
+Http::Http(std::chrono::milliseconds patience) : _transfers(makeTransfers()), _patience(patience) {}
+
+Http::~Http()
+{
+    _calls.clear();
+    curl_multi_cleanup(_transfers);
+}
+
+void Http::send(const Owner& owner, HttpRequest request, std::function<void(HttpAnswer&&)> end)
+{
+    if (owner.lifetime().isOver())
+        return;
+    _calls.push_back(std::make_unique<Call>(owner, std::move(request), std::move(end), _transfers));
+    int running = 0;
+    if (_isOnline)
+        curl_multi_perform(_transfers, &running); // it leaves at once, not in the next turn
+}
+
+void Http::update()
+{
+    std::erase_if(_calls, [](const auto& call) { return call->isOver(); });
+    receive();
+    endSilentOnes();
+    if (Clock::current().isHeld() && std::ranges::any_of(_calls, [&](const auto& call) { return isAnswering(*call); }))
+        return;
+    const size_t count = _calls.size(); // what hears an answer may send the next request
+    for (size_t i = 0; i < count; ++i)
+        handOver(*_calls[i]);
+    std::erase_if(_calls, [](const auto& call) { return call->isOver(); });
+}
+
+bool Http::isBusy() const
+{
+    return std::ranges::any_of(
+        _calls, [&](const auto& call) { return !call->isOver() && (call->isFinished || isAnswering(*call)); });
+}
+
+void Http::receive()
+{
+    int count = 0;
+    if (_isOnline)
+        curl_multi_perform(_transfers, &count);
+    while (const CURLMsg* message = curl_multi_info_read(_transfers, &count)) {
+        const CURLcode result = message->data.result;
+        Call* call = nullptr;
+        curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &call);
+        call->finish(result == CURLE_OK ? "" : curl_easy_strerror(result));
+    }
+}
+
+void Http::endSilentOnes()
+{
+    const int64_t now = Clock::current().now();
+    for (const auto& call : _calls) {
+        if (call->isFinished)
+            continue;
+        if (!_isOnline) {
+            call->finish("no network");
+        } else if (std::exchange(call->hasNews, false)) {
+            call->lastNews = now;
+            call->lastRealNews = RealTime::now();
+        } else if (now - call->lastNews >= LONGEST_SILENCE) {
+            call->finish("no answer");
+        }
+    }
+}
+
+bool Http::isAnswering(const Call& call) const
+{
+    return !call.isFinished && RealTime::now() - call.lastRealNews < _patience;
+}
+
+void Http::handOver(Call& call)
+{
+    const HttpRequest& request = call.request;
+    if (request.onProgress && call.received != call.reported && !call.isOver()) {
+        call.reported = call.received;
+        request.onProgress(call.received, call.expected());
+    }
+    if (request.onPiece && !call.arrived.empty() && call.status() < FIRST_BAD_STATUS && !call.isOver())
+        request.onPiece(std::exchange(call.arrived, {}));
+    if (!call.isFinished || call.isOver())
+        return;
+    call.isHandedOver = true;
+    call.answer.body = std::move(call.arrived);
+    call.end(std::move(call.answer));
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "net/HttpAnswer.h"
+#include "net/HttpRequest.h"
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <vector>
+
+/// Asks servers, several at once, without a thread of its own:
+///
+///     Http::current().send(*this, HttpRequest::get(address), [this](HttpAnswer&& answer) { … });
+///
+/// Each request has one outcome, in a later turn of the main loop. It fails when for 30 seconds nothing arrives.
+/// Only http and https addresses are asked, also when a server sends us on to another one.
+///
+/// With a held clock, answers wait for each other and arrive in the order of their requests, so that a game played
+/// by a test comes out the same each time.
+class Http : public Current<Http> {
+public:
+    /// A request on which nothing arrives for the time of `patience` no longer holds a held clock back.
+    explicit Http(std::chrono::milliseconds patience = std::chrono::seconds(2));
+    ~Http();
+
+    /// `end` is not called once the owner has ended; the request is given up then.
+    void send(const Owner& owner, HttpRequest request, std::function<void(HttpAnswer&&)> end);
+
+    /// Moves all requests on and hands over what has arrived; called once in each turn of the main loop.
+    void update();
+    /// Whether a server may be about to answer, or has.
+    bool isBusy() const;
+
+    /// Without a network every request fails. For a test or a debug command.
+    void setOnline(bool isOnline) { _isOnline = isOnline; }
+
+private:
+    struct Call;
+
+    void* const _transfers;
+    const std::chrono::milliseconds _patience;
+    std::vector<std::unique_ptr<Call>> _calls;
+    bool _isOnline = true;
+
+    void receive();
+    void endSilentOnes();
+    bool isAnswering(const Call& call) const;
+    static void handOver(Call& call);
+};

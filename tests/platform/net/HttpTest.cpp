@@ -1,0 +1,168 @@
+#include "net/Http.h"
+
+#include "app/Application.h"
+#include "net/DeviceCopies.h"
+
+#include <filesystem>
+#include <future>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <httplib.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// A server on this machine, in a thread of its own.
+struct Server {
+    httplib::Server http;
+    std::promise<void> silence; // the address /silent answers once this is set
+    std::shared_future<void> silenceOver = silence.get_future().share();
+    int port = http.bind_to_any_port("127.0.0.1");
+    std::thread thread;
+
+    Server()
+    {
+        http.Get("/hello",
+                 [](const httplib::Request&, httplib::Response& answer) { answer.set_content("hi", "text/plain"); });
+        http.Get("/away", [](const httplib::Request&, httplib::Response& answer) { answer.set_redirect("/hello"); });
+        http.Get("/file", [](const httplib::Request&, httplib::Response& answer) {
+            answer.set_redirect("file:///etc/hostname");
+        });
+        http.Get("/silent", [this](const httplib::Request&, httplib::Response&) { silenceOver.wait(); });
+        http.Get("/cut", [](const httplib::Request&, httplib::Response& answer) {
+            answer.set_content_provider(100, "text/plain", [](size_t, size_t, httplib::DataSink& sink) {
+                sink.write("half", 4);
+                return false;
+            });
+        });
+        http.Post("/echo", [](const httplib::Request& request, httplib::Response& answer) {
+            answer.set_content(request.get_param_value("data") + "|" + request.get_header_value("USERID") + "|" +
+                                   request.body,
+                               "text/plain");
+        });
+        thread = std::thread([this] { http.listen_after_bind(); });
+        while (!http.is_running())
+            std::this_thread::yield();
+    }
+    ~Server()
+    {
+        silence.set_value();
+        http.stop();
+        thread.join();
+    }
+    std::string at(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port) + path; }
+};
+
+struct HttpTest : testing::Test, Owner {
+    Server server;
+    Application application{{.isHeld = true}};
+    std::vector<HttpAnswer> answers;
+
+    void ask(HttpRequest request)
+    {
+        Http::current().send(*this, std::move(request),
+                             [this](HttpAnswer&& answer) { answers.push_back(std::move(answer)); });
+    }
+    HttpAnswer answerTo(HttpRequest request)
+    {
+        answers.clear();
+        ask(std::move(request));
+        EXPECT_TRUE(answers.empty()) << "an answer never comes inside the call";
+        application.play(0.02);
+        EXPECT_EQ(answers.size(), 1u);
+        return answers.empty() ? HttpAnswer{} : answers.front();
+    }
+    void leave() { endOwnership(); }
+};
+
+TEST_F(HttpTest, each_request_has_one_outcome)
+{
+    const struct {
+        HttpRequest request;
+        int status;
+        std::string body;
+        bool isGood;
+    } cases[] = {
+        {HttpRequest::get(server.at("/hello")), 200, "hi", true},
+        {HttpRequest::get(server.at("/away")), 200, "hi", true},
+        {HttpRequest::get(server.at("/nowhere")), 404, "", false},
+        {HttpRequest::get(server.at("/file")), 302, "", false},
+        {HttpRequest::get("file:///etc/hostname"), 0, "", false},
+        {HttpRequest::get("http://127.0.0.1:1/"), 0, "", false},
+        {HttpRequest::get("no address"), 0, "", false},
+        {HttpRequest::json(server.at("/echo"), "[1]"), 200, "||[1]", true},
+    };
+    for (const auto& [request, status, body, isGood] : cases) {
+        const HttpAnswer answer = answerTo(request);
+        EXPECT_EQ(answer.status, status) << request.address;
+        EXPECT_EQ(answer.isGood(), isGood) << request.address << ": " << answer.error;
+        EXPECT_EQ(isGood ? answer.body : "", body) << request.address;
+    }
+    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/cut"))).isGood());
+}
+
+TEST_F(HttpTest, a_form_arrives_as_it_was_written)
+{
+    HttpRequest request = HttpRequest::form(server.at("/echo"), {{"data", "{\"a\": \"1 & 2 = 3 é\"}"}});
+    request.headers.push_back({"USERID", "guest\r\nX-Other: 1"});
+    EXPECT_THAT(answerTo(request).body, testing::StartsWith("{\"a\": \"1 & 2 = 3 é\"}|guestX-Other: 1|data="));
+}
+
+TEST_F(HttpTest, answers_keep_the_order_of_their_requests)
+{
+    for (const char* path : {"/hello", "/nowhere", "/away"})
+        ask(HttpRequest::get(server.at(path)));
+    application.play(0.02);
+    ASSERT_EQ(answers.size(), 3u);
+    EXPECT_EQ(answers[1].status, 404);
+}
+
+TEST_F(HttpTest, is_given_up_with_its_owner)
+{
+    ask(HttpRequest::get(server.at("/hello")));
+    leave();
+    application.play(0.1);
+    EXPECT_TRUE(answers.empty());
+}
+
+TEST_F(HttpTest, fails_without_a_network)
+{
+    Http::current().setOnline(false);
+    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/hello"))).isGood());
+}
+
+TEST(HttpSilence, ends_a_request_after_30_seconds_of_the_game)
+{
+    struct Asker : Owner {
+        std::string error;
+    } asker;
+    Server server;
+    Clock clock(Clock::Kind::HELD);
+    Http http(50ms);
+    http.send(asker, HttpRequest::get(server.at("/silent")), [&](HttpAnswer&& answer) { asker.error = answer.error; });
+    while (http.isBusy()) // until nothing has come for 50 ms
+        http.update();
+    clock.advance(29.9);
+    http.update();
+    EXPECT_EQ(asker.error, "");
+    clock.advance(0.2);
+    http.update();
+    EXPECT_EQ(asker.error, "no answer");
+}
+
+TEST(DeviceCopies, are_found_by_their_address_until_a_newer_revision)
+{
+    const std::filesystem::path root = std::filesystem::temp_directory_path() / ("copies" + std::to_string(getpid()));
+    const DeviceCopies copies{Folder(root)};
+    const std::string old = "http://a/b.png?rev=4", present = "http://a/b.png?rev=12", plain = "http://a/../../c";
+    for (const std::string& address : {old, present, plain})
+        ASSERT_TRUE(copies.write(address, address));
+    copies.removeOlderThan(12);
+    EXPECT_FALSE(copies.has(old));
+    EXPECT_EQ(copies.read(present), present);
+    EXPECT_EQ(copies.read(plain), plain);
+    std::filesystem::remove_all(root);
+}
+
+} // namespace
