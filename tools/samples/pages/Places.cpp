@@ -20,7 +20,7 @@ struct Places : Sample {
         const auto put = [this](const char* text, int column, int row) {
             const double x = 110 + column * 220, y = 70 + row * 200;
             addChild(make<Quad>(4, 4, 0xE5482F))->setPosition(x - 2, y - 2);
-            label(text, x + 40, y + 94);
+            label(text, x + 40, y + 112);
             const Ref<Container> one = addChildAt(card(), 0);
             one->setPosition(x, y);
             return one;

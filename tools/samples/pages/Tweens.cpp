@@ -33,14 +33,14 @@ struct Tweens : Sample {
             tween(*ball, 1.5, {.x = 420}, ease).repeat(Tween::FOREVER, 0.3).returning();
             y += 43;
         }
-        fly("through one point", {520, 180}, Path::through({{700, 60}, {900, 180}}));
-        fly("through three points", {520, 330}, Path::through({{620, 250}, {740, 380}, {840, 240}, {900, 330}}));
-        fly("bent towards one point", {520, 540}, Path::bent({{710, 340}, {900, 540}}));
+        fly("through one point", 150, {520, 180}, Path::through({{700, 60}, {900, 180}}));
+        fly("through three points", 400, {520, 330}, Path::through({{620, 250}, {740, 380}, {840, 240}, {900, 330}}));
+        fly("bent towards one point", 510, {520, 540}, Path::bent({{710, 340}, {900, 540}}));
     }
 
-    void fly(const char* name, Point start, const Path& path)
+    void fly(const char* name, double labelY, Point start, const Path& path)
     {
-        label(name, 710, start.y + 62);
+        label(name, 710, labelY);
         Path way = path;
         way.setOut(start);
         for (int i = 0; i <= 40; ++i)
