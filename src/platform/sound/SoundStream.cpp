@@ -1,16 +1,28 @@
 #include "sound/SoundStream.h"
 
 #include "files/Files.h"
+#include "net/Http.h"
 #include "sound/Mixer.h"
 #include "sound/Mp3Reader.h"
 #include "sound/SoundFeed.h"
 #include "work/Workers.h"
 
-Ref<SoundStream> SoundStream::load(const std::string& path)
+Ref<SoundStream> SoundStream::load(const std::string& address)
 {
     const auto stream = make<SoundStream>();
-    stream->read(path);
+    if (address.starts_with("http://") || address.starts_with("https://"))
+        stream->download(address);
+    else
+        stream->read(address);
     return stream;
+}
+
+void SoundStream::download(const std::string& address)
+{
+    HttpRequest request = HttpRequest::get(address);
+    request.onPiece = [this](std::string&& bytes) { append(bytes); };
+    Http::current().send(*this, std::move(request),
+                         [this](HttpAnswer&& answer) { answer.isGood() ? finish() : fail(); });
 }
 
 void SoundStream::read(const std::string& path)

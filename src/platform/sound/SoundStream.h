@@ -13,8 +13,8 @@ public:
     static constexpr EventType<Event> LOADED{"soundLoaded"};
     static constexpr EventType<Event> FAILED{"soundFailed"};
 
-    /// Reads a packaged file.
-    static Ref<SoundStream> load(const std::string& path);
+    /// Fetches it from the network, or from the packaged files when the address is a path.
+    static Ref<SoundStream> load(const std::string& address);
 
     /// Waits where the sound hasn't arrived yet. None once it has failed.
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
@@ -38,5 +38,6 @@ private:
     std::string _file;
     State _state = State::LOADING;
 
+    void download(const std::string& address);
     void read(const std::string& path);
 };
