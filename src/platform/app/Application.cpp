@@ -5,6 +5,8 @@
 #include "display/Stage.h"
 #include "files/Files.h"
 #include "gpu/GpuWindow.h"
+#include "native/DebugCommands.h"
+#include "native/NativeServices.h"
 #include "net/Http.h"
 #include "sound/Mixer.h"
 #include "text/Fonts.h"
@@ -56,6 +58,7 @@ struct DeviceKeyboard : Keyboard {
 /// In the order in which they need each other.
 struct Application::Services {
     ProgramRun run;
+    Owner owner; // of the application's own debug commands
     Clock clock;
     Random random;
     Files files;
@@ -68,6 +71,7 @@ struct Application::Services {
     Mixer mixer;
     Timers timers; // the calls that they hold go before what they may show
     Tweens tweens;
+    NativeServices nativeServices;
 
     explicit Services(const Options& options)
         : clock(options.isHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
@@ -96,6 +100,15 @@ Application::Application(Options options) : _options(std::move(options)), _servi
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse is a finger
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // and a finger is no mouse
     SDL_AddEventWatch(leaveAtOnce, this);
+
+    DebugCommands& commands = DebugCommands::current();
+    commands.add(_services->owner, "leave", "", [this](auto) { deactivate(); });
+    commands.add(_services->owner, "return", "", [this](auto) { activate(); });
+    commands.add(_services->owner, "back", "", [this](auto) { send(KeyEvent::KEY_DOWN, {KeyEvent::BACK}); });
+    commands.add(_services->owner, "context", "", [this](auto) {
+        if (_services->window.canDraw())
+            _services->window._gpu->renewContext();
+    });
 }
 
 Application::~Application()

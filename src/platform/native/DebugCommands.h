@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Lifetime.h"
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+
+class Owner;
+
+/// Plays the other side of what this machine lacks: the store, an advert, the network. A test, a key or the program's
+/// command line names a command and, after a blank, its argument:
+///
+///     DebugCommands::current().run("network off");
+class DebugCommands : public Current<DebugCommands> {
+public:
+    using Command = std::function<void(std::string_view argument)>;
+
+    /// The use tells what follows the name: "network", "on or off".
+    void add(const Owner& owner, const std::string& name, std::string use, Command command);
+    /// False if there is no such command.
+    bool run(std::string_view line);
+    /// One line for each command, to be read by a developer.
+    std::string list() const;
+
+private:
+    struct Entry {
+        Lifetime owner;
+        std::string use;
+        Command command;
+    };
+    std::map<std::string, Entry, std::less<>> _entries;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "base/Current.h"
+#include "event/EventSender.h"
+
+#include <string>
+
+/// Signing in with the account of the device's maker.
+class DeviceSignIn : public EventSender, public Current<DeviceSignIn> {
+public:
+    struct Event {
+        static constexpr EventType<Event> SIGNED_IN{"signedIn"};
+        static constexpr EventType<Event> FAILED{"failed"};
+        static constexpr EventType<Event> REVOKED{"revoked"};
+
+        std::string user = {}; // the account's id
+        int errorCode = 0;
+        std::string errorText = {};
+    };
+
+    virtual bool isSupported() const = 0;
+    virtual void signIn() = 0;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "native/Consent.h"
+#include "native/DebugCommands.h"
+#include "time/Timer.h"
+
+/// Nobody has to be asked, until `consent required`; then players agree. `consent fail` breaks the service.
+class StandInConsent final : public Consent, public Owner {
+public:
+    StandInConsent()
+    {
+        DebugCommands::current().add(*this, "consent", "required|none|fail", [this](std::string_view state) {
+            _isBroken = state == "fail";
+            _status = state == "required" ? Status::REQUIRED : Status::NOT_REQUIRED;
+        });
+    }
+
+    bool isSupported(const std::string&) const override { return true; }
+    void start(const std::string&) override { answer(Event::STARTED); }
+    void update() override { answer(_isBroken ? Event::UPDATE_FAILED : Event::UPDATED); }
+    Status status() const override { return _status; }
+    bool canRequestAds() const override { return _status != Status::REQUIRED && !_isBroken; }
+    bool hasForm() const override { return _status == Status::REQUIRED; }
+    void loadForm() override { answer(_isBroken ? Event::FORM_FAILED : Event::FORM_LOADED); }
+    void showForm() override
+    {
+        _status = Status::OBTAINED;
+        answer(Event::FORM_CLOSED);
+    }
+
+private:
+    Status _status = Status::NOT_REQUIRED;
+    bool _isBroken = false;
+
+    void answer(EventType<Event> type)
+    {
+        timer(std::chrono::milliseconds(200),
+              [this, type] { send(type, {.errorText = _isBroken ? "the consent service is broken" : ""}); });
+    }
+};

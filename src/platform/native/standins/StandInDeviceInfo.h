@@ -1,0 +1,30 @@
+#pragma once
+
+#include "codec/Json.h"
+#include "files/Files.h"
+#include "native/DeviceInfo.h"
+
+/// Any device that the file `device.json` in the game's own folder describes, in the words of `DeviceRecord`. Without
+/// the file: a middling phone.
+class StandInDeviceInfo final : public DeviceInfo {
+public:
+    DeviceRecord read() const override
+    {
+        const Value file = Json::read(Files::current().own.read("device.json").value_or("{}")).value_or(Value());
+        const auto text = [&file](const char* name, const char* otherwise) {
+            return file.has(name) ? file[name].text() : std::string(otherwise);
+        };
+        const auto number = [&file](const char* name, double otherwise) {
+            return file.has(name) ? file[name].number() : otherwise;
+        };
+        return {.system = text("system", "Android"),
+                .systemText = text("systemText", "Linux"),
+                .manufacturer = text("manufacturer", "Kelmara"),
+                .model = text("model", "Desk"),
+                .name = text("name", "Developer's desk"),
+                .uniqueId = text("uniqueId", ""),
+                .width = static_cast<int>(number("width", 1080)),
+                .height = static_cast<int>(number("height", 1920)),
+                .dotsPerInch = number("dotsPerInch", 400)};
+    }
+};

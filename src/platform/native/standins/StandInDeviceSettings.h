@@ -1,0 +1,16 @@
+#pragma once
+
+#include "native/DeviceSettings.h"
+
+#include <SDL.h>
+
+/// A desk has a pointer, and neither bars nor a mute switch.
+class StandInDeviceSettings final : public DeviceSettings {
+public:
+    void useWholeScreen() override {}
+    void hideStatusBar() override {}
+    void takeBackKey() override {}
+    void mixWithOtherSounds() override {}
+    void showPointer(bool isShown) override { SDL_ShowCursor(isShown ? SDL_ENABLE : SDL_DISABLE); }
+    void resetPointer() override { SDL_SetCursor(SDL_GetDefaultCursor()); }
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "native/DebugCommands.h"
+#include "native/DeviceSignIn.h"
+#include "time/Timer.h"
+
+/// Signs everybody in. `signin fail` and `signin ok` tell how the next one ends, `signin revoke` takes it back.
+class StandInDeviceSignIn final : public DeviceSignIn, public Owner {
+public:
+    StandInDeviceSignIn()
+    {
+        DebugCommands::current().add(*this, "signin", "ok|fail|revoke", [this](std::string_view outcome) {
+            if (outcome == "revoke")
+                send(Event::REVOKED);
+            else
+                _isGood = outcome != "fail";
+        });
+    }
+
+    bool isSupported() const override { return true; }
+    void signIn() override
+    {
+        timer(std::chrono::milliseconds(500), [this, isGood = _isGood] {
+            if (isGood)
+                send(Event::SIGNED_IN, {.user = "stand-in.mara"});
+            else
+                send(Event::FAILED, {.errorCode = 1001, .errorText = "cancelled"});
+        });
+    }
+
+private:
+    bool _isGood = true;
+};

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "native/DebugCommands.h"
+#include "native/Notifications.h"
+#include "time/Timer.h"
+
+#include <map>
+
+/// Players allow notifications when they are asked, until a command says otherwise. A planned one that comes due, and
+/// any that a command sends, is told as received.
+template <class Interface>
+class StandInNotifications : public Interface, public Owner {
+public:
+    using Authorisation = Notifications::Authorisation;
+    using Event = Notifications::Event;
+
+    explicit StandInNotifications(const std::string& command)
+    {
+        DebugCommands::current().add(*this, command, "allow|deny|receive|tap", [this](std::string_view what) {
+            if (what == "allow" || what == "deny")
+                _answer = what == "allow" ? Authorisation::AUTHORISED : Authorisation::DENIED;
+            else
+                this->send(what == "tap" ? Event::SELECTED : Event::RECEIVED, {.payload = Value::record()});
+        });
+    }
+    bool isSupported() const override { return true; }
+    void setUp(const Notifications::Channel&) override {}
+    Authorisation authorisation() const override { return _authorisation; }
+    void requestAuthorisation() override
+    {
+        timer(std::chrono::milliseconds(300), [this] {
+            _authorisation = _answer;
+            this->send(Event::AUTHORISATION_CHANGED);
+        });
+    }
+    void registerGame() override {}
+
+private:
+    Authorisation _authorisation = Authorisation::NOT_DETERMINED;
+    Authorisation _answer = Authorisation::AUTHORISED;
+};
+
+class StandInLocalNotifications final : public StandInNotifications<LocalNotifications> {
+public:
+    StandInLocalNotifications() : StandInNotifications("notification") {}
+
+    void schedule(const Notification& notification) override
+    {
+        cancel(notification.id);
+        const Value payload =
+            Value::record({{"id", notification.id}, {"title", notification.title}, {"body", notification.body}});
+        _planned[notification.id] = timer(std::chrono::seconds(notification.delay),
+                                          [this, payload] { send(Event::RECEIVED, {.payload = payload}); });
+    }
+    void cancel(int id) override { _planned[id].stop(); }
+
+private:
+    std::map<int, Timer> _planned;
+};
+
+class StandInPushNotifications final : public StandInNotifications<PushNotifications> {
+public:
+    StandInPushNotifications() : StandInNotifications("push") {}
+
+    bool supportsProvider(const std::string&) const override { return true; }
+    void setProvider(const std::string&, const std::string&) override {}
+    bool canSendTags() const override { return true; }
+    void sendTags(const Value&) override {}
+};

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "native/DebugCommands.h"
+#include "native/SocialLogin.h"
+#include "time/Clock.h"
+#include "time/Timer.h"
+
+/// A network with one member, Mara. `login cancel` and `login fail` tell how the next dialogs end, `login ok` that they
+/// go well again; `login lost` ends the login from outside.
+class StandInSocialLogin final : public SocialLogin, public Owner {
+public:
+    StandInSocialLogin()
+    {
+        DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost", [this](std::string_view outcome) {
+            if (outcome == "lost")
+                logOut();
+            else
+                _outcome = outcome;
+        });
+    }
+
+    bool isSupported() const override { return true; }
+    void start() override {}
+    std::optional<Token> accessToken() const override { return _token; }
+    std::optional<Token> authenticationToken() const override { return {}; }
+    Profile profile() const override { return _profile; }
+
+    void logIn(const std::vector<std::string>&) override
+    {
+        const std::string outcome = _outcome;
+        timer(std::chrono::milliseconds(500), [this, outcome] {
+            if (outcome != "ok")
+                return send(outcome == "fail" ? Event::LOGIN_FAILED : Event::LOGIN_CANCELLED, {.errorText = outcome});
+            constexpr int64_t SIXTY_DAYS = 60 * 24 * 3'600'000LL;
+            _token = Token{"stand-in", "100200300", Clock::current().unixTime() + SIXTY_DAYS};
+            const Profile old = std::exchange(_profile, {_token->userId, "Mara"});
+            send(Event::TOKEN_CHANGED);
+            send(Event::PROFILE_CHANGED, {.profile = _profile, .oldProfile = old});
+            send(Event::LOGIN, {.profile = _profile});
+        });
+    }
+    void logOut() override
+    {
+        timer(std::chrono::milliseconds(200), [this] {
+            _token.reset();
+            const Profile old = std::exchange(_profile, {});
+            send(Event::PROFILE_CHANGED, {.oldProfile = old});
+        });
+    }
+    void showRequestDialog(const GameRequest&) override
+    {
+        if (_outcome == "ok")
+            answer(Event::REQUEST_SENT, {.requestId = "stand-in"});
+        else
+            answer(_outcome == "fail" ? Event::REQUEST_FAILED : Event::REQUEST_CANCELLED, {.errorText = _outcome});
+    }
+    void requestGraph(const std::string& path, const Value&) override
+    {
+        if (_outcome == "fail")
+            answer(Event::GRAPH_FAILED, {.path = path, .errorText = _outcome});
+        else
+            answer(Event::GRAPH_ANSWER, {.path = path, .answer = Value::record({{"success", true}})});
+    }
+
+private:
+    std::string _outcome = "ok";
+    std::optional<Token> _token;
+    Profile _profile;
+
+    void answer(EventType<Event> type, Event event)
+    {
+        timer(std::chrono::milliseconds(500), [this, type, event] { send(type, event); });
+    }
+};
