@@ -9,12 +9,25 @@ namespace {
 
 const std::string GRAPHICS = "assets/graphics/mobile/";
 
+Pixels readPixels(const std::string& file)
+{
+    const auto bytes = Files::current().packaged.read(GRAPHICS + file);
+    return bytes ? Picture::read(*bytes).value_or(Pixels()) : Pixels();
+}
+
+/// Textures read their file again after the graphics card was lost, so that no copy has to stay in memory.
 Ref<TextureAtlas> readAtlas(const std::string& file)
 {
     const auto xml = Files::current().packaged.read(GRAPHICS + file + ".xml");
-    const auto picture = Files::current().packaged.read(GRAPHICS + file + ".png");
-    const auto pixels = picture ? Picture::read(*picture) : std::nullopt;
-    return xml && pixels ? TextureAtlas::read(*xml, *pixels) : nullptr;
+    const auto read = [file] { return readPixels(file + ".png"); };
+    return xml ? TextureAtlas::read(*xml, read(), read) : nullptr;
+}
+
+Ref<Texture> readPicture(const std::string& file)
+{
+    const auto read = [file] { return readPixels(file); };
+    const Pixels pixels = read();
+    return pixels.width > 0 ? Texture::fromPixels(pixels, {.again = read}) : nullptr;
 }
 
 } // namespace
@@ -27,21 +40,18 @@ std::map<std::string, Sample::Page>& Sample::all()
 
 Ref<Texture> Sample::texture(const std::string& file, const std::string& region)
 {
+    static Static<std::map<std::string, Ref<Texture>>> pictures;
     static Static<std::map<std::string, Ref<TextureAtlas>>> atlases;
-    Ref<Texture> found;
-    if (region.empty()) {
-        const auto bytes = Files::current().packaged.read(GRAPHICS + file);
-        if (const auto pixels = bytes ? Picture::read(*bytes) : std::nullopt)
-            found = Texture::fromPixels(*pixels);
-    } else {
-        auto& known = atlases.change();
-        if (!known.contains(file))
-            known[file] = readAtlas(file);
-        if (known[file])
-            found = known[file]->texture(region);
-    }
+    const bool isAtlas = !region.empty();
+    if (isAtlas && !atlases->contains(file))
+        atlases.change()[file] = readAtlas(file);
+    if (!isAtlas && !pictures->contains(file))
+        pictures.change()[file] = readPicture(file);
+
+    const Ref<TextureAtlas> atlas = isAtlas ? atlases->at(file) : nullptr;
+    const Ref<Texture> found = !isAtlas ? pictures->at(file) : atlas ? atlas->texture(region) : nullptr;
     if (!found)
-        Missing::report("texture", region.empty() ? file : region);
+        Missing::report("texture", isAtlas ? region : file);
     return found;
 }
 
