@@ -1,0 +1,127 @@
+#pragma once
+
+#include "time/Random.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <optional>
+#include <vector>
+
+/// What the standard library leaves open about lists. Copying, comparing and emptying them are its own.
+struct ArrayUtil {
+    /// A shuffled copy, by the game's one source of chance.
+    template <class T>
+    static std::vector<T> shuffle(std::vector<T> list)
+    {
+        for (size_t i = 0; i < list.size(); ++i)
+            std::swap(list[i], list[randomIndex(list.size())]);
+        return list;
+    }
+
+    template <class T>
+    static std::optional<T> getRandomElement(const std::vector<T>& list)
+    {
+        return list.empty() ? std::nullopt : std::optional<T>(list[randomIndex(list.size())]);
+    }
+    /// The same, and takes it out.
+    template <class T>
+    static std::optional<T> takeRandomElement(std::vector<T>& list)
+    {
+        if (list.empty())
+            return {};
+        const auto place = list.begin() + static_cast<ptrdiff_t>(randomIndex(list.size()));
+        std::optional<T> element = std::move(*place);
+        list.erase(place);
+        return element;
+    }
+
+    template <class T>
+    static bool arrayContainsValue(const std::vector<T>& list, const T& value)
+    {
+        return std::ranges::find(list, value) != list.end();
+    }
+    /// Each value once, in the order of its first place.
+    template <class T>
+    static std::vector<T> createUniqueCopy(const std::vector<T>& list)
+    {
+        std::vector<T> unique;
+        for (const T& value : list)
+            if (!arrayContainsValue(unique, value))
+                unique.push_back(value);
+        return unique;
+    }
+    /// Those of the first list that the second one holds too.
+    template <class T>
+    static std::vector<T> intersect(std::vector<T> a, const std::vector<T>& b)
+    {
+        std::erase_if(a, [&b](const T& value) { return !arrayContainsValue(b, value); });
+        return a;
+    }
+    /// Both, each value once. ("union" is a word of the language.)
+    template <class T>
+    static std::vector<T> unite(std::vector<T> a, const std::vector<T>& b)
+    {
+        a.insert(a.end(), b.begin(), b.end());
+        return createUniqueCopy(a);
+    }
+
+    /// Removes the last one that equals the value; whether there was one.
+    template <class T>
+    static bool removeValueFromArray(std::vector<T>& list, const T& value)
+    {
+        const auto place = std::find(list.rbegin(), list.rend(), value);
+        if (place == list.rend())
+            return false;
+        list.erase(std::next(place).base());
+        return true;
+    }
+    template <class T>
+    static void removeMultiValuesFromArray(std::vector<T>& list, const std::vector<T>& values)
+    {
+        std::erase_if(list, [&values](const T& value) { return arrayContainsValue(values, value); });
+    }
+
+    template <class T>
+    static std::map<T, int> countArrayValues(const std::vector<T>& list)
+    {
+        std::map<T, int> counts;
+        for (const T& value : list)
+            ++counts[value];
+        return counts;
+    }
+
+    /// The first element of the greatest value, which may be a member: `getMaxElement(tiles, &Tile::layer)`. Elements
+    /// without a number are passed over; none when there is no other.
+    template <class T, class Value = std::identity>
+    static const T* getMaxElement(const std::vector<T>& list, Value value = {})
+    {
+        const T* best = nullptr;
+        for (const T& element : list)
+            if (std::invoke(value, element) == std::invoke(value, element) &&
+                (!best || std::invoke(value, element) > std::invoke(value, *best)))
+                best = &element;
+        return best;
+    }
+    template <class T, class Value = std::identity>
+    static const T* getMinElement(const std::vector<T>& list, Value value = {})
+    {
+        return getMaxElement(list, [&value](const T& element) { return -std::invoke(value, element); });
+    }
+    /// Not-a-number for an empty list.
+    template <class T, class Value = std::identity>
+    static double getAvgValue(const std::vector<T>& list, Value value = {})
+    {
+        double sum = 0;
+        for (const T& element : list)
+            if (const double number = std::invoke(value, element); number == number)
+                sum += number;
+        return sum / static_cast<double>(list.size());
+    }
+
+private:
+    static size_t randomIndex(size_t count)
+    {
+        return static_cast<size_t>(Random::current().next() * static_cast<double>(count));
+    }
+};

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "display/Geometry.h"
+
+#include <optional>
+#include <span>
+#include <string>
+
+class Rndm;
+
+/// Numbers, angles and chance. Chance is the game's own, `Random`, unless a seeded generator is given.
+struct MathUtil {
+    static constexpr double TWO_PI = 6.283185307179586;
+
+    enum class Rounding { FLOOR, CEIL, ROUND };
+
+    /// To the nearest whole number, halves upwards: 2.5 gives 3, -2.5 gives -2.
+    static double round(double n) { return std::floor(n + 0.5); }
+    static double roundNumber(double value, int decimals = 2, Rounding rounding = Rounding::FLOOR);
+
+    static int signum(double n) { return (n > 0) - (n < 0); }
+    static double sum(std::span<const double> numbers);
+    /// Not-a-number for none.
+    static double average(std::span<const double> numbers)
+    {
+        return sum(numbers) / static_cast<double>(numbers.size());
+    }
+    static bool inRange(double n, double min, double max) { return min <= n && n < max; }
+    static bool inFullRange(double n, double min, double max) { return min <= n && n <= max; }
+    static double clampNumber(double v, double min = 0, double max = 1) { return v < min ? min : v > max ? max : v; }
+
+    /// An angle that is no number counts as 0.
+    static double radiansToDegrees(double radians) { return radians == radians ? radians * 360 / TWO_PI : 0; }
+    static double degreesToRadians(double degrees) { return degrees == degrees ? degrees * TWO_PI / 360 : 0; }
+    /// The same direction, from -π to π.
+    static double unwrapRadian(double radians) { return unwrap(radians, TWO_PI); }
+    static double unwrapDegrees(double degrees) { return unwrap(degrees, 360); }
+    static double length(double x, double y) { return std::sqrt(x * x + y * y); }
+
+    struct Polar {
+        double r = 0; // distance from the origin
+        double q = 0; // angle from the x axis towards the y axis
+    };
+    static Polar toPolar(Point point, bool angleInRadians = false);
+    static Point toCartesian(Polar polar, bool angleInRadians = false);
+
+    /// From min to max, both included.
+    static int randomInt(int min, int max);
+    static double randomNumber(double min, double max);
+    static bool flipCoin(double trueChance = 0.5);
+    /// Picks an index by its weight. With no weight at all it is the number of weights: no pick.
+    static size_t chanceQuantityFrom(std::span<const double> chances, Rndm* generator = nullptr);
+
+    static Point randomPositionRectangle(const Rect& rect, double padding = 0);
+    /// On the circle, or within it; the angles are in degrees.
+    static Point randomPositionCircle(Point center, double radius, bool disc = false, double fromAngle = 0,
+                                      double toAngle = 360);
+    static Point randomPositionLine(Point p1, Point p2, std::optional<double> percent = {});
+
+    /// Eight digits, the lowest byte first unless told otherwise.
+    static std::string toHex(int32_t n, bool bigEndian = false);
+
+private:
+    static double unwrap(double angle, double circle);
+};

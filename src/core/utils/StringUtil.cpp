@@ -1,0 +1,238 @@
+#include "utils/StringUtil.h"
+
+#include "codec/Value.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr std::string_view ALPHABET = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
+constexpr std::string_view DIGITS = "0123456789";
+
+bool isBlank(char character)
+{
+    return static_cast<unsigned char>(character) <= ' ';
+}
+
+std::string upper(std::string_view text)
+{
+    std::string result(text);
+    std::ranges::transform(result, result.begin(), [](unsigned char c) { return static_cast<char>(std::toupper(c)); });
+    return result;
+}
+
+/// The number at the beginning of a text; 0 if there is none.
+double leadingNumber(const std::string& text)
+{
+    return std::strtod(text.c_str(), nullptr);
+}
+
+/// How the digits of a price are to be read.
+struct Amount {
+    std::string text; // without thousands' separators, a point before the cents
+    char decimalPoint = '.';
+};
+
+/// One or two characters after the only or last kind of separator are cents; everything else separates thousands. A
+/// point that belongs to the currency ("12,00 kr.", "Rs.99") is none.
+Amount readAmount(std::string_view price)
+{
+    std::string digits;
+    std::ranges::copy_if(price, std::back_inserter(digits),
+                         [](char c) { return DIGITS.find(c) != DIGITS.npos || c == '-' || c == '.' || c == ','; });
+    const size_t first = digits.find_first_of(DIGITS), last = digits.find_last_of(DIGITS);
+    if (first == digits.npos)
+        return {};
+    const std::string sign = digits.substr(0, first).find('-') != digits.npos ? "-" : "";
+    digits = sign + digits.substr(first, last - first + 1);
+
+    const auto length = static_cast<ptrdiff_t>(digits.size());
+    const auto marksCents = [&](char separator) {
+        const auto place = static_cast<ptrdiff_t>(digits.find(separator));
+        return place >= 0 && place >= length - 3 && place < length - 1;
+    };
+    if (marksCents('.'))
+        return {StringUtil::remove(digits, ","), '.'};
+    if (marksCents(','))
+        return {StringUtil::replace(StringUtil::remove(digits, "."), ",", "."), ','};
+    return {StringUtil::remove(StringUtil::remove(digits, "."), ","), '.'};
+}
+
+} // namespace
+
+std::string StringUtil::formatTime(double seconds)
+{
+    const auto whole = static_cast<int64_t>(seconds);
+    const auto hours = static_cast<int64_t>(std::floor(static_cast<double>(whole) / 3600));
+    const int64_t minutes = (whole - hours * 3600) / 60, rest = (whole - hours * 3600) % 60;
+    const std::string start = hours == 0 ? "" : std::to_string(hours) + (minutes < 10 ? ":0" : ":");
+    return start + std::to_string(minutes) + (rest < 10 ? ":0" : ":") + std::to_string(rest);
+}
+
+std::string StringUtil::addDigitSeparators(std::string_view number, std::string_view separator)
+{
+    std::string text(number);
+    for (size_t place = text.size(); place > 3;)
+        text.insert(place -= 3, separator);
+    return text;
+}
+
+std::string StringUtil::addDigitSeparators(int64_t number, std::string_view separator)
+{
+    const std::string text = std::to_string(number);
+    return number < 0 ? "-" + addDigitSeparators(text.substr(1), separator) : addDigitSeparators(text, separator);
+}
+
+std::string StringUtil::compressNumber(double number)
+{
+    if (number > 1'000'000)
+        return Value(MathUtil::roundNumber(number / 1'000'000, 1)).text() + "M";
+    if (number > 1000)
+        return Value(MathUtil::roundNumber(number / 1000, 1)).text() + "k";
+    return Value(number).text();
+}
+
+std::string StringUtil::addLeadingZero(int n)
+{
+    return (n >= 0 && n < 10 ? "0" : "") + std::to_string(n);
+}
+
+std::string StringUtil::getRandomString(size_t length)
+{
+    std::string text;
+    while (text.size() < length)
+        text += ALPHABET[static_cast<size_t>(MathUtil::randomInt(0, static_cast<int>(ALPHABET.size()) - 1))];
+    return text;
+}
+
+std::string StringUtil::ltrim(std::string_view text)
+{
+    return {std::ranges::find_if_not(text, isBlank), text.end()};
+}
+
+std::string StringUtil::rtrim(std::string_view text)
+{
+    while (!text.empty() && isBlank(text.back()))
+        text.remove_suffix(1);
+    return std::string(text);
+}
+
+std::string StringUtil::replace(std::string_view text, std::string_view find, std::string_view replaceWith)
+{
+    if (find.empty())
+        return std::string(text);
+    std::string result;
+    for (size_t place; (place = text.find(find)) != text.npos; text.remove_prefix(place + find.size())) {
+        result += text.substr(0, place);
+        result += replaceWith;
+    }
+    return result += text;
+}
+
+std::string StringUtil::escapeHTMLText(std::string_view text)
+{
+    std::string result;
+    for (const char character : text)
+        switch (character) {
+        case '&':
+            result += "&amp;";
+            break;
+        case '<':
+            result += "&lt;";
+            break;
+        case '>':
+            result += "&gt;";
+            break;
+        case '\'':
+            result += "&apos;";
+            break;
+        case '"':
+            result += "&quot;";
+            break;
+        default:
+            result += character;
+        }
+    return result;
+}
+
+std::string StringUtil::stripHtml(std::string_view text)
+{
+    std::string result;
+    while (!text.empty()) {
+        const size_t end = text.front() == '<' ? text.find_first_of(">\n") : text.npos;
+        if (end != text.npos && text[end] == '>') {
+            text.remove_prefix(end + 1);
+        } else {
+            result += text.front();
+            text.remove_prefix(1);
+        }
+    }
+    return result;
+}
+
+std::string StringUtil::capitalize(std::string_view text)
+{
+    return upper(text.substr(0, 1)) + std::string(text.substr(std::min<size_t>(1, text.size())));
+}
+
+bool StringUtil::stringsAreEqual(std::string_view a, std::string_view b, bool caseSensitive)
+{
+    return caseSensitive ? a == b : upper(a) == upper(b);
+}
+
+std::string StringUtil::extractCurrency(std::string_view price)
+{
+    std::string currency;
+    std::ranges::copy_if(price, std::back_inserter(currency), [](char c) {
+        return DIGITS.find(c) == DIGITS.npos && c != '-' && c != '.' && c != ',' && c != ' ';
+    });
+    return trim(currency);
+}
+
+std::string StringUtil::getCurrencyCode(std::string_view symbol)
+{
+    constexpr std::pair<std::string_view, const char*> CODES[] = {
+        {"$", "USD"}, {"€", "EUR"}, {"£", "GBP"}, {"¥", "JPY"}};
+    const auto code = std::ranges::find(CODES, symbol, &std::pair<std::string_view, const char*>::first);
+    return code == std::end(CODES) ? std::string(symbol) : code->second;
+}
+
+double StringUtil::extractAmount(std::string_view price)
+{
+    return leadingNumber(readAmount(price).text);
+}
+
+char StringUtil::getDecimalPoint(std::string_view price)
+{
+    return readAmount(price).decimalPoint;
+}
+
+bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
+{
+    return trim(price).starts_with(extractCurrency(price));
+}
+
+int64_t StringUtil::getVersionNumber(std::string_view version)
+{
+    std::string text(version);
+    for (const std::string_view word : {"ver", "v"})
+        if (const size_t place = text.find(word); place != text.npos)
+            text.erase(place, word.size());
+    text = trim(text);
+    int64_t number = 0;
+    for (const int64_t worth : {1'000'000, 1'000, 1}) {
+        number += worth * static_cast<int64_t>(std::strtol(text.c_str(), nullptr, 10));
+        const size_t point = text.find('.');
+        if (point == text.npos)
+            break;
+        text.erase(0, point + 1);
+    }
+    return number;
+}
+
+std::string StringUtil::getMajorVersion(std::string_view version)
+{
+    return std::string(version.substr(0, version.rfind('.')));
+}

@@ -1,0 +1,118 @@
+#include "utils/AlignUtil.h"
+
+#include "app/Application.h"
+#include "display/Quad.h"
+#include "display/Stage.h"
+#include "text/TextField.h"
+#include "utils/LayoutManager.h"
+#include "utils/TextStyle.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct AlignUtilTest : testing::Test, Owner {
+    Application application{{.isHeld = true}};
+    Ref<Stage> stage = make<Stage>(760, 700);
+
+    Ref<Quad> quad(double width, double height) { return stage->addChild(make<Quad>(width, height)); }
+};
+
+TEST_F(AlignUtilTest, aligns_what_is_seen_and_not_the_pivot)
+{
+    AlignUtil::ROUND_COORDINATES = true;
+    const Ref<Quad> target = quad(101, 50);
+    AlignUtil::center(Rect{0, 0, 200, 100}, target.get());
+    EXPECT_EQ(target->x(), 50) << "49.5 rounds up";
+    target->setPivot(50, 25);
+    const std::pair<std::string_view, Rect> cases[] = {{AlignUtil::ALIGN_LEFT_TOP, {10, 20, 101, 50}},
+                                                       {AlignUtil::ALIGN_RIGHT_BOTTOM, {109, 70, 101, 50}},
+                                                       {AlignUtil::ALIGN_CENTER_MIDDLE, {60, 45, 101, 50}},
+                                                       {AlignUtil::ALIGN_NONE, {60, 45, 101, 50}},
+                                                       {"nonsense-alignOdd", {60, 45, 101, 50}}};
+    for (const auto& [word, place] : cases) {
+        AlignUtil::align(Rect{10, 20, 200, 100}, target.get(), word);
+        EXPECT_EQ(target->bounds(), place) << word;
+    }
+    EXPECT_EQ(AlignUtil::oppositeDirection("alignRight-alignTop"), "alignLeft-alignBottom");
+}
+
+TEST_F(AlignUtilTest, fits_into_a_frame)
+{
+    const Rect frame{0, 0, 200, 100};
+    const std::pair<AlignUtil::Fit, double> cases[] = {{{}, 1},
+                                                       {{.shrinkOnly = false}, 2},
+                                                       {{.shrinkOnly = false, .invertFit = true}, 4},
+                                                       {{.shrinkOnly = false, .maxScale = 1.7}, 1.7}};
+    for (const auto& [how, scale] : cases) {
+        const Ref<Quad> target = quad(50, 50);
+        AlignUtil::fit(frame, target.get(), how);
+        EXPECT_DOUBLE_EQ(target->scaleX(), scale);
+        EXPECT_EQ(target->bounds().center(), frame.center());
+    }
+    const Ref<Container> empty = stage->addChild(make<Container>());
+    AlignUtil::fit(frame, empty.get(), {.shrinkOnly = false});
+    EXPECT_EQ(empty->scaleX(), 1) << "what has no size has no ratio";
+}
+
+TEST_F(AlignUtilTest, finds_room_beside_a_region)
+{
+    const std::pair<Rect, std::string_view> cases[] = {{{300, 300, 100, 100}, AlignUtil::ALIGN_LEFT},
+                                                       {{0, 300, 100, 100}, AlignUtil::ALIGN_RIGHT},
+                                                       {{0, 300, 760, 100}, AlignUtil::ALIGN_TOP},
+                                                       {{0, 0, 760, 100}, AlignUtil::ALIGN_BOTTOM},
+                                                       {{0, 0, 760, 700}, AlignUtil::ALIGN_CENTER_MIDDLE}};
+    for (const auto& [region, side] : cases)
+        EXPECT_EQ(AlignUtil::placeAround(region, quad(100, 100).get()), side);
+    const Ref<Quad> wide = quad(900, 50);
+    wide->setX(-20);
+    EXPECT_EQ(AlignUtil::keepOnScreen(*wide), (Point{-120, 0}));
+}
+
+TEST_F(AlignUtilTest, flies_to_the_destination_and_shows_itself_when_it_starts)
+{
+    const Ref<Quad> coin = quad(10, 10);
+    coin->setVisible(false);
+    AlignUtil::flyBalisticPath(*this, *coin, {100, 0}, {.scale = 2, .duration = 1, .delay = 1});
+    application.play(0.9);
+    EXPECT_FALSE(coin->isVisible());
+    application.play(0.62);
+    EXPECT_TRUE(coin->isVisible());
+    EXPECT_NEAR(coin->x(), 50, 10);
+    EXPECT_LT(coin->y(), -25) << "a flight to the right bends up";
+    application.play(0.6);
+    EXPECT_EQ(coin->position(), (Point{100, 0}));
+    EXPECT_EQ(coin->scaleX(), 2);
+}
+
+TEST_F(AlignUtilTest, layouts_place_what_they_name)
+{
+    LayoutManager::LAYOUT_DATA = Value::record(
+        {{"LayoutSize", Value::list({1366, 768})},
+         {"Map", Value::record({{"sign", Value::record({{"x", 0}, {"y", 25}, {"scaleX", 2}, {"width", 300}})},
+                                {"title", Value::record({{"font", "Verdana"}, {"x", 10.7}, {"width", 200}})},
+                                {"zero", 0}})}});
+    const Ref<Quad> target = quad(10, 10);
+    target->setPosition(7, 7);
+    LayoutManager::apply(target.get(), "Map.sign");
+    EXPECT_EQ(target->position(), (Point{7, 25}));
+    EXPECT_EQ(target->width(), 20);
+    LayoutManager::position(target.get(), "Map.sign");
+    EXPECT_EQ(target->position(), (Point{0, 25}));
+    EXPECT_FALSE(LayoutManager::has("Map.zero"));
+    EXPECT_FALSE(LayoutManager::has("Map..sign"));
+    EXPECT_TRUE(LayoutManager::has("Map.sign"));
+    EXPECT_EQ(LayoutManager::getDefaultLayoutSize(false), (Point{768, 1366}));
+
+    const TextStyle style = LayoutManager::askStyle("Map.title", Value::record({{"width", 300}, {"height", 1}}));
+    EXPECT_EQ(style.x, 10);
+    EXPECT_EQ(style.width, 200);
+    EXPECT_EQ(style.height, 1);
+    EXPECT_EQ(style.size, 12);
+    const Ref<TextField> text = stage->addChild(make<TextField>(1, 1));
+    style.applyTo(*text);
+    EXPECT_EQ(text->width(), 200);
+    EXPECT_EQ(text->font(), "Verdana");
+}
+
+} // namespace
