@@ -1,0 +1,56 @@
+#include "Database.h"
+
+#include <memory>
+#include <sqlite3.h>
+
+Database::Database(const std::string& file)
+{
+    if (sqlite3_open(file.c_str(), &_file) != SQLITE_OK) {
+        const std::string reason = sqlite3_errmsg(_file);
+        sqlite3_close(_file);
+        throw Error(file + ": " + reason);
+    }
+    sqlite3_busy_timeout(_file, 5000);
+    run("PRAGMA journal_mode = WAL");
+}
+
+Database::~Database()
+{
+    sqlite3_close(_file);
+}
+
+std::vector<Database::Row> Database::run(const char* statement, std::initializer_list<std::string> values)
+{
+    sqlite3_stmt* prepared = nullptr;
+    if (sqlite3_prepare_v2(_file, statement, -1, &prepared, nullptr) != SQLITE_OK)
+        throw Error(sqlite3_errmsg(_file));
+    const std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> owner(prepared, sqlite3_finalize);
+    int place = 0;
+    for (const std::string& value : values)
+        sqlite3_bind_text(prepared, ++place, value.data(), static_cast<int>(value.size()), SQLITE_TRANSIENT);
+
+    std::vector<Row> rows;
+    int result;
+    while ((result = sqlite3_step(prepared)) == SQLITE_ROW) {
+        Row& row = rows.emplace_back();
+        for (int i = 0; i < sqlite3_column_count(prepared); ++i) {
+            const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(prepared, i));
+            row.emplace_back(text ? text : "", static_cast<size_t>(sqlite3_column_bytes(prepared, i)));
+        }
+    }
+    if (result != SQLITE_DONE)
+        throw Error(sqlite3_errmsg(_file));
+    return rows;
+}
+
+Database::Transaction::~Transaction()
+{
+    if (_isOpen)
+        _database.run("ROLLBACK");
+}
+
+void Database::Transaction::commit()
+{
+    _database.run("COMMIT");
+    _isOpen = false;
+}

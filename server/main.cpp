@@ -1,0 +1,26 @@
+// A game server on this machine:   kelmara-server [FILE [PORT]]
+// FILE keeps what players did (kelmara.db); PORT is 8080 if not told.
+#include "GameServer.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <iostream>
+
+int main(int count, char** arguments)
+try {
+    sigset_t signals; // blocked before the server's threads begin, so that this one alone hears them
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGINT);
+    sigaddset(&signals, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+
+    const GameServer server(
+        {.database = count > 1 ? arguments[1] : "kelmara.db", .port = count > 2 ? std::atoi(arguments[2]) : 8080});
+    std::cout << "The game server listens at " << server.address() << std::endl;
+    int signal;
+    sigwait(&signals, &signal);
+    return 0;
+} catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
+}

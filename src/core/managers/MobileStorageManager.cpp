@@ -1,0 +1,46 @@
+#include "managers/MobileStorageManager.h"
+
+#include "codec/Amf3.h"
+#include "files/Files.h"
+#include "utils/LogUtil.h"
+
+namespace {
+
+/// The one object in a file; an error only if there is a file.
+Value readObject(const std::string& name, std::string& error)
+{
+    const auto bytes = Files::current().own.read(name);
+    const auto value = bytes ? Amf3::read(*bytes, &error) : std::nullopt;
+    return value && value->isRecord() ? *value : Value::record();
+}
+
+bool writeObject(const std::string& name, const Value& value)
+{
+    const std::string bytes = Amf3::write(value);
+    return !bytes.empty() && Files::current().own.write(name, bytes);
+}
+
+} // namespace
+
+MobileStorageManager::MobileStorageManager(std::string storageName)
+    : _storageName(std::move(storageName)), _gameDataName(_storageName + "GameData")
+{
+    std::string error;
+    _data = readObject(_storageName, error);
+    error.clear();
+    _gameData = readObject(_gameDataName, error);
+    if (!error.empty())
+        LogUtil::log("Cannot read game data from file: " + error);
+}
+
+void MobileStorageManager::writeData()
+{
+    if (!writeObject(_storageName, _data))
+        LogUtil::log("Cannot write users data to file: " + _storageName);
+}
+
+void MobileStorageManager::writeGameData()
+{
+    if (!writeObject(_gameDataName, _gameData))
+        LogUtil::log("Cannot write game data to file: " + _gameDataName);
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Static.h"
+#include "codec/Value.h"
+
+#include <string>
+
+/// Keeps what the game remembers on the device: a record for each player who has played here, and a few things that all
+/// share. The records are living ones: whoever asks for one gets the stored record itself, changes it, and calls
+/// `flushData`. This class alone keeps them for the length of a run.
+class StorageManager : public Current<StorageManager> {
+public:
+    /// A player whom nobody knows yet.
+    inline static Static<std::string> UNIDENTIFIED_ACCOUNT{"unidentified"};
+
+    StorageManager() = default;
+    virtual ~StorageManager() = default;
+
+    const Value& data() const { return _data; }
+    /// Puts everything on the device at once, unless writing is suspended.
+    void flushData();
+    bool isFlushingSuspended() const { return _isFlushingSuspended; }
+    /// Many changes become one write: it is made when the suspension ends.
+    void setFlushingSuspended(bool isSuspended);
+
+    /// The active player's record.
+    Value getUserData();
+    /// Any player's record, made when it is missing.
+    Value getUserData(const std::string& userId);
+    std::string activeUser();
+    void setActiveUser(const std::string& userId);
+
+    /// For each of a level's three chests 0, or the name of the item that it gave.
+    Value getOpenedChests(int level);
+    void setOpenedChests(int level, const Value& chests);
+    void clearOpenedChests();
+
+    Value getCustomData();
+    void setCustomData(const Value& customData);
+    Value appleSignIn();
+    void setAppleSignIn(const Value& record);
+    /// Made once; the same in every later run.
+    std::string deviceId();
+
+    /// Game data that came from the server, for starts without it. Data of the same revision and version stays.
+    void cacheGameData(const Value& remoteData, int rev, const std::string& version, const Value& additionalData);
+    int gameDataRev() const { return static_cast<int>(_gameData["rev"].whole()); }
+    std::string gameDataVersion() const { return _gameData["version"].text(); }
+    Value gameData() const { return _gameData["data"]; }
+    Value additionalData() const { return _gameData["additionalData"]; }
+    int graphicsRev() const { return static_cast<int>(additionalData()["graphicsRev"].whole()); }
+    int experimentRev() const { return static_cast<int>(additionalData()["experimentRev"].whole()); }
+    std::string experimentId() const { return additionalData()["experimentId"].text(); }
+    std::string externalPath() const;
+    bool isBuyer() const { return static_cast<bool>(additionalData()["isBuyer"]); }
+
+protected:
+    Value _data = Value::record();
+    Value _gameData = Value::record();
+
+    virtual void writeData() {}
+    virtual void writeGameData() {}
+
+private:
+    bool _isFlushingSuspended = false;
+
+    /// The member, made by `make` when it is missing or empty.
+    Value ask(std::string_view key, const Value& otherwise);
+};

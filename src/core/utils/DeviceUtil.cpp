@@ -1,0 +1,92 @@
+#include "utils/DeviceUtil.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <sstream>
+
+namespace {
+
+std::string lower(std::string text)
+{
+    std::ranges::transform(text, text.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    return text;
+}
+
+template <size_t N>
+bool holdsAny(const std::string& text, const char* const (&words)[N])
+{
+    return std::ranges::any_of(words, [&text](const char* word) { return text.find(word) != text.npos; });
+}
+
+int longerSide()
+{
+    const DeviceRecord device = DeviceInfo::current().read();
+    return std::max(device.width, device.height);
+}
+
+} // namespace
+
+std::string DeviceUtil::getPlatform()
+{
+    const std::string system = DeviceInfo::current().read().systemText;
+    if (holdsAny(lower(system), {"iphone", "ipad", "ios"}))
+        return IOS_SYSTEM;
+    return system.find("Linux") != system.npos ? ANDROID_SYSTEM : IOS_SYSTEM;
+}
+
+std::string DeviceUtil::getMobileDeviceType(double fullScreenWidth, double fullScreenHeight)
+{
+    const double inches = std::hypot(fullScreenWidth, fullScreenHeight) / DeviceInfo::current().read().dotsPerInch;
+    return inches < PHONE_DIAGONAL_THRESHOLD_INCHES ? PHONE : TABLET;
+}
+
+DeviceUtil::PlatformInfo DeviceUtil::getPlatformInfo()
+{
+    const DeviceRecord device = DeviceInfo::current().read();
+    PlatformInfo info{.platform = getPlatform(), .runtime = "native"};
+    if (info.platform == ANDROID_SYSTEM) {
+        info.os = ANDROID_SYSTEM;
+        info.manufacturer = device.manufacturer;
+        info.model = device.model;
+        return info;
+    }
+    // "iPhone OS 14.4 iPhone12,1": the version follows the word OS, the model stands last
+    std::istringstream words(device.systemText);
+    std::string before;
+    for (std::string word; words >> word; before = word) {
+        if (before == "OS" && info.os.empty())
+            info.os = "iOS " + word;
+        info.model = word;
+    }
+    info.manufacturer = info.brand = "Apple";
+    return info;
+}
+
+std::string DeviceUtil::getIPhoneModel()
+{
+    if (isModelWithNotch() || isNotches())
+        return IPHONE_X;
+    static const std::map<int, const char*> LABELS{{960, "iPhone 4S"},    {1136, "iPhone SE"}, {1334, "iPhone 8"},
+                                                   {2208, "iPhone Plus"}, {2436, IPHONE_X},    {1624, IPHONE_X},
+                                                   {1792, IPHONE_X},      {2688, IPHONE_X},    {1024, "iPad"},
+                                                   {2048, "iPad Air"},    {2732, "iPad Pro"}};
+    const auto label = LABELS.find(longerSide());
+    return label == LABELS.end() ? "iPad" : label->second;
+}
+
+bool DeviceUtil::isNotches()
+{
+    constexpr double NOTCHED = 896.0 / 414;
+    const DeviceRecord device = DeviceInfo::current().read();
+    const double ratio = double(longerSide()) / std::min(device.width, device.height);
+    return std::abs(ratio - NOTCHED) / NOTCHED < 0.005;
+}
+
+bool DeviceUtil::isModelWithNotch()
+{
+    return holdsAny(lower(DeviceInfo::current().read().model),
+                    {"iphone10,3", "iphone11,2", "iphone11,6", "iphone11,8", "iphone12,1", "iphone12,3", "iphone12,5",
+                     "iphone13", "iphone14", "iphone x", "iphone 11,2", "iphone 11,6", "iphone 11,8", "iphone 12,1",
+                     "iphone 12,3", "iphone 12,5", "iphone 13", "iphone 14"});
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/Static.h"
+#include "native/DeviceInfo.h"
+#include "utils/Fields.h"
+
+#include <string>
+
+/// What the game has to know of the device it runs on: whose it is, how large, whether its screen has a notch.
+struct DeviceUtil {
+    static constexpr const char *PHONE = "phone", *TABLET = "tablet";
+    static constexpr const char *IOS_SYSTEM = "iOS", *ANDROID_SYSTEM = "Android";
+    static constexpr const char *AMAZON_SYSTEM = "Amazon", *FACEBOOK_SYSTEM = "FB", *OTHER_SYSTEM = "OtherOS";
+    static constexpr const char* IPHONE_X = "iPhone X"; // the label of every phone with a notch
+    static constexpr double PHONE_DIAGONAL_THRESHOLD_INCHES = 6;
+
+    inline static Static<bool> IS_AMAZON{false};
+
+    /// "iOS" or "Android".
+    static std::string getPlatform();
+    static std::string getMobileDeviceType(double fullScreenWidth, double fullScreenHeight);
+    static DeviceRecord getMobileDeviceInfo() { return DeviceInfo::current().read(); }
+
+    struct PlatformInfo {
+        std::string platform, model, brand, manufacturer, os, browser, runtime;
+        static constexpr auto fields()
+        {
+            return std::tuple{field("platform", &PlatformInfo::platform),
+                              field("model", &PlatformInfo::model),
+                              field("brand", &PlatformInfo::brand),
+                              field("manufacturer", &PlatformInfo::manufacturer),
+                              field("os", &PlatformInfo::os),
+                              field("browser", &PlatformInfo::browser),
+                              field("runtime", &PlatformInfo::runtime)};
+        }
+    };
+    static PlatformInfo getPlatformInfo();
+
+    /// A label by the size of the screen.
+    static std::string getIPhoneModel();
+    /// By the form of the screen, and by the model's name.
+    static bool isNotches();
+    static bool isModelWithNotch();
+};

@@ -1,0 +1,63 @@
+#include "utils/LogUtil.h"
+
+#include "codec/Json.h"
+#include "service/ServiceCaller.h"
+#include "utils/DeviceUtil.h"
+
+#include <algorithm>
+#include <iostream>
+
+namespace {
+
+std::string textOf(const Value& value)
+{
+    if (!value.isList())
+        return value.text();
+    std::string text;
+    for (const Value& item : value.items())
+        text += (text.empty() ? "" : ",") + textOf(item);
+    return text;
+}
+
+} // namespace
+
+void LogUtil::write(std::initializer_list<Value> values)
+{
+    if (!DEBUG_CONSOLE_LOGGING)
+        return;
+    std::string line;
+    for (const Value& value : values)
+        line += textOf(value) + ",";
+    line.pop_back();
+    std::clog << line << '\n';
+}
+
+void LogUtil::logRemotely(const Value& logObj)
+{
+    const std::string report = Json::write(logObj);
+    const auto isIn = [&report](const std::string& text) { return report.find(text) != report.npos; };
+    if (REMOTE_LOGGING_ENDPOINT->empty() || !ServiceCaller::exists() ||
+        std::ranges::any_of(*REMOTE_ERRORS_FILTER, isIn))
+        return;
+    ServiceCaller& caller = ServiceCaller::current();
+    caller.call(caller, HttpRequest::form(REMOTE_LOGGING_ENDPOINT,
+                                          {{"log", report},
+                                           {"userId", userId},
+                                           {"platform", DeviceUtil::getPlatform()},
+                                           {"platformInfo", Json::write(writeFields(DeviceUtil::getPlatformInfo()))},
+                                           {"firstRun", Value(*isFirstRun).text()},
+                                           {"ver", ver}}));
+}
+
+std::string LogUtil::dump(const Value& value, int indent)
+{
+    constexpr size_t UNIT = 4;
+    if (!value.isRecord())
+        return (value.isNone() ? "null" : textOf(value)) + "\n";
+    std::string text = "object {\n";
+    for (const auto& [key, member] : value.members())
+        if (key != "dump")
+            text += std::string(UNIT * static_cast<size_t>(indent + 1), ' ') + std::string(key) + ": " +
+                    dump(member, indent + 1);
+    return text + std::string(UNIT * static_cast<size_t>(indent), ' ') + "}\n";
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <unistd.h>
+
+/// An empty folder that goes with the test.
+class TestFolder {
+public:
+    TestFolder()
+    {
+        static int count = 0;
+        _path = std::filesystem::temp_directory_path() /
+                ("kelmara-test-" + std::to_string(getpid()) + "-" + std::to_string(++count));
+        std::filesystem::create_directories(_path);
+    }
+    ~TestFolder() { std::filesystem::remove_all(_path); }
+    std::string path() const { return _path.string(); }
+
+private:
+    std::filesystem::path _path;
+};

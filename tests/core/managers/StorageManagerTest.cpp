@@ -1,0 +1,101 @@
+#include "app/Application.h"
+#include "core/TestFolder.h"
+#include "files/Files.h"
+#include "managers/MobileStorageManager.h"
+
+#include <csignal>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+namespace {
+
+struct StorageManagerTest : testing::Test {
+    TestFolder folder;
+    Application application{{.isHeld = true, .privateFolder = folder.path()}};
+};
+
+TEST_F(StorageManagerTest, remembers_what_the_last_run_knew)
+{
+    std::string device;
+    {
+        MobileStorageManager storage("store");
+        EXPECT_EQ(storage.activeUser(), "unidentified");
+        storage.setActiveUser("mara");
+        storage.getUserData().set("music", false);
+        storage.setOpenedChests(3, Value::list({"item1", 0, 0}));
+        device = storage.deviceId();
+    }
+    MobileStorageManager storage("store");
+    EXPECT_EQ(storage.activeUser(), "mara");
+    EXPECT_TRUE(storage.getUserData().has("music"));
+    EXPECT_EQ(storage.getOpenedChests(3)[0].text(), "item1");
+    EXPECT_EQ(storage.getOpenedChests(4).size(), 3u);
+    EXPECT_EQ(storage.deviceId(), device);
+    EXPECT_TRUE(device.starts_with("GUDID"));
+}
+
+TEST_F(StorageManagerTest, a_record_that_was_handed_out_is_the_stored_one)
+{
+    MobileStorageManager storage("store");
+    storage.getOpenedChests(1).set(size_t{0}, "item5");
+    EXPECT_EQ(storage.getOpenedChests(1)[0].text(), "item5");
+}
+
+TEST_F(StorageManagerTest, many_changes_are_one_write)
+{
+    MobileStorageManager storage("store");
+    storage.setFlushingSuspended(true);
+    storage.setActiveUser("mara");
+    EXPECT_FALSE(Files::current().own.has("store"));
+    storage.setFlushingSuspended(false);
+    EXPECT_TRUE(Files::current().own.has("store"));
+}
+
+TEST_F(StorageManagerTest, keeps_game_data_until_its_revision_or_version_changes)
+{
+    MobileStorageManager storage("store");
+    const auto cache = [&storage](const char* data, int rev, const char* version, int graphics) {
+        storage.cacheGameData(data, rev, version, Value::record({{"graphicsRev", graphics}}));
+        return storage.gameData().text() + std::to_string(storage.graphicsRev());
+    };
+    EXPECT_EQ(storage.externalPath(), ".");
+    EXPECT_EQ(cache("a", 1, "v1", 1), "a1");
+    EXPECT_EQ(cache("b", 1, "v1", 2), "a2");
+    EXPECT_EQ(cache("c", 1, "v2", 3), "c3");
+    EXPECT_EQ(MobileStorageManager("store").gameData().text(), "c");
+}
+
+TEST_F(StorageManagerTest, begins_anew_after_a_damaged_file)
+{
+    std::ofstream(folder.path() + "/store") << "no store at all";
+    MobileStorageManager storage("store");
+    EXPECT_EQ(storage.activeUser(), "unidentified");
+    EXPECT_EQ(MobileStorageManager("store").activeUser(), "unidentified");
+}
+
+TEST_F(StorageManagerTest, survives_a_kill_at_any_moment)
+{
+    MobileStorageManager("store").setActiveUser("mara");
+    for (int round = 0; round < 30; ++round) {
+        const pid_t child = fork();
+        if (child == 0) { // writes without end
+            MobileStorageManager storage("store");
+            const Value record = storage.getUserData();
+            for (int i = 0;; ++i) {
+                record.set("count", i);
+                record.set("text", std::string(static_cast<size_t>(i % 7) * 20'000, 'x'));
+                storage.flushData();
+            }
+        }
+        usleep(static_cast<useconds_t>(500 + round * 137));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        MobileStorageManager storage("store");
+        ASSERT_EQ(storage.activeUser(), "mara") << "round " << round;
+        const Value record = storage.getUserData();
+        EXPECT_EQ(record["text"].view().size(), static_cast<size_t>(record["count"].whole() % 7) * 20'000);
+    }
+}
+
+} // namespace
