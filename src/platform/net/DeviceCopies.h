@@ -16,6 +16,7 @@ public:
         return _folder.write(fileName(address), bytes);
     }
 
+    void remove(std::string_view address) const { _folder.remove(fileName(address)); }
     /// Removes the copies whose address has a "?rev=" below the given one. Those without a revision stay.
     void removeOlderThan(int64_t revision) const;
 

@@ -1,0 +1,286 @@
+#include "managers/SoundsManager.h"
+
+#include "base/Missing.h"
+#include "managers/AssetsManager.h"
+#include "sound/Mixer.h"
+#include "utils/LogUtil.h"
+
+#include <algorithm>
+
+SoundsManager::SoundsManager() = default;
+
+bool SoundsManager::loadSound(const std::string& id, const std::string& path, double volume, bool synch,
+                              std::function<void()> callBack)
+{
+    if (_sounds.contains(id) || _categories.contains(id))
+        return false;
+    const std::string address = AssetsManager::completePath(path, AssetsManager::REMOTE_BASE_PATH, SOUNDS_REV);
+    const bool isRemote = address.starts_with("http");
+    const Ref<SoundStream> stream = SoundStream::load(isRemote ? address : address.substr(0, address.find('?')));
+    stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [callBack](const auto&) {
+        if (callBack)
+            callBack();
+    });
+    stream->addListener<SoundStream::Event>(SoundStream::FAILED, *this,
+                                            [address](const auto&) { LogUtil::log("Sound IO Error", address); });
+    return loadSound(id, Ref<Sound>(stream), volume, synch);
+}
+
+bool SoundsManager::loadSound(const std::string& id, Ref<Sound> sound, double volume, bool synch)
+{
+    if (!sound || _sounds.contains(id) || _categories.contains(id))
+        return false;
+    GameSound& made = _sounds[id];
+    made.sound = std::move(sound);
+    made.volume = volume;
+    made.synchronized = synch;
+    return addCategory(SOUNDS_CATEGORY, {id});
+}
+
+void SoundsManager::loadSoundsPackage(const std::string& path, std::function<void()> onComplete, const Value& catalog)
+{
+    SoundLibrary::load(path, *this, [this, onComplete, catalog](const Ref<SoundLibrary>& library) {
+        if (!library)
+            return LogUtil::log("Sound loading failed!");
+        if (catalog.isRecord()) {
+            for (const auto& [id, entry] : catalog.members())
+                if (!library->sound(id))
+                    LogUtil::log("The sound library has no", id);
+                else
+                    loadSound(std::string(id), library->sound(id), entry.has("volume") ? entry["volume"].number() : 1,
+                              static_cast<bool>(entry["synch"]));
+        } else {
+            for (const std::string& id : library->names())
+                loadSound(id, library->sound(id));
+        }
+        if (onComplete)
+            onComplete();
+    });
+}
+
+bool SoundsManager::unloadSound(const std::string& id)
+{
+    stopSound(id);
+    for (auto& [category, ids] : _categories)
+        std::erase(ids, id);
+    return _sounds.erase(id) > 0;
+}
+
+bool SoundsManager::addCategory(const std::string& categoryId, const std::vector<std::string>& soundIds)
+{
+    if (_sounds.contains(categoryId))
+        return false;
+    std::vector<std::string>& members = _categories[categoryId];
+    for (const std::string& id : soundIds) {
+        for (auto& [category, ids] : _categories)
+            std::erase(ids, id);
+        members.push_back(id);
+    }
+    return true;
+}
+
+/// The sound itself, or the members of a category.
+std::vector<std::string> SoundsManager::soundsOf(const std::string& id) const
+{
+    if (_sounds.contains(id))
+        return {id};
+    const auto category = _categories.find(id);
+    std::vector<std::string> ids = category == _categories.end() ? std::vector<std::string>() : category->second;
+    std::erase_if(ids, [this](const std::string& member) { return !_sounds.contains(member); });
+    return ids;
+}
+
+Ref<SoundChannel> SoundsManager::playSound(const std::string& id, double volume, double offset, int loops)
+{
+    return playSoundRange(id, volume, offset, -1, loops);
+}
+
+Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double volume, double start, double end,
+                                                int loops)
+{
+    const auto found = _sounds.find(id);
+    if (found == _sounds.end()) {
+        if (!id.empty())
+            Missing::report("sound", id);
+        return nullptr;
+    }
+    GameSound& sound = found->second;
+    if (sound.synchronized && sound.channel)
+        return sound.channel;
+    if (sound.muted)
+        return nullptr;
+    sound.start = start;
+    sound.end = end;
+    sound.loops = loops > 0 ? loops : WITHOUT_END;
+    sound.fading = 0;
+    if (volume > 0)
+        sound.volume = volume;
+    const Ref<SoundChannel> channel = sound.sound->play(sound.volume, start, end == -1 ? sound.loops : 1);
+    if (!channel)
+        return nullptr;
+    sound.channel = channel;
+    channel->addListener<SoundChannel::Event>(
+        SoundChannel::COMPLETE, *this, [this, id, own = channel.get()](const auto&) {
+            if (const auto ended = _sounds.find(id); ended != _sounds.end() && ended->second.channel == own)
+                stop(ended->second);
+        });
+    if (end != -1)
+        startTick();
+    return channel;
+}
+
+void SoundsManager::startTick()
+{
+    if (!_tick.isRunning())
+        _tick = repeat(std::chrono::milliseconds(TIMER_STEP), &SoundsManager::tick);
+}
+
+void SoundsManager::tick()
+{
+    for (auto& [id, sound] : _sounds) {
+        if (!sound.channel)
+            continue;
+        if (sound.fading > 0) {
+            if (sound.channel->volume() == 0)
+                stop(sound);
+            else
+                sound.channel->setVolume(std::max(0.0, sound.channel->volume() - sound.fading));
+        }
+        if (sound.channel && sound.end != -1 && sound.channel->position() > sound.end) {
+            stop(sound);
+            if (sound.loops > 0)
+                playSoundRange(id, sound.volume, sound.start, sound.end, sound.loops);
+        }
+    }
+}
+
+void SoundsManager::stop(GameSound& sound)
+{
+    if (!sound.channel)
+        return;
+    sound.channel->stop();
+    sound.channel = nullptr;
+    sound.position = 0;
+    --sound.loops;
+}
+
+void SoundsManager::stopSound(const std::string& id)
+{
+    for (const std::string& each : soundsOf(id))
+        stop(_sounds[each]);
+}
+
+double SoundsManager::pauseSound(const std::string& id)
+{
+    const double position = getPosition(id);
+    if (position < 0)
+        return -1;
+    GameSound& sound = _sounds[id];
+    sound.channel->stop();
+    sound.channel = nullptr;
+    sound.position = position;
+    return position;
+}
+
+Ref<SoundChannel> SoundsManager::resumeSound(const std::string& id)
+{
+    const auto sound = _sounds.find(id);
+    if (sound == _sounds.end())
+        return nullptr;
+    return playSoundRange(id, 0, sound->second.position, sound->second.end, sound->second.loops);
+}
+
+void SoundsManager::fadeSound(const std::string& id, double targetVolume, double duration)
+{
+    for (const std::string& each : soundsOf(id)) {
+        GameSound& sound = _sounds[each];
+        if (!sound.channel)
+            continue;
+        sound.fading = (sound.channel->volume() - targetVolume) * TIMER_STEP / duration;
+        if (targetVolume > 0)
+            sound.volume = targetVolume;
+    }
+    startTick();
+}
+
+void SoundsManager::stopAllSounds()
+{
+    for (auto& [id, sound] : _sounds)
+        stop(sound);
+}
+
+void SoundsManager::fadeAllSoundExcept(const std::string& id)
+{
+    for (const auto& [each, sound] : _sounds)
+        if (each != id)
+            fadeSound(each);
+}
+
+void SoundsManager::stopAllMusicExcept(const std::string& id, double delay)
+{
+    for (const std::string& each : soundsOf(MUSIC_CATEGORY)) {
+        DelayedCall& stopping = _sounds[each].stopping;
+        stopping.cancel();
+        if (each != id)
+            stopping = later(delay, [this, each] { stopSound(each); });
+    }
+}
+
+void SoundsManager::setVolume(double volume, const std::string& id)
+{
+    if (id.empty()) {
+        _masterVolume = volume;
+        Mixer::current().setVolume(volume);
+    }
+    for (const std::string& each : soundsOf(id)) {
+        GameSound& sound = _sounds[each];
+        sound.volume = volume;
+        if (sound.channel)
+            sound.channel->setVolume(volume);
+    }
+}
+
+void SoundsManager::muteSound(bool mute, const std::string& id)
+{
+    if (id.empty())
+        Mixer::current().setVolume(mute ? 0 : _masterVolume);
+    for (const std::string& each : soundsOf(id)) {
+        GameSound& sound = _sounds[each];
+        sound.muted = mute;
+        if (sound.channel)
+            sound.channel->setVolume(mute ? 0 : sound.volume);
+    }
+}
+
+bool SoundsManager::isMute(const std::string& id) const
+{
+    if (id.empty())
+        return Mixer::current().volume() == 0;
+    const std::vector<std::string> ids = soundsOf(id);
+    return (_sounds.contains(id) || _categories.contains(id)) &&
+           std::ranges::all_of(ids, [this](const std::string& each) { return _sounds.at(each).muted; });
+}
+
+Ref<SoundChannel> SoundsManager::getChannel(const std::string& id) const
+{
+    const auto sound = _sounds.find(id);
+    return sound == _sounds.end() ? nullptr : sound->second.channel;
+}
+
+double SoundsManager::getPosition(const std::string& id) const
+{
+    const Ref<SoundChannel> channel = getChannel(id);
+    return channel ? channel->position() : -1;
+}
+
+double SoundsManager::getVolume(const std::string& id) const
+{
+    const Ref<SoundChannel> channel = getChannel(id);
+    return channel ? channel->volume() : -1;
+}
+
+bool SoundsManager::isFading(const std::string& id) const
+{
+    const auto sound = _sounds.find(id);
+    return sound != _sounds.end() && sound->second.channel && sound->second.fading > 0;
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "codec/Value.h"
+#include "sound/SoundChannel.h"
+#include "sound/SoundLibrary.h"
+#include "sound/SoundStream.h"
+#include "time/Timer.h"
+#include "tween/Tween.h"
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+/// Every sound of the game by its id, alone and in categories: all effects, all music. Where an operation takes an id
+/// it also takes a category; the empty id is everything together.
+class SoundsManager : public Owner, public Current<SoundsManager> {
+public:
+    static constexpr int TIMER_STEP = 20; // milliseconds
+    static constexpr const char* SOUNDS_CATEGORY = "allSounds";
+    static constexpr const char* MUSIC_CATEGORY = "allMusic";
+    static constexpr const char* BUTTON_SOUND = "buttonSound";
+    static constexpr int WITHOUT_END = 99999; // passes
+
+    inline static Static<int> SOUNDS_REV{0};
+
+    SoundsManager();
+
+    /// Registers music by its path. It can be played while it still loads; `callBack` comes when it is here.
+    bool loadSound(const std::string& id, const std::string& path, double volume = 1, bool synch = false,
+                   std::function<void()> callBack = {});
+    /// A synchronised sound never plays twice at once.
+    bool loadSound(const std::string& id, Ref<Sound> sound, double volume = 1, bool synch = false);
+    /// Registers the clips of a packaged library: those of the catalogue, by id with `volume` and `synch`, or all.
+    void loadSoundsPackage(const std::string& path, std::function<void()> onComplete = {}, const Value& catalog = {});
+    bool unloadSound(const std::string& id);
+    /// A sound is in one category at a time.
+    bool addCategory(const std::string& categoryId, const std::vector<std::string>& soundIds);
+
+    /// Volume 0 is the sound's own; `loops` 0 plays on and on. None when it is muted or unknown.
+    Ref<SoundChannel> playSound(const std::string& id, double volume = 0, double offset = 0, int loops = 1);
+    /// Plays from start to end, in milliseconds, so many times.
+    Ref<SoundChannel> playSoundRange(const std::string& id, double volume = 0, double start = 0, double end = -1,
+                                     int loops = 1);
+    /// Where it stopped, or -1 if it did not play.
+    double pauseSound(const std::string& id);
+    Ref<SoundChannel> resumeSound(const std::string& id);
+    void stopSound(const std::string& id);
+    /// Grows silent and stops.
+    void fadeSound(const std::string& id, double targetVolume = 0, double duration = 1000);
+    void stopAllSounds();
+    void fadeAllSound() { fadeAllSoundExcept(""); }
+    void fadeAllSoundExcept(const std::string& id);
+    /// Each other music ends after so many seconds.
+    void stopAllMusicExcept(const std::string& id, double delay = 3);
+
+    void setVolume(double volume, const std::string& id = "");
+    void muteSound(bool mute, const std::string& id = "");
+    bool isMute(const std::string& id = "") const;
+    void toggleSound(const std::string& id = "") { muteSound(!isMute(id), id); }
+
+    /// Milliseconds, or -1.
+    double getPosition(const std::string& id) const;
+    Ref<SoundChannel> getChannel(const std::string& id) const;
+    /// Of the present play, or -1.
+    double getVolume(const std::string& id) const;
+    bool isPlaying(const std::string& id) const { return static_cast<bool>(getChannel(id)); }
+    bool isFading(const std::string& id) const;
+    bool hasSound(const std::string& id) const { return _sounds.contains(id); }
+
+private:
+    struct GameSound {
+        Ref<Sound> sound;
+        Ref<SoundChannel> channel;
+        double volume = 1;
+        bool muted = false;
+        int loops = 1;
+        double start = 0;
+        double end = -1;
+        double position = 0;
+        bool synchronized = false;
+        double fading = 0; // how much quieter with each step
+        DelayedCall stopping;
+    };
+    std::map<std::string, GameSound> _sounds;
+    std::map<std::string, std::vector<std::string>> _categories;
+    double _masterVolume = 1;
+    Timer _tick;
+
+    std::vector<std::string> soundsOf(const std::string& id) const;
+    void tick();
+    void stop(GameSound& sound);
+    void startTick();
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "base/Owner.h"
+
+#include <deque>
+#include <functional>
+
+/// Calls that wait for their turn: each runs when its holder says so, such as when the step before it has ended, by a
+/// timer or by an event.
+class ActionsQueue : public Owner {
+public:
+    using Action = std::function<void()>;
+
+    /// The handler is called each time that the queue has run empty.
+    explicit ActionsQueue(Action onExecutionComplete = {}) : _onExecutionComplete(std::move(onExecutionComplete)) {}
+
+    /// With `automaticNext` the next action follows at once.
+    void pushAction(Action action, bool automaticNext = false);
+    void unshiftAction(Action action, bool automaticNext = false);
+    void popAction();
+    void shiftAction();
+    void reverseActions();
+    void clearActions() { _entries.clear(); }
+
+    void executeAction(size_t index);
+    void executeFirst() { executeAction(0); }
+    /// The form to hand out as a callback: run the next step.
+    void executeNext() { executeFirst(); }
+    void executeLast() { executeAction(_entries.empty() ? 0 : _entries.size() - 1); }
+
+    /// All at once, those included that the actions add.
+    void instantExecution();
+    /// One after each pause, in seconds: as many as there are now.
+    void delayedExecution(double delay);
+    /// The first one now, each further one at the next such event.
+    template <class E>
+    void eventExecution(EventSender& dispatcher, EventType<E> type)
+    {
+        listen(dispatcher, type, &ActionsQueue::executeFirst);
+        _stopListening = [this, &dispatcher, type] { unlisten(dispatcher, type, &ActionsQueue::executeFirst); };
+        executeFirst();
+    }
+
+    /// From here on the queue does nothing; an action may call it.
+    void destroy();
+
+    size_t actionsNo() const { return _entries.size(); }
+
+private:
+    struct Entry {
+        Action action;
+        bool automaticNext;
+    };
+    std::deque<Entry> _entries;
+    Action _onExecutionComplete;
+    Action _stopListening;
+    bool _isDestroyed = false;
+};

@@ -1,0 +1,310 @@
+#include "assets/AssetStore.h"
+
+#include "codec/Picture.h"
+#include "files/Files.h"
+#include "net/Http.h"
+#include "time/Timers.h"
+#include "work/Workers.h"
+
+#include <algorithm>
+
+namespace {
+
+/// The last part of an address, without what follows a "?".
+std::string_view fileOf(std::string_view address)
+{
+    address = address.substr(0, address.find('?'));
+    const size_t slash = address.find_last_of("/\\");
+    return slash == address.npos ? address : address.substr(slash + 1);
+}
+
+bool isRemote(std::string_view address)
+{
+    return address.starts_with("http://") || address.starts_with("https://");
+}
+
+bool isPicture(std::string_view extension)
+{
+    return extension == "png" || extension == "jpg";
+}
+
+template <class Map>
+auto lookUp(const Map& map, std::string_view name)
+{
+    const auto place = map.find(name);
+    return place == map.end() ? typename Map::mapped_type() : place->second;
+}
+
+template <class Map>
+void drop(Map& map, std::string_view name)
+{
+    if (const auto place = map.find(name); place != map.end())
+        map.erase(place);
+}
+
+} // namespace
+
+AssetStore::AssetStore()
+    : _copies(Files::current().own.folder("copies")),
+      _packaged(Files::current().packaged),
+      _run(std::make_unique<Owner>())
+{
+}
+
+AssetStore::~AssetStore() = default;
+
+std::string AssetStore::extensionOf(std::string_view address)
+{
+    const std::string_view file = fileOf(address);
+    const size_t point = file.rfind('.');
+    const std::string_view end = point == file.npos ? "" : file.substr(point + 1);
+    const bool isPlain =
+        std::ranges::all_of(end, [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '-'; });
+    return std::string(isPlain ? end : "");
+}
+
+std::string AssetStore::nameOf(std::string_view address)
+{
+    const std::string_view file = fileOf(address);
+    const size_t ending = extensionOf(address).size();
+    return std::string(ending == 0 ? file : file.substr(0, file.size() - ending - 1));
+}
+
+void AssetStore::enqueue(const std::string& address)
+{
+    const File file{address, nameOf(address), extensionOf(address)};
+    if (file.extension == "xml")
+        _expected.insert(file.name);
+    _waiting.push_back(file);
+    ++_total;
+}
+
+void AssetStore::loadQueue(std::function<void(double)> onProgress)
+{
+    _onProgress = std::move(onProgress);
+    if (_total == 0) {
+        ++_total; // nothing to load is done in the next turn, too
+        ++_handled;
+        inNextTurn(&AssetStore::finish);
+    }
+    startNext();
+}
+
+void AssetStore::purgeQueue()
+{
+    _run = std::make_unique<Owner>();
+    _waiting.clear();
+    _arrived.clear();
+    _pages.clear();
+    _descriptions.clear();
+    _expected.clear();
+    _onProgress = {};
+    _active = _handled = _total = 0;
+}
+
+void AssetStore::inNextTurn(void (AssetStore::*what)())
+{
+    Timers::current().start(*_run, 0, 1, Call(*_run, [this, what] { (this->*what)(); }));
+}
+
+void AssetStore::startNext()
+{
+    while (_active < _connections && !_waiting.empty()) {
+        const File file = _waiting.front();
+        _waiting.pop_front();
+        ++_active;
+        load(file);
+    }
+}
+
+void AssetStore::load(const File& file)
+{
+    if (!isRemote(file.address) || _copies.has(file.address))
+        return decode(file, "", false);
+    Http::current().send(*_run, HttpRequest::get(file.address), [this, file](HttpAnswer&& answer) {
+        if (answer.isGood())
+            decode(file, std::move(answer.body), true);
+        else
+            arrive(file, {.error = answer.error});
+    });
+}
+
+/// On another thread: reads the file when its bytes are not here yet, keeps those that are new, makes pixels of
+/// pictures.
+void AssetStore::decode(const File& file, std::string bytes, bool isNew)
+{
+    const auto work = [file, isNew, copies = _copies, packaged = _packaged, path = packagedPath(file.address),
+                       given = std::move(bytes)]() mutable -> Content {
+        auto found = isNew                    ? std::optional(std::move(given))
+                     : isRemote(file.address) ? copies.read(file.address)
+                                              : packaged.read(path);
+        if (!found)
+            return {.error = "there is no such file"};
+        if (isNew && !copies.write(file.address, *found))
+            return {.error = "the device has no room for it"};
+        if (!isPicture(file.extension))
+            return {.bytes = std::move(*found)};
+        auto pixels = Picture::read(*found);
+        return pixels ? Content{.pixels = std::move(pixels)} : Content{.error = "this is no picture"};
+    };
+    Workers::current().run(*_run, work, [this, file](Content&& content) { arrive(file, std::move(content)); });
+}
+
+void AssetStore::arrive(const File& file, Content content)
+{
+    --_active;
+    _arrived.emplace_back(file, std::move(content));
+    startNext();
+    if (_arrived.size() == 1)
+        takeNext();
+}
+
+/// One picture a frame, so that none of them is late.
+void AssetStore::takeNext()
+{
+    auto [file, content] = std::move(_arrived.front());
+    const bool isHeavy = content.pixels.has_value();
+    take(file, content);
+    if (_arrived.empty()) // an error was answered by a purge
+        return;
+    _arrived.pop_front();
+    ++_handled;
+    if (_handled == _total)
+        return finish();
+    const Lifetime run = _run->lifetime();
+    if (const auto onProgress = _onProgress)
+        onProgress(static_cast<double>(_handled) / _total);
+    if (run.isOver() || _arrived.empty())
+        return;
+    if (isHeavy)
+        inNextTurn(&AssetStore::takeNext);
+    else
+        takeNext();
+}
+
+void AssetStore::take(const File& file, Content& content)
+{
+    if (!content.error.empty())
+        fail(file, content.error);
+    else if (content.pixels)
+        takePicture(file, std::move(*content.pixels));
+    else if (file.extension == "xml")
+        takeDescription(file, content.bytes);
+    else
+        _bytes[file.name] = std::move(content.bytes);
+}
+
+void AssetStore::takePicture(const File& file, Pixels&& pixels)
+{
+    if (const auto xml = _descriptions.find(file.name); xml != _descriptions.end())
+        makeAtlas(file, pixels, xml->second);
+    else if (_expected.contains(file.name))
+        _pages[file.name] = {file, std::move(pixels)};
+    else
+        _textures[file.name] = Texture::fromPixels(pixels, {.again = reader(file.address)});
+}
+
+void AssetStore::takeDescription(const File& file, const std::string& xml)
+{
+    if (const auto page = _pages.find(file.name); page != _pages.end())
+        makeAtlas(page->second.first, page->second.second, xml);
+    else
+        _descriptions[file.name] = xml;
+}
+
+void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const std::string& xml)
+{
+    std::string error;
+    const Ref<TextureAtlas> atlas = TextureAtlas::read(xml, pixels, reader(picture.address), &error);
+    if (atlas)
+        _atlases[picture.name] = atlas;
+    else
+        fail(picture, error);
+    drop(_pages, std::string(picture.name));
+    drop(_descriptions, std::string(picture.name));
+}
+
+void AssetStore::fail(const File& file, const std::string& reason)
+{
+    send(AssetError::ERROR, {file.name, file.address, reason});
+}
+
+/// A description whose picture never came is no atlas; a picture whose description failed is one by itself.
+void AssetStore::finish()
+{
+    for (auto& [name, page] : _pages)
+        _textures[name] = Texture::fromPixels(page.second, {.again = reader(page.first.address)});
+    const auto descriptions = std::exchange(_descriptions, {});
+    _pages.clear();
+    _expected.clear();
+    _handled = _total = 0;
+    const std::function<void(double)> onProgress = std::exchange(_onProgress, {});
+    const Lifetime run = _run->lifetime();
+    for (const auto& [name, xml] : descriptions)
+        fail({name, name, "xml"}, "its picture is missing");
+    if (!run.isOver() && onProgress)
+        onProgress(1);
+}
+
+/// Reads the pixels once more after the graphics card was lost.
+std::function<Pixels()> AssetStore::reader(const std::string& address) const
+{
+    return [address, copies = _copies, packaged = _packaged, path = packagedPath(address)] {
+        const auto bytes = isRemote(address) ? copies.read(address) : packaged.read(path);
+        return bytes ? Picture::read(*bytes).value_or(Pixels()) : Pixels();
+    };
+}
+
+std::string AssetStore::packagedPath(const std::string& address) const
+{
+    const std::string path = address.substr(0, address.find('?'));
+    return path.starts_with("./") ? path.substr(2) : path;
+}
+
+Ref<Texture> AssetStore::texture(std::string_view name) const
+{
+    if (const Ref<Texture> single = lookUp(_textures, name))
+        return single;
+    for (const auto& [atlasName, atlas] : _atlases)
+        if (const Ref<Texture> region = atlas->texture(name))
+            return region;
+    return nullptr;
+}
+
+std::vector<Ref<Texture>> AssetStore::textures(std::string_view prefix) const
+{
+    ByName<Ref<Texture>> found;
+    for (const auto& [atlasName, atlas] : _atlases)
+        for (const std::string& name : atlas->names(prefix))
+            found.emplace(name, atlas->texture(name));
+    for (const auto& [name, texture] : _textures)
+        if (name.starts_with(prefix))
+            found.insert_or_assign(name, texture);
+    std::vector<Ref<Texture>> textures;
+    for (const auto& [name, texture] : found)
+        textures.push_back(texture);
+    return textures;
+}
+
+void AssetStore::removeTexture(std::string_view name)
+{
+    drop(_textures, name);
+}
+Ref<TextureAtlas> AssetStore::atlas(std::string_view name) const
+{
+    return lookUp(_atlases, name);
+}
+void AssetStore::removeAtlas(std::string_view name)
+{
+    drop(_atlases, name);
+}
+void AssetStore::removeBytes(std::string_view name)
+{
+    drop(_bytes, name);
+}
+
+const std::string* AssetStore::bytes(std::string_view name) const
+{
+    const auto place = _bytes.find(name);
+    return place == _bytes.end() ? nullptr : &place->second;
+}

@@ -1,0 +1,38 @@
+#include "managers/LangManager.h"
+
+#include "app/Application.h"
+#include "base/Missing.h"
+#include "utils/LayoutManager.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(LangManager, fills_texts_and_shows_the_key_of_a_missing_one)
+{
+    const ProgramRun run;
+    LangManager texts;
+    texts.loadLangObjects(Value::list({Value::record({{"id", "en"},
+                                                      {"keys", Value::record({{"level", "Level %0 of %1"},
+                                                                              {"many", "%10 and %1"},
+                                                                              {"lines", "Line%nnext"},
+                                                                              {"here", "|c here, |C there"},
+                                                                              {"empty", ""},
+                                                                              {"tap_key", "tap"},
+                                                                              {"Tap_key", "Tap"}})}})}));
+    EXPECT_EQ(texts.getLang("level", 3, 12), "level") << "no language yet";
+    texts.setLocale("en");
+    texts.setMobile(true);
+    EXPECT_EQ(texts.getLang("level", 3, 12), "Level 3 of 12");
+    EXPECT_EQ(texts.getLang("level", 3), "Level 3 of %1");
+    EXPECT_EQ(texts.getLang("many", 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, "ten"), "ten and 1");
+    EXPECT_EQ(texts.getLang("lines"), "Line\nnext");
+    EXPECT_EQ(texts.getLang("here"), "tap here, Tap there");
+    EXPECT_EQ(texts.getLang("empty"), "empty");
+    EXPECT_EQ(texts.getLang("panel_locales_title"), "panel_locales_title");
+    EXPECT_TRUE(Missing::all().contains("text en panel_locales_title"));
+    texts.setLocale("cn");
+    EXPECT_TRUE(LayoutManager::USE_CHINESE);
+}
+
+} // namespace
