@@ -94,7 +94,7 @@ TEST_F(AssetsManagerTest, a_file_that_fails_is_told_and_holds_nothing_up)
 TEST_F(AssetsManagerTest, a_purge_forgets_whoever_waits)
 {
     load({"/broken.zip", "/single.png"});
-    application.play(0.02); // the conversion is under way
+    application.play(0.005); // the conversion is under way
     assets.purgeQueue();
     told.clear();
     application.play(1);

@@ -1,0 +1,68 @@
+#include "managers/ScreensManager.h"
+
+#include "managers/LayersManager.h"
+#include "tween/Tween.h"
+#include "utils/LogUtil.h"
+
+ScreensManager::ScreensManager(LayersManager& layers, EventSender& dispatcher, AssetsManager& assets, int layer)
+    : _layers(layers), _dispatcher(dispatcher), _assets(assets), _layer(layer)
+{
+    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &ScreensManager::changeScreen);
+}
+
+Screen* ScreensManager::getScreen(const std::string& name) const
+{
+    const auto screen = _screens.find(name);
+    return screen == _screens.end() ? nullptr : screen->second.get();
+}
+
+void ScreensManager::changeScreen(const ScreenEvent& event)
+{
+    if (_currentScreen)
+        later(CHANGE_SCREEN_DELAY - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
+    _currentScreen = getScreen(event.screenName);
+    if (!_currentScreen)
+        return LogUtil::log("Error: Unknown screen!");
+    _currentScreenName = event.screenName;
+    _currentInit = event.initObj;
+    _dispatcher.send(ScreenEvent::LOAD_SCREEN, {_currentScreenName});
+    _requiredAssets = _currentScreen->getRequiredAssets(_currentInit);
+    later(CHANGE_SCREEN_DELAY, &ScreensManager::loadScreen);
+}
+
+/// A screen that a quicker wish has overtaken was never shown, and has nothing to hide.
+void ScreensManager::hideScreen(const std::string& name)
+{
+    const Ref<Screen> screen = getScreen(name);
+    if (!screen || !screen->isShow())
+        return;
+    screen->removeFromParent();
+    screen->hide();
+    if (*LOADING_POLICY == LOAD_AND_UNLOAD)
+        _assets.removeAssets(screen->getAssetsToUnload());
+    _dispatcher.send(ScreenEvent::ON_HIDE, {name});
+}
+
+void ScreensManager::loadScreen()
+{
+    _assets.loadAssets(
+        _requiredAssets, [this] { showScreen(); }, {}, [this](const AssetError& error) { onLoadingError(error); });
+}
+
+void ScreensManager::showScreen()
+{
+    if (!_currentScreen)
+        return;
+    _layers.addChild(_currentScreen, _layer);
+    _currentScreen->unflatten();
+    _currentScreen->show(_currentInit);
+    _dispatcher.send(ScreenEvent::ON_SHOW, {_currentScreenName});
+    _dispatcher.send(ScreenEvent::SCREEN_READY, {_currentScreenName});
+}
+
+void ScreensManager::onLoadingError(const AssetError& error)
+{
+    _assets.purgeQueue();
+    const NetworkAssetsError report{[this] { loadScreen(); }, error, _requiredAssets};
+    _dispatcher.send(ScreenEvent::NETWORK_ASSETS_ERROR, {_currentScreenName, report});
+}

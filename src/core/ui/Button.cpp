@@ -1,0 +1,329 @@
+#include "ui/Button.h"
+
+#include "display/ColorFilter.h"
+#include "display/Image.h"
+#include "display/NineSlice.h"
+#include "display/Stage.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "time/Clock.h"
+#include "time/Timer.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+
+namespace {
+
+constexpr double CLICK_PAUSE = 0.1; // seconds between two actions, of all buttons together
+
+TextStyle firstStyle()
+{
+    TextStyle style;
+    style.size = 14;
+    style.bold = true;
+    return style;
+}
+
+} // namespace
+
+Static<TextStyle> Button::DEFAULT_STYLE{firstStyle()};
+
+const ButtonEffects Button::DEFAULT_EFFECT{
+    .up = ButtonEffect{.vars = DisplayValues{.x = 0, .y = 0, .scale = 1, .alpha = 1}},
+    .over = ButtonEffect{.brightness = 0.1},
+    .down = ButtonEffect{.vars = DisplayValues{.y = 1}, .brightness = 0.1},
+    .disabled = ButtonEffect{.vars = DisplayValues{.alpha = 0.5}}};
+
+Button::Button(Ref<Texture> upSkin, std::string label, bool isOneLine)
+    : _container(addChild(make<Container>())),
+      _light(make<ColorFilter>()),
+      _label(std::move(label)),
+      _isOneLine(isOneLine)
+{
+    _labelStyles[UP_STATE] = *DEFAULT_STYLE;
+    if (upSkin)
+        setSkin(UP_STATE, std::move(upSkin));
+    listen(*this, TouchEvent::TOUCH, &Button::onTouch);
+}
+
+Ref<Button> Button::createButton(Ref<Texture> skin, Action action, std::string label,
+                                 std::optional<TextStyle> labelStyle, const ButtonEffects& effects, bool isOneLine)
+{
+    const Ref<Button> button = make<Button>(std::move(skin), std::move(label), isOneLine);
+    button->action = std::move(action);
+    if (labelStyle)
+        button->_labelStyles[UP_STATE] = std::move(labelStyle);
+    button->_effects = effects;
+    button->changeState(OVER_STATE);
+    button->timer(10ms, [own = button.get()] {
+        if (own->_state == OVER_STATE)
+            own->changeState(UP_STATE);
+    });
+    return button;
+}
+
+Ref<Button> Button::createStatesButton(const std::array<Ref<Texture>, 4>& skins, Action action, std::string label,
+                                       const std::vector<TextStyle>& labelStyles)
+{
+    const Ref<Button> button = make<Button>();
+    for (size_t i = 0; i < skins.size(); ++i)
+        button->setSkin(static_cast<State>(i), skins[i]);
+    button->action = std::move(action);
+    for (size_t i = 0; i < std::min<size_t>(4, labelStyles.size()); ++i)
+        button->_labelStyles[i] = labelStyles[i];
+    button->setLabel(label);
+    return button;
+}
+
+Ref<Button> Button::createToggleButton(Ref<Texture> skin, Ref<Texture> selectedSkin, Action action, std::string label,
+                                       std::optional<TextStyle> labelStyle, std::optional<TextStyle> selectedLabelStyle,
+                                       const ButtonEffects& effects)
+{
+    const Ref<Button> button = make<Button>(std::move(skin));
+    button->setSkin(SELECTED_UP_STATE, std::move(selectedSkin));
+    button->action = std::move(action);
+    button->isToggle = true;
+    if (labelStyle)
+        button->_labelStyles[UP_STATE] = std::move(labelStyle);
+    button->_labelStyles[SELECTED_UP_STATE] = std::move(selectedLabelStyle);
+    button->_effects = effects;
+    button->setLabel(label);
+    return button;
+}
+
+void Button::setSkin(State state, Ref<Texture> skin)
+{
+    _skins[state] = std::move(skin);
+    changeState(_isShown ? _state : UP_STATE);
+}
+
+void Button::setLabelStyle(State state, const TextStyle& style)
+{
+    _labelStyles[state] = style;
+    refreshLabel();
+}
+
+void Button::setLabel(const std::string& label)
+{
+    _label = label;
+    if (_labelField && label.empty())
+        _labelField->setText("");
+    refreshLabel();
+}
+
+void Button::changeState(State state)
+{
+    if (isDisposed())
+        return;
+    showSkin(state);
+    if (_isShown && state == _state)
+        return;
+    _isShown = true;
+    _state = state;
+    applyEffect(state);
+    refreshLabel();
+}
+
+void Button::showSkin(State state)
+{
+    const Ref<Texture>& skin = _skins[state];
+    if (!skin || skin == _shownSkin)
+        return;
+    _shownSkin = skin;
+    const Ref<Filter> shadow = _support ? _support->filter() : nullptr;
+    if (_support)
+        _support->removeFromParent();
+    if (_grid) {
+        _support = make<NineSlice>(skin, _grid);
+        _support->setWidth(_size.x);
+        _support->setHeight(_size.y);
+    } else {
+        _support = make<Image>(skin);
+    }
+    _support->setFilter(shadow);
+    _container->addChildAt(_support, 0);
+}
+
+void Button::resize(double width, double height, const Rect& grid)
+{
+    _grid = grid;
+    _size = {width, height};
+    _shownSkin = nullptr;
+    showSkin(_skins[_state] ? _state : UP_STATE);
+    refreshLabel();
+}
+
+/// A selected state looks like its plain one.
+void Button::applyEffect(State state)
+{
+    const std::optional<ButtonEffect>* const effects[] = {&_effects.up, &_effects.over, &_effects.down,
+                                                          &_effects.disabled};
+    const auto& own = *effects[state % 4];
+    const auto& effect = own ? own : _effects.up;
+    if (!effect)
+        return;
+    if (effect->vars)
+        tween(*_container, effect->duration, *effect->vars);
+    light(effect->brightness);
+}
+
+void Button::light(double brightness)
+{
+    _light->reset();
+    _light->setBrightness(brightness);
+    _container->setFilter(brightness == 0 ? nullptr : Ref<Filter>(_light));
+}
+
+/// A style without a size takes the skin's.
+void Button::refreshLabel()
+{
+    if (_label.empty() || isDisposed())
+        return;
+    TextStyle style = _labelStyles[_state] ? *_labelStyles[_state] : _labelStyles[UP_STATE].value_or(TextStyle());
+    const Rect skin = _support ? _support->bounds() : Rect{0, 0, 100, 30};
+    if (style.width == 0)
+        style.width = static_cast<int>(skin.width);
+    if (style.height == 0)
+        style.height = static_cast<int>(skin.height);
+    if (!_labelField) {
+        _labelField = _container->addChild(make<TextField>(style.width, style.height));
+        _labelField->setWraps(!_isOneLine);
+    }
+    style.applyTo(*_labelField);
+    _labelField->setText(_label);
+}
+
+Button::State Button::restingState() const
+{
+    return _isSelected ? (_isEnabled ? SELECTED_UP_STATE : SELECTED_DISABLED_STATE)
+                       : (_isEnabled ? UP_STATE : DISABLED_STATE);
+}
+
+void Button::setEnabled(bool isEnabled)
+{
+    _isEnabled = isEnabled;
+    changeState(restingState());
+}
+
+void Button::setSelected(bool isSelected)
+{
+    if (!isToggle || isSelected == _isSelected)
+        return;
+    _isSelected = isSelected;
+    changeState(isSelected ? SELECTED_UP_STATE : UP_STATE);
+    send(Event::CHANGE);
+}
+
+void Button::onTouch(const TouchEvent& event)
+{
+    if (rawTouch)
+        rawTouch(event, *this);
+    if (isDisposed() || !_isEnabled)
+        return;
+    const Touch* touch = event.on(*this);
+    if (!touch)
+        return changeState(restingState());
+    switch (touch->phase) {
+    case Touch::Phase::HOVER:
+        return changeState(_isSelected ? SELECTED_OVER_STATE : OVER_STATE);
+    case Touch::Phase::BEGAN:
+        return press();
+    case Touch::Phase::MOVED:
+        return drag(*touch);
+    case Touch::Phase::ENDED:
+        return release();
+    }
+}
+
+void Button::press()
+{
+    changeState(_isSelected ? SELECTED_DOWN_STATE : DOWN_STATE);
+    if (!sound.empty() && SoundsManager::exists())
+        SoundsManager::current().playSound(sound, volume);
+}
+
+void Button::drag(const Touch& touch)
+{
+    if ((_state != DOWN_STATE && _state != SELECTED_DOWN_STATE) || keepDownOnRollOut || !stage())
+        return;
+    const Rect near = bounds(*stage());
+    const double far = MAX_DRAG_DIST;
+    if (touch.place.x < near.x - far || touch.place.x > near.right() + far || touch.place.y < near.y - far ||
+        touch.place.y > near.bottom() + far)
+        changeState(restingState());
+}
+
+void Button::release()
+{
+    if (_state != DOWN_STATE && _state != SELECTED_DOWN_STATE)
+        return;
+    const Lifetime life = lifetime(); // the action may dispose the button
+    if (isToggle)
+        setSelected(!_isSelected);
+    else
+        changeState(UP_STATE);
+    if (!life.isOver())
+        click();
+    if (!life.isOver())
+        send(Event::TRIGGERED);
+}
+
+void Button::click()
+{
+    const double now = Clock::current().seconds();
+    if (!action || !PopUpManager::canDo() || (_lastAction >= 0 && now - _lastAction < CLICK_PAUSE))
+        return;
+    _lastAction = now;
+    const Action call = action;
+    call();
+}
+
+void Button::highlight(int times, double duration, bool size, bool brightness)
+{
+    const int passes = times * 2 - 1;
+    if (brightness && _pulse == 0)
+        tween(_pulse, duration, 0.2).repeat(passes).returning().atStep(&Button::showPulse).then([this] {
+            _pulse = 0;
+            showPulse();
+        });
+    if (size && !Tweens::current().isMoving(*this))
+        tween(*this, duration, {.scale = 1.05}, Ease::linear).repeat(passes).returning();
+}
+
+void Button::showPulse()
+{
+    if (_state == UP_STATE)
+        light(_pulse);
+}
+
+void Button::addShadow()
+{
+    if (_support)
+        _support->setFilter(DEFAULT_DROP_SHADOW);
+}
+
+void Button::removeShadow()
+{
+    if (_support)
+        _support->setFilter(nullptr);
+}
+
+Ref<Image> Button::addIcon(Button& button, Ref<Texture> icon, std::string_view align, std::optional<Point> offset,
+                           double fit)
+{
+    const Ref<Image> image = make<Image>(std::move(icon));
+    const Rect room = button._container->ownBounds();
+    if (fit != 0)
+        AlignUtil::fit(room, image.get(), {.shrinkOnly = false, .differencePercentage = fit});
+    if (align != AlignUtil::ALIGN_NONE)
+        AlignUtil::align(room, image.get(), align, offset.value_or(Point()));
+    else if (offset)
+        image->setPosition(*offset);
+    return button._container->addChild(image);
+}
+
+void Button::dispose()
+{
+    action = {};
+    rawTouch = {};
+    Container::dispose();
+}

@@ -1,0 +1,79 @@
+#include "ui/LinearProgress.h"
+
+#include "tween/Tween.h"
+#include "utils/MathUtil.h"
+
+LinearProgress::LinearProgress(Ref<Texture> bar, Ref<Texture> meter, Point meterPos, bool tweened, Axis axis,
+                               bool invertDirection)
+    : tweened(tweened),
+      _bar(addChild(make<Image>(std::move(bar)))),
+      _meter(addChild(make<Image>(std::move(meter)))),
+      _size{_meter->width(), _meter->height()},
+      _axis(axis),
+      _isInverted(invertDirection)
+{
+    _meter->setPosition(meterPos);
+    if (axis == Axis::HORIZONTAL && invertDirection) {
+        _meter->setPivotX(_size.x);
+        _meter->setX(meterPos.x + _size.x);
+    }
+    if (axis == Axis::VERTICAL && !invertDirection) {
+        _meter->setPivotY(_size.y);
+        _meter->setY(meterPos.y + _size.y);
+    }
+    show(0);
+}
+
+double LinearProgress::clamped(double value) const
+{
+    return MathUtil::clampNumber(value, _min, _max);
+}
+
+void LinearProgress::setLimits(double min, double max, double defaultCurrent)
+{
+    _min = min;
+    _max = max;
+    show(defaultCurrent);
+}
+
+void LinearProgress::setValue(double value)
+{
+    if (!tweened)
+        return show(value);
+    const unsigned change = ++_changes; // the newest is the one that is shown
+    tween(
+        [this, change](double now) {
+            if (change == _changes)
+                show(now);
+            if (tweenUpdate)
+                tweenUpdate();
+        },
+        TWEEN_DURATION, _current, clamped(value))
+        .then([this] {
+            if (tweenComplete)
+                tweenComplete();
+        });
+}
+
+void LinearProgress::show(double value)
+{
+    _current = clamped(value);
+    const double full = part(_current);
+    Rect seen{0, 0, 1, 1}; // of the texture
+    if (_axis == Axis::HORIZONTAL) {
+        _meter->setScaleX(full);
+        seen = {_isInverted ? 1 - full : 0, 0, full, 1};
+    } else {
+        _meter->setScaleY(full);
+        seen = {0, _isInverted ? 0 : 1 - full, 1, full};
+    }
+    _meter->setTexturePlaces({Point{seen.x, seen.y}, Point{seen.right(), seen.y}, Point{seen.x, seen.bottom()},
+                              Point{seen.right(), seen.bottom()}});
+}
+
+Point LinearProgress::getValuePosition(double value) const
+{
+    const double way = part(value) * (_axis == Axis::HORIZONTAL ? _size.x : -_size.y) * (_isInverted ? -1 : 1);
+    const Point edge = _meter->position() + (_axis == Axis::HORIZONTAL ? Point{way, 0} : Point{0, way});
+    return matrix() * edge;
+}

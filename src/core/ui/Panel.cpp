@@ -1,0 +1,99 @@
+#include "ui/Panel.h"
+
+#include "display/Image.h"
+#include "display/NineSlice.h"
+#include "events/AppUIEvent.h"
+#include "events/PanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "text/TextField.h"
+#include "ui/Button.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+void Panel::init()
+{
+    bubble(PanelEvent::ON_CREATE, {this});
+    createChildren();
+    if (dispatcher)
+        listen(*dispatcher, AppUIEvent::PRESS_BACK_BUTTON, &Panel::onBackKey);
+}
+
+void Panel::announceContentReady()
+{
+    _isReady = true;
+    bubble(PanelEvent::ON_CONTENT_READY, {this});
+}
+
+void Panel::onBackKey()
+{
+    if (!_isClosing && closeButton && closeButton->isVisible() && closeButton->alpha() > 0)
+        close();
+}
+
+void Panel::close(std::function<void()> onClose)
+{
+    if (closeButton)
+        closeButton->setTouchable(false);
+    if (onClose)
+        _onClose = std::move(onClose);
+    if (!_isClosing)
+        bubble(PanelEvent::ON_CLOSE, {this});
+}
+
+void Panel::dispose()
+{
+    if (isDisposed())
+        return;
+    _openTransition.stop();
+    _closeTransition.stop();
+    Container::dispose();
+    if (const auto onClose = std::exchange(_onClose, {}))
+        onClose();
+}
+
+Ref<DisplayObject> Panel::createPlate(const std::string& key, const std::string& texture)
+{
+    if (!LayoutManager::has(key))
+        return nullptr;
+    const Ref<Texture> picture = AssetsManager::current().getTexture(texture);
+    Ref<DisplayObject> plate;
+    if (LayoutManager::has(key + ".grid"))
+        plate = make<NineSlice>(picture, LayoutManager::askRectangle(key + ".grid"));
+    else
+        plate = make<Image>(picture);
+    LayoutManager::apply(plate.get(), key);
+    return addChild(plate);
+}
+
+void Panel::createCommonChildren(const std::string& layoutKey, const std::string& title, const CommonElements& elements,
+                                 std::function<void()> onClose)
+{
+    const auto key = [&layoutKey](const std::string& name) { return layoutKey + "." + name; };
+    AssetsManager& assets = AssetsManager::current();
+    if (!offsets && LayoutManager::has(key(elements.offsets)))
+        offsets = LayoutManager::askPoint(key(elements.offsets));
+    support = createPlate(key(elements.support), elements.supportTexture);
+    header = createPlate(key(elements.header), elements.headerTexture);
+
+    for (const auto& [layout, texture] : elements.decorations) {
+        const Ref<Image> image =
+            addChild(make<Image>(assets.getTexture(texture.empty() ? "panels/" + layout : texture)));
+        image->setTouchable(false);
+        LayoutManager::apply(image.get(), key(layout));
+        decorations[layout] = image;
+    }
+    if (LayoutManager::has(key(elements.closeSupport))) {
+        closeSupport = addChild(make<Image>(assets.getTexture(elements.closeSupportTexture)));
+        LayoutManager::apply(closeSupport.get(), key(elements.closeSupport));
+    }
+    if (LayoutManager::has(key(elements.closeButton))) {
+        closeButton = addChild(Button::createButton(
+            assets.getTexture(elements.closeButtonTexture), onClose ? std::move(onClose) : [this] { close(); }));
+        closeButton->addShadow();
+        LayoutManager::apply(closeButton.get(), key(elements.closeButton));
+    }
+    if (LayoutManager::has(key(elements.txtTitle))) {
+        txtTitle = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(key(elements.txtTitle))));
+        txtTitle->setText(title);
+    }
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "display/Container.h"
+#include "display/Image.h"
+#include "managers/PopUpManager.h"
+#include "text/TextField.h"
+#include "tween/Tween.h"
+#include "ui/Button.h"
+#include "vos/InitObject.h"
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+/// Base of every panel that pops up. `PopUpManager` makes it known what it is opened with (`initObj`) and calls `init`;
+/// the panel builds its content in `createChildren`, says when that is ready, and asks to be closed. Its frame comes
+/// from the layout entries that bear its name.
+class Panel : public Container {
+public:
+    // Set by the manager, or by the panel in its constructor.
+    InitObject initObj;
+    bool lockBackground = false; // modal
+    bool centerOnScreen = false;
+    bool fitToScreen = false;
+    std::optional<Point> offsets = Point{5, 20};    // from the centre, or the place itself
+    std::optional<std::vector<std::string>> sounds; // opening, closing
+    PanelTransition transition;
+    double transitionDurationOpen = 0;
+    double transitionDurationClose = 0;
+    EventSender* dispatcher = nullptr;
+
+    bool isReady() const { return _isReady; }
+
+    virtual void init();
+    /// After the stage has changed and the manager has put the panel in its new place.
+    virtual void onResize() {}
+    /// Asks the manager to close it; the function runs once it has gone.
+    virtual void close(std::function<void()> onClose = {});
+    void dispose() override;
+
+protected:
+    /// Builds the content; ends with `announceContentReady`, at once or when all has arrived.
+    virtual void createChildren() {}
+    void announceContentReady();
+
+    /// Which layout entries and textures make the frame.
+    struct CommonElements {
+        struct Decoration {
+            std::string layout;
+            std::string texture = {}; // "panels/" and the layout's name if not told
+        };
+        std::string offsets = "offsets";
+        std::string support = "support", supportTexture = "panels/panelBack";
+        std::string header = "header", headerTexture = "panels/header";
+        std::string closeSupport = "closeSupport", closeSupportTexture = "panels/closeSupport";
+        std::string closeButton = "closeButton", closeButtonTexture = "panels/closeButton";
+        std::string txtTitle = "txtTitle";
+        std::vector<Decoration> decorations = {};
+    };
+    /// Plate, header, decorations, close button and title, as far as the layout has them.
+    void createCommonChildren(const std::string& layoutKey, const std::string& title, const CommonElements& elements,
+                              std::function<void()> onClose = {});
+    void createCommonChildren(const std::string& layoutKey, const std::string& title = "")
+    {
+        createCommonChildren(layoutKey, title, {});
+    }
+
+    Ref<DisplayObject> support, header;
+    Ref<Image> closeSupport;
+    Ref<Button> closeButton;
+    std::map<std::string, Ref<Image>> decorations;
+    Ref<TextField> txtTitle;
+
+private:
+    friend class PopUpManager;
+    Tween _openTransition, _closeTransition;
+    bool _isClosing = false;
+    bool _holdsBackground = false;
+    bool _isTracked = false;
+    bool _isReady = false;
+    std::function<void()> _onClose;
+
+    Ref<DisplayObject> createPlate(const std::string& key, const std::string& texture);
+    void onBackKey();
+};

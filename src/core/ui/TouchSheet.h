@@ -1,0 +1,98 @@
+#pragma once
+
+#include "base/Static.h"
+#include "display/Container.h"
+#include "tween/Tween.h"
+
+#include <array>
+#include <functional>
+#include <optional>
+
+struct Touch;
+struct TouchEvent;
+struct WheelEvent;
+
+/// Shows a large thing, such as the world map, through a window: one finger moves and throws it, two fingers, a double
+/// tap or the wheel zoom it. The window stays covered.
+class TouchSheet : public Container {
+public:
+    struct Event {
+        static constexpr EventType<Event> CHANGE{"change"}; // the content moved or changed its size
+    };
+
+    inline static Static<double> FINGER_ZOOM_SENSITIVITY{0.02}; // of each step of two fingers
+    inline static Static<bool> DOUBLE_TAP_TO_ZOOM{false};
+    inline static Static<bool> ROUND_COORDINATES{false};
+    inline static Static<double> THROW_INERTIA_DELAY{0.45}; // seconds
+    inline static Static<double> MIN_DRAG_DISTANCE{3};
+    inline static Static<double> MIN_THROW_DISTANCE{5};
+    inline static Static<double> MIN_MOVE_DISTANCE{25};
+    /// The content's, after the last zoom.
+    inline static Static<double> SCALE{1};
+
+    /// A tolerance below 0 lets the content reach beyond the window's edges.
+    TouchSheet(Ref<DisplayObject> contents, const Rect& viewport, int scrollerTolerance = 0, double zoomTolerance = 0,
+               bool clip = false);
+
+    using Point = ::Point;
+
+    /// By the factor 1 + direction, about a place of the sheet; about the stage's middle when none is named.
+    void onZoom(double direction, std::optional<Point> pos = {}, bool tweened = false);
+    void scroll(Point delta, bool tweened = false);
+    /// Brings a point of the content into the middle, at the usual zoom. Duration -1 is the usual one.
+    void autoZoom(Point pos, bool tweened = false, double duration = -1);
+    void showAll(Point pos);
+    void zoomOutAndReset();
+
+    /// Place, pivot and size.
+    using MapPos = std::array<double, 6>;
+    MapPos getMapPos() const;
+    void restoreByPos(const MapPos& values);
+    bool haveToMove(Point pos) const { return (pos - _position).length() > 5; }
+    /// How far it is scrolled, from 0 to 1 each way.
+    Point scrollPos() const;
+
+    const Ref<DisplayObject>& contents() const { return _contents; }
+    void setContents(Ref<DisplayObject> contents);
+    const Rect& viewport() const { return _viewport; }
+    void setViewport(const Rect& viewport);
+
+    int scrollerTolerance;
+    double zoomTolerance;
+    bool lockZoom = false;
+    bool enabled = true;
+    double defaultZoom = 1;
+    std::function<void()> dragStart, dragEnd, zoomStart, zoomEnd;
+
+    void dispose() override;
+
+private:
+    Ref<DisplayObject> _contents;
+    Rect _viewport;
+    const bool _isClipped;
+    Point _position; // the present one, as `haveToMove` means it
+    int64_t _lastPress = -1'000'000;
+    std::optional<Point> _press, _dragOrigin, _pinch;
+    Point _cornerAtPress;
+    Point _throw;
+    bool _isDragging = false;
+    std::optional<MapPos> _saved;
+    DelayedCall _dragEndCall, _zoomEndCall;
+
+    bool isMoving() const;
+    Point corner() const;
+    Rect clamp(Rect bounds, double tolerance) const;
+    void clampZoom();
+    void placeCorner(Point corner);
+    void change(Point position);
+    void onTouch(const TouchEvent& event);
+    void press(Point place);
+    void move(const Touch& touch);
+    void release();
+    void pinch(const Touch& one, const Touch& other);
+    void onWheel(const WheelEvent& event);
+    void savePosition();
+    void restorePosition();
+    void moveContents(Point place, double seconds);
+    void callLaterOnce(DelayedCall& call, const std::function<void()>& what);
+};

@@ -1,0 +1,60 @@
+#include "ui/TweenedTextField.h"
+
+#include "managers/SoundsManager.h"
+
+#include <cmath>
+
+TweenedTextField::TweenedTextField(Ref<TextField> textField, Delay delay, double duration, Transform transform,
+                                   std::function<void()> complete)
+    : _textField(std::move(textField)),
+      _delay(delay),
+      _duration(duration != 0              ? duration
+                : delay == Delay::VARIABLE ? *VARIABLE_TWEEN_DURATION
+                                           : *FIXED_TWEEN_DURATION),
+      _transform(std::move(transform)),
+      _complete(std::move(complete))
+{
+}
+
+Tween TweenedTextField::setQueuedText(double value)
+{
+    const double target = std::trunc(value), present = static_cast<double>(currentValue);
+    const double seconds = target == present           ? 0
+                           : _delay == Delay::VARIABLE ? _duration * std::abs(target - present)
+                                                       : _duration;
+    _counting.stop(); // the new one goes on from where the old one was
+    const auto end = [this] {
+        if (_complete)
+            _complete();
+    };
+    if (target == present)
+        return _counting = tween([](double) {}, 0, 0, 0).then(end);
+    return _counting = tween(&TweenedTextField::show, seconds, present, target, _ease).then(end);
+}
+
+void TweenedTextField::setInitialText(double value)
+{
+    _counting.stop();
+    show(value);
+}
+
+void TweenedTextField::clear()
+{
+    _counting.stop();
+    currentValue = 0;
+    _textField->setText("");
+}
+
+void TweenedTextField::setSound(const std::string& countSound, SoundsManager* sounds)
+{
+    _countSound = countSound;
+    _sounds = sounds;
+}
+
+void TweenedTextField::show(double value)
+{
+    currentValue = static_cast<int64_t>(value);
+    _textField->setText(_transform ? _transform(currentValue) : std::to_string(currentValue));
+    if (_sounds && !_countSound.empty())
+        _sounds->playSound(_countSound);
+}

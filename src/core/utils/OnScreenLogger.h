@@ -1,0 +1,27 @@
+#pragma once
+
+#include "base/Static.h"
+#include "codec/Value.h"
+#include "text/TextField.h"
+
+#include <deque>
+#include <string>
+
+/// Lines for devices without a console: the last fifty, above the game.
+struct OnScreenLogger {
+    inline static Static<bool> enabled{false};
+
+    /// On top of the window's overlay; each call begins with an empty one.
+    static void createDebugWindow();
+    template <class... Values>
+    static void log(const Values&... values)
+    {
+        write({Value(values).text()...});
+    }
+
+private:
+    inline static Static<Ref<TextField>> _field;
+    inline static Static<std::deque<std::string>> _lines;
+
+    static void write(std::initializer_list<std::string> values);
+};

@@ -1,0 +1,40 @@
+#include "GameSample.h"
+
+#include "codec/Json.h"
+#include "display/ShadowFilter.h"
+#include "files/Files.h"
+#include "ui/Button.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+GameSample::GameSample()
+{
+    AlignUtil::STAGE_WIDTH = WIDTH;
+    AlignUtil::STAGE_HEIGHT = HEIGHT;
+    AlignUtil::ROUND_COORDINATES = true;
+    PopUpManager::BACKGROUND_SCREEN_ALPHA = 0.55;
+    AssetsManager::BASE_PATH = "";
+    Button::DEFAULT_DROP_SHADOW = make<ShadowFilter>(2, 0.785, 0x241442, 0.5, 2);
+
+    const Value data =
+        Json::read(Files::current().packaged.read("assets/mobileData.json").value_or("")).value_or(Value());
+    LayoutManager::LAYOUT_DATA = data["LAYOUT"];
+    ToolTip::DEFAULT_STYLE = LayoutManager::askStyle("ToolTip.txtTip");
+    texts.loadLangObjects(data["LOCALES"]);
+    texts.setLocale("en");
+    texts.setMobile(true);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &GameSample::begin);
+}
+
+void GameSample::begin()
+{
+    addChild(stageRoot);
+    const std::string folder = "/assets/graphics/mobile/";
+    std::vector<std::string> paths;
+    for (const char* atlas : {"common-0", "common-1", "game", "startup"})
+        for (const char* ending : {".png", ".xml"})
+            paths.push_back(folder + atlas + ending);
+    paths.push_back(folder + "backgrounds/back1.jpg");
+    paths.push_back(folder + "animations/LoadingAnim.zip");
+    assets.loadAssets(paths, [this] { showContent(); });
+}

@@ -1,0 +1,30 @@
+#include "GameSample.h"
+#include "display/Quad.h"
+#include "ui/ToolTip.h"
+#include "utils/AlignUtil.h"
+
+namespace {
+
+/// A tooltip at each edge and corner of the stage stays on it. The middle square has one to try: hold a finger on it.
+struct ToolTips : GameSample {
+    void showContent() override
+    {
+        for (const double x : {0.0, WIDTH / 2, WIDTH - 1})
+            for (const double y : {0.0, HEIGHT / 2, HEIGHT - 1}) {
+                if (x == WIDTH / 2 && y == HEIGHT / 2)
+                    continue;
+                const Ref<ToolTip> tip =
+                    make<ToolTip>("Hold your finger on a thing to read about it", ToolTip::Look{.fixedWidth = 220});
+                layers.addChild(tip, LayersManager::TOP_LAYER);
+                tip->setPosition(x, y);
+                PopUpManager::checkScreenBorders(*tip);
+            }
+        const Ref<Quad> target = addChild(make<Quad>(120, 80, 0x1FA6B4));
+        target->setPosition(WIDTH / 2 - 60, HEIGHT / 2 - 40);
+        popUps.assignToolTip("Well held!", *target);
+    }
+};
+
+const Sample::Page page("tooltips", "Tooltips stay on the stage", make<ToolTips>);
+
+} // namespace
