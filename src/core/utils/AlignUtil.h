@@ -74,6 +74,38 @@ struct AlignUtil {
     static void top(const Source& source, DisplayObject* target, double offset = 0);
     static void bottom(const Source& source, DisplayObject* target, double offset = 0);
     static void centerMiddle(const Source& source, DisplayObject* target, Point offsets = {});
+    static void centerTop(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_CENTER_TOP, offsets);
+    }
+    static void centerBottom(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_CENTER_BOTTOM, offsets);
+    }
+    static void leftTop(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_LEFT_TOP, offsets);
+    }
+    static void leftMiddle(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_LEFT_MIDDLE, offsets);
+    }
+    static void leftBottom(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_LEFT_BOTTOM, offsets);
+    }
+    static void rightTop(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_RIGHT_TOP, offsets);
+    }
+    static void rightMiddle(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_RIGHT_MIDDLE, offsets);
+    }
+    static void rightBottom(const Source& source, DisplayObject* target, Point offsets = {})
+    {
+        align(source, target, ALIGN_RIGHT_BOTTOM, offsets);
+    }
     /// As the word says; no other word does anything.
     static void align(const Source& source, DisplayObject* target, std::string_view alignType, Point offsets = {});
     /// Aligns the elements to each other, by one of the single words.

@@ -96,17 +96,12 @@ struct ArrayUtil {
     template <class T, class Value = std::identity>
     static const T* getMaxElement(const std::vector<T>& list, Value value = {})
     {
-        const T* best = nullptr;
-        for (const T& element : list)
-            if (std::invoke(value, element) == std::invoke(value, element) &&
-                (!best || std::invoke(value, element) > std::invoke(value, *best)))
-                best = &element;
-        return best;
+        return getFirstElement(list, value, std::ranges::greater());
     }
     template <class T, class Value = std::identity>
     static const T* getMinElement(const std::vector<T>& list, Value value = {})
     {
-        return getMaxElement(list, [&value](const T& element) { return -std::invoke(value, element); });
+        return getFirstElement(list, value, std::ranges::less());
     }
     /// Not-a-number for an empty list.
     template <class T, class Value = std::identity>
@@ -120,6 +115,17 @@ struct ArrayUtil {
     }
 
 private:
+    template <class T, class Value, class Order>
+    static const T* getFirstElement(const std::vector<T>& list, Value value, Order isBefore)
+    {
+        const T* first = nullptr;
+        for (const T& element : list) {
+            const auto number = std::invoke(value, element);
+            if (number == number && (!first || isBefore(number, std::invoke(value, *first))))
+                first = &element;
+        }
+        return first;
+    }
     static size_t randomIndex(size_t count)
     {
         return static_cast<size_t>(Random::current().next() * static_cast<double>(count));

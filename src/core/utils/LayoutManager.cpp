@@ -29,13 +29,12 @@ Value LayoutManager::ask(std::string_view id)
 {
     Value value = LAYOUT_DATA;
     std::string_view rest = id;
-    while (const auto step = takeStep(rest)) {
-        if (!value)
-            return {};
-        value = value[*step];
-    }
-    if (value.isNone() && !id.empty() && !LAYOUT_DATA->isNone())
+    while (const auto step = takeStep(rest))
+        value = value ? value[*step] : Value();
+    if (value.isNone() && !LAYOUT_DATA->isNone())
         Missing::report("layout", std::string(id));
+    if (value["font"] == "MergePro-Bold") // the name of its file
+        value.set("font", "Merge Pro Bold");
     return value;
 }
 

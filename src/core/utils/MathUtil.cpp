@@ -39,7 +39,7 @@ Point MathUtil::toCartesian(Polar polar, bool angleInRadians)
 
 int MathUtil::randomInt(int min, int max)
 {
-    return min + static_cast<int>(std::floor(Random::current().next() * (max - min + 1)));
+    return static_cast<int>(min + std::floor(Random::current().next() * (1.0 + max - min)));
 }
 
 double MathUtil::randomNumber(double min, double max)

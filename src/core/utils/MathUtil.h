@@ -27,6 +27,15 @@ struct MathUtil {
     }
     static bool inRange(double n, double min, double max) { return min <= n && n < max; }
     static bool inFullRange(double n, double min, double max) { return min <= n && n <= max; }
+    /// The same for a range as game data writes it: [min, max]. A range without both ends holds nothing.
+    static bool inRangeArray(double n, std::span<const double> range)
+    {
+        return range.size() >= 2 && inRange(n, range[0], range[1]);
+    }
+    static bool inFullRangeArray(double n, std::span<const double> range)
+    {
+        return range.size() >= 2 && inFullRange(n, range[0], range[1]);
+    }
     static double clampNumber(double v, double min = 0, double max = 1) { return v < min ? min : v > max ? max : v; }
 
     /// An angle that is no number counts as 0.
@@ -47,6 +56,15 @@ struct MathUtil {
     /// From min to max, both included.
     static int randomInt(int min, int max);
     static double randomNumber(double min, double max);
+    /// From a range as game data writes it: [min, max]; 0 when an end is missing.
+    static int randomIntFromRange(std::span<const double> range)
+    {
+        return range.size() >= 2 ? randomInt(static_cast<int>(range[0]), static_cast<int>(range[1])) : 0;
+    }
+    static double randomNumberFromRange(std::span<const double> range)
+    {
+        return range.size() >= 2 ? randomNumber(range[0], range[1]) : 0;
+    }
     static bool flipCoin(double trueChance = 0.5);
     /// Picks an index by its weight. With no weight at all it is the number of weights: no pick.
     static size_t chanceQuantityFrom(std::span<const double> chances, Rndm* generator = nullptr);

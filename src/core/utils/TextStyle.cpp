@@ -64,5 +64,7 @@ void TextStyle::applyStyle(TextField& field, const TextStyle& style)
 
 Value TextStyle::toObject() const
 {
-    return writeFields(*this);
+    const Value object = writeFields(*this);
+    object.set("offsets", Value::record({{"x", offsets["x"].number()}, {"y", offsets["y"].number()}}));
+    return object;
 }

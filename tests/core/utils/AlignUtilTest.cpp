@@ -1,6 +1,7 @@
 #include "utils/AlignUtil.h"
 
 #include "app/Application.h"
+#include "base/Missing.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
 #include "text/TextField.h"
@@ -104,6 +105,10 @@ TEST_F(AlignUtilTest, layouts_place_what_they_name)
     EXPECT_TRUE(LayoutManager::has("Map.sign"));
     EXPECT_EQ(LayoutManager::getDefaultLayoutSize(false), (Point{768, 1366}));
 
+    EXPECT_TRUE(Missing::all().empty());
+    LayoutManager::ask("Shop.sign.x");
+    EXPECT_TRUE(Missing::all().contains("layout Shop.sign.x")) << "a view without any layout is told, too";
+
     const TextStyle style = LayoutManager::askStyle("Map.title", Value::record({{"width", 300}, {"height", 1}}));
     EXPECT_EQ(style.x, 10);
     EXPECT_EQ(style.width, 200);
@@ -113,6 +118,39 @@ TEST_F(AlignUtilTest, layouts_place_what_they_name)
     style.applyTo(*text);
     EXPECT_EQ(text->width(), 200);
     EXPECT_EQ(text->font(), "Verdana");
+}
+
+TEST_F(AlignUtilTest, styles_survive_old_names_and_other_letters)
+{
+    LayoutManager::LAYOUT_DATA = Value::record({{"title", Value::record({{"font", "MergePro-Bold"}})}});
+    EXPECT_EQ(LayoutManager::askStyle("title").font, "Merge Pro Bold");
+    LayoutManager::USE_CHINESE = true;
+    EXPECT_EQ(LayoutManager::askStyle("title").font, "_sans");
+    EXPECT_EQ(TextStyle().toObject()["offsets"]["x"], Value(0));
+}
+
+TEST_F(AlignUtilTest, glows_grow_on_fine_screens)
+{
+    TextStyle::BLUR_OFFSET = 1;
+    const Ref<TextField> text = stage->addChild(make<TextField>(100, 30));
+    const std::pair<double, double> cases[] = {{3, 4}, {0, 0}};
+    for (const auto& [blur, applied] : cases) {
+        TextStyle(Value::record({{"glowStrength", 2}, {"glowBlur", blur}})).applyTo(*text);
+        ASSERT_EQ(text->effects().size(), 1u);
+        EXPECT_EQ(text->effects().front().spread + text->effects().front().blur, applied);
+    }
+}
+
+TEST_F(AlignUtilTest, comes_from_the_destination)
+{
+    const Ref<Quad> coin = quad(10, 10);
+    coin->setPosition(300, 300);
+    AlignUtil::flyPath(*this, *coin, {100, 100}, {.scale = 3, .duration = 1, .from = true});
+    EXPECT_EQ(coin->position(), (Point{100, 100}));
+    EXPECT_EQ(coin->scaleX(), 3);
+    application.play(1.1);
+    EXPECT_EQ(coin->position(), (Point{300, 300}));
+    EXPECT_EQ(coin->scaleX(), 1);
 }
 
 } // namespace

@@ -46,6 +46,19 @@ TEST(MathUtil, picks_by_weight)
         EXPECT_NEAR(count, 3300, 200);
 }
 
+TEST(MathUtil, draws_within_its_range)
+{
+    const Random random(1);
+    constexpr int MOST = std::numeric_limits<int>::max();
+    for (int i = 0; i < 1000; ++i) {
+        EXPECT_GE(MathUtil::randomInt(0, MOST), 0);
+        EXPECT_TRUE(MathUtil::inFullRangeArray(MathUtil::randomIntFromRange(std::array{-2.0, 2.0}), {{-2.0, 2.0}}));
+    }
+    EXPECT_EQ(MathUtil::randomInt(3, 3), 3);
+    EXPECT_EQ(MathUtil::randomIntFromRange({}), 0);
+    EXPECT_FALSE(MathUtil::inRangeArray(5, std::array{1.0, 5.0}));
+}
+
 TEST(MathUtil, rounds_and_turns)
 {
     EXPECT_EQ(MathUtil::round(2.5), 3);
@@ -73,6 +86,7 @@ TEST(ArrayUtil, removes_from_the_end_and_finds_the_first)
     EXPECT_EQ(ArrayUtil::getMaxElement(heights), &heights[0]);
     EXPECT_EQ(ArrayUtil::getMinElement(heights), &heights[1]);
     EXPECT_EQ(ArrayUtil::getMaxElement(std::vector<double>()), nullptr);
+    EXPECT_EQ(*ArrayUtil::getMinElement(std::vector{5u, 0u, 2u}), 0u);
 }
 
 } // namespace

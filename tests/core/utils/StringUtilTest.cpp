@@ -77,6 +77,7 @@ TEST(ObjectUtil, reads_settings_however_they_are_written)
     EXPECT_FALSE(ObjectUtil::toBoolean(2));
     EXPECT_EQ(ObjectUtil::toNumber("12.5px"), 12.5);
     EXPECT_EQ(ObjectUtil::toNumber("abc", 7), 7);
+    EXPECT_EQ(ObjectUtil::toNumber("nancy", 7), 7);
     EXPECT_EQ(ObjectUtil::toInt("0x1F"), 31);
     EXPECT_EQ(ObjectUtil::toInt({}, 7), 7);
     EXPECT_EQ(ObjectUtil::toArray("a,b").size(), 2u);
