@@ -191,6 +191,9 @@ void PopUpManager::onClosed(Panel& panel, bool remove)
 void PopUpManager::removePanel(Panel& panel)
 {
     const Ref<Panel> kept = &panel;
+    std::erase(_panels, kept);
+    if (std::exchange(panel._holdsBackground, false))
+        removeBackgroundScreen();
     panel.removeListeners(*this);
     panel.dispose();
     _dispatcher.send(PanelEvent::PANEL_CLOSED, {&panel});

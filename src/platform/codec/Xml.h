@@ -8,7 +8,7 @@
 
 /// An element of an XML document, which stays in memory as long as one of its elements is held.
 ///
-///     for (const Xml& region : atlas->children("SubTexture"))
+///     for (const Xml& region : atlas->children("region"))
 ///         add(region.attribute("name"), region.number("x"), region.number("y"));
 class Xml {
 public:

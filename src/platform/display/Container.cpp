@@ -29,6 +29,13 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
         tell(*child, DisplayEvent::ADDED_TO_STAGE);
 }
 
+void Container::adopt(DisplayObject& object)
+{
+    const Matrix place = object.matrixTo(this);
+    insert(&object, _children.size());
+    object.setMatrix(place);
+}
+
 void Container::removeChild(DisplayObject& child)
 {
     if (const auto index = indexOf(child))

@@ -27,6 +27,8 @@ public:
         insert(child, index);
         return child;
     }
+    /// Takes an object over from elsewhere in the tree so that it keeps its place, size and turn on the screen.
+    void adopt(DisplayObject& object);
     void removeChild(DisplayObject& child);
     void removeChildren();
 

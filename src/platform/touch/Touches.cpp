@@ -110,6 +110,17 @@ void Touches::tell(const std::vector<Ref<DisplayObject>>& told)
         object->send(TouchEvent::TOUCH, {touches});
 }
 
+void Touches::claim(int id, DisplayObject& object)
+{
+    const auto touch = find(id);
+    if (touch == _touches.end() || !touch->isOn(object))
+        return;
+    const auto claimant = std::ranges::find(touch->path, &object, &Ref<DisplayObject>::get);
+    const std::vector<Ref<DisplayObject>> left(touch->path.begin(), claimant);
+    touch->path.erase(touch->path.begin(), claimant);
+    tell(left);
+}
+
 std::vector<Touch>::iterator Touches::find(int id)
 {
     return std::ranges::find(_touches, id, &Touch::id);

@@ -24,6 +24,10 @@ public:
     /// Sends the events of all that has come in since the last time.
     void update();
 
+    /// From now on the touch belongs to this object, one of the parents of its target, such as a list that begins to
+    /// scroll. What lies below hears that the touch is gone.
+    void claim(int id, DisplayObject& object);
+
     const std::vector<Touch>& present() const { return _touches; }
 
 private:

@@ -1,0 +1,127 @@
+#include "touch/ScrollContainer.h"
+
+#include "app/Application.h"
+#include "display/Stage.h"
+#include "touch/Touches.h"
+
+namespace {
+
+constexpr double LEAST_DRAG = 8;    // what a finger may tremble
+constexpr double THROW = 12;        // frames of the finger's last speed that the content glides on for
+constexpr double GLIDE_TIME = 0.45; // seconds
+constexpr double WHEEL_STEP = 60;
+constexpr double THUMB_EDGE = 4;
+constexpr double THUMB_TIME = 0.6; // seconds until it begins to fade
+constexpr double LEAST_THUMB = 24;
+
+} // namespace
+
+ScrollContainer::ScrollContainer(double width, double height, Direction direction)
+    : _size(width, height), _direction(direction), _content(addChild(make<Container>()))
+{
+    setClip(Rect{0, 0, width, height});
+    listen(*this, TouchEvent::TOUCH, &ScrollContainer::onTouch);
+    if (Application::exists())
+        listen(Application::current(), WheelEvent::WHEEL, &ScrollContainer::onWheel);
+}
+
+double ScrollContainer::largestScroll() const
+{
+    const Rect content = _content->ownBounds();
+    const double end = _direction == Direction::DOWN ? content.bottom() : content.right();
+    return std::max(0.0, end - pageSize());
+}
+
+void ScrollContainer::setScroll(double scroll)
+{
+    scroll = std::clamp(scroll, 0.0, largestScroll());
+    if (scroll == _scroll || scroll != scroll)
+        return;
+    _scroll = scroll;
+    if (_direction == Direction::DOWN)
+        _content->setY(-scroll);
+    else
+        _content->setX(-scroll);
+    showThumb();
+    send(Event::SCROLL);
+}
+
+void ScrollContainer::setThumb(Ref<DisplayObject> thumb)
+{
+    if (_thumb)
+        _thumb->removeFromParent();
+    _thumb = addChild(std::move(thumb));
+    _thumb->setTouchable(false);
+    _thumb->setAlpha(0);
+}
+
+void ScrollContainer::showThumb()
+{
+    if (!_thumb)
+        return;
+    const double page = pageSize();
+    const double length = std::max(LEAST_THUMB, page * page / (page + largestScroll()));
+    const double place = (page - length) * _scroll / std::max(1.0, largestScroll());
+    if (_direction == Direction::DOWN) {
+        _thumb->setHeight(length);
+        _thumb->setPosition(_size.x - _thumb->width() - THUMB_EDGE, place);
+    } else {
+        _thumb->setWidth(length);
+        _thumb->setPosition(place, _size.y - _thumb->height() - THUMB_EDGE);
+    }
+    _thumb->setAlpha(1);
+    tween(*_thumb, 0.3, {.alpha = 0}).after(THUMB_TIME);
+}
+
+DisplayObject* ScrollContainer::hitTest(Point local)
+{
+    if (DisplayObject* const hit = Container::hitTest(local))
+        return hit;
+    const bool isInside = Rect{0, 0, _size.x, _size.y}.contains(local);
+    return isInside && isVisible() && isTouchable() ? this : nullptr; // a finger between two rows scrolls as well
+}
+
+void ScrollContainer::onTouch(const TouchEvent& event)
+{
+    const Touch* const touch = event.on(*this);
+    if (!touch)
+        _isDragging = false;
+    else if (touch->phase == Touch::Phase::BEGAN) {
+        _glide.stop();
+        _speed = 0;
+        _pressedAt = along(touch->placeIn(*this));
+    } else if (touch->phase == Touch::Phase::MOVED)
+        drag(*touch);
+    else if (touch->phase == Touch::Phase::ENDED)
+        release();
+}
+
+void ScrollContainer::drag(const Touch& touch)
+{
+    const double place = along(touch.placeIn(*this));
+    if (!_isDragging) {
+        if (std::abs(place - _pressedAt) < LEAST_DRAG || largestScroll() == 0)
+            return;
+        _isDragging = true;
+        Touches::current().claim(touch.id, *this);
+        _speed = 0;
+        return;
+    }
+    _speed = along(touch.beforeIn(*this)) - place;
+    setScroll(_scroll + _speed);
+}
+
+void ScrollContainer::release()
+{
+    if (!std::exchange(_isDragging, false) || std::abs(_speed) < 1)
+        return;
+    const double target = std::clamp(_scroll + THROW * _speed, 0.0, largestScroll());
+    _glide = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*this, GLIDE_TIME, target, Ease::cubicOut);
+}
+
+void ScrollContainer::onWheel(const WheelEvent& event)
+{
+    const DisplayObject* const under = stage() ? stage()->hitTest(event.place) : nullptr;
+    if (under && under->isInside(*this))
+        setScroll(_scroll - event.delta * WHEEL_STEP);
+}

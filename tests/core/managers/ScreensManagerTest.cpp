@@ -1,0 +1,85 @@
+#include "managers/ScreensManager.h"
+
+#include "codec/Picture.h"
+#include "core/StageTest.h"
+
+#include <fstream>
+
+namespace {
+
+struct Place : Screen {
+    std::vector<std::string> pictures;
+    std::vector<std::string> getRequiredAssets(const InitObject&) override { return pictures; }
+};
+
+struct ScreensManagerTest : StageTest {
+    ScreensManager screens{layers, bus, assets, LayersManager::SCREENS_LAYER};
+    Ref<Place> map = make<Place>(), shop = make<Place>();
+    std::string heard;
+
+    void SetUp() override
+    {
+        screens.registerScreen("map", map);
+        screens.registerScreen("shop", shop);
+        listen(bus, ScreenEvent::LOAD_SCREEN, &ScreensManagerTest::onLoad);
+        listen(bus, ScreenEvent::ON_SHOW, &ScreensManagerTest::onShow);
+        listen(bus, ScreenEvent::ON_HIDE, &ScreensManagerTest::onHide);
+    }
+    void onLoad(const ScreenEvent& event) { heard += "load " + event.screenName + ", "; }
+    void onShow(const ScreenEvent& event) { heard += "show " + event.screenName + ", "; }
+    void onHide(const ScreenEvent& event) { heard += "hide " + event.screenName + ", "; }
+    void go(const std::string& name) { bus.send(ScreenEvent::CHANGE_SCREEN, {name}); }
+};
+
+TEST_F(ScreensManagerTest, the_old_screen_goes_before_the_new_one_comes)
+{
+    go("map");
+    play(2);
+    go("shop");
+    play(2);
+    EXPECT_EQ(heard, "load map, show map, load shop, hide map, show shop, ");
+    EXPECT_FALSE(map->parent());
+    EXPECT_TRUE(shop->stage());
+}
+
+TEST_F(ScreensManagerTest, a_quick_second_wish_wins)
+{
+    go("map");
+    play(0.3);
+    go("shop");
+    play(2);
+    EXPECT_FALSE(map->isShow());
+    EXPECT_TRUE(shop->isShow());
+    EXPECT_EQ(screens.currentScreenName(), "shop");
+}
+
+TEST_F(ScreensManagerTest, an_unknown_screen_shows_nothing)
+{
+    go("map");
+    play(2);
+    go("nowhere");
+    play(2);
+    EXPECT_EQ(heard, "load map, show map, hide map, ");
+    EXPECT_EQ(screens.currentScreen(), nullptr);
+}
+
+TEST_F(ScreensManagerTest, missing_pictures_are_told_and_loaded_again_on_request)
+{
+    std::function<void()> again;
+    bus.addListener<ScreenEvent>(ScreenEvent::NETWORK_ASSETS_ERROR, *this, [&](const ScreenEvent& event) {
+        again = event.initObj.as<NetworkAssetsError>().callback;
+    });
+    map->pictures = {"/sea.png"};
+    go("map");
+    play(2);
+    ASSERT_TRUE(again);
+    EXPECT_FALSE(map->isShow());
+    std::ofstream(folder.path() + "/sea.png", std::ios::binary)
+        << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
+    again();
+    play(2);
+    EXPECT_TRUE(map->isShow());
+    EXPECT_TRUE(assets.hasTexture("sea"));
+}
+
+} // namespace

@@ -1,0 +1,119 @@
+#include "touch/ScrollContainer.h"
+
+#include "app/Application.h"
+#include "display/Quad.h"
+#include "touch/HitArea.h"
+#include "touch/Touches.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Twenty rows of 30 in a window of 100.
+struct ScrollContainerTest : testing::Test, Owner {
+    Application application{{.title = "test", .width = 200, .height = 200, .isHeld = true}};
+    Renderer renderer{[] { return make<Container>(); }, {0, 0, 200, 200}};
+    Ref<ScrollContainer> list;
+    std::string heard; // by the first row
+
+    void SetUp() override
+    {
+        renderer.start();
+        application.play(0.1);
+        list = static_cast<Container&>(*renderer.root()).addChild(make<ScrollContainer>(100, 100));
+        for (int row = 0; row < 20; ++row)
+            list->content().addChild(make<Quad>(100, 30))->setY(30 * row);
+        listen(*list->content().childAt(0), TouchEvent::TOUCH, &ScrollContainerTest::onRow);
+    }
+    void TearDown() override { endOwnership(); }
+    void onRow(const TouchEvent& event)
+    {
+        const Touch* const touch = event.on(*list->content().childAt(0));
+        heard += touch ? "hbme"[static_cast<int>(touch->phase)] : '-';
+    }
+    void touch(void (Touches::*what)(int, Point), double y)
+    {
+        (Touches::current().*what)(1, {50, y});
+        application.play(0.02);
+    }
+};
+
+TEST_F(ScrollContainerTest, a_tap_reaches_the_row)
+{
+    touch(&Touches::begin, 20);
+    touch(&Touches::move, 16);
+    touch(&Touches::end, 16);
+    EXPECT_EQ(heard, "bme");
+    EXPECT_EQ(list->scroll(), 0);
+}
+
+TEST_F(ScrollContainerTest, a_finger_that_scrolls_is_taken_from_the_row)
+{
+    touch(&Touches::begin, 25);
+    touch(&Touches::move, 15);
+    touch(&Touches::move, 5);
+    EXPECT_EQ(heard, "bm-");
+    EXPECT_EQ(list->scroll(), 10);
+    touch(&Touches::end, 5);
+    EXPECT_EQ(heard, "bm-");
+}
+
+TEST_F(ScrollContainerTest, a_throw_glides_on_and_stops_dead_at_the_end)
+{
+    touch(&Touches::begin, 90);
+    touch(&Touches::move, 80);
+    touch(&Touches::move, 20);
+    touch(&Touches::end, 20);
+    const double released = list->scroll();
+    application.play(1);
+    EXPECT_EQ(list->largestScroll(), 500);
+    EXPECT_GT(list->scroll(), released + 100);
+    list->setScroll(9000);
+    EXPECT_EQ(list->scroll(), 500);
+    list->setScroll(-20);
+    EXPECT_EQ(list->scroll(), 0);
+}
+
+TEST_F(ScrollContainerTest, content_that_fits_does_not_move)
+{
+    list->content().removeChildren();
+    list->content().addChild(make<Quad>(100, 30));
+    touch(&Touches::begin, 20);
+    touch(&Touches::move, 90);
+    EXPECT_EQ(list->scroll(), 0);
+}
+
+TEST(HitAreaTest, takes_touches_only_where_the_picture_is_opaque)
+{
+    Pixels shape{2, 1, {0, 0, 0, 255, 0, 0, 0, 20}};
+    const auto parent = make<Container>();
+    const auto area = parent->addChild(make<HitArea>(shape));
+    area->setScale(10);
+    area->setAlpha(0);
+    EXPECT_EQ(parent->hitTest({9, 9}), area.get());
+    EXPECT_EQ(parent->hitTest({11, 9}), nullptr);
+    EXPECT_EQ(parent->hitTest({-1, 9}), nullptr);
+    EXPECT_EQ(parent->hitTest({9, 10}), nullptr);
+}
+
+TEST(ContainerTest, an_adopted_object_stays_where_it_is_on_the_screen)
+{
+    const auto root = make<Container>(), from = root->addChild(make<Container>()),
+               to = root->addChild(make<Container>());
+    from->setPosition(10, 20);
+    from->setRotation(0.5);
+    to->setScale(3);
+    to->setX(-7);
+    const auto card = from->addChild(make<Quad>(40, 20));
+    card->setPivot(20, 10);
+    card->setPosition(5, 6);
+    const Rect before = card->bounds(*root);
+    to->adopt(*card);
+    const Rect after = card->bounds(*root);
+    EXPECT_EQ(card->parent(), to.get());
+    EXPECT_NEAR(before.x, after.x, 1e-9);
+    EXPECT_NEAR(before.y, after.y, 1e-9);
+    EXPECT_NEAR(before.width, after.width, 1e-9);
+}
+
+} // namespace
