@@ -11,15 +11,10 @@
 
 #include <gtest/gtest.h>
 
-/// A stage of 400 × 300 with layers, pop-ups and a finger, on a held clock.
-struct StageTest : testing::Test, Owner {
-    TestFolder folder;
-    Application application{{.title = "test",
-                             .width = 400,
-                             .height = 300,
-                             .isHeld = true,
-                             .packagedFolder = folder.path(),
-                             .privateFolder = folder.path()}};
+/// One run of a program with a stage of 400 × 300, layers, pop-ups and a finger, on a held clock. What it leaves in the
+/// folder, the next run finds.
+struct StageRun : Owner {
+    Application application;
     Ref<Container> root = make<Container>();
     Renderer renderer{[this] { return root; }, {0, 0, 400, 300}};
     EventSender bus;
@@ -27,7 +22,13 @@ struct StageTest : testing::Test, Owner {
     LayersManager layers{root};
     PopUpManager popUps{layers, bus};
 
-    StageTest()
+    explicit StageRun(const TestFolder& folder)
+        : application({.title = "test",
+                       .width = 400,
+                       .height = 300,
+                       .isHeld = true,
+                       .packagedFolder = folder.path(),
+                       .privateFolder = folder.path()})
     {
         AssetsManager::BASE_PATH = "";
         AlignUtil::STAGE_WIDTH = 400;
@@ -35,7 +36,7 @@ struct StageTest : testing::Test, Owner {
         renderer.start();
         play(0.1);
     }
-    ~StageTest() override { endOwnership(); }
+    ~StageRun() override { endOwnership(); }
 
     void play(double seconds) { application.play(seconds); }
 
@@ -50,4 +51,8 @@ private:
         (Touches::current().*what)(finger, place);
         play(0.017);
     }
+};
+
+struct StageTest : testing::Test, TestFolder, StageRun {
+    StageTest() : StageRun(static_cast<TestFolder&>(*this)) {}
 };

@@ -7,7 +7,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
-GameSample::GameSample()
+GameSample::GameSample(std::vector<std::string> more) : _files(std::move(more))
 {
     AlignUtil::STAGE_WIDTH = WIDTH;
     AlignUtil::STAGE_HEIGHT = HEIGHT;
@@ -29,12 +29,11 @@ GameSample::GameSample()
 void GameSample::begin()
 {
     addChild(stageRoot);
-    const std::string folder = "/assets/graphics/mobile/";
     std::vector<std::string> paths;
-    for (const char* atlas : {"common-0", "common-1", "game", "startup"})
+    for (const char* atlas : {"common-0", "common-1"})
         for (const char* ending : {".png", ".xml"})
-            paths.push_back(folder + atlas + ending);
-    paths.push_back(folder + "backgrounds/back1.jpg");
-    paths.push_back(folder + "animations/LoadingAnim.zip");
+            _files.push_back(std::string(atlas) + ending);
+    for (const std::string& file : _files)
+        paths.push_back("/assets/graphics/mobile/" + file);
     assets.loadAssets(paths, [this] { showContent(); });
 }

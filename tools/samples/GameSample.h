@@ -10,7 +10,8 @@
 /// as soon as the pictures are loaded.
 class GameSample : public Sample {
 public:
-    GameSample();
+    /// Loads the pictures that all panels share, and these: "game.png", "backgrounds/back1.jpg".
+    explicit GameSample(std::vector<std::string> more = {});
 
 protected:
     virtual void showContent() = 0;
@@ -25,5 +26,7 @@ protected:
     Ref<Texture> picture(const std::string& key) const { return assets.getTexture(key); }
 
 private:
+    std::vector<std::string> _files;
+
     void begin();
 };

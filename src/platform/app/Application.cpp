@@ -20,6 +20,9 @@
 #include <SDL.h>
 #include <chrono>
 #include <thread>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 namespace {
 
@@ -39,6 +42,14 @@ int leaveAtOnce(void* application, SDL_Event* event)
 /// With this key held, the mouse is two fingers, mirrored about the centre of the window.
 constexpr int SECOND_FINGER_KEY = KMOD_CTRL;
 constexpr int SECOND_FINGER = 1'000'000;
+
+/// Pictures are read on several threads, each of which would keep the memory of its largest one.
+void giveLargeMemoryBack()
+{
+#ifdef __GLIBC__
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+#endif
+}
 
 /// The device's keyboard comes up while a text input has the focus.
 struct DeviceKeyboard : Keyboard {
@@ -97,6 +108,7 @@ struct Application::Services {
 
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
 {
+    giveLargeMemoryBack();
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse is a finger
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // and a finger is no mouse
     SDL_AddEventWatch(leaveAtOnce, this);

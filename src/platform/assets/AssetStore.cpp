@@ -196,8 +196,8 @@ void AssetStore::take(const File& file, Content& content)
 
 void AssetStore::takePicture(const File& file, Pixels&& pixels)
 {
-    if (const auto xml = _descriptions.find(file.name); xml != _descriptions.end())
-        makeAtlas(file, pixels, xml->second);
+    if (const auto xml = _descriptions.extract(file.name))
+        makeAtlas(file, pixels, xml.mapped());
     else if (_expected.contains(file.name))
         _pages[file.name] = {file, std::move(pixels)};
     else
@@ -206,8 +206,8 @@ void AssetStore::takePicture(const File& file, Pixels&& pixels)
 
 void AssetStore::takeDescription(const File& file, const std::string& xml)
 {
-    if (const auto page = _pages.find(file.name); page != _pages.end())
-        makeAtlas(page->second.first, page->second.second, xml);
+    if (const auto page = _pages.extract(file.name))
+        makeAtlas(page.mapped().first, page.mapped().second, xml);
     else
         _descriptions[file.name] = xml;
 }
@@ -220,8 +220,6 @@ void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const std:
         _atlases[picture.name] = atlas;
     else
         fail(picture, error);
-    drop(_pages, std::string(picture.name));
-    drop(_descriptions, std::string(picture.name));
 }
 
 void AssetStore::fail(const File& file, const std::string& reason)

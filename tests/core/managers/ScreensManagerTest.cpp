@@ -74,7 +74,7 @@ TEST_F(ScreensManagerTest, missing_pictures_are_told_and_loaded_again_on_request
     play(2);
     ASSERT_TRUE(again);
     EXPECT_FALSE(map->isShow());
-    std::ofstream(folder.path() + "/sea.png", std::ios::binary)
+    std::ofstream(path() + "/sea.png", std::ios::binary)
         << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
     again();
     play(2);

@@ -6,6 +6,7 @@ namespace {
 
 /// The bay under one finger, two fingers (hold Ctrl) and the wheel.
 struct Sheet : GameSample {
+    Sheet() : GameSample({"backgrounds/back1.jpg"}) {}
     void showContent() override
     {
         _sheet =
