@@ -1,6 +1,7 @@
 #pragma once
 
 #include "display/Container.h"
+#include "display/Filter.h"
 #include "display/Image.h"
 #include "text/TextField.h"
 #include "tween/Tween.h"
