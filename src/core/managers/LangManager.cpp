@@ -1,7 +1,10 @@
 #include "managers/LangManager.h"
 
 #include "base/Missing.h"
+#include "codec/Json.h"
+#include "managers/AssetsManager.h"
 #include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
 #include "utils/StringUtil.h"
 
 LangManager::LangManager(std::string locale) : _locale(std::move(locale)) {}
@@ -9,10 +12,14 @@ LangManager::LangManager(std::string locale) : _locale(std::move(locale)) {}
 std::string LangManager::find(std::string_view key, const std::vector<std::string>& arguments) const
 {
     const auto texts = _langBundles.find(_locale);
-    const bool isThere = texts != _langBundles.end() && texts->second.contains(key);
-    if (!isThere && texts != _langBundles.end())
+    if (texts == _langBundles.end())
+        return std::string(key);
+    const auto found = texts->second.find(key);
+    if (found == texts->second.end() || found->second.empty()) {
         Missing::report("text", _locale + " " + std::string(key));
-    std::string text = isThere ? fill(texts->second.find(key)->second, arguments) : "";
+        return std::string(key);
+    }
+    std::string text = fill(found->second, arguments);
     text = StringUtil::replace(StringUtil::replace(text, "|c", _clickSmall), "|C", _clickCapital);
     return text.empty() ? std::string(key) : text;
 }
@@ -44,6 +51,27 @@ void LangManager::loadLangObject(const Value& bundle, std::string locale)
     for (const auto& [key, text] : bundle.members())
         texts.emplace(key, text.text());
     _langBundles[locale] = std::move(texts);
+}
+
+void LangManager::loadLangJSON(const Value& data, std::string locale, std::function<void()> onComplete)
+{
+    if (locale.empty())
+        locale = _locale;
+    if (!data || locale.empty())
+        return;
+    const auto take = [this, locale, onComplete](const std::string& file) {
+        const auto texts = Json::read(file);
+        if (!texts || !texts->isRecord())
+            return LogUtil::log("These are no texts: " + locale);
+        loadLangObject(*texts, locale);
+        _locale = locale;
+        if (onComplete)
+            onComplete();
+    };
+    if (data.isText())
+        AssetsManager::current().loadData(*this, data.text(), take);
+    else
+        take(data.text());
 }
 
 void LangManager::setLocale(const std::string& locale)

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
 #include "codec/Value.h"
 
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -10,7 +12,7 @@
 
 /// All texts of the game, by key, in the language that the player chose. Texts may hold "%n" for a new line, "%0", "%1"
 /// … for what is filled in, and "|c" or "|C" for the word for a tap.
-class LangManager : public Current<LangManager> {
+class LangManager : public Owner, public Current<LangManager> {
 public:
     explicit LangManager(std::string locale = "");
 
@@ -31,6 +33,9 @@ public:
     void loadLangObjects(const Value& locales);
     /// The texts of one locale, of the present one when none is named, in the place of its old ones.
     void loadLangObject(const Value& bundle, std::string locale = "");
+    /// The same from a JSON file: its address as text, or the file itself as bytes. Its language becomes the present
+    /// one.
+    void loadLangJSON(const Value& data, std::string locale = "", std::function<void()> onComplete = {});
 
     const std::string& locale() const { return _locale; }
     void setLocale(const std::string& locale);

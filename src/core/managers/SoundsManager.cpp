@@ -7,7 +7,21 @@
 
 #include <algorithm>
 
-SoundsManager::SoundsManager() = default;
+namespace {
+
+/// Packaged files have no revisions.
+std::string packagedFile(const std::string& address)
+{
+    return address.substr(0, address.find('?'));
+}
+
+} // namespace
+
+SoundsManager::~SoundsManager()
+{
+    if (Mixer::exists())
+        stopAllSounds();
+}
 
 bool SoundsManager::loadSound(const std::string& id, const std::string& path, double volume, bool synch,
                               std::function<void()> callBack)
@@ -16,7 +30,7 @@ bool SoundsManager::loadSound(const std::string& id, const std::string& path, do
         return false;
     const std::string address = AssetsManager::completePath(path, AssetsManager::REMOTE_BASE_PATH, SOUNDS_REV);
     const bool isRemote = address.starts_with("http");
-    const Ref<SoundStream> stream = SoundStream::load(isRemote ? address : address.substr(0, address.find('?')));
+    const Ref<SoundStream> stream = SoundStream::load(isRemote ? address : packagedFile(address));
     stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [callBack](const auto&) {
         if (callBack)
             callBack();
@@ -39,23 +53,26 @@ bool SoundsManager::loadSound(const std::string& id, Ref<Sound> sound, double vo
 
 void SoundsManager::loadSoundsPackage(const std::string& path, std::function<void()> onComplete, const Value& catalog)
 {
-    SoundLibrary::load(path, *this, [this, onComplete, catalog](const Ref<SoundLibrary>& library) {
-        if (!library)
-            return LogUtil::log("Sound loading failed!");
-        if (catalog.isRecord()) {
-            for (const auto& [id, entry] : catalog.members())
-                if (!library->sound(id))
-                    LogUtil::log("The sound library has no", id);
-                else
-                    loadSound(std::string(id), library->sound(id), entry.has("volume") ? entry["volume"].number() : 1,
-                              static_cast<bool>(entry["synch"]));
-        } else {
-            for (const std::string& id : library->names())
-                loadSound(id, library->sound(id));
-        }
-        if (onComplete)
-            onComplete();
-    });
+    const std::string address = AssetsManager::completePath(path, AssetsManager::BASE_PATH, SOUNDS_REV);
+    SoundLibrary::load(packagedFile(address) + ".zip", *this,
+                       [this, onComplete, catalog](const Ref<SoundLibrary>& library) {
+                           if (!library)
+                               return LogUtil::log("Sound loading failed!");
+                           if (catalog.isRecord()) {
+                               for (const auto& [id, entry] : catalog.members())
+                                   if (!library->sound(id))
+                                       LogUtil::log("The sound library has no " + std::string(id));
+                                   else
+                                       loadSound(std::string(id), library->sound(id),
+                                                 entry.has("volume") ? entry["volume"].number() : 1,
+                                                 static_cast<bool>(entry["synch"]));
+                           } else {
+                               for (const std::string& id : library->names())
+                                   loadSound(id, library->sound(id));
+                           }
+                           if (onComplete)
+                               onComplete();
+                       });
 }
 
 bool SoundsManager::unloadSound(const std::string& id)
@@ -116,13 +133,15 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
     if (volume > 0)
         sound.volume = volume;
     const Ref<SoundChannel> channel = sound.sound->play(sound.volume, start, end == -1 ? sound.loops : 1);
-    if (!channel)
+    if (!channel) {
+        LogUtil::log("Sound Error: " + id);
         return nullptr;
+    }
     sound.channel = channel;
     channel->addListener<SoundChannel::Event>(
         SoundChannel::COMPLETE, *this, [this, id, own = channel.get()](const auto&) {
             if (const auto ended = _sounds.find(id); ended != _sounds.end() && ended->second.channel == own)
-                stop(ended->second);
+                endPass(id, ended->second);
         });
     if (end != -1)
         startTick();
@@ -146,12 +165,23 @@ void SoundsManager::tick()
             else
                 sound.channel->setVolume(std::max(0.0, sound.channel->volume() - sound.fading));
         }
-        if (sound.channel && sound.end != -1 && sound.channel->position() > sound.end) {
-            stop(sound);
-            if (sound.loops > 0)
-                playSoundRange(id, sound.volume, sound.start, sound.end, sound.loops);
-        }
+        if (sound.channel && sound.end != -1 && sound.channel->position() > sound.end)
+            endPass(id, sound);
     }
+}
+
+/// A range begins again as often as it was asked for, and goes on fading.
+void SoundsManager::endPass(const std::string& id, GameSound& sound)
+{
+    const double volume = sound.channel->volume(), fading = sound.fading;
+    stop(sound);
+    if (sound.end == -1 || sound.loops <= 0)
+        return;
+    const Ref<SoundChannel> next = playSoundRange(id, 0, sound.start, sound.end, sound.loops);
+    if (!next || fading <= 0)
+        return;
+    next->setVolume(volume);
+    sound.fading = fading;
 }
 
 void SoundsManager::stop(GameSound& sound)
@@ -199,6 +229,8 @@ void SoundsManager::fadeSound(const std::string& id, double targetVolume, double
         sound.fading = (sound.channel->volume() - targetVolume) * TIMER_STEP / duration;
         if (targetVolume > 0)
             sound.volume = targetVolume;
+        if (sound.muted)
+            stop(sound); // silent already; it must not come back when it is heard again
     }
     startTick();
 }
@@ -235,7 +267,7 @@ void SoundsManager::setVolume(double volume, const std::string& id)
     for (const std::string& each : soundsOf(id)) {
         GameSound& sound = _sounds[each];
         sound.volume = volume;
-        if (sound.channel)
+        if (sound.channel && !sound.muted)
             sound.channel->setVolume(volume);
     }
 }

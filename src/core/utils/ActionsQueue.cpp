@@ -3,6 +3,7 @@
 #include "time/Timer.h"
 
 #include <algorithm>
+#include <cmath>
 
 void ActionsQueue::pushAction(Action action, bool automaticNext)
 {
@@ -16,16 +17,22 @@ void ActionsQueue::unshiftAction(Action action, bool automaticNext)
         _entries.push_front({std::move(action), automaticNext});
 }
 
-void ActionsQueue::popAction()
+ActionsQueue::Action ActionsQueue::popAction()
 {
-    if (!_entries.empty())
-        _entries.pop_back();
+    if (_entries.empty())
+        return {};
+    Action last = std::move(_entries.back().action);
+    _entries.pop_back();
+    return last;
 }
 
-void ActionsQueue::shiftAction()
+ActionsQueue::Action ActionsQueue::shiftAction()
 {
-    if (!_entries.empty())
-        _entries.pop_front();
+    if (_entries.empty())
+        return {};
+    Action first = std::move(_entries.front().action);
+    _entries.pop_front();
+    return first;
 }
 
 void ActionsQueue::reverseActions()
@@ -45,8 +52,7 @@ void ActionsQueue::executeAction(size_t index)
     if (life.isOver())
         return;
     if (_entries.empty()) {
-        if (const Action stop = std::exchange(_stopListening, {}))
-            stop();
+        _listening.reset();
         if (const Action complete = _onExecutionComplete)
             complete();
     }
@@ -54,25 +60,37 @@ void ActionsQueue::executeAction(size_t index)
         executeNext();
 }
 
-void ActionsQueue::instantExecution()
+void ActionsQueue::takeHandler(Action onExecutionComplete)
 {
+    if (onExecutionComplete)
+        _onExecutionComplete = std::move(onExecutionComplete);
+}
+
+void ActionsQueue::instantExecution(Action onExecutionComplete)
+{
+    if (_isDestroyed)
+        return;
+    takeHandler(std::move(onExecutionComplete));
     const Lifetime life = lifetime();
     while (!life.isOver() && !_entries.empty())
         executeFirst();
 }
 
-void ActionsQueue::delayedExecution(double delay)
+void ActionsQueue::delayedExecution(double delay, Action onExecutionComplete)
 {
-    if (_entries.empty() || _isDestroyed)
+    if (_isDestroyed)
         return;
-    const auto pause = std::chrono::milliseconds(static_cast<int64_t>(delay * 1000));
-    repeat(pause, &ActionsQueue::executeFirst).setLimit(static_cast<int>(_entries.size()));
+    takeHandler(std::move(onExecutionComplete));
+    if (!_entries.empty())
+        repeat(std::chrono::milliseconds(std::llround(delay * 1000)), &ActionsQueue::executeFirst)
+            .setLimit(static_cast<int>(_entries.size()));
 }
 
 void ActionsQueue::destroy()
 {
     _isDestroyed = true;
     endOwnership();
+    _listening.reset();
     _entries.clear();
     _onExecutionComplete = {};
 }

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <functional>
+#include <memory>
 
 /// Calls that wait for their turn: each runs when its holder says so, such as when the step before it has ended, by a
 /// timer or by an event.
@@ -11,14 +12,15 @@ class ActionsQueue : public Owner {
 public:
     using Action = std::function<void()>;
 
-    /// The handler is called each time that the queue has run empty.
+    /// The handler is called each time that the queue has run empty. Every way to run the queue can bring another one.
     explicit ActionsQueue(Action onExecutionComplete = {}) : _onExecutionComplete(std::move(onExecutionComplete)) {}
 
     /// With `automaticNext` the next action follows at once.
     void pushAction(Action action, bool automaticNext = false);
     void unshiftAction(Action action, bool automaticNext = false);
-    void popAction();
-    void shiftAction();
+    /// Takes out the last or the first one without running it; none when there is none.
+    Action popAction();
+    Action shiftAction();
     void reverseActions();
     void clearActions() { _entries.clear(); }
 
@@ -29,15 +31,18 @@ public:
     void executeLast() { executeAction(_entries.empty() ? 0 : _entries.size() - 1); }
 
     /// All at once, those included that the actions add.
-    void instantExecution();
+    void instantExecution(Action onExecutionComplete = {});
     /// One after each pause, in seconds: as many as there are now.
-    void delayedExecution(double delay);
-    /// The first one now, each further one at the next such event.
+    void delayedExecution(double delay, Action onExecutionComplete = {});
+    /// The first one now, each further one at the next such event, until the queue has run empty.
     template <class E>
-    void eventExecution(EventSender& dispatcher, EventType<E> type)
+    void eventExecution(EventSender& dispatcher, EventType<E> type, Action onExecutionComplete = {})
     {
-        listen(dispatcher, type, &ActionsQueue::executeFirst);
-        _stopListening = [this, &dispatcher, type] { unlisten(dispatcher, type, &ActionsQueue::executeFirst); };
+        if (_isDestroyed)
+            return;
+        takeHandler(std::move(onExecutionComplete));
+        _listening = std::make_unique<Owner>();
+        dispatcher.addListener<E>(type, *_listening, [this](const E&) { executeFirst(); });
         executeFirst();
     }
 
@@ -53,6 +58,8 @@ private:
     };
     std::deque<Entry> _entries;
     Action _onExecutionComplete;
-    Action _stopListening;
+    std::unique_ptr<Owner> _listening; // to the events that drive the queue; they may end before it
     bool _isDestroyed = false;
+
+    void takeHandler(Action onExecutionComplete);
 };

@@ -7,6 +7,12 @@
 
 namespace {
 
+#ifdef NDEBUG
+constexpr const char* RUNTIME = "native";
+#else
+constexpr const char* RUNTIME = "native Debug"; // a developer's: reports from players come without it
+#endif
+
 std::string lower(std::string text)
 {
     std::ranges::transform(text, text.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
@@ -21,15 +27,20 @@ bool holdsAny(const std::string& text, const char* const (&words)[N])
 
 int longerSide()
 {
-    const DeviceRecord device = DeviceInfo::current().read();
+    const DeviceRecord device = DeviceUtil::getMobileDeviceInfo();
     return std::max(device.width, device.height);
 }
 
 } // namespace
 
+DeviceRecord DeviceUtil::getMobileDeviceInfo()
+{
+    return DeviceInfo::exists() ? DeviceInfo::current().read() : DeviceRecord();
+}
+
 std::string DeviceUtil::getPlatform()
 {
-    const std::string system = DeviceInfo::current().read().systemText;
+    const std::string system = getMobileDeviceInfo().systemText;
     if (holdsAny(lower(system), {"iphone", "ipad", "ios"}))
         return IOS_SYSTEM;
     return system.find("Linux") != system.npos ? ANDROID_SYSTEM : IOS_SYSTEM;
@@ -37,14 +48,14 @@ std::string DeviceUtil::getPlatform()
 
 std::string DeviceUtil::getMobileDeviceType(double fullScreenWidth, double fullScreenHeight)
 {
-    const double inches = std::hypot(fullScreenWidth, fullScreenHeight) / DeviceInfo::current().read().dotsPerInch;
+    const double inches = std::hypot(fullScreenWidth, fullScreenHeight) / getMobileDeviceInfo().dotsPerInch;
     return inches < PHONE_DIAGONAL_THRESHOLD_INCHES ? PHONE : TABLET;
 }
 
 DeviceUtil::PlatformInfo DeviceUtil::getPlatformInfo()
 {
-    const DeviceRecord device = DeviceInfo::current().read();
-    PlatformInfo info{.platform = getPlatform(), .runtime = "native"};
+    const DeviceRecord device = getMobileDeviceInfo();
+    PlatformInfo info{.platform = getPlatform(), .runtime = RUNTIME};
     if (info.platform == ANDROID_SYSTEM) {
         info.os = ANDROID_SYSTEM;
         info.manufacturer = device.manufacturer;
@@ -78,14 +89,14 @@ std::string DeviceUtil::getIPhoneModel()
 bool DeviceUtil::isNotches()
 {
     constexpr double NOTCHED = 896.0 / 414;
-    const DeviceRecord device = DeviceInfo::current().read();
+    const DeviceRecord device = getMobileDeviceInfo();
     const double ratio = double(longerSide()) / std::min(device.width, device.height);
     return std::abs(ratio - NOTCHED) / NOTCHED < 0.005;
 }
 
 bool DeviceUtil::isModelWithNotch()
 {
-    return holdsAny(lower(DeviceInfo::current().read().model),
+    return holdsAny(lower(getMobileDeviceInfo().model),
                     {"iphone10,3", "iphone11,2", "iphone11,6", "iphone11,8", "iphone12,1", "iphone12,3", "iphone12,5",
                      "iphone13", "iphone14", "iphone x", "iphone 11,2", "iphone 11,6", "iphone 11,8", "iphone 12,1",
                      "iphone 12,3", "iphone 12,5", "iphone 13", "iphone 14"});

@@ -19,7 +19,8 @@ struct DeviceUtil {
     /// "iOS" or "Android".
     static std::string getPlatform();
     static std::string getMobileDeviceType(double fullScreenWidth, double fullScreenHeight);
-    static DeviceRecord getMobileDeviceInfo() { return DeviceInfo::current().read(); }
+    /// Empty when the device tells nothing of itself.
+    static DeviceRecord getMobileDeviceInfo();
 
     struct PlatformInfo {
         std::string platform, model, brand, manufacturer, os, browser, runtime;

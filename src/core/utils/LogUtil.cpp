@@ -6,16 +6,15 @@
 
 #include <algorithm>
 #include <iostream>
+#include <span>
 
 namespace {
 
-std::string textOf(const Value& value)
+std::string join(std::span<const Value> values)
 {
-    if (!value.isList())
-        return value.text();
     std::string text;
-    for (const Value& item : value.items())
-        text += (text.empty() ? "" : ",") + textOf(item);
+    for (const Value& value : values)
+        text += (&value == values.data() ? "" : ",") + (value.isList() ? join(value.items()) : value.text());
     return text;
 }
 
@@ -23,13 +22,8 @@ std::string textOf(const Value& value)
 
 void LogUtil::write(std::initializer_list<Value> values)
 {
-    if (!DEBUG_CONSOLE_LOGGING)
-        return;
-    std::string line;
-    for (const Value& value : values)
-        line += textOf(value) + ",";
-    line.pop_back();
-    std::clog << line << '\n';
+    if (DEBUG_CONSOLE_LOGGING)
+        std::clog << join({values.begin(), values.size()}) << '\n';
 }
 
 void LogUtil::logRemotely(const Value& logObj)
@@ -53,7 +47,7 @@ std::string LogUtil::dump(const Value& value, int indent)
 {
     constexpr size_t UNIT = 4;
     if (!value.isRecord())
-        return (value.isNone() ? "null" : textOf(value)) + "\n";
+        return (value.isNone() ? "null" : join({&value, 1})) + "\n";
     std::string text = "object {\n";
     for (const auto& [key, member] : value.members())
         if (key != "dump")

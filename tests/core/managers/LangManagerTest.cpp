@@ -2,6 +2,9 @@
 
 #include "app/Application.h"
 #include "base/Missing.h"
+#include "core/TestFolder.h"
+#include "files/Folder.h"
+#include "managers/AssetsManager.h"
 #include "utils/LayoutManager.h"
 
 #include <gtest/gtest.h>
@@ -33,6 +36,25 @@ TEST(LangManager, fills_texts_and_shows_the_key_of_a_missing_one)
     EXPECT_TRUE(Missing::all().contains("text en panel_locales_title"));
     texts.setLocale("cn");
     EXPECT_TRUE(LayoutManager::USE_CHINESE);
+}
+
+TEST(LangManager, reads_texts_from_a_file)
+{
+    const TestFolder folder;
+    Application application{{.isHeld = true, .packagedFolder = folder.path()}};
+    AssetsManager assets;
+    LangManager texts("en");
+    ASSERT_TRUE(Folder(folder.path()).write("sv.json", R"({"button_yes": "Ja"})"));
+    ASSERT_TRUE(Folder(folder.path()).write("broken.json", "{"));
+    int loaded = 0;
+    texts.loadLangJSON("broken.json", "nb", [&loaded] { ++loaded; });
+    texts.loadLangJSON("sv.json", "sv", [&loaded] { ++loaded; });
+    EXPECT_EQ(texts.locale(), "en");
+    application.play(0.1);
+    EXPECT_EQ(loaded, 1);
+    EXPECT_EQ(texts.getLang("button_yes"), "Ja");
+    texts.loadLangJSON(Value::bytes(R"({"button_yes": "Sí"})"), "es");
+    EXPECT_EQ(texts.getLang("button_yes"), "Sí");
 }
 
 } // namespace

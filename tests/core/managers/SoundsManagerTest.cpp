@@ -1,6 +1,10 @@
 #include "managers/SoundsManager.h"
 
 #include "app/Application.h"
+#include "codec/Zip.h"
+#include "core/TestFolder.h"
+#include "files/Folder.h"
+#include "platform/sound/Tones.h"
 #include "sound/SoundClip.h"
 
 #include <gtest/gtest.h>
@@ -8,7 +12,8 @@
 namespace {
 
 struct SoundsManagerTest : testing::Test {
-    Application application{{.isHeld = true}};
+    TestFolder folder;
+    Application application{{.isHeld = true, .packagedFolder = folder.path()}};
     SoundsManager sounds;
 
     void SetUp() override
@@ -79,6 +84,106 @@ TEST_F(SoundsManagerTest, music_that_is_wanted_again_is_not_stopped)
     application.play(4);
     EXPECT_TRUE(sounds.isPlaying("song"));
     EXPECT_FALSE(sounds.isPlaying("other"));
+}
+
+TEST_F(SoundsManagerTest, a_range_up_to_the_end_of_the_sound_is_repeated_too)
+{
+    sounds.playSoundRange("tap", 0, 1500, 2000, 3);
+    application.play(1.4);
+    EXPECT_TRUE(sounds.isPlaying("tap"));
+    application.play(0.3);
+    EXPECT_FALSE(sounds.isPlaying("tap"));
+}
+
+TEST_F(SoundsManagerTest, a_fading_range_does_not_grow_loud_again_when_it_repeats)
+{
+    sounds.playSoundRange("tap", 1, 0, 300, 0);
+    sounds.fadeSound("tap");
+    application.play(0.5);
+    EXPECT_NEAR(sounds.getVolume("tap"), 0.5, 0.05);
+    application.play(0.6);
+    EXPECT_FALSE(sounds.isPlaying("tap"));
+}
+
+TEST_F(SoundsManagerTest, what_faded_while_it_was_muted_does_not_come_back)
+{
+    sounds.playSound("song", 0.7, 0, 0);
+    sounds.muteSound(true, "song");
+    sounds.fadeAllSound();
+    application.play(1.1);
+    sounds.muteSound(false, "song");
+    EXPECT_FALSE(sounds.isPlaying("song"));
+}
+
+TEST_F(SoundsManagerTest, a_muted_sound_stays_silent_when_its_volume_is_set)
+{
+    sounds.playSound("song", 0.7, 0, 0);
+    sounds.muteSound(true, "song");
+    sounds.setVolume(0.4, "song");
+    EXPECT_EQ(sounds.getVolume("song"), 0);
+    sounds.muteSound(false, "song");
+    EXPECT_EQ(sounds.getVolume("song"), 0.4);
+}
+
+TEST_F(SoundsManagerTest, a_paused_sound_goes_on_where_it_was)
+{
+    sounds.playSound("song", 0.7);
+    application.play(0.5);
+    EXPECT_NEAR(sounds.pauseSound("song"), 500, 20);
+    EXPECT_EQ(sounds.pauseSound("song"), -1);
+    application.play(1);
+    EXPECT_NEAR(sounds.resumeSound("song")->position(), 500, 20);
+    EXPECT_EQ(sounds.getVolume("song"), 0.7);
+}
+
+TEST_F(SoundsManagerTest, nothing_plays_on_without_its_manager)
+{
+    Ref<SoundChannel> channel;
+    {
+        SoundsManager others;
+        others.loadSound("song", make<SoundClip>(SoundClip::Take(4 * 44'100, 0.2f)));
+        channel = others.playSound("song", 0, 0, 0);
+    }
+    EXPECT_FALSE(channel->isPlaying());
+}
+
+TEST_F(SoundsManagerTest, takes_from_a_library_what_the_catalogue_names)
+{
+    const std::string tone = tones::wav(tones::sine(441, 4410));
+    ASSERT_TRUE(Folder(folder.path())
+                    .write("assets/sounds/SoundsM.zip", Zip::write({{"openPanel.wav", tone}, {"coinFly.wav", tone}})));
+    SoundsManager::SOUNDS_REV = 7;
+    int loaded = 0;
+    const auto count = [&loaded] { ++loaded; };
+    sounds.loadSoundsPackage("/assets/sounds/Nothing", count);
+    sounds.loadSoundsPackage("/assets/sounds/SoundsM", count,
+                             Value::record({{"openPanel", Value::record({{"volume", 0.3}, {"synch", true}})},
+                                            {"unknown", Value::record()}}));
+    application.play(0.1);
+    EXPECT_EQ(loaded, 1);
+    EXPECT_FALSE(sounds.hasSound("coinFly"));
+    EXPECT_FALSE(sounds.hasSound("unknown"));
+    ASSERT_TRUE(sounds.hasSound("openPanel"));
+    EXPECT_EQ(sounds.playSound("openPanel")->volume(), 0.3);
+
+    sounds.loadSoundsPackage("/assets/sounds/SoundsM", count);
+    application.play(0.05);
+    EXPECT_TRUE(sounds.hasSound("coinFly")) << "without a catalogue, all";
+}
+
+TEST_F(SoundsManagerTest, music_is_played_while_it_loads)
+{
+    ASSERT_TRUE(
+        Folder(folder.path()).write("assets/sounds/music/mapMusic1.mp3", tones::mp3(tones::sine(441, 2 * 44'100))));
+    bool isLoaded = false;
+    EXPECT_TRUE(sounds.loadSound("mapMusic1", "/assets/sounds/music/mapMusic1.mp3", 0.5, true,
+                                 [&isLoaded] { isLoaded = true; }));
+    EXPECT_FALSE(sounds.loadSound("mapMusic1", "/assets/sounds/music/mapMusic1.mp3")) << "once";
+    EXPECT_TRUE(sounds.playSound("mapMusic1"));
+    EXPECT_FALSE(isLoaded);
+    application.play(0.5);
+    EXPECT_TRUE(isLoaded);
+    EXPECT_GT(sounds.getPosition("mapMusic1"), 300);
 }
 
 } // namespace

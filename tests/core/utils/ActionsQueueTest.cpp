@@ -77,4 +77,30 @@ TEST_F(ActionsQueueTest, may_be_destroyed_by_its_own_action)
     EXPECT_EQ(done, "");
 }
 
+TEST_F(ActionsQueueTest, may_be_put_in_another_order)
+{
+    for (const char* name : {"a", "b", "c", "d"})
+        push(name);
+    queue->popAction()();
+    EXPECT_EQ(done, "d") << "the handler hears only of what the queue runs";
+    queue->reverseActions();
+    queue->unshiftAction([this] { done += "0"; });
+    queue->executeAction(7);
+    queue->executeLast();
+    queue->instantExecution([this] { done += "?"; });
+    EXPECT_EQ(done, "da0cb?");
+    EXPECT_FALSE(queue->shiftAction());
+}
+
+TEST_F(ActionsQueueTest, outlives_the_view_that_drove_it)
+{
+    auto view = std::make_unique<EventSender>();
+    push("a");
+    push("b");
+    queue->eventExecution(*view, Ready::READY);
+    view.reset();
+    queue->executeNext();
+    EXPECT_EQ(done, "ab!");
+}
+
 } // namespace

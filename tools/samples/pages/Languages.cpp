@@ -1,71 +1,53 @@
 #include "GameSample.h"
-#include "ui/Group.h"
-#include "ui/RadioGroup.h"
+#include "display/Quad.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
 namespace {
 
-/// The same texts in two languages side by side; the buttons choose the second one.
-struct Languages : GameSample {
-    static constexpr const char* KEYS[] = {"Tap_key",
-                                           "button_tryAgain",
-                                           "button_look_for_items",
-                                           "button_addLives",
-                                           "alert_offline_title",
-                                           "alert_offline_body",
-                                           "alert_paused_title",
-                                           "alert_updateApp_soft_body"};
-    static constexpr const char* LOCALES[] = {"en", "es", "de", "fr", "nl", "it", "pt", "tr", "el", "sv", "nb"};
+constexpr double LEFT = 30, RIGHT = 495, COLUMN = 435;
 
+/// What the player reads, in English and in another language beside it; a tap on a language shows that one.
+struct Languages : GameSample {
     void showContent() override
     {
-        write("en", 40);
-        _second = addChild(make<Container>());
-        std::vector<Ref<Button>> buttons;
-        const Ref<Group> row = addChild(make<Group>(Group::HORIZONTAL_LAYOUT, 8));
-        for (const char* locale : LOCALES) {
-            const Ref<Button> button =
-                row->addChild(Button::createToggleButton(picture("panels/cancelButton"), picture("panels/okButton"), {},
-                                                         locale, LayoutManager::askStyle("Styles.goButton")));
-            button->setScale(0.24);
-            buttons.push_back(button);
+        for (const double x : {LEFT, RIGHT})
+            addChild(make<Quad>(COLUMN, 540, 0xFFFBF0))->setPosition(x, 20);
+        write("en", LEFT);
+        addChild(_other);
+        const char* locales[] = {"el", "es", "de", "fr", "nl", "it", "pt", "tr", "sv", "nb"};
+        for (int i = 0; i < 10; ++i) {
+            const Ref<TextField> name = label(locales[i], 75 + i * 90, 580);
+            DisplayUtil::addTouchAction(*name, {.onRelease = [this, locale = name->text()](Point) { show(locale); }});
         }
-        row->invalidate();
-        row->setPosition(40, 570);
-        _choice = std::make_unique<RadioGroup>(buttons, [this] { showSecond(); });
-        _choice->setSelectedIndex(8);
+        show("el");
     }
 
 private:
-    Ref<Container> _second;
-    std::unique_ptr<RadioGroup> _choice;
+    Ref<Container> _other = make<Container>();
 
-    void showSecond()
+    void show(const std::string& locale)
     {
-        _second->removeChildren();
-        texts.setLocale(LOCALES[_choice->selectedIndex()]);
-        for (const Ref<TextField>& field : write(texts.locale(), 500))
-            _second->addChild(field);
+        while (_other->childCount() > 0)
+            _other->childAt(0)->dispose();
+        write(locale, RIGHT);
     }
-    std::vector<Ref<TextField>> write(const std::string& locale, double x)
+    void write(const std::string& locale, double x)
     {
         texts.setLocale(locale);
-        std::vector<Ref<TextField>> fields;
-        TextStyle style = LayoutManager::askStyle("Styles.sentence");
-        style.width = 420;
-        style.height = 60;
-        style.size = 24;
-        for (const char* key : KEYS) {
-            const Ref<TextField> field = addChild(DisplayUtil::createTextFieldFromStyle(style));
-            field->setText(texts.getLang(key));
-            field->setPosition(x, 20.0 + 66 * static_cast<double>(fields.size()));
-            fields.push_back(field);
-        }
-        return fields;
+        line("Styles.title", texts.getLang("panel_levelComplete_level", 24), x, 30, 80);
+        line("Styles.sentence", texts.getLang("alert_awardCoin_body", 500), x, 125, 110);
+        line("Styles.sentence", texts.getLang("helper_bomb_descr"), x, 250, 110);
+        line("Styles.sentence", texts.getLang("alert_serverError_service"), x, 375, 170);
+    }
+    void line(const char* style, const std::string& text, double x, double y, double height)
+    {
+        const Ref<TextField> field = (x == LEFT ? *this : *_other).addChild(make<TextField>(1, 1, text));
+        LayoutManager::askStyle(style, Value::record({{"width", COLUMN - 40}, {"height", height}})).applyTo(*field);
+        field->setPosition(x + 20, y);
     }
 };
 
-const Sample::Page page("languages", "The game's texts in two languages", make<Languages>, 1.2);
+const Sample::Page page("languages", "The game's texts in two languages", make<Languages>);
 
 } // namespace

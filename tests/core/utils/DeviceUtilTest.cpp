@@ -1,0 +1,58 @@
+#include "utils/DeviceUtil.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Device final : DeviceInfo {
+    DeviceRecord record;
+    explicit Device(DeviceRecord record) : record(std::move(record)) {}
+    DeviceRecord read() const override { return record; }
+};
+
+TEST(DeviceUtil, tells_the_platform)
+{
+    const Device phone({.systemText = "iPhone OS 14.4 iPhone12,1"});
+    const DeviceUtil::PlatformInfo info = DeviceUtil::getPlatformInfo();
+    EXPECT_EQ(info.platform, "iOS");
+    EXPECT_EQ(info.os, "iOS 14.4");
+    EXPECT_EQ(info.model, "iPhone12,1");
+    EXPECT_EQ(info.manufacturer + info.brand, "AppleApple");
+
+    const Device other({.systemText = "Linux 4.14", .manufacturer = "Google", .model = "Pixel 7"});
+    EXPECT_EQ(DeviceUtil::getPlatformInfo().platform, "Android");
+    EXPECT_EQ(DeviceUtil::getPlatformInfo().os, "Android");
+    EXPECT_EQ(DeviceUtil::getPlatformInfo().model, "Pixel 7");
+}
+
+TEST(DeviceUtil, goes_without_a_device_that_tells)
+{
+    EXPECT_EQ(DeviceUtil::getPlatform(), "iOS");
+    EXPECT_EQ(DeviceUtil::getMobileDeviceInfo().model, "");
+    EXPECT_FALSE(DeviceUtil::isNotches());
+}
+
+TEST(DeviceUtil, tells_a_phone_from_a_tablet)
+{
+    const Device device({.dotsPerInch = 100});
+    EXPECT_STREQ(DeviceUtil::getMobileDeviceType(354, 472).c_str(), DeviceUtil::PHONE); // 5.9 inches
+    EXPECT_STREQ(DeviceUtil::getMobileDeviceType(360, 480).c_str(), DeviceUtil::TABLET);
+}
+
+TEST(DeviceUtil, knows_screens_with_a_notch)
+{
+    const struct {
+        const char* model;
+        int width, height;
+        const char* label;
+    } cases[] = {
+        {"", 1080, 2340, "iPhone X"}, {"", 2340, 1080, "iPhone X"},           {"", 1125, 2436, "iPhone X"},
+        {"", 1080, 1920, "iPad"},     {"iPhone13,2", 1080, 1920, "iPhone X"}, {"iPhone10,1", 750, 1334, "iPhone 8"},
+        {"", 2048, 1536, "iPad Air"}};
+    for (const auto& [model, width, height, label] : cases) {
+        const Device device({.model = model, .width = width, .height = height});
+        EXPECT_EQ(DeviceUtil::getIPhoneModel(), label) << model << width << "x" << height;
+    }
+}
+
+} // namespace
