@@ -30,9 +30,7 @@ void GameSample::begin()
 {
     addChild(stageRoot);
     std::vector<std::string> paths;
-    for (const char* atlas : {"common-0", "common-1"})
-        for (const char* ending : {".png", ".xml"})
-            _files.push_back(std::string(atlas) + ending);
+    _files.insert(_files.end(), {"common-0.png", "common-0.xml"});
     for (const std::string& file : _files)
         paths.push_back("/assets/graphics/mobile/" + file);
     assets.loadAssets(paths, [this] { showContent(); });

@@ -3,6 +3,7 @@
 //   samples --shots FOLDER [PAGE …]  a picture of each page, without a display
 //   samples --list                   the names of the pages
 #include "Gallery.h"
+#include "base/Missing.h"
 #include "codec/Picture.h"
 #include "display/Stage.h"
 #include "text/Fonts.h"
@@ -24,8 +25,9 @@ std::string contentFolder(const char* program)
     return (std::filesystem::absolute(program).parent_path().parent_path() / "content").string();
 }
 
-/// A whole program for each page, so that they share nothing; pictures have two pixels a unit, as on a phone.
-void shoot(const std::string& name, const Sample::Page& page, const std::string& content,
+/// A whole program for each page, so that they share nothing; pictures have two pixels a unit, as on a phone. False when
+/// the page asked for content that is not there.
+bool shoot(const std::string& name, const Sample::Page& page, const std::string& content,
            const std::filesystem::path& folder)
 {
     Application application(
@@ -37,15 +39,19 @@ void shoot(const std::string& name, const Sample::Page& page, const std::string&
     application.play(page.shotAt);
     std::ofstream(folder / (name + ".png"), std::ios::binary) << Picture::writePng(application.picture());
     std::cout << name << '\n';
+    for (const std::string& missing : Missing::all())
+        std::cerr << name << " misses " << missing << '\n';
+    return Missing::all().empty();
 }
 
 int shootAll(std::span<char*> names, const std::string& content, const std::filesystem::path& folder)
 {
     std::filesystem::create_directories(folder);
+    bool isWhole = true;
     for (const auto& [name, page] : Sample::all())
         if (names.empty() || std::ranges::find(names, name) != names.end())
-            shoot(name, page, content, folder);
-    return 0;
+            isWhole = shoot(name, page, content, folder) && isWhole;
+    return isWhole ? 0 : 1;
 }
 
 int open(const std::string& name, const std::string& content)

@@ -6,7 +6,7 @@ namespace {
 
 /// What a view can let its pictures do, each caught on its way.
 struct Effects : GameSample {
-    Effects() : GameSample({"animations/LoadingAnim.zip"}) {}
+    Effects() : GameSample({"animations/LoadingAnim.zip", "game.png", "game.xml"}) {}
     void showContent() override
     {
         const std::pair<const char*, std::function<void(DisplayObject&)>> effects[] = {

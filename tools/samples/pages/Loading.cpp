@@ -13,11 +13,8 @@ struct Loading : GameSample {
             addChild(make<LinearProgress>(picture("loadingBar"), picture("loadingMeter"), Point{16, 16}));
         bar->setPosition((WIDTH - bar->bar().width()) / 2, 60);
         _begin = Clock::current().now();
-        const std::vector<std::string> paths = {"/assets/graphics/mobile/tips.png",
-                                                "/assets/graphics/mobile/tips.xml",
-                                                "/assets/graphics/mobile/backgrounds/startBackground.jpg",
-                                                "/assets/graphics/apple_btn.png",
-                                                "/assets/graphics/fb_logo.png",
+        const std::vector<std::string> paths = {"/assets/graphics/mobile/game.png", "/assets/graphics/mobile/game.xml",
+                                                "/assets/graphics/apple_btn.png", "/assets/graphics/fb_logo.png",
                                                 "/assets/not there.png"};
         assets.loadAssets(
             paths, [this] { report("all is here"); },

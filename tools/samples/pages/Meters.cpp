@@ -8,6 +8,7 @@ namespace {
 
 /// Bars and dials at some values, and a number that counts.
 struct Meters : GameSample {
+    Meters() : GameSample({"game.png", "game.xml"}) {}
     void showContent() override
     {
         const double values[] = {0, 0.25, 0.6, 1};

@@ -20,6 +20,8 @@ struct FramePanel : Panel {
 
 /// Panels one above the other over their shared background; the back key closes them.
 struct Panels : GameSample {
+    Panels() : GameSample({"backgrounds/back1.jpg"}) {}
+
     void showContent() override
     {
         const Ref<Image> bay = make<Image>(picture("back1"));

@@ -10,7 +10,7 @@ namespace {
 struct Sounds : GameSample {
     void showContent() override
     {
-        sounds.loadSoundsPackage("assets/sounds/SoundsM.zip", [this] { showButtons(); });
+        sounds.loadSoundsPackage("assets/sounds/SoundsM", [this] { showButtons(); });
         sounds.loadSound("mapMusic", "assets/sounds/music/mapMusic1.mp3", 0.9);
         sounds.loadSound("gameMusic", "assets/sounds/music/gameMusic1.mp3", 0.6);
         sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {"mapMusic", "gameMusic"});
