@@ -1,0 +1,9 @@
+#pragma once
+
+#include "event/EventSender.h"
+
+/// How a sign-in with the device maker's account went.
+struct AppleSignInManagerEvent {
+    static constexpr EventType<AppleSignInManagerEvent> ON_APPLE_SIGN_IN_SUCCESS{"onAppleSignInSuccess"};
+    static constexpr EventType<AppleSignInManagerEvent> ON_APPLE_SIGN_IN_FAIL{"onAppleSignInFail"};
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "event/EventSender.h"
+
+#include <string>
+
+/// The map's character has something to say.
+struct DialogueEvent {
+    static constexpr EventType<DialogueEvent> CHARGE{"dialogueCharge"};
+    static constexpr EventType<DialogueEvent> STOP{"stopAnimation"};
+    static constexpr EventType<DialogueEvent> START_MOVING{"startMoving"};
+
+    int levelNo = 0;
+    bool isPoi = false;
+    bool isEgl = false;
+    bool isLiveOps = false;
+    bool isCompleted = false;
+    std::string dialogue = {}; // the key of a certain one
+};

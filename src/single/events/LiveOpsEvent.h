@@ -1,0 +1,12 @@
+#pragma once
+
+#include "event/EventSender.h"
+
+/// Live events and their energy.
+struct LiveOpsEvent {
+    static constexpr EventType<LiveOpsEvent> UPDATE_TIME{"liveOpsUpdateTime"};
+    static constexpr EventType<LiveOpsEvent> EVENT_FINISHED{"liveOpsEventFinished"};
+    static constexpr EventType<LiveOpsEvent> ENERGY_CHANGE{"liveOpsEnergyChange"};
+    static constexpr EventType<LiveOpsEvent> ENERGY_TICK{"liveOpsEnergyTick"};
+    static constexpr EventType<LiveOpsEvent> CHECK_NEW_EVENTS{"liveOpsCheckNewEvents"};
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "event/EventSender.h"
+#include "vos/InitObject.h"
+
+#include <functional>
+#include <string>
+
+/// An occasion for a tutorial, or its end.
+struct TutorialEvent {
+    static constexpr EventType<TutorialEvent> TRIGGER_TUTORIAL{"triggerTutorial"}; // trigger, triggerValue, callBack
+    static constexpr EventType<TutorialEvent> CLOSE_TUTORIAL{"closeTutorial"};
+
+    std::string trigger = {};
+    InitObject triggerValue = {};
+    std::string tutorialId = {};         // a close concerns only this one
+    std::function<void()> callBack = {}; // when the tutorial ends
+};

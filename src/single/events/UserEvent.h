@@ -1,0 +1,22 @@
+#pragma once
+
+#include "event/EventSender.h"
+
+struct UserVO;
+
+/// The player and the account.
+struct UserEvent {
+    static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // user
+    static constexpr EventType<UserEvent> USER_LOADED{"userLoaded"};
+    static constexpr EventType<UserEvent> USER_LOGIN{"userLogin"};
+    static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};
+    static constexpr EventType<UserEvent> USER_LOGOUT{"userLogout"};
+    static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
+    static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};
+    static constexpr EventType<UserEvent> FRIENDS_CHANGE{"friendsChange"};
+    static constexpr EventType<UserEvent> FRIENDS_LIVES_SENT{"friendsLivesSent"};
+    static constexpr EventType<UserEvent> ACTIVE_TIME_TICK{"activeTimeTick"};
+    static constexpr EventType<UserEvent> ACTIVE_TIME_AWARD{"activeTimeAward"};
+
+    const UserVO* user = nullptr;
+};
