@@ -2,13 +2,14 @@
 
 #include "codec/Value.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
 
 /// A small game server on this machine, for developers and tests. It speaks what the game speaks: form posts with JSON
 /// in the field `data`, the player named in a header. It trusts nobody: a bad request gets an error and changes
-/// nothing.
+/// nothing. Players, their progress and all reports stand in one SQLite file.
 class GameServer {
 public:
     struct Options {
@@ -16,6 +17,12 @@ public:
         int port = 0; // 0 takes a free one
         /// With a key, requests without the right signature are turned away.
         std::string signingKey = {};
+        /// The built content: the game data and pictures that the game downloads. None are offered without it.
+        std::string content = {};
+        /// Seconds since 1970; the machine's clock unless told otherwise.
+        std::function<int64_t()> now = {};
+        /// Asks the social network whether this login is the player's. The stand-in's logins are known.
+        std::function<bool(const std::string& user, const std::string& token)> isLogin = {};
     };
 
     explicit GameServer(const Options& options);
@@ -24,6 +31,10 @@ public:
     int port() const;
     /// What the game calls its API path.
     std::string address() const { return "http://127.0.0.1:" + std::to_string(port()) + "/api"; }
+    std::string statisticsAddress() const { return "http://127.0.0.1:" + std::to_string(port()) + "/statistics"; }
+
+    /// What the answers to a starting game say from now on besides, or instead: {"revisions": {"dataRev": 7}}.
+    void announce(const Value& changes);
 
     struct Call {
         std::string user;
@@ -32,6 +43,10 @@ public:
     };
     /// All calls that were ever reported, in the order in which they were made.
     std::vector<Call> calls() const;
+    /// All reports of the statistics and of errors, as they came.
+    std::vector<std::string> reports() const;
+    /// A player's record; none when there is no such player.
+    Value player(const std::string& user) const;
 
 private:
     struct Implementation;

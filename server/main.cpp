@@ -1,5 +1,5 @@
-// A game server on this machine:   kelmara-server [FILE [PORT]]
-// FILE keeps what players did (kelmara.db); PORT is 8080 if not told.
+// A game server on this machine:   kelmara-server [FILE [PORT [CONTENT]]]
+// FILE keeps what players did (kelmara.db); PORT is 8080 if not told; CONTENT is the folder of the built content.
 #include "GameServer.h"
 
 #include <csignal>
@@ -14,8 +14,9 @@ try {
     sigaddset(&signals, SIGTERM);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
 
-    const GameServer server(
-        {.database = count > 1 ? arguments[1] : "kelmara.db", .port = count > 2 ? std::atoi(arguments[2]) : 8080});
+    const GameServer server({.database = count > 1 ? arguments[1] : "kelmara.db",
+                             .port = count > 2 ? std::atoi(arguments[2]) : 8080,
+                             .content = count > 3 ? arguments[3] : ""});
     std::cout << "The game server listens at " << server.address() << std::endl;
     int signal;
     sigwait(&signals, &signal);

@@ -8,7 +8,7 @@
 
 /// Keeps containers one above the other, so that what belongs in front stays there whatever is added later. Layers
 /// count from 0, the lowest; a negative number means the default one. A layer that is not there changes nothing.
-class LayersManager {
+class LayersManager : public Current<LayersManager> {
 public:
     static constexpr int BACKGROUND_LAYER = 0, SCREENS_LAYER = 1, BARS_LAYER = 2, PANELS_LAYER = 3, TOP_LAYER = 4;
 

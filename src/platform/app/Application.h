@@ -63,6 +63,8 @@ public:
 
     const std::map<std::string, std::string>& launchParameters() const { return _options.launchParameters; }
     bool isActive() const { return _isActive; }
+    /// `exit` was called.
+    bool isExiting() const { return _isExiting; }
 
     /// The main loop; comes back after `exit`, with the program's exit code.
     int run();

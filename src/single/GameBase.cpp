@@ -1,0 +1,272 @@
+#include "GameBase.h"
+
+#include "app/Application.h"
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
+#include "display/ShadowFilter.h"
+#include "display/Stage.h"
+#include "events/AppUIEvent.h"
+#include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/SoundsManager.h"
+#include "native/DeviceSettings.h"
+#include "native/Reachability.h"
+#include "service/ServiceCaller.h"
+#include "tween/Tween.h"
+#include "ui/Button.h"
+#include "utils/AlignUtil.h"
+#include "utils/DeviceUtil.h"
+#include "utils/OnScreenLogger.h"
+#include "utils/TextStyle.h"
+#include "view/GameApp.h"
+#include "view/alerts/OfflineAlert.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double FINE_SCREEN = 1334;                         // pixels in height, from which on texts get softer edges
+constexpr double QUARTER = 0.785;                            // of a half turn: shadows fall to the lower right
+constexpr std::chrono::milliseconds ROTATION_COVER = 2000ms; // until the view stands again after a turn
+constexpr double ONLINE_POLL = 1;                            // seconds
+
+bool isAndroid()
+{
+    return DeviceUtil::getPlatform() == DeviceUtil::ANDROID_SYSTEM;
+}
+
+} // namespace
+
+GameBase::GameBase()
+{
+    OnScreenLogger::enabled = false;
+    SetupMap::basicSetup();
+    useDevice();
+
+    Window& window = Window::current();
+    const Rect viewport{0, 0, std::max(32.0, double(window.width())), std::max(32.0, double(window.height()))};
+    _renderer.emplace([] { return make<GameApp>(); }, viewport);
+    listen(*_renderer, RendererEvent::CONTEXT_CREATED, &GameBase::onContextCreated);
+    listen(window, NativeStageEvent::START_APP, &GameBase::onStart);
+    listen(window, NativeStageEvent::EXIT_APP, &GameBase::exit);
+    listen(window, WindowEvent::RESIZE, &GameBase::onResize);
+    onResize();
+    _renderer->start();
+}
+
+GameBase::~GameBase()
+{
+    endOwnership();
+}
+
+void GameBase::useDevice()
+{
+    DeviceSettings& device = DeviceSettings::current();
+    device.useWholeScreen();
+    device.hideStatusBar();
+    device.takeBackKey();
+    DeviceUtil::IS_AMAZON = DeviceUtil::getMobileDeviceInfo().manufacturer == "Amazon";
+    if (Reachability::current().isSupported())
+        listen(Reachability::current(), Reachability::Event::CHANGE, &GameBase::onNetworkChanged);
+    Application& application = Application::current();
+    listen(application, ApplicationEvent::ACTIVATE, &GameBase::onActivate);
+    listen(application, ApplicationEvent::DEACTIVATE, &GameBase::onDeactivate);
+    listen(application, KeyEvent::KEY_DOWN, &GameBase::onKeyDown);
+}
+
+// ---- sizes
+
+/// In the stage's own units, whole ones.
+Point GameBase::stageSize() const
+{
+    const Window& window = Window::current();
+    const double width = window.width(), height = window.height();
+    const double full[] = {double(window.fullScreenWidth()), double(window.fullScreenHeight())};
+    const bool isLandscape = width >= height;
+    if (isLandscape) {
+        const double stage = SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE;
+        return {std::trunc(stage * std::max(full[0], full[1]) / std::min(full[0], full[1])), stage};
+    }
+    if (!isAndroid()) {
+        const double stage = SetupMap::STAGE_WIDTH_MOBILE_PORTRAIT;
+        return {stage, std::trunc(stage * std::max(full[0], full[1]) / std::min(full[0], full[1]))};
+    }
+    const double form = height / width;
+    if (form > static_cast<double>(SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE) / SetupMap::STAGE_WIDTH_WEB) {
+        const int raised = static_cast<int>(SetupMap::STAGE_WIDTH_WEB * form);
+        SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE = raised;
+        SetupMap::STAGE_WIDTH_MOBILE_PORTRAIT = raised;
+    }
+    const double stage = SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE;
+    return {std::trunc(stage / form), stage};
+}
+
+void GameBase::onResize()
+{
+    const Window& window = Window::current();
+    if (window.width() < 1 || window.height() < 1 || window.fullScreenWidth() < 1 || window.fullScreenHeight() < 1)
+        return; // minimised
+    const Point size = stageSize();
+    _renderer->stage().setSize(size.x, size.y);
+    AlignUtil::STAGE_WIDTH = size.x;
+    AlignUtil::STAGE_HEIGHT = size.y;
+    _renderer->setViewport({0, 0, double(window.width()), double(window.height())});
+    adaptTexts(window.height());
+    showPreloading();
+    if (isAndroid() && _renderer->root())
+        startRotation();
+    else if (Context::exists())
+        Context::dispatcher().send(ScreenEvent::RESIZE);
+}
+
+void GameBase::adaptTexts(double pixels)
+{
+    const bool isFine = pixels > FINE_SCREEN;
+    TextStyle::BLUR_OFFSET = isFine ? static_cast<int>(std::ceil(pixels / FINE_SCREEN)) : 0;
+    Button::DEFAULT_DROP_SHADOW =
+        isFine ? make<ShadowFilter>(3, QUARTER, 0, 1, 3, 0.7) : make<ShadowFilter>(2, QUARTER, 0, 0.5, 1, 1);
+}
+
+/// A device that turns may lose its graphics card for a moment. When it did, the root view tells that all is back; when
+/// it did not, the views are laid out here.
+void GameBase::startRotation()
+{
+    EventSender& bus = Context::dispatcher();
+    const bool isUnderWay = bus.hasListener(ScreenEvent::TEXTURES_RESTORED) && !_renderer->root()->isVisible();
+    listen(bus, ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
+    _renderer->root()->setVisible(false);
+    showPreloading();
+    if (isUnderWay)
+        return;
+    timer(ROTATION_COVER, [this] {
+        if (_renderer->root()->isVisible())
+            return;
+        Context::dispatcher().send(ScreenEvent::RESIZE);
+        _renderer->root()->setVisible(true);
+        endRotation();
+    });
+}
+
+void GameBase::endRotation()
+{
+    unlisten(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
+    hidePreloading();
+}
+
+/// The first one made the game.
+void GameBase::onContextCreated()
+{
+    if (std::exchange(_isDisplayReady, true))
+        startRotation();
+}
+
+// ---- the first picture
+
+void GameBase::showPreloading()
+{
+    if (!_preloadingNeeded)
+        return;
+    if (!_preloading) {
+        const Ref<Texture> picture = splash();
+        if (!picture)
+            return;
+        _preloading = Window::current().overlay().addChild(make<Image>(picture));
+    }
+    const Rect viewport = _renderer->viewport();
+    _preloading->setScale(1);
+    _preloading->setScale(viewport.width / _preloading->width());
+    _preloading->setPosition((viewport.width - _preloading->width()) / 2,
+                             (viewport.height - _preloading->height()) / 2);
+}
+
+void GameBase::hidePreloading()
+{
+    if (const Ref<Image> picture = std::exchange(_preloading, nullptr))
+        picture->dispose();
+    _preloadingNeeded = false;
+}
+
+void GameBase::onStart()
+{
+    unlisten(Window::current(), NativeStageEvent::START_APP, &GameBase::onStart);
+    timer(100ms, &GameBase::hidePreloading);
+}
+
+// ---- sleep, keys and the end
+
+void GameBase::onKeyDown(const KeyEvent& event)
+{
+    if (event.code == KeyEvent::BACK && Context::exists())
+        Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+}
+
+void GameBase::onDeactivate()
+{
+    if (Context::exists()) {
+        SoundsManager::current().muteSound(true);
+        Context::dispatcher().send(GameEvent::GAME_DEACTIVATED);
+    }
+    _renderer->stop();
+    _exitTimeout.stop();
+    _exitTimeout = timer(std::chrono::seconds(SetupMap::MAX_APP_SUSPENDED_TIME), &GameBase::exit);
+}
+
+void GameBase::onActivate()
+{
+    _renderer->start();
+    if (Context::exists()) {
+        Context::dispatcher().send(GameEvent::GAME_ACTIVATED);
+        SoundsManager::current().muteSound(false);
+    }
+    _exitTimeout.stop();
+}
+
+void GameBase::exit()
+{
+    Application::current().exit();
+}
+
+// ---- the network
+
+void GameBase::onNetworkChanged()
+{
+    if (!Context::exists())
+        return;
+    if (ScreensManager::current().currentScreenName() == GameApp::MAP_SCREEN) {
+        if (Context::isOnline())
+            networkIsReachable();
+        if (!isLater(&GameBase::checkOnline))
+            later(ONLINE_POLL, &GameBase::checkOnline);
+    }
+    Context::dispatcher().send(ScreenEvent::NETWORK_STATUS_CHANGED);
+}
+
+void GameBase::networkIsReachable()
+{
+    if (OfflineAlert* alert = PopUpManager::current().getPanel<OfflineAlert>())
+        alert->close();
+    if (Context::isUnidentified())
+        return;
+    if (LoadController::IS_ENDPOINT_INITED) {
+        if (ServiceCaller::current().hasCallsInQueue())
+            ServiceCaller::current().executePostCalls();
+    } else if (CallsMap::isFacebookAuthenticated() && !Context::isFBConnected()) {
+        CallsMap::current().forcedLogin();
+    } else {
+        LoadController::current().loadInitEndpoint();
+    }
+    cancelLater(&GameBase::checkOnline);
+}
+
+void GameBase::checkOnline()
+{
+    if (!Context::isOnline())
+        later(ONLINE_POLL, &GameBase::checkOnline);
+    else
+        networkIsReachable();
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "app/Renderer.h"
+#include "base/Owner.h"
+#include "display/Image.h"
+#include "time/Timer.h"
+
+#include <optional>
+
+struct KeyEvent;
+
+/// What the game tells the program as a whole; sent on the window.
+struct NativeStageEvent {
+    static constexpr EventType<NativeStageEvent> START_APP{"startApp"}; // the start screen is up
+    static constexpr EventType<NativeStageEvent> EXIT_APP{"exitApp"};
+};
+
+/// The game as a program on a device: its window, its sizes, its sleep. It makes the renderer, whose root view then
+/// makes the game.
+class GameBase : public Owner {
+public:
+    GameBase();
+    ~GameBase() override;
+
+protected:
+    /// The picture that covers the window until the start screen is up; none when there is none.
+    virtual Ref<Texture> splash() { return nullptr; }
+    void showPreloading();
+
+private:
+    std::optional<Renderer> _renderer;
+    Ref<Image> _preloading;
+    bool _isDisplayReady = false;
+    bool _preloadingNeeded = true;
+    Timer _exitTimeout;
+
+    void useDevice();
+    void onResize();
+    Point stageSize() const;
+    static void adaptTexts(double pixels);
+    void hidePreloading();
+    void onStart();
+    void onContextCreated();
+    void startRotation();
+    void endRotation();
+
+    void onKeyDown(const KeyEvent& event);
+    void onActivate();
+    void onDeactivate();
+    void exit();
+
+    void onNetworkChanged();
+    void networkIsReachable();
+    void checkOnline();
+};

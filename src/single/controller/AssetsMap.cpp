@@ -1,0 +1,107 @@
+#include "controller/AssetsMap.h"
+
+#include "model/UserModel.h"
+
+namespace {
+
+AssetsMap::Paths join(std::initializer_list<AssetsMap::Paths> lists)
+{
+    AssetsMap::Paths all;
+    for (const AssetsMap::Paths& list : lists)
+        all.insert(all.end(), list.begin(), list.end());
+    return all;
+}
+
+} // namespace
+
+AssetsMap::Paths AssetsMap::inFolder(Paths paths)
+{
+    for (std::string& path : paths)
+        path = "/assets/graphics/mobile" + path;
+    return paths;
+}
+
+AssetsMap::Paths AssetsMap::getStartAssets()
+{
+    return inFolder(join(
+        {atlas("/startup"), {"/backgrounds/startBackground.jpg"}, atlas("/tips"), {"/animations/LoadingAnim.zip"}}));
+}
+
+AssetsMap::Paths AssetsMap::getStandardCommon()
+{
+    return inFolder({"/common-0.png", "/common-1.png", "/common-2.png", "/common-0.xml", "/common-1.xml",
+                     "/common-2.xml", "/animations/Common.zip"});
+}
+
+AssetsMap::Paths AssetsMap::getCommonAssets()
+{
+    if (UserModel::current().maxCompletedLevel() < 1)
+        return getStandardCommon();
+    return join(
+        {getStandardCommon(), inFolder(join({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
+                                             atlas("/sale"),
+                                             {"/animations/Rewards.zip"}}))});
+}
+
+AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()
+{
+    return inFolder(Paths{"/animations/PoiAnimations.zip", "/backgrounds/backPoi.jpg"});
+}
+
+AssetsMap::Paths AssetsMap::getEglAssets()
+{
+    return inFolder(join({{"/animations/EndGameLoop.zip"}, atlas("/egl")}));
+}
+
+AssetsMap::Paths AssetsMap::getMerchantAssets()
+{
+    return inFolder(join({atlas("/merchant"), {"/animations/Merchant.zip"}}));
+}
+
+AssetsMap::Paths AssetsMap::getWorldsAssets()
+{
+    return inFolder(join({{"/backgrounds/backWorlds.jpg"}, atlas("/worlds")}));
+}
+
+AssetsMap::Paths AssetsMap::getMinimalMapAtlases(int map)
+{
+    const std::string no = std::to_string(map);
+    return inFolder(join({{"/map" + no + ".jpg", "/map" + no + ".xml"},
+                          atlas("/zone" + no),
+                          {"/animations/Zone" + no + ".zip"},
+                          atlas("/mapLevels")}));
+}
+
+AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background, bool isPoi)
+{
+    Paths paths =
+        join({atlas("/game"),
+              {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
+               "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/outOfSupport.png"}});
+    if (isPoi)
+        paths.push_back("/animations/PoiAnimations.zip");
+    if (!background.empty())
+        paths.push_back("/backgrounds/" + background + ".jpg");
+    return inFolder(paths);
+}
+
+AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
+{
+    Paths paths;
+    for (int story = first; story <= last; ++story)
+        paths.push_back("/stories/story" + std::to_string(story) + ".jpg");
+    return inFolder(paths);
+}
+
+AssetsMap::Paths AssetsMap::getGameBackground(const std::string& name)
+{
+    return inFolder(Paths{"/backgrounds/" + name + ".jpg"});
+}
+
+AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
+{
+    Paths paths = atlas("/liveOps");
+    if (needChest)
+        paths.push_back("/animations/LiveOps.zip");
+    return inFolder(paths);
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "codec/Value.h"
+#include "native/SocialLogin.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+/// Every request that the game makes to its server, by name, and the player's way in and out: the login with the social
+/// network, the merge of a guest's progress, the logout. What is only reported waits in a queue until the server has
+/// it.
+class CallsMap : public Owner, public Current<CallsMap> {
+public:
+    static constexpr size_t MAX_FRIENDS = 50; // that one gift reaches
+
+    /// Which buttons the start screen shows on which platform; from the server.
+    inline static Static<Value> THIRD_PARTY_LOGIN;
+
+    using OnAnswer = std::function<void(const Value& answer)>;
+    using OnError = std::function<void()>;
+
+    explicit CallsMap(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+
+    /// Amazon's devices have a platform of their own.
+    static std::string platformId();
+
+    // Start-up, account and profile.
+
+    void initGame(const Owner& owner, OnAnswer onAnswer, OnError onError);
+    void mergeGuestToFB(const std::string& guestId, OnAnswer onAnswer, OnError onError);
+    void changeLocale(const std::string& locale) { report("changeLocale", {{"locale", locale}}); }
+    void setTutorialStep(const std::string& id) { report("setTutorialStep", {{"tutorialStep", id}}); }
+    void setStoryNo(int storyNo) { report("setStoryNo", {{"storyNo", storyNo}}); }
+    void awardTrophy(int trophyId) { report("awardTrophy", {{"trophyId", trophyId}}); }
+    void customData(const Value& data) { report("customData", {{"data", data}}); }
+    void storePoiData(const Value& data) { report("storePoiData", {{"data", data}}); }
+    void enableSpecialSale(const std::string& id) { report("enableSpecialSale", {{"saleId", Value(id).whole()}}); }
+    void disableSpecialSale(const std::string& id) { report("disableSpecialSale", {{"saleId", Value(id).whole()}}); }
+
+    // Balances.
+
+    void addCoins(int coins) { report("addCoins", {{"amount", coins}}); }
+    void removeCoins(int coins) { report("removeCoins", {{"amount", coins}}); }
+    void removeCash(int cash) { report("removeCash", {{"amount", cash}}); }
+
+    // Links.
+
+    /// Leaves the game for a page.
+    static void gotoURL(const std::string& url);
+    /// A letter to us.
+    static void contactUs(const std::string& userName, const std::string& userId);
+
+    // The social network.
+
+    void startFacebookAPI();
+    static bool isFacebookAuthenticated();
+    /// The player asks for it.
+    void loginUser();
+    void logoutUser();
+    /// Takes over the login that the network still has from before.
+    void forcedLogin() { onLoggedIn({}); }
+
+private:
+    EventSender& _dispatcher;
+    bool _explicitLogin = false; // the player began a login or logout, which is still under way
+    std::string _previousGuestId;
+
+    void report(const char* endpoint, std::initializer_list<std::pair<std::string_view, Value>> params);
+
+    void onLoggedIn(const SocialLogin::Event& event);
+    void doLogin(const std::string& userId, const std::string& token);
+    void onMergeFailed();
+    void finalizeLogin(bool reloadData = false);
+    void onLoggedFailed();
+    void onProfileChanged(const SocialLogin::Event& event);
+    void onLoggedOut();
+};

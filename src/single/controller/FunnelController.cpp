@@ -1,0 +1,39 @@
+#include "controller/FunnelController.h"
+
+#include "controller/Context.h"
+#include "controller/StatsController.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int ALL = 2, MILESTONES = 1;
+
+bool isMilestone(const std::string& event)
+{
+    const auto has = [&event](const char* part) { return event.find(part) != std::string::npos; };
+    const char* parts[] = {"tutorial",         "Tutorial",        "clickLevel",       "levelStarted",
+                           "chestPanelSelect", "chestPanelClaim", "binProcessingEnd", "progressBarComplete",
+                           "continuedAsGuest", "loggedWithFB",    "mergedGuestToFB",  "loadedFBUserData"};
+    return (has("level") && has("Won")) || std::ranges::any_of(parts, has);
+}
+
+bool isWanted(const std::string& event)
+{
+    const Value verbosity = Context::config()["FUNNEL_VERBOSITY"];
+    const int64_t level = verbosity.isNone() ? ALL : verbosity.whole();
+    return level == ALL || (level == MILESTONES && isMilestone(event));
+}
+
+} // namespace
+
+bool FunnelController::funnel(const std::string& event)
+{
+    if (hasSentFunnel(event))
+        return false;
+    if (isWanted(event)) {
+        StatsController::current().sendFunnelEvent(event);
+        funnelEventsSent.change().insert(event);
+    }
+    return true;
+}

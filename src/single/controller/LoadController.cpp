@@ -1,0 +1,389 @@
+#include "controller/LoadController.h"
+
+#include "GameBase.h"
+#include "app/Window.h"
+#include "codec/Amf3.h"
+#include "codec/Zlib.h"
+#include "controller/AppleSignInManager.h"
+#include "controller/AssetsMap.h"
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
+#include "events/OpenAlertEvent.h"
+#include "events/ScreenEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
+#include "model/UserModel.h"
+#include "native/SocialLogin.h"
+#include "service/ServiceCaller.h"
+#include "time/Timer.h"
+#include "utils/DeviceUtil.h"
+#include "utils/LogUtil.h"
+#include "utils/OnScreenLogger.h"
+#include "utils/StringUtil.h"
+#include "view/GameApp.h"
+#include "view/alerts/InfoAlert.h"
+#include "view/alerts/ServerErrorAlert.h"
+#include "view/alerts/UpdateAppAlert.h"
+#include "view/screens/StartScreen.h"
+#include "work/Workers.h"
+
+namespace {
+
+constexpr const char* LOCAL_CACHE = "localCache";
+
+int whole(const Value& value)
+{
+    return static_cast<int>(value.whole());
+}
+
+/// What every start of the game relies on.
+bool isGameData(const Value& data)
+{
+    return data["CONFIG"].isRecord() && data["LOCALES"].isList() && data["PREDEFINED_LEVEL_ITEMS"].isList() &&
+           data["MULTIPLIERS"]["data"].isList() && !data["DIALOGUES"].isNone();
+}
+
+Value readGameData(const std::string& file)
+{
+    const auto bytes = Zlib::unpack(file);
+    const auto data = bytes ? Amf3::read(*bytes) : std::nullopt;
+    return data && isGameData(*data) ? *data : Value();
+}
+
+} // namespace
+
+LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
+}
+
+void LoadController::startLoadingChain()
+{
+    UserModel::current().setUserId(StorageManager::current().activeUser());
+    CallsMap::current().startFacebookAPI();
+    FunnelController::funnel(FunnelController::FUNNEL_INIT);
+    if (Context::isUnidentified() || Context::isRegisteredGuest())
+        loadInitEndpoint();
+    else
+        timer(1500ms, &LoadController::checkAuthentication); // the network may need a moment to know its player
+}
+
+void LoadController::checkAuthentication()
+{
+    if (!CallsMap::isFacebookAuthenticated())
+        return loadInitEndpoint();
+    if (const auto token = SocialLogin::current().accessToken())
+        UserModel::current().setToken(token->text);
+    CallsMap::current().forcedLogin();
+}
+
+void LoadController::loadInitEndpoint(bool clearGameData)
+{
+    const int pass = ++_pass;
+    _initData = {};
+    _loadingFinished = false;
+    if (clearGameData)
+        _gameData = {};
+    FunnelController::funnel(FunnelController::INIT_SERVICE_START);
+    if (Context::isUnidentified())
+        return requestInit(pass);
+    ServiceCaller::current().executePostsFromDisk([this, pass](const Value&) { requestInit(pass); },
+                                                  [this, pass] { requestInit(pass); });
+}
+
+void LoadController::requestInit(int pass)
+{
+    if (pass != _pass)
+        return;
+    CallsMap::current().initGame(
+        *this,
+        [this, pass](const Value& answer) {
+            if (pass == _pass)
+                onInitEndpoint(answer);
+        },
+        [this, pass] {
+            if (pass == _pass)
+                onInitEndpointDisk();
+        });
+}
+
+void LoadController::onInitEndpoint(const Value& answer)
+{
+    const Value revisions = answer["revisions"], config = answer["config"];
+    if (!answer["userData"].isRecord() || !revisions.isRecord() || !config.isRecord())
+        return onInitEndpointDisk();
+    IS_ENDPOINT_INITED = true;
+    const int experiment = whole(revisions["dataRevExperiment"]);
+    AssetsManager::DATA_REV = experiment != 0 ? experiment : whole(revisions["dataRev"]);
+    AssetsManager::EXPERIMENT_DATA_REV = experiment;
+    AssetsManager::GRAPHICS_REV = whole(revisions["graphicsRev"]);
+    SoundsManager::SOUNDS_REV = whole(revisions["soundsRev"]);
+    CallsMap::THIRD_PARTY_LOGIN = config["third_party_login"];
+    SetupMap::EXPERIMENT_ID = answer["experimentId"].text();
+
+    const std::string assets = answer["assetsPath"].text();
+    SetupMap::REMOTE_BASE_PATH = assets == "." ? assets : assets + StringUtil::getMajorVersion(SetupMap::VERSION);
+    AssetsManager::BASE_PATH = ".";
+    AssetsManager::REMOTE_BASE_PATH = *SetupMap::REMOTE_BASE_PATH;
+    AssetsManager::EXTERNAL_PATH = *SetupMap::REMOTE_BASE_PATH;
+    LogUtil::REMOTE_LOGGING_ENDPOINT = config["loggingEndpoint"].text();
+    SetupMap::DEBUG = static_cast<bool>(answer["debug"]);
+    SetupMap::FIRST_RUN = static_cast<bool>(answer["firstRun"]);
+    LogUtil::isFirstRun = *SetupMap::FIRST_RUN;
+
+    _initData = answer;
+    loadGameData(false);
+    loadAssets();
+    FunnelController::funnel(FunnelController::INIT_GAME_RECEIVED);
+    FunnelController::funnel(FunnelController::INIT_SERVICE_COMPLETE);
+    FunnelController::funnel(FunnelController::LOADING_START);
+}
+
+void LoadController::onInitEndpointDisk()
+{
+    SetupMap::FIRST_RUN = false;
+    AssetsManager::BASE_PATH = ".";
+    SetupMap::REMOTE_BASE_PATH = ".";
+    _initData = LOCAL_CACHE;
+    const StorageManager& storage = StorageManager::current();
+    if (storage.gameDataRev() != 0) {
+        AssetsManager::DATA_REV = storage.gameDataRev();
+        AssetsManager::GRAPHICS_REV = storage.graphicsRev();
+        AssetsManager::EXPERIMENT_DATA_REV = storage.experimentRev();
+        AssetsManager::EXTERNAL_PATH = storage.externalPath();
+        SetupMap::EXPERIMENT_ID = storage.experimentId();
+    }
+    loadGameData(true);
+    loadAssets();
+}
+
+// ---- the game data
+
+void LoadController::loadGameData(bool isLocal)
+{
+    if (!_gameData.isNone())
+        return finishLoading();
+    AssetsManager::current().rawAssetManager().copies().removeOlderThan(AssetsManager::GRAPHICS_REV);
+    FunnelController::funnel(FunnelController::BIN_DL_START);
+    if (!isLocal && mustDownload())
+        downloadGameData();
+    else
+        readCachedData();
+}
+
+bool LoadController::mustDownload() const
+{
+    const StorageManager& storage = StorageManager::current();
+    return storage.gameDataRev() < AssetsManager::DATA_REV || // new data, another experiment, another build
+           storage.experimentRev() != AssetsManager::EXPERIMENT_DATA_REV ||
+           storage.gameDataVersion() != SetupMap::VERSION;
+}
+
+void LoadController::downloadGameData()
+{
+    const auto useCache = [this] { readCachedData(); };
+    AssetsManager::current().loadData(
+        *this,
+        AssetsManager::completePath(AssetsMap::DATA_FILE_PATH, SetupMap::REMOTE_BASE_PATH, AssetsManager::DATA_REV),
+        [this, useCache](std::string file) {
+            decode(
+                std::move(file),
+                [this](const Value& data) {
+                    cache(data);
+                    onGameData(data);
+                },
+                useCache);
+        },
+        useCache);
+}
+
+/// Reads on another thread, so that the picture never stands still.
+void LoadController::decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError)
+{
+    Workers::current().run(
+        *this, [file = std::move(file)] { return readGameData(file); },
+        [onData = std::move(onData), onError = std::move(onError)](Value&& data) {
+            if (data.isNone())
+                onError();
+            else
+                onData(data);
+        });
+}
+
+void LoadController::cache(const Value& gameData) const
+{
+    gameData.set("experimentRev", *AssetsManager::EXPERIMENT_DATA_REV);
+    StorageManager::current().cacheGameData(gameData, AssetsManager::DATA_REV, SetupMap::VERSION,
+                                            Value::record({{"graphicsRev", *AssetsManager::GRAPHICS_REV},
+                                                           {"experimentRev", *AssetsManager::EXPERIMENT_DATA_REV},
+                                                           {"externalPath", *AssetsManager::EXTERNAL_PATH},
+                                                           {"experimentId", *SetupMap::EXPERIMENT_ID},
+                                                           {"isBuyer", *SetupMap::IS_BUYER}}));
+}
+
+void LoadController::readCachedData()
+{
+    const StorageManager& storage = StorageManager::current();
+    if (storage.gameDataVersion() == SetupMap::VERSION && isGameData(storage.gameData()))
+        onGameData(storage.gameData());
+    else
+        readPackagedData();
+}
+
+void LoadController::readPackagedData()
+{
+    const auto giveUp = [this] {
+        _isDataMissing = true;
+        finishLoading();
+    };
+    AssetsManager::current().loadData(
+        *this, std::string(".") + AssetsMap::DATA_FILE_PATH,
+        [this, giveUp](std::string file) {
+            decode(
+                std::move(file), [this](const Value& data) { onGameData(data); }, giveUp);
+        },
+        giveUp);
+}
+
+void LoadController::onGameData(const Value& gameData)
+{
+    FunnelController::funnel(FunnelController::BIN_DL_END);
+    _isDataMissing = false;
+    _gameData = gameData;
+    finishLoading();
+}
+
+// ---- the first pictures
+
+void LoadController::loadAssets()
+{
+    if (ASSETS_LOADED)
+        return finishLoading();
+    const Value scores = _initData["userData"]["highScores"];
+    SetupMap::FIRST_RUN = _initData.isRecord() ? !scores[size_t{0}] : Context::isUnidentified();
+    if (std::exchange(_areScreensMade, true))
+        return;
+    Context::root().createScreens();
+    listen(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
+    _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {GameApp::START_SCREEN});
+}
+
+void LoadController::onFirstShow()
+{
+    unlisten(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
+    Window::current().send(NativeStageEvent::START_APP);
+    AssetsMap::Paths paths = AssetsMap::getCommonAssets();
+    if (SetupMap::FIRST_RUN)
+        for (const AssetsMap::Paths& more : {AssetsMap::getStoryAssets(1, 1), AssetsMap::getGameBackground("back1")})
+            paths.insert(paths.begin(), more.begin(), more.end());
+    AssetsManager::current().loadAssets(
+        paths,
+        [this] {
+            ASSETS_LOADED = true;
+            finishLoading();
+        },
+        [](double part) {
+            if (part > 0.5)
+                FunnelController::funnel(FunnelController::LOADING_HALF);
+            Context::root().startScreen().updateProgress(part);
+        });
+}
+
+// ---- everything is here
+
+void LoadController::finishLoading()
+{
+    if (_isDataMissing && ASSETS_LOADED && !_initData.isNone())
+        return onError([this] { reloadInitEndpoint(); });
+    if (_initData.isNone() || _gameData.isNone() || !ASSETS_LOADED || _loadingFinished)
+        return;
+    FunnelController::funnel(FunnelController::LOADING_COMPLETE);
+    if (FunnelController::hasSentFunnel(FunnelController::MERGED_GUEST_TO_FB))
+        FunnelController::funnel(FunnelController::LOADED_FB_USER_DATA);
+    FunnelController::funnel(FunnelController::BIN_PROCESSING_START);
+    SetupMap::loadData(_gameData, _initData);
+    if (Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
+        !(SetupMap::FIRST_RUN && Context::isFBConnected()))
+        _dispatcher.send(OpenAlertEvent::INFO_ALERT);
+    FunnelController::funnel(FunnelController::BIN_PROCESSING_END);
+    if (Context::isUnidentified())
+        return onError([this] { reloadInitEndpoint(); });
+
+    AppleSignInManager::current().startAppleAPI();
+    openVersionAlert();
+    SoundsMap::current().loadSounds();
+    SoundsMap::current().initMusic(UserModel::current().maxMap());
+    _loadingFinished = true;
+    giveControls();
+}
+
+void LoadController::openVersionAlert()
+{
+    const auto isNewer = [](const std::string& version) {
+        return !version.empty() &&
+               StringUtil::getVersionNumber(version) > StringUtil::getVersionNumber(SetupMap::VERSION);
+    };
+    UpdateAppInit init;
+    if (isNewer(SetupMap::MIN_REQUIRED_VERSION))
+        init.type = UpdateAppAlert::FORCED_UPDATE_TYPE;
+    else if (isNewer(SetupMap::RECOMMENDED_VERSION))
+        init.type = UpdateAppAlert::RECOMMENDED_UPDATE_TYPE;
+    else if (SetupMap::NOTIFICATION->isRecord())
+        init = {UpdateAppAlert::NOTIFICATION_TYPE, std::exchange(SetupMap::NOTIFICATION.change(), Value())};
+    else
+        return;
+    _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
+}
+
+void LoadController::giveControls()
+{
+    const std::string screen = ScreensManager::current().currentScreenName();
+    if (screen == GameApp::GAME_SCREEN)
+        return;
+    StartScreen& start = Context::root().startScreen();
+    if (Context::isFBConnected() || !Context::isOnline() || screen == GameApp::MAP_SCREEN)
+        start.setCurrentScreen();
+    else if (screen == GameApp::START_SCREEN)
+        start.showButtons();
+}
+
+void LoadController::reloadInitEndpoint()
+{
+    timer(300ms, [this] { loadInitEndpoint(); });
+}
+
+/// Alerts need the first pictures; before, an error can wait. One whose callback is needed waits for the alert that is
+/// open already.
+void LoadController::onError(std::function<void()> callback, const std::string& key)
+{
+    if (!ASSETS_LOADED)
+        return;
+    if (ServerErrorAlert* open = PopUpManager::current().getPanel<ServerErrorAlert>()) {
+        if (callback)
+            open->callAfterClose([this, callback, key] { onError(callback, key); });
+        return;
+    }
+    const char* type = callback ? ServerErrorAlert::SIMPLE_ERROR : ServerErrorAlert::FATAL_ERROR;
+    _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                     {.initObj = ServerErrorInit{.type = type, .error = key, .callback = std::move(callback)}});
+}
+
+void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
+{
+    const auto report = event.initObj.as<NetworkAssetsError>();
+    OnScreenLogger::enabled = true;
+    OnScreenLogger::createDebugWindow();
+    OnScreenLogger::log("onErrorAssetsLoading");
+    OnScreenLogger::log("uid " + UserModel::current().userId());
+    OnScreenLogger::log("data " + report.data.address + ": " + report.data.reason);
+    for (const AssetsManager::Asset& asset : AssetsManager::processAssetsPaths(report.requiredAssets))
+        OnScreenLogger::log("path " + asset.path);
+    if (report.callback)
+        onError(report.callback, "alert_serverError_assets");
+}

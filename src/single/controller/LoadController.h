@@ -1,0 +1,60 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "codec/Value.h"
+
+#include <functional>
+#include <string>
+
+struct ScreenEvent;
+
+/// The road from the start of the program to the game: who plays, what the server says, the game data, the first
+/// pictures. When all of it is here, it is handed on (`SetupMap::loadData`), and the start screen leads the player in.
+/// Without a server, the state of the device serves. A login, a logout or a network that comes back begin anew from the
+/// server's answer; game data and pictures stay.
+class LoadController : public Owner, public Current<LoadController> {
+public:
+    inline static Static<bool> IS_ENDPOINT_INITED{false}; // the server has answered in this run
+    inline static Static<bool> ASSETS_LOADED{false};      // the first pictures are here, those of alerts among them
+    inline static Static<bool> FIRST_LEVEL_ASSETS_LOADED{false};
+
+    explicit LoadController(EventSender& dispatcher);
+
+    void startLoadingChain();
+    void loadInitEndpoint(bool clearGameData = false);
+
+private:
+    EventSender& _dispatcher;
+    int _pass = 0;   // what still comes for an earlier one does nothing
+    Value _initData; // the server's answer, or the word that the device's own state serves
+    Value _gameData;
+    bool _isDataMissing = false; // neither downloaded nor on the device
+    bool _areScreensMade = false;
+    bool _loadingFinished = false;
+
+    void checkAuthentication();
+    void requestInit(int pass);
+    void onInitEndpoint(const Value& answer);
+    void onInitEndpointDisk();
+
+    void loadGameData(bool isLocal);
+    bool mustDownload() const;
+    void downloadGameData();
+    void readCachedData();
+    void readPackagedData();
+    void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
+    void cache(const Value& gameData) const;
+    void onGameData(const Value& gameData);
+
+    void loadAssets();
+    void onFirstShow();
+
+    void finishLoading();
+    void openVersionAlert();
+    void giveControls();
+    void reloadInitEndpoint();
+    void onError(std::function<void()> callback = {}, const std::string& key = "alert_serverError_gameData");
+    void onErrorAssetsLoading(const ScreenEvent& event);
+};

@@ -1,0 +1,204 @@
+#include "controller/SetupMap.h"
+
+#include "app/Application.h"
+#include "controller/Context.h"
+#include "controller/SoundsMap.h"
+#include "controller/StatsController.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
+#include "model/CustomDataModel.h"
+#include "model/FeaturesProfileModel.h"
+#include "model/HitAreasModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/ProfileModel.h"
+#include "model/UserModel.h"
+#include "native/AppRating.h"
+#include "notifications/InitLocalNotifications.h"
+#include "notifications/InitPushNotifications.h"
+#include "service/ServiceCaller.h"
+#include "ui/LinearProgress.h"
+#include "ui/TouchSheet.h"
+#include "ui/TweenedTextField.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "view/GameApp.h"
+#include "view/alerts/InfoAlert.h"
+
+std::string SetupMap::setting(const std::string& name)
+{
+    const auto& settings = Application::current().launchParameters();
+    const auto found = settings.find(name);
+    return found == settings.end() ? "" : found->second;
+}
+
+void SetupMap::basicSetup()
+{
+    ServiceCaller::API_PATH = setting("server");
+    ServiceCaller::KEY = setting("key");
+    ServiceCaller::CIPHER_KEY = setting("cipherKey");
+    ServiceCaller::USE_SIGNATURE = false;
+    ServiceCaller::USE_MESSAGE_ID = false;
+    ServiceCaller::USE_CIPHER = false;
+}
+
+void SetupMap::gameSetup()
+{
+    ScreensManager::CHANGE_SCREEN_DELAY = 0.7;
+    for (Static<std::string>* currency : {&UserModel::LOCKS_CURRENCY, &UserModel::STARS_CURRECY,
+                                          &UserModel::RATE_GAME_CURRENCY, &UserModel::MERGE_GUEST_CURRENCY})
+        *currency = UserModel::COINS_CURRENCY;
+    TouchSheet::FINGER_ZOOM_SENSITIVITY = 0.02;
+}
+
+void SetupMap::genericSetup()
+{
+    ServiceCaller::REGISTERED_GUEST_PREFIX = "GUEST";
+    LogUtil::ver = VERSION;
+    ScreensManager::LOADING_POLICY = ScreensManager::LOAD_AND_UNLOAD;
+    TweenedTextField::FIXED_TWEEN_DURATION = 0.7;
+    LinearProgress::TWEEN_DURATION = 0.7;
+    PopUpManager::BACKGROUND_SCREEN_ALPHA = 0.55;
+    PopUpManager::PANEL_OPEN_SOUND = "openPanel";
+    PopUpManager::PANEL_CLOSE_SOUND = "closePanel";
+    Button::DEFAULT_STYLE.change().size = 16;
+    Button::DEFAULT_STYLE.change().bold = false;
+    AlignUtil::ROUND_COORDINATES = true;
+    TouchSheet::ROUND_COORDINATES = true;
+    AssetsManager::current().rawAssetManager().setConnections(1);
+}
+
+void SetupMap::loadData(const Value& gameData, const Value& initData)
+{
+    const Value data = FeaturesProfileModel::current().loadData(gameData, initData);
+    setTuning(data);
+    loadTables(data);
+    if (initData.isRecord())
+        loadPlayer(initData);
+    else
+        loadStoredPlayer();
+    StatsController::current().startOnlinePinging();
+    setGenericAlert();
+    finishDataLoad();
+}
+
+void SetupMap::setTuning(const Value& data)
+{
+    const Value config = data["CONFIG"];
+    DATA_VERSION = data["DATA_VERSION"].text();
+    if (config["MOBILE_BLACK_FPS_BOX"])
+        Context::root().showStats();
+    TouchSheet::DOUBLE_TAP_TO_ZOOM = static_cast<bool>(config["DOUBLE_TAP_TO_ZOOM"]);
+    LayoutManager::LAYOUT_DATA = data["LAYOUT"];
+    LogUtil::REMOTE_ERRORS_FILTER = fromValue<std::vector<std::string>>(data["REMOTE_ERRORS_FILTER"]);
+    UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"];
+    SoundsMap::SOUNDS_CATALOG = data["SOUNDS"];
+    ToolTip::DEFAULT_STYLE = LayoutManager::askStyle("ToolTip.txtTip");
+    ServiceCaller::INTERNET_CONNECTION_TIMEOUT = static_cast<int>(data["INTERNET_CONNECTION_TIMEOUT"].whole());
+    InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
+}
+
+void SetupMap::loadTables(const Value& data)
+{
+    Context::registerConfig(data["CONFIG"]);
+    LangManager::current().loadLangObjects(data["LOCALES"]);
+    AssetsManager::current().registerSkeletonAnimations(data["ANIMATIONS"]);
+    LevelsModel& levels = LevelsModel::current();
+    levels.loadStory(data["STORY"]);
+    levels.loadLevels(data["LEVELS"]);
+    levels.loadLocks(data["LOCKS"]);
+    levels.loadChests(data["CHESTS"]);
+    levels.loadDecor(data["DECOR"]);
+    levels.loadPredefinedLevelItems(data["PREDEFINED_LEVEL_ITEMS"]);
+    ItemsModel::current().loadItems(data["ITEMS"]);
+    HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]);
+}
+
+namespace {
+
+/// The many writes of the models become one.
+struct StoreLater {
+    StoreLater() { StorageManager::current().setFlushingSuspended(true); }
+    ~StoreLater() { StorageManager::current().setFlushingSuspended(false); }
+};
+
+} // namespace
+
+void SetupMap::loadStoredPlayer()
+{
+    StorageManager& storage = StorageManager::current();
+    {
+        const StoreLater one;
+        const Value stored = storage.getUserData();
+        UserModel::current().loadUserData(stored["userData"]);
+        UserModel::current().setCurrentLocalTime(stored["offsetTime"].number());
+        ItemsModel::current().loadUserItems(stored["items"]);
+        ProfileModel::current().loadProfile(stored["profile"]);
+        CustomDataModel::current().setData(storage.getCustomData());
+    }
+    FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
+    AssetsManager::DATA_REV = storage.gameDataRev();
+    AssetsManager::GRAPHICS_REV = storage.graphicsRev();
+    SoundsManager::SOUNDS_REV = 0;
+}
+
+void SetupMap::loadPlayer(const Value& answer)
+{
+    const Value user = answer["userData"], profile = answer["profile"];
+    {
+        const StoreLater one;
+        UserModel::current().setUserId(user["userId"].text());
+        UserModel::current().loadUserData(user);
+        UserModel::current().setCurrentTime(answer["currentTime"].whole());
+        ItemsModel::current().loadUserItems(answer["items"].isNone() ? profile["items"] : answer["items"]);
+        ProfileModel::current().loadProfile(profile);
+    }
+    CustomDataModel::current().setTimestamps(user);
+    CustomDataModel::current().setPoiTime(profile);
+    MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
+    RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
+    NOTIFICATION = answer["notification"];
+    IS_BUYER = static_cast<bool>(answer["isBuyer"]);
+    const Value config = answer["config"];
+    Context::xPromoStatsController().initStats(config["awsXpromoInitEndpoint"].text(),
+                                               config["awsXpromoRelayEndpoint"].text());
+    if (DATA_LOADED)
+        return;
+    if (AppRating::current().isSupported())
+        AppRating::current().setApplicationId(Context::config()["APPLE_APP_ID"].text());
+    InitPushNotifications::Execute();
+    InitLocalNotifications::Execute();
+}
+
+void SetupMap::setGenericAlert()
+{
+    const AssetsManager& assets = AssetsManager::current();
+    const LangManager& texts = LangManager::current();
+    PopUpManager::GENERIC_ALERT =
+        PopUpManager::GenericAlert{.supportTexture = assets.getTexture("panels/panelBack"),
+                                   .supportGrid = LayoutManager::askRectangle("GenericAlert.support.grid"),
+                                   .supportLayout = "GenericAlert.support",
+                                   .titleStyle = LayoutManager::askStyle("GenericAlert.titleStyle"),
+                                   .messageStyle = LayoutManager::askStyle("GenericAlert.messageStyle"),
+                                   .buttonLabelStyle = LayoutManager::askStyle("GenericAlert.genericButton.label"),
+                                   .buttonTexture = assets.getTexture("panels/okButton"),
+                                   .okButton = texts.getLang("button_ok"),
+                                   .cancelButton = texts.getLang("button_cancel"),
+                                   .yesButton = texts.getLang("button_yes"),
+                                   .noButton = texts.getLang("button_no"),
+                                   .buttonsGap = LayoutManager::ask("GenericAlert.buttonsGap").number(),
+                                   .buttonsOffset = LayoutManager::askPoint("GenericAlert.buttonsOffset")};
+}
+
+void SetupMap::finishDataLoad()
+{
+    LangManager::current().setMobile(true);
+    ItemsModel::current().cleanLastCollectedItems();
+    Context::dispatcher().send(UserEvent::USER_LOADED);
+    DATA_LOADED = true;
+}

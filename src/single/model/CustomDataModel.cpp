@@ -1,0 +1,59 @@
+#include "model/CustomDataModel.h"
+
+#include "controller/CallsMap.h"
+#include "managers/StorageManager.h"
+
+void CustomDataModel::setData(const Value& customData)
+{
+    setTimestamps(customData);
+    setPoiTime(customData);
+}
+
+void CustomDataModel::setTimestamps(const Value& source)
+{
+    _finishedZone = source["finishedZoneTimestamp"].whole();
+    _lastOpenedChest = source["lastOpenedChestTimestamp"].whole();
+}
+
+void CustomDataModel::setPoiTime(const Value& source)
+{
+    _poiTime.clear();
+    for (const Value& record : source["poiTime"].items()) {
+        const auto poiTime = fromValue<PoiTimeVO>(record);
+        _poiTime[poiTime.levelId] = poiTime;
+    }
+    if (source["poiTime"].isList())
+        return;
+    _poiTime[0] = {};
+    CallsMap::current().storePoiData(toValue(_poiTime[0]));
+}
+
+PoiTimeVO& CustomDataModel::getPoiTime(int levelId)
+{
+    return _poiTime.try_emplace(levelId, PoiTimeVO{.levelId = levelId}).first->second;
+}
+
+void CustomDataModel::updatePoiTime(const PoiTimeVO& poiTime)
+{
+    _poiTime[poiTime.levelId] = poiTime;
+    CallsMap::current().storePoiData(toValue(poiTime));
+    saveData();
+}
+
+void CustomDataModel::setTime(const char* name, int64_t& time, int64_t value)
+{
+    if (std::exchange(time, value) == value)
+        return;
+    CallsMap::current().customData(Value::record({{name, value}}));
+    saveData();
+}
+
+void CustomDataModel::saveData() const
+{
+    Value records = Value::list();
+    for (const auto& [levelId, poiTime] : _poiTime)
+        records.add(toValue(poiTime));
+    StorageManager::current().setCustomData(Value::record({{"finishedZoneTimestamp", _finishedZone},
+                                                           {"lastOpenedChestTimestamp", _lastOpenedChest},
+                                                           {"poiTime", records}}));
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "base/Current.h"
+#include "utils/Fields.h"
+
+#include <map>
+
+/// How long the player took for a point of interest.
+struct PoiTimeVO {
+    int levelId = 0; // the point of interest's own number
+    int time = 0;    // seconds, of the last victory
+    int entries = 0; // attempts that ran out of time beyond the first stage
+
+    static constexpr auto fields()
+    {
+        return std::tuple{field("levelId", &PoiTimeVO::levelId), field("time", &PoiTimeVO::time),
+                          field("entries", &PoiTimeVO::entries)};
+    }
+};
+
+/// Times that the game keeps for the server: of points of interest, and of the zone that was finished last.
+class CustomDataModel : public Current<CustomDataModel> {
+public:
+    void setData(const Value& customData);
+    void setTimestamps(const Value& source);
+    void setPoiTime(const Value& source);
+
+    /// A fresh one when there is none.
+    PoiTimeVO& getPoiTime(int levelId);
+    void updatePoiTime(const PoiTimeVO& poiTime);
+    void clearPoiTime() { setPoiTime({}); }
+
+    int64_t finishedZoneTimestamp() const { return _finishedZone; }
+    int64_t lastOpenedChestTimestamp() const { return _lastOpenedChest; }
+    void setFinishedZoneTimestamp(int64_t time) { setTime("finishedZoneTimestamp", _finishedZone, time); }
+    void setLastOpenedChestTimestamp(int64_t time) { setTime("lastOpenedChestTimestamp", _lastOpenedChest, time); }
+
+private:
+    int64_t _finishedZone = 0;
+    int64_t _lastOpenedChest = 0;
+    std::map<int, PoiTimeVO> _poiTime;
+
+    void setTime(const char* name, int64_t& time, int64_t value);
+    void saveData() const;
+};

@@ -1,0 +1,58 @@
+#include "model/ItemsModel.h"
+
+#include "events/ItemsEvent.h"
+#include "managers/StorageManager.h"
+
+#include <algorithm>
+
+void ItemsModel::loadItems(const Value& rows)
+{
+    constexpr int NUMBERED_ITEMS = 183;
+    _items.clear();
+    for (const Value& row : rows.items())
+        _items.push_back({.name = row[0].text(), .cost = static_cast<int>(row[1].whole()), .currency = row[2].text()});
+    for (int i = 1; i <= NUMBERED_ITEMS; ++i)
+        _items.push_back({.name = "item" + std::to_string(i), .currency = "coins"});
+}
+
+void ItemsModel::loadUserItems(const Value& items)
+{
+    if (items.isNone() || _items.empty())
+        return;
+    for (const Value& entry : items.items())
+        for (ItemVO& item : _items)
+            if (entry["name"] == item.name)
+                readFields(item, entry);
+    store();
+    _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
+}
+
+void ItemsModel::store() const
+{
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().set("items", toValue(_items));
+    storage.flushData();
+}
+
+const ItemVO* ItemsModel::getItem(const std::string& name) const
+{
+    const auto item = std::ranges::find(_items, name, &ItemVO::name);
+    return item == _items.end() ? nullptr : &*item;
+}
+
+int ItemsModel::getAmount(const std::string& name) const
+{
+    const ItemVO* item = getItem(name);
+    return item ? item->amount : 0;
+}
+
+bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const
+{
+    return hasGotByString(name, std::to_string(levelNo));
+}
+
+bool ItemsModel::hasGotByString(const std::string& name, const std::string& entry) const
+{
+    const ItemVO* item = getItem(name);
+    return item && ("," + item->info).find("," + entry + ",") != std::string::npos;
+}

@@ -1,0 +1,285 @@
+#include "model/LevelsModel.h"
+
+#include "model/Serializer.h"
+
+#include <algorithm>
+
+namespace {
+
+/// The first levels of the maps from the second on.
+constexpr int MAP_BEGINS[] = {101, 201, 301, 451, 601, 781, 961, 1141, 1341, 1541, 1741, 1941, 2141, 2341, 2541};
+constexpr int FIRST_MAPS_END = 1341; // from here on each level names its map itself
+
+int whole(const Value& cell)
+{
+    return static_cast<int>(cell.whole());
+}
+
+} // namespace
+
+void LevelsModel::loadStory(const Value& rows)
+{
+    _story.clear();
+    for (const Value& row : rows.items())
+        _story.push_back({whole(row[0]), row[1].text()});
+}
+
+void LevelsModel::loadLevels(const Value& rows)
+{
+    _levels.clear();
+    _maxLevels.clear();
+    _worldsNo = 0;
+    for (const Value& row : rows.items()) {
+        LevelVO level = Serializer::deserializeLevel(row);
+        if (level.mode == LevelVO::NORMAL)
+            _maxLevels[level.map] = std::max({1, _maxLevels[level.map], level.number});
+        else if (level.mode == LevelVO::POI)
+            findItemOffsets(level);
+        _worldsNo = std::max(_worldsNo, level.map);
+        _levels[level.number] = std::move(level);
+    }
+}
+
+void LevelsModel::findItemOffsets(LevelVO& poi) const
+{
+    for (const RequiredItem& item : poi.requiredItems) {
+        int& offset = poi.requiredItemsOffset[item.name];
+        for (const auto& [number, earlier] : _levels)
+            if (earlier.mode == LevelVO::POI && earlier.order == 1 && earlier.zone == poi.zone)
+                for (const RequiredItem& other : earlier.requiredItems)
+                    offset += other.name == item.name ? other.amount : 0;
+    }
+}
+
+void LevelsModel::loadLocks(const Value& rows)
+{
+    _locks.clear();
+    LockVO last;
+    last.maxLevel = 1;
+    for (const Value& row : rows.items()) {
+        LockVO lock;
+        lock.lockNo = whole(row[0]);
+        lock.minLevel = last.maxLevel;
+        lock.maxLevel = whole(row[1]);
+        lock.keys = whole(row[2]);
+        lock.keysNo = lock.keys - last.keys;
+        lock.posOpened = Serializer::deserializePoint(row[3].view());
+        lock.posClosed = Serializer::deserializePoint(row[4].view());
+        lock.map = whole(row[5]);
+        lock.order = lock.map == last.map ? last.order + 1 : 1;
+        _locks[lock.lockNo] = last = lock;
+    }
+}
+
+void LevelsModel::loadChests(const Value& rows)
+{
+    _chests.clear();
+    for (const Value& row : rows.items())
+        _chests.push_back({whole(row[0]), Serializer::deserializePoint(row[3].view()), whole(row[4])});
+}
+
+void LevelsModel::loadDecor(const Value& rows)
+{
+    _decor.clear();
+    for (const Value& row : rows.items())
+        _decor.push_back({whole(row[0]), whole(row[1]), Serializer::deserializePoint(row[2].view()), whole(row[3])});
+}
+
+void LevelsModel::loadPredefinedLevelItems(const Value& list)
+{
+    _predefinedLevelItems = fromValue<std::vector<PredefinedItemVO>>(list);
+    for (size_t i = 0; i < _predefinedLevelItems.size(); ++i)
+        _predefinedLevelItems[i].data = list[i];
+}
+
+std::vector<const LevelVO*> LevelsModel::pois() const
+{
+    std::vector<const LevelVO*> found;
+    for (const auto& [number, level] : _levels)
+        if (level.mode == LevelVO::POI)
+            found.push_back(&level);
+    return found;
+}
+
+const LevelVO* LevelsModel::getLevel(int levelNo) const
+{
+    const auto level = _levels.find(levelNo);
+    return level == _levels.end() ? nullptr : &level->second;
+}
+
+std::string LevelsModel::getMode(int levelNo) const
+{
+    const LevelVO* level = getLevel(levelNo);
+    return level ? level->mode : isPoi(levelNo) ? LevelVO::POI : LevelVO::NORMAL;
+}
+
+int LevelsModel::getZone(int levelNo) const
+{
+    const LevelVO* level = getLevel(levelNo);
+    return level ? level->zone : 0;
+}
+
+int LevelsModel::getPoiLevel(int levelNo) const
+{
+    const LevelVO* level = getLevel(levelNo);
+    return level ? level->level : 0;
+}
+
+int LevelsModel::getMap(int levelNo) const
+{
+    if (levelNo < FIRST_MAPS_END)
+        return 1 + static_cast<int>(std::ranges::upper_bound(MAP_BEGINS, levelNo) - std::begin(MAP_BEGINS));
+    const LevelVO* level = getLevel(levelNo);
+    return level ? level->map : 0;
+}
+
+bool LevelsModel::isFirstLevelOnMap(int levelNo)
+{
+    return std::ranges::binary_search(MAP_BEGINS, levelNo);
+}
+
+const LevelVO* LevelsModel::getPoiLevels(int poi, int stage) const
+{
+    for (const LevelVO* level : pois())
+        if (level->level == poi && level->order == stage)
+            return level;
+    return nullptr;
+}
+
+std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::string& mode) const
+{
+    std::vector<const LevelVO*> found;
+    for (const auto& [number, level] : _levels)
+        if (level.zone == zone && (mode.empty() || (level.mode == mode && (mode != LevelVO::POI || level.order == 1))))
+            found.push_back(&level);
+    return found;
+}
+
+int LevelsModel::getMaxLevelForMap(int map) const
+{
+    const auto highest = _maxLevels.find(map);
+    return highest == _maxLevels.end() ? 0 : highest->second;
+}
+
+int LevelsModel::getMaxLevelForZone(int zone, const std::string& mode) const
+{
+    const auto levels = getLevelsByZone(zone, mode);
+    return levels.empty() ? 0 : levels.back()->number;
+}
+
+int LevelsModel::getLevelThreshold(int star, int levelNo) const
+{
+    const LevelVO* level = getLevel(levelNo);
+    if (!level || level->stars.empty())
+        return 0;
+    return static_cast<int>(level->stars[static_cast<size_t>(star - 1)] * level->score / 100);
+}
+
+double LevelsModel::getLevelStarLimit(int star, int levelNo) const
+{
+    const LevelVO* level = getLevel(levelNo);
+    return !level || level->stars.empty() ? 0 : level->stars[static_cast<size_t>(star - 1)] / 100;
+}
+
+int LevelsModel::getLevelTotalTiles(int levelNo) const
+{
+    const LevelVO* level = getLevel(levelNo);
+    if (!level)
+        return 0;
+    int tiles = level->totalTiles();
+    if (level->mode == LevelVO::NORMAL)
+        return tiles;
+    for (int stage = 1; stage <= 4; ++stage)
+        if (const LevelVO* next = getLevel(levelNo + stage); next && next->level == level->level)
+            tiles += next->totalTiles();
+    return tiles;
+}
+
+std::map<std::string, int> LevelsModel::getRequiredZoneItems(int zone) const
+{
+    std::map<std::string, int> amounts;
+    for (const LevelVO* poi : getLevelsByZone(zone, LevelVO::POI))
+        for (const RequiredItem& item : poi->requiredItems)
+            amounts[item.name] += item.amount;
+    return amounts;
+}
+
+std::vector<int> LevelsModel::getPoisByItem(const std::string& item) const
+{
+    std::vector<int> numbers;
+    for (const LevelVO* poi : pois())
+        numbers.insert(numbers.end(),
+                       static_cast<size_t>(std::ranges::count(poi->requiredItems, item, &RequiredItem::name)),
+                       poi->number);
+    return numbers;
+}
+
+int LevelsModel::getPoiByNotCollectedItem(const std::string& item, int amount) const
+{
+    for (const LevelVO* poi : pois())
+        for (const RequiredItem& required : poi->requiredItems)
+            if (required.name == item && required.amount + poi->requiredItemsOffset.at(item) >= amount)
+                return poi->number;
+    return 0;
+}
+
+int LevelsModel::getLevelByItem(const std::string& item) const
+{
+    for (const auto& [number, level] : _levels)
+        if (level.mode == LevelVO::NORMAL)
+            for (const auto& entry : level.items)
+                if (!entry.empty() && entry[0] == item)
+                    return number;
+    return 1;
+}
+
+const LockVO* LevelsModel::getLock(int lockNo) const
+{
+    const auto lock = _locks.find(lockNo);
+    return lock == _locks.end() ? nullptr : &lock->second;
+}
+
+int LevelsModel::getStoryNo(int world, int page) const
+{
+    const std::string key = std::to_string(world) + "_" + std::to_string(page);
+    const auto story = std::ranges::find(_story, key, &StoryPage::key);
+    return story == _story.end() ? 0 : story->number;
+}
+
+std::string LevelsModel::getStoryInfo(int storyNo) const
+{
+    const auto story = std::ranges::find(_story, storyNo, &StoryPage::number);
+    return story == _story.end() ? "happens something wrong" : story->key;
+}
+
+std::pair<int, int> LevelsModel::getStoryRange(int storyNo, int world) const
+{
+    const std::string beginning = std::to_string(world) + "_";
+    int first = storyNo, last = 0;
+    for (const StoryPage& page : _story)
+        if (page.number <= storyNo && page.key.starts_with(beginning)) {
+            first = std::min(first, page.number);
+            last = std::max(last, page.number);
+        }
+    return {first, last};
+}
+
+const PredefinedItemVO* LevelsModel::getPredefinedLevelItems(int levelNo) const
+{
+    const auto item = std::ranges::find(_predefinedLevelItems, levelNo, &PredefinedItemVO::level);
+    return levelNo == 0 || item == _predefinedLevelItems.end() ? nullptr : &*item;
+}
+
+bool LevelsModel::isAutoCollectFirstItem(int levelNo) const
+{
+    const PredefinedItemVO* item = getPredefinedLevelItems(levelNo);
+    return item && item->autoCollect;
+}
+
+int LevelsModel::autoCollectFirstLevel() const
+{
+    for (const PredefinedItemVO& item : _predefinedLevelItems)
+        if (!isAutoCollectFirstItem(item.level + 1))
+            return item.level + 1;
+    return 0;
+}

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "base/Current.h"
+#include "codec/Value.h"
+#include "model/vos/LevelVO.h"
+#include "model/vos/MapVOs.h"
+
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+/// The designed world: levels, points of interest, gates, treasures, decorations and story pages. Each wiring of the
+/// game data replaces all tables. A number without a level has mode "normal", or "poi" from 30000 on, and 0 for all
+/// else.
+class LevelsModel : public Current<LevelsModel> {
+public:
+    static constexpr int FIRST_POI = 30000;
+
+    // The tables, in the order in which they are loaded.
+    void loadStory(const Value& rows);
+    void loadLevels(const Value& rows);
+    void loadLocks(const Value& rows);
+    void loadChests(const Value& rows);
+    void loadDecor(const Value& rows);
+    void loadPredefinedLevelItems(const Value& list);
+
+    const std::map<int, LevelVO>& levels() const { return _levels; }
+    std::vector<const LevelVO*> pois() const;
+    const std::map<int, LockVO>& locks() const { return _locks; }
+    const std::vector<ChestVO>& chests() const { return _chests; }
+    const std::vector<DecorVO>& decorations() const { return _decor; }
+
+    /// None when there is no such level.
+    const LevelVO* getLevel(int levelNo) const;
+    bool isAllowedLevel(int levelNo) const { return _levels.contains(levelNo); }
+    static bool isPoi(int levelNo) { return levelNo >= FIRST_POI; }
+    std::string getMode(int levelNo) const;
+    int getZone(int levelNo) const;
+    int getPoiLevel(int levelNo) const;
+    int getMap(int levelNo) const;
+    static bool isFirstLevelOnMap(int levelNo);
+    const LevelVO* getPoiLevels(int poi, int stage) const;
+    /// Of any mode when none is named; points of interest by their first stage alone.
+    std::vector<const LevelVO*> getLevelsByZone(int zone, const std::string& mode = "") const;
+    int getMaxLevelForMap(int map) const;
+    int getMaxLevelForZone(int zone, const std::string& mode) const;
+    int maxLevel() const { return getMaxLevelForMap(_worldsNo); }
+    int worldsNo() const { return _worldsNo; }
+
+    /// The score that star 1, 2 or 3 needs; and as a part of the level's own score.
+    int getLevelThreshold(int star, int levelNo) const;
+    double getLevelStarLimit(int star, int levelNo) const;
+    /// Of a point of interest, in all its stages.
+    int getLevelTotalTiles(int levelNo) const;
+
+    std::map<std::string, int> getRequiredZoneItems(int zone) const;
+    std::vector<int> getPoisByItem(const std::string& item) const;
+    /// The first one that still needs the item when the player has so many; 0 when none does.
+    int getPoiByNotCollectedItem(const std::string& item, int amount) const;
+    int getLevelByItem(const std::string& item) const;
+
+    const LockVO* getLock(int lockNo) const;
+
+    /// Pages count from 1 in each world; 0 when there is none.
+    int getStoryNo(int world, int page) const;
+    std::string getStoryInfo(int storyNo) const;
+    /// The first and the last story of the world up to this one.
+    std::pair<int, int> getStoryRange(int storyNo, int world) const;
+
+    const PredefinedItemVO* getPredefinedLevelItems(int levelNo) const;
+    bool isAutoCollectFirstItem(int levelNo) const;
+    /// The first level whose chest has to be opened by the player.
+    int autoCollectFirstLevel() const;
+
+private:
+    struct StoryPage {
+        int number;
+        std::string key; // world and page: "2_1"
+    };
+    std::map<int, LevelVO> _levels;
+    std::map<int, LockVO> _locks;
+    std::vector<ChestVO> _chests;
+    std::vector<DecorVO> _decor;
+    std::vector<StoryPage> _story;
+    std::vector<PredefinedItemVO> _predefinedLevelItems;
+    std::map<int, int> _maxLevels; // of each map
+    int _worldsNo = 0;
+
+    void findItemOffsets(LevelVO& poi) const;
+};

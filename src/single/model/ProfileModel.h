@@ -1,0 +1,70 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "utils/Fields.h"
+
+#include <optional>
+
+/// An offer that runs out.
+struct SaleVO {
+    std::string saleId;
+    int cooldown = 0; // seconds left
+
+    static constexpr auto fields()
+    {
+        return std::tuple{field("saleId", &SaleVO::saleId), field("cooldown", &SaleVO::cooldown)};
+    }
+};
+
+struct ProfileVO {
+    std::vector<int> trophies;
+    int storyNo = 0; // the highest that the player has seen
+    std::optional<SaleVO> specialSale;
+    std::optional<SaleVO> progressiveSale;
+
+    static constexpr auto fields()
+    {
+        return std::tuple{field("trophies", &ProfileVO::trophies), field("storyNo", &ProfileVO::storyNo),
+                          field("specialSale", &ProfileVO::specialSale),
+                          field("progressiveSale", &ProfileVO::progressiveSale)};
+    }
+};
+
+/// The player's trophies, story and running offers. Every second the offers come nearer to their end.
+class ProfileModel : public Owner, public Current<ProfileModel> {
+public:
+    explicit ProfileModel(EventSender& dispatcher);
+
+    void loadProfile(const Value& data);
+
+    void awardTrophy(int trophyId);
+    /// False unless it is higher than all before.
+    bool setStory(int number);
+    int storyNo() const { return _profile ? _profile->storyNo : 0; }
+    std::vector<int> trophies() const { return _profile ? _profile->trophies : std::vector<int>(); }
+
+    void enableSpecialSale(const std::string& saleId);
+    void disableSpecialSale(const std::string& saleId);
+    void resetSpecialSale() { endSale(&ProfileVO::specialSale); }
+    void resetProgressiveSale() { endSale(&ProfileVO::progressiveSale); }
+    std::optional<SaleVO> specialSale() const { return _profile ? _profile->specialSale : std::nullopt; }
+    std::optional<SaleVO> progressiveSale() const { return _profile ? _profile->progressiveSale : std::nullopt; }
+    bool isDeal() const { return specialSale() && specialSale()->cooldown > 0; }
+
+    /// Bought last in the store.
+    std::string lastuserPurchasePackageId;
+
+private:
+    using Sale = std::optional<SaleVO> ProfileVO::*;
+
+    EventSender& _dispatcher;
+    std::optional<ProfileVO> _profile;
+    int64_t _lastTick = 0;
+
+    void store() const;
+    void tick();
+    void tickSale(Sale sale, int seconds);
+    void endSale(Sale sale);
+    void tellCooldown(Sale sale);
+};

@@ -1,0 +1,211 @@
+#include "model/Serializer.h"
+
+#include "utils/LogUtil.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+std::vector<std::string_view> split(std::string_view text, char separator)
+{
+    std::vector<std::string_view> parts;
+    for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))
+        parts.push_back(text.substr(0, end));
+    parts.push_back(text);
+    return parts;
+}
+
+bool isEmpty(std::string_view text)
+{
+    return text.empty() || text == "null";
+}
+
+/// -1 for what is no whole number from 0 on.
+int readWhole(std::string_view text)
+{
+    int number = -1;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? number : -1;
+}
+
+bool isInGrid(const TilePlace& place)
+{
+    const auto fits = [](int place, int size) { return place >= 0 && place < size; };
+    return fits(place.posX, Serializer::GRID_SIZE) && fits(place.posY, Serializer::GRID_SIZE) &&
+           fits(place.layer, Serializer::MOST_LAYERS);
+}
+
+void reportPlace(std::string_view text)
+{
+    LogUtil::log("No place on the board: " + std::string(text));
+}
+
+} // namespace
+
+std::vector<LevelVO::Layer> Serializer::deserializeLayout(std::string_view text)
+{
+    std::vector<LevelVO::Layer> layers;
+    if (isEmpty(text))
+        return layers;
+    for (const std::string_view group : split(text, '|')) {
+        const int no = static_cast<int>(layers.size());
+        LevelVO::Layer& layer = layers.emplace_back();
+        if (group.empty())
+            continue;
+        for (const std::string_view item : split(group, ',')) {
+            const auto fields = split(item, '.');
+            const TilePlace place{no, readWhole(fields[0]), fields.size() > 1 ? readWhole(fields[1]) : -1};
+            if (!isInGrid(place))
+                reportPlace(item);
+            else if (std::ranges::find(layer, place) == layer.end())
+                layer.push_back(place);
+        }
+    }
+    if (layers.size() > MOST_LAYERS)
+        layers.resize(MOST_LAYERS);
+    return layers;
+}
+
+std::vector<std::string> Serializer::deserializeExcludedTiles(std::string_view text)
+{
+    std::vector<std::string> symbols;
+    if (!isEmpty(text))
+        for (const std::string_view symbol : split(text, ','))
+            symbols.emplace_back(symbol);
+    return symbols;
+}
+
+std::optional<TilePlace> Serializer::readPlace(std::string_view text)
+{
+    const auto fields = split(text, '.');
+    if (fields.size() != 3)
+        return {};
+    const TilePlace place{readWhole(fields[0]), readWhole(fields[1]), readWhole(fields[2])};
+    return isInGrid(place) ? std::optional(place) : std::nullopt;
+}
+
+std::vector<FixedTiles> Serializer::deserializePairs(std::string_view text)
+{
+    std::vector<FixedTiles> all;
+    if (isEmpty(text))
+        return all;
+    for (const std::string_view entry : split(text, '|')) {
+        auto parts = split(entry, '-');
+        FixedTiles tiles{.symbol = std::string(parts.back()), .isPair = parts.size() == 3};
+        parts.pop_back();
+        for (const std::string_view part : parts)
+            if (const auto place = readPlace(part))
+                tiles.places.push_back(*place);
+        if (tiles.isPair && tiles.places.size() != 2)
+            reportPlace(entry);
+        else
+            all.push_back(std::move(tiles));
+    }
+    return all;
+}
+
+std::vector<std::vector<TilePlace>> Serializer::deserializeWay(std::string_view text)
+{
+    std::vector<std::vector<TilePlace>> way;
+    if (isEmpty(text))
+        return way;
+    for (const std::string_view step : split(text, '|')) {
+        auto& places = way.emplace_back();
+        for (const std::string_view part : split(step, '-'))
+            if (const auto place = readPlace(part))
+                places.push_back(*place);
+    }
+    return way;
+}
+
+std::map<std::string, TaskVO> Serializer::deserializeTasks(const Value& tasks)
+{
+    std::map<std::string, TaskVO> all;
+    for (const Value& task : tasks.items())
+        all[task["type"].text()] = fromValue<TaskVO>(task);
+    return all;
+}
+
+Point Serializer::deserializePoint(std::string_view text)
+{
+    const auto fields = split(text, ',');
+    const auto number = [](std::string_view field) {
+        const double value = Value(field).number();
+        return std::isfinite(value) ? value : 0;
+    };
+    return {number(fields[0]), fields.size() > 1 ? number(fields[1]) : 0};
+}
+
+int Serializer::zoneOfLevel(int number)
+{
+    const struct {
+        int last, start, size, base; // the last level of a band, and its zones
+    } bands[] = {{300, 0, 20, 0},      {600, 300, 50, 15},   {780, 600, 45, 21},   {960, 780, 45, 25},
+                 {1140, 960, 45, 29},  {1340, 1140, 50, 33}, {1540, 1340, 50, 37}, {1740, 1540, 50, 41},
+                 {1940, 1740, 50, 45}, {2140, 1940, 50, 49}, {2340, 2140, 50, 53}, {2540, 2340, 50, 57}};
+    for (const auto& band : bands)
+        if (number >= 1 && number <= band.last)
+            return band.base + (number - band.start + band.size - 1) / band.size;
+    return 0;
+}
+
+LevelVO Serializer::deserializeLevel(const Value& row)
+{
+    const Value params = row[3];
+    const auto whole = [&params](const char* name) { return static_cast<int>(params[name].whole()); };
+    const auto numbers = [&params](const char* name) { return fromValue<std::vector<int>>(params[name]); };
+
+    LevelVO level;
+    level.number = static_cast<int>(row[0].whole());
+    level.mode = row[1].text();
+    level.map = static_cast<int>(row[8].whole());
+    level.pos = deserializePoint(row[7].view());
+    level.level = whole("level");
+    level.zone = level.mode == LevelVO::NORMAL ? zoneOfLevel(level.number)
+                 : level.mode == LevelVO::POI  ? (level.level + 2) / 3
+                                               : 0;
+
+    level.layout = deserializeLayout(row[4].view());
+    level.excludedTiles = deserializeExcludedTiles(row[5].view());
+    level.pairs = deserializePairs(row[6].view());
+    level.way = deserializeWay(params["way"].view());
+    level.tilesDuplicate = numbers("tilesDuplicate");
+    level.easyTilesDuplicate = numbers("easyTilesDuplicate");
+    if (level.mode != LevelVO::POI) {
+        level.goldDuplicate = numbers("goldDuplicate");
+        level.suitsDuplicate = numbers("suitsDuplicate");
+        level.easyGoldDuplicate = numbers("easyGoldDuplicate");
+        level.easySuitsDuplicate = numbers("easySuitsDuplicate");
+    }
+    level.incidentalHints = whole("incidentalHints");
+    level.incidentalBombs = whole("incidentalBombs");
+
+    level.score = whole("score");
+    if (row[2].items().size() >= 3)
+        level.stars = fromValue<std::vector<double>>(row[2]);
+    if (!level.stars.empty() && level.stars[2] != 0)
+        level.stars[2] = std::max(100.0, level.stars[2]);
+    level.tasks = deserializeTasks(params["tasks"]);
+    for (const Value& item : params["items"].items())
+        level.items.emplace_back(item.items().begin(), item.items().end());
+    if (params["rigDifficulty"])
+        level.rigDifficulty = params["rigDifficulty"].text();
+    level.rigEnabled = whole("rigEnabled") == 1;
+    level.attemptRange = numbers("attemptRange");
+
+    level.order = whole("order");
+    level.maxLevel = whole("maxLevel");
+    level.time = whole("time");
+    const double multiplier = params["timeMultiplier"].number();
+    level.timeMultiplier = std::isfinite(multiplier) ? multiplier : 0;
+    for (const Value& item : params["requiredItems"].items())
+        level.requiredItems.push_back({item[0].text(), static_cast<int>(item[1].whole())});
+
+    level.chrOffsetX = whole("chrOffsetX");
+    level.chrOffsetY = whole("chrOffsetY");
+    level.chrDir = whole("chrDir") == 0 ? 1 : whole("chrDir");
+    level.prOffsetX = whole("prOffsetX");
+    level.prOffsetY = whole("prOffsetY");
+    return level;
+}

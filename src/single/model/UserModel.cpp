@@ -1,0 +1,269 @@
+#include "model/UserModel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "native/SocialLogin.h"
+#include "service/ServiceCaller.h"
+#include "time/Clock.h"
+#include "utils/LogUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+Value newPlayer()
+{
+    return Value::record({{"userId", *StorageManager::UNIDENTIFIED_ACCOUNT},
+                          {"username", "Anonymous"},
+                          {"photoPath", "anonymous"},
+                          {"locale", UserModel::DEFAULT_LOCALE},
+                          {"xpLevel", 1}});
+}
+
+} // namespace
+
+void UserModel::loadUserData(const Value& source)
+{
+    _user.emplace(source.isRecord() ? source : newPlayer());
+    LangManager::current().setLocale(_user->locale);
+    const UserVO stored(StorageManager::current().getUserData()["userData"]);
+    if (!stored.levelFirstAttempts.empty()) // the device knows its own attempts best
+        _user->levelFirstAttempts = stored.levelFirstAttempts;
+    if (!stored.levelLastAttempts.empty())
+        _user->levelLastAttempts = stored.levelLastAttempts;
+    updateSO();
+    tellChange();
+    if (!_clock.isRunning())
+        _clock = repeat(1000ms, &UserModel::tick);
+}
+
+void UserModel::updateSO()
+{
+    StorageManager::current().getUserData().set("userData", _user->toObject());
+    StorageManager::current().flushData();
+}
+
+void UserModel::tellChange()
+{
+    _dispatcher.send(UserEvent::USER_DATA_CHANGE, {&*_user});
+}
+
+void UserModel::setUserId(const std::string& id)
+{
+    _userId = id;
+    if (!id.empty())
+        StorageManager::current().setActiveUser(id);
+    ServiceCaller::current().setUserId(id);
+    LogUtil::userId = id;
+}
+
+void UserModel::setToken(const std::string& token)
+{
+    _token = token;
+    ServiceCaller::current().setToken(token);
+}
+
+std::string UserModel::token() const
+{
+    if (_token.empty())
+        return "";
+    const SocialLogin& network = SocialLogin::current();
+    if (const auto access = network.accessToken())
+        return access->text;
+    const auto limited = network.authenticationToken();
+    return limited ? limited->text : "";
+}
+
+void UserModel::setLocale(const std::string& locale)
+{
+    if (!_user || _user->locale == locale)
+        return;
+    _user->locale = locale;
+    LangManager::current().setLocale(locale);
+    updateSO();
+    CallsMap::current().changeLocale(locale);
+    _dispatcher.send(UserEvent::LOCALE_CHANGE);
+}
+
+// ---- the clock
+
+void UserModel::setCurrentTime(int64_t time)
+{
+    _user->currentTime = time;
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().set("offsetTime", time - Clock::current().unixTime() / 1000);
+    storage.flushData();
+}
+
+void UserModel::setCurrentLocalTime(double offset)
+{
+    const double seconds = static_cast<double>(Clock::current().unixTime()) / 1000;
+    _user->currentTime = static_cast<int64_t>(seconds + (offset == offset ? offset : 0));
+}
+
+void UserModel::tick()
+{
+    if (_user)
+        ++_user->currentTime;
+}
+
+// ---- balances
+
+bool UserModel::addCoins(int coins, bool localOnly, bool playSound)
+{
+    if (coins == 0)
+        return true;
+    _user->coins += coins;
+    tellChange();
+    addCoinsToDB(coins, localOnly);
+    if (playSound)
+        SoundsManager::current().playSound("coinsGeneral");
+    return true;
+}
+
+void UserModel::addCoinsToDB(int coins, bool localOnly)
+{
+    updateSO();
+    if (!localOnly)
+        CallsMap::current().addCoins(coins);
+}
+
+bool UserModel::removeCoins(int change, bool localOnly, bool allowNegative)
+{
+    if (change == 0)
+        return true;
+    if (!allowNegative && _user->coins + change < 0)
+        return false;
+    _user->coins += change;
+    tellChange();
+    if (!allowNegative) {
+        updateSO();
+        if (!localOnly)
+            CallsMap::current().removeCoins(-change);
+    }
+    SoundsManager::current().playSound("coinsGeneral");
+    return true;
+}
+
+bool UserModel::removeCash(int change, bool localOnly, bool allowNegative)
+{
+    if (change == 0)
+        return true;
+    if (!allowNegative && _user->cash + change < 0)
+        return false;
+    _user->cash += change;
+    tellChange();
+    if (allowNegative)
+        return true;
+    updateSO();
+    if (!localOnly && change < 0)
+        CallsMap::current().removeCash(-change);
+    return true;
+}
+
+void UserModel::alterCurrency(int change, const std::string& currency, bool allowNegative)
+{
+    if (currency == COINS_CURRENCY)
+        removeCoins(change, true, allowNegative);
+    else if (currency == CASH_CURRENCY)
+        removeCash(change, true, allowNegative);
+}
+
+// ---- progress
+
+int UserModel::getBestScore(int levelNo) const
+{
+    const LevelResultVO* level = _user ? _user->level(levelNo) : nullptr;
+    return level ? level->highScore : 0;
+}
+
+int UserModel::getLevelStars(int levelNo) const
+{
+    const LevelResultVO* level = _user ? _user->level(levelNo) : nullptr;
+    return level ? level->stars : 0;
+}
+
+int UserModel::getLevelWins(int levelNo) const
+{
+    const LevelResultVO* level = _user ? _user->level(levelNo) : nullptr;
+    return level ? level->wins : 0;
+}
+
+bool UserModel::isLevelFinished(int levelNo) const
+{
+    return _user && (levelNo == 0 || getLevelStars(levelNo) != 0);
+}
+
+int UserModel::getOverallScore() const
+{
+    int sum = 0;
+    if (_user)
+        for (const auto& [number, level] : _user->levels)
+            sum += level.highScore;
+    return sum;
+}
+
+int UserModel::getTotalStars() const
+{
+    int sum = 0;
+    if (_user)
+        for (const auto& [number, level] : _user->levels)
+            sum += level.stars;
+    return sum;
+}
+
+int UserModel::releasedLevels()
+{
+    return static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].whole());
+}
+
+int UserModel::maxCompletedLevel() const
+{
+    int highest = 0;
+    if (_user)
+        for (const auto& [number, level] : _user->levels)
+            if (level.stars != 0 && !LevelsModel::isPoi(number))
+                highest = number;
+    return std::min(highest, releasedLevels());
+}
+
+int UserModel::nextLevel() const
+{
+    const int completed = maxCompletedLevel();
+    return LevelsModel::current().isAllowedLevel(completed + 1) ? completed + 1 : completed;
+}
+
+bool UserModel::areZoneLevelsPassed(int zone, const std::string& mode) const
+{
+    return _user && std::ranges::all_of(LevelsModel::current().getLevelsByZone(zone, mode),
+                                        [this](const LevelVO* level) { return isLevelFinished(level->number); });
+}
+
+bool UserModel::isLockOpened(int lockNo) const
+{
+    if (lockNo < 1)
+        return true;
+    const LevelsModel& levels = LevelsModel::current();
+    const LockVO* lock = levels.getLock(lockNo);
+    return lock && areZoneLevelsPassed(levels.getZone(lock->minLevel), LevelVO::POI) &&
+           ItemsModel::current().getAmount(ItemsModel::KEY) >= lock->keys;
+}
+
+int UserModel::maxMap() const
+{
+    const LevelsModel& levels = LevelsModel::current();
+    const int completed = maxCompletedLevel(), next = nextLevel();
+    const auto isOpened = [this](const auto& lock) { return isLockOpened(lock.first); };
+    if (completed == releasedLevels() || (next == completed && std::ranges::all_of(levels.locks(), isOpened)))
+        return levels.getMap(completed);
+    for (const auto& [number, lock] : levels.locks())
+        if (isLockCurrent(number))
+            return std::min(lock.map, levels.getMap(next));
+    return levels.getMap(next);
+}

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "model/vos/UserVO.h"
+#include "time/Timer.h"
+
+#include <optional>
+#include <string>
+
+/// The player's record and all that is done with it: it is loaded from the server or the device, kept on the device
+/// after every change, and asked how far the player has come.
+class UserModel : public Owner, public Current<UserModel> {
+public:
+    static constexpr const char *COINS_CURRENCY = "coins", *CASH_CURRENCY = "cash", *LIVES = "lives";
+    static constexpr const char* DEFAULT_LOCALE = "en";
+
+    /// A row for each experience level: points, cash and coins. None switches experience off.
+    inline static Static<Value> EXPERIENCE_LEVELS;
+    // What each of these is paid in.
+    inline static Static<std::string> LOCKS_CURRENCY{CASH_CURRENCY};
+    inline static Static<std::string> STARS_CURRECY{COINS_CURRENCY};
+    inline static Static<std::string> RATE_GAME_CURRENCY{CASH_CURRENCY};
+    inline static Static<std::string> MERGE_GUEST_CURRENCY{CASH_CURRENCY};
+
+    explicit UserModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+
+    /// From the server's answer or the device's store; none gives a new player.
+    void loadUserData(const Value& source);
+    /// Puts the record into the store and writes that.
+    void updateSO();
+
+    /// Whose store, calls and reports these are from now on.
+    void setUserId(const std::string& id);
+    const std::string& userId() const { return _userId; }
+    /// Of the social network; kept in memory only.
+    void setToken(const std::string& token);
+    std::string token() const;
+
+    /// None before the first load.
+    UserVO* user() { return _user ? &*_user : nullptr; }
+    std::string username() const { return _user ? _user->username : ""; }
+    std::string photoPath() const { return _user ? _user->photoPath : ""; }
+    std::string locale() const { return _user ? _user->locale : DEFAULT_LOCALE; }
+    int coins() const { return _user ? _user->coins : 0; }
+    int cash() const { return _user ? _user->cash : 0; }
+    void setLocale(const std::string& locale);
+
+    // The server's clock, in seconds. It runs on by itself.
+
+    void setCurrentTime(int64_t time);
+    /// By the device's clock and what the server's differed from it.
+    void setCurrentLocalTime(double offset);
+
+    // Balances. False, and nothing changed, when there is not enough. `localOnly` is for what the server learns in
+    // another way.
+
+    bool addCoins(int coins, bool localOnly = false, bool playSound = true);
+    /// Stores and reports coins that were added little by little.
+    void addCoinsToDB(int coins, bool localOnly = false);
+    /// The change is below 0 to spend.
+    bool removeCoins(int change, bool localOnly = false, bool allowNegative = false);
+    bool removeCash(int change, bool localOnly = false, bool allowNegative = false);
+    void alterCurrency(int change, const std::string& currency, bool allowNegative = false);
+
+    // How far the player has come.
+
+    int currentLevel = 0; // being played
+    bool isLevelFinished(int levelNo) const;
+    int getBestScore(int levelNo) const;
+    int getLevelStars(int levelNo) const;
+    int getLevelWins(int levelNo) const;
+    int getOverallScore() const;
+    int getTotalStars() const;
+    /// Designed levels alone, as far as they are released.
+    int maxCompletedLevel() const;
+    int nextLevel() const;
+    bool areZoneLevelsPassed(int zone, const std::string& mode) const;
+    bool isLockOpened(int lockNo) const;
+    bool isLockCurrent(int lockNo) const { return !isLockOpened(lockNo) && isLockOpened(lockNo - 1); }
+    /// The highest map that the player may enter.
+    int maxMap() const;
+
+private:
+    EventSender& _dispatcher;
+    std::optional<UserVO> _user;
+    std::string _userId;
+    std::string _token;
+    Timer _clock;
+
+    static int releasedLevels();
+    void tellChange();
+    void tick();
+};

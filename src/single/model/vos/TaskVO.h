@@ -1,0 +1,23 @@
+#pragma once
+
+#include "utils/Fields.h"
+
+/// What a level asks of the player beyond clearing tiles.
+struct TaskVO {
+    static constexpr const char* COLLECT_TILES_TASK = "collectTiles";
+    static constexpr const char* COLLECT_GOLDEN_TASK = "collectGold";
+    static constexpr const char* COLLECT_GEMS_TASK = "collectGems";
+
+    std::string type;
+    Value params; // for the golden pair: the places where it may lie
+    int amount = 0;
+    int achieved = 0; // in this attempt
+    int time = 0;     // seconds; 0 leaves the usual limit
+
+    static constexpr auto fields()
+    {
+        return std::tuple{field("type", &TaskVO::type), field("params", &TaskVO::params),
+                          field("amount", &TaskVO::amount), field("achieved", &TaskVO::achieved),
+                          field("time", &TaskVO::time)};
+    }
+};

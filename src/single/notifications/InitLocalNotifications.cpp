@@ -1,0 +1,13 @@
+#include "notifications/InitLocalNotifications.h"
+
+#include "notifications/Authorisation.h"
+#include "utils/LogUtil.h"
+
+void InitLocalNotifications::Execute()
+{
+    LocalNotifications& service = LocalNotifications::current();
+    if (!service.isSupported())
+        return LogUtil::log("Notifications are not supported");
+    service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Channel"});
+    Authorisation::check(service, [&service] { service.registerGame(); });
+}

@@ -1,0 +1,25 @@
+#include "notifications/InitPushNotifications.h"
+
+#include "controller/Context.h"
+#include "controller/SetupMap.h"
+#include "model/UserModel.h"
+#include "notifications/Authorisation.h"
+#include "utils/DeviceUtil.h"
+#include "utils/LogUtil.h"
+
+void InitPushNotifications::Execute()
+{
+    constexpr const char* PROVIDER = "onesignal";
+    PushNotifications& service = PushNotifications::current();
+    if (!service.isSupported())
+        return LogUtil::log("Push notifications are not supported");
+    if (!service.supportsProvider(PROVIDER))
+        return LogUtil::log(std::string("No push notifications by ") + PROVIDER);
+    service.setProvider(PROVIDER, Context::config()["ONE_SIGNAL_APP_ID"].text());
+    service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Chanel"});
+    Authorisation::check(service, [&service] { service.registerGame(); });
+    if (service.canSendTags())
+        service.sendTags(Value::record({{"isBuyer", *SetupMap::IS_BUYER},
+                                        {"maxLevel", UserModel::current().maxCompletedLevel()},
+                                        {"platform", DeviceUtil::getPlatform()}}));
+}

@@ -1,0 +1,199 @@
+#include "view/LoadingIndicator.h"
+
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/SetupMap.h"
+#include "events/ScreenEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LayersManager.h"
+#include "managers/PopUpManager.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
+#include "view/GameApp.h"
+
+namespace {
+
+constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
+constexpr int TIPS = 13;
+constexpr double STANDS_CLOSED = 1, TIPS_TIME = 0.4, PICTURE_TIME = 0.3; // seconds
+constexpr double NOTCH = 58;
+constexpr const char* BUNDLE = "LoadingAnim";
+
+} // namespace
+
+void LoadingIndicator::show()
+{
+    if (_state == State::DOWN)
+        goUp();
+    ++_counter;
+    if (_state != State::OPENING)
+        return;
+    _next.cancel(); // it was about to go, and is wanted again
+    if (_isGhost) {
+        Tweens::current().stop(*this);
+        setAlpha(1);
+        _state = State::CLOSED;
+    } else if (_areTipsShown) {
+        _state = State::CLOSED; // stands closed still
+    } else {
+        _state = State::CLOSING;
+        playCurtain(1, "tips", &LoadingIndicator::showTips);
+    }
+}
+
+void LoadingIndicator::goUp()
+{
+    LayersManager::current().addChild(this, LayersManager::TOP_LAYER);
+    _counter = 0;
+    _areTipsShown = false;
+    _isGhost = !AssetsManager::current().hasBundleAnimation("LoadingCurtain", BUNDLE);
+    if (_isGhost) {
+        _state = State::CLOSED;
+        _areTipsShown = true;
+        createGhostIndicator();
+    } else {
+        _state = State::CLOSING;
+        playCurtain(1, "tips", &LoadingIndicator::showTips);
+    }
+}
+
+void LoadingIndicator::hide()
+{
+    if (_counter == 0 || --_counter > 0)
+        return;
+    if (_areTipsShown)
+        open();
+}
+
+void LoadingIndicator::playCurtain(int frame, const char* event, void (LoadingIndicator::*then)())
+{
+    removeAnimation();
+    _loadingCurtain = addChildAt(AssetsManager::current().createBundleAnimation("LoadingCurtain", BUNDLE), 0);
+    AlignUtil::centerTop(AlignUtil::stageRect(), _loadingCurtain.get(), {0, -40});
+    _loadingCurtain->addListener<ClipEvent>(ClipEvent::named(event), *this, [this, then](const ClipEvent&) {
+        const Ref<LoadingIndicator> kept = this;
+        _loadingCurtain->removeListeners(*this);
+        (this->*then)();
+    });
+    _loadingCurtain->playFrom(frame);
+}
+
+void LoadingIndicator::showTips()
+{
+    _loadingCurtain->stop();
+    _loadingText = addChild(AssetsManager::current().createBundleAnimation("LoadingText", BUNDLE));
+    AlignUtil::centerBottom(AlignUtil::stageRect(), _loadingText.get(), {0, -30});
+    const double bottom = _loadingText->bounds().y;
+    tweenFrom(*_loadingText, PICTURE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
+    const AssetsManager& assets = AssetsManager::current();
+    if (!assets.hasTexture("gameLogo") || !assets.hasTexture("tip1"))
+        return onTipsShown();
+    showPictures(bottom);
+    _next = later(TIPS_TIME, &LoadingIndicator::onTipsShown);
+}
+
+/// The game's name, and a tip between it and the text at the bottom.
+void LoadingIndicator::showPictures(double bottom)
+{
+    const AssetsManager& assets = AssetsManager::current();
+    const bool hasNotch = DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X;
+    _logo = addChild(make<Image>(assets.getTexture("gameLogo")));
+    AlignUtil::centerTop(AlignUtil::stageRect(), _logo.get(), {0, 20 + (hasNotch ? NOTCH : 0)});
+    const double top = _logo->y() + _logo->height() - (hasNotch ? 10 : 30);
+
+    const int no = SetupMap::FIRST_RUN ? 1 : MathUtil::randomInt(1, TIPS);
+    _tip = addChild(make<Image>(assets.getTexture("tip" + std::to_string(no))));
+    _tip->setPivot(_tip->width() / 2, _tip->height() / 2);
+    AlignUtil::fit(Rect{0, top, AlignUtil::STAGE_WIDTH, bottom - top}, _tip.get());
+    tweenFrom(*_logo, PICTURE_TIME, {.y = -_logo->height()}, Ease::backOut);
+    tweenFrom(*_tip, PICTURE_TIME, {.scale = 0}, Ease::backOut);
+}
+
+void LoadingIndicator::onTipsShown()
+{
+    _areTipsShown = true;
+    _state = State::CLOSED;
+    if (_counter == 0)
+        open();
+}
+
+void LoadingIndicator::open()
+{
+    _state = State::OPENING;
+    if (_isGhost) {
+        _next = later(PICTURE_TIME, &LoadingIndicator::fadeGhostIndicator);
+        return;
+    }
+    _loadingCurtain->stopAt(CLOSED_FRAME);
+    _next = later(STANDS_CLOSED, &LoadingIndicator::playOpening);
+}
+
+void LoadingIndicator::playOpening()
+{
+    _areTipsShown = false;
+    playCurtain(OPENING_FRAME, "complete", &LoadingIndicator::onEnd);
+}
+
+void LoadingIndicator::onEnd()
+{
+    goDown();
+    FunnelController::funnel(FunnelController::END_CLOUD_ANIMATION);
+    Context::dispatcher().send(ScreenEvent::LOADING_HIDED);
+}
+
+void LoadingIndicator::removeAnimation()
+{
+    for (const Ref<DisplayObject>& part :
+         {Ref<DisplayObject>(std::exchange(_logo, nullptr)), Ref<DisplayObject>(std::exchange(_tip, nullptr)),
+          Ref<DisplayObject>(std::exchange(_loadingText, nullptr))})
+        if (part)
+            DisplayUtil::fade(*part, PICTURE_TIME);
+    if (const Ref<Clip> curtain = std::exchange(_loadingCurtain, nullptr))
+        curtain->dispose();
+}
+
+// ---- the picture that stands in for the curtain
+
+void LoadingIndicator::createGhostIndicator()
+{
+    const AssetsManager& assets = AssetsManager::current();
+    if (!assets.hasTexture("back1"))
+        return;
+    _ghostIndicator = addChildAt(make<Container>(), 0);
+    const Ref<Image> picture = _ghostIndicator->addChild(make<Image>(assets.getTexture("back1")));
+    TextStyle style;
+    style.font = "Merge Pro Bold";
+    style.size = 27;
+    style.color = 0x874600;
+    style.width = 150;
+    style.height = 45;
+    style.hAlign = "left";
+    style.glowBlur = 4;
+    style.glowStrength = 10;
+    const Ref<TextField> text = _ghostIndicator->addChild(DisplayUtil::createTextFieldFromStyle(style));
+    text->setText("Loading...");
+    DisplayUtil::loadingPoints(*text);
+    AlignUtil::centerMiddle(picture, text.get());
+}
+
+void LoadingIndicator::fadeGhostIndicator()
+{
+    Context::dispatcher().send(ScreenEvent::LOADING_HIDED);
+    if (_state != State::OPENING) // wanted again by whoever heard of it
+        return;
+    if (!_ghostIndicator)
+        return goDown();
+    tween(*this, PICTURE_TIME, {.alpha = 0}).after(0.4).then(&LoadingIndicator::goDown);
+}
+
+void LoadingIndicator::goDown()
+{
+    removeAnimation();
+    if (const Ref<Container> ghost = std::exchange(_ghostIndicator, nullptr))
+        ghost->dispose();
+    removeFromParent();
+    setAlpha(1);
+    _state = State::DOWN;
+}

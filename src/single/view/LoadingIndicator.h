@@ -1,0 +1,43 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "display/Container.h"
+#include "display/Image.h"
+#include "tween/Tween.h"
+
+#include <functional>
+
+/// Covers the game while a screen loads: a curtain closes, shows a tip, and opens again when all who asked for it are
+/// done. Before the curtain itself is loaded, a plain picture serves. On the bus it tells when it has gone.
+class LoadingIndicator : public Container {
+public:
+    /// Each call is to be followed by one of `hide`.
+    void show();
+    void hide();
+
+private:
+    enum class State { DOWN, CLOSING, CLOSED, OPENING };
+
+    State _state = State::DOWN;
+    int _counter = 0;      // who still wants it
+    bool _isGhost = false; // without a curtain, until it is down
+    bool _areTipsShown = false;
+    Ref<Clip> _loadingCurtain, _loadingText;
+    Ref<Image> _logo, _tip;
+    Ref<Container> _ghostIndicator;
+    DelayedCall _next;
+
+    void goUp();
+    void playCurtain(int frame, const char* event, void (LoadingIndicator::*then)());
+    void showTips();
+    void showPictures(double bottom);
+    void onTipsShown();
+    void open();
+    void playOpening();
+    void onEnd();
+    void removeAnimation();
+
+    void createGhostIndicator();
+    void fadeGhostIndicator();
+    void goDown();
+};

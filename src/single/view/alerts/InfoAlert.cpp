@@ -1,0 +1,23 @@
+#include "view/alerts/InfoAlert.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+
+static const EventsMap::Route<InfoAlert> route{OpenAlertEvent::INFO_ALERT};
+
+void InfoAlert::createChildren()
+{
+    HAVE_NOT_SHOWN = false;
+    const LangManager& texts = LangManager::current();
+    createFrame(texts.getLang("info_panel_title"), texts.getLang("info_panel_body"));
+    if (SHOW_BUTTON)
+        createButton("okButton", texts.getLang("button_ok"), [this] { close(); });
+    createMascot(1);
+    PictureAlert::createChildren();
+}
+
+void InfoAlert::close(std::function<void()> onClose)
+{
+    PictureAlert::close(std::move(onClose));
+    setTouchable(false);
+}

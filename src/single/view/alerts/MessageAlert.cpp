@@ -1,0 +1,14 @@
+#include "view/alerts/MessageAlert.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+
+static const EventsMap::Route<MessageAlert> route{OpenAlertEvent::MESSAGE_ALERT};
+
+void MessageAlert::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    createFrame("ads", texts.getLang(initObj.as<MessageInit>().message));
+    createButton("okButton", texts.getLang("button_ok"), [this] { close(); });
+    PictureAlert::createChildren();
+}

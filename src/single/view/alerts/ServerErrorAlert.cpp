@@ -1,0 +1,79 @@
+#include "view/alerts/ServerErrorAlert.h"
+
+#include "GameBase.h"
+#include "app/Window.h"
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "time/Timer.h"
+#include "utils/DisplayUtil.h"
+#include "view/screens/MapScreen.h"
+
+static const EventsMap::Route<ServerErrorAlert> route{OpenAlertEvent::SERVER_ERROR_ALERT};
+
+void ServerErrorAlert::createChildren()
+{
+    _init = initObj.as<ServerErrorInit>();
+    const LangManager& texts = LangManager::current();
+    std::string message = _init.error.empty() ? "" : texts.getLang(_init.error);
+    if (!_init.errorParams.empty())
+        message = texts.getLang(_init.error, _init.errorParams.front());
+    createFrame(texts.getLang("alert_serverError_title"), message);
+    const bool isSmart = _init.type == SMART_ERROR;
+    _okButton = createButton("okButton", texts.getLang("button_ok"), [this, isSmart] {
+        if (isSmart)
+            sendAgain();
+        else
+            close();
+    });
+    if (isSmart) {
+        _connecting = addChild(DisplayUtil::createTextFieldFromStyle(*messageStyle));
+        _connecting->setText(texts.getLang("panel_connecting_title"));
+        _connecting->setVisible(false);
+        DisplayUtil::loadingPoints(*_connecting);
+        listen(*dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &ServerErrorAlert::onSent);
+    }
+    createMascot(MapScreen::SELECTED_MAP);
+    PictureAlert::createChildren();
+}
+
+void ServerErrorAlert::sendAgain()
+{
+    if (!_init.smartCallback)
+        return;
+    showConnecting(true);
+    _init.smartCallback();
+}
+
+void ServerErrorAlert::onSent(const ServiceErrorEvent& event)
+{
+    if (event.pType == "close")
+        close();
+    else
+        timer(2000ms, [this] { showConnecting(false); });
+}
+
+void ServerErrorAlert::showConnecting(bool isConnecting)
+{
+    _okButton->setEnabled(!isConnecting);
+    txtBody->setVisible(!isConnecting);
+    _connecting->setVisible(isConnecting);
+}
+
+void ServerErrorAlert::close(std::function<void()> onClose)
+{
+    if (std::exchange(_isLeaving, true))
+        return;
+    PictureAlert::close(std::move(onClose));
+    if (const auto callback = _init.callback)
+        callback();
+    if (_init.type == FATAL_ERROR)
+        Window::current().send(NativeStageEvent::EXIT_APP);
+}
+
+void ServerErrorAlert::dispose()
+{
+    const auto waiting = std::exchange(_afterClose, {});
+    PictureAlert::dispose();
+    for (const auto& next : waiting)
+        next();
+}

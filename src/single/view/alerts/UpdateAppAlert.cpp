@@ -1,0 +1,62 @@
+#include "view/alerts/UpdateAppAlert.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "utils/DeviceUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/screens/MapScreen.h"
+
+static const EventsMap::Route<UpdateAppAlert> route{OpenAlertEvent::UPDATE_APP_ALERT};
+
+void UpdateAppAlert::createChildren()
+{
+    _init = initObj.as<UpdateAppInit>();
+    const Value& notice = _init.notification;
+    if (_init.type == NOTIFICATION_TYPE && notice["title"] && notice["message"] && notice["button"])
+        createNotificationChildren();
+    else
+        createUpdateChildren(_init.type == FORCED_UPDATE_TYPE ? "forced" : "soft");
+    createMascot(MapScreen::SELECTED_MAP);
+    PictureAlert::createChildren();
+}
+
+void UpdateAppAlert::createNotificationChildren()
+{
+    const LangManager& texts = LangManager::current();
+    const auto text = [&](const char* part) { return texts.getLang(_init.notification[part].view()); };
+    createFrame(text("title"), text("message"));
+    createButton("updateButton", text("button"), [this] { onAction(); });
+}
+
+void UpdateAppAlert::createUpdateChildren(const std::string& kind)
+{
+    const LangManager& texts = LangManager::current();
+    createFrame(texts.getLang("alert_updateApp_" + kind + "_title"),
+                texts.getLang("alert_updateApp_" + kind + "_body"));
+    createButton("updateButton", texts.getLang("button_update"), [this] { onUpdate(); });
+    if (_init.type == FORCED_UPDATE_TYPE)
+        return;
+    const Ref<Button> cross =
+        addChild(Button::createButton(AssetsManager::current().getTexture("panels/closeButton"), [this] { close(); }));
+    LayoutManager::apply(cross.get(), "UpdateAppAlert.closeButton");
+}
+
+void UpdateAppAlert::onUpdate()
+{
+    const bool isApple = DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM;
+    const std::string store = Context::config()[isApple ? "APPLE_STORE_URL" : "GOOGLE_STORE_URL"].text();
+    if (!store.empty())
+        CallsMap::gotoURL(store);
+    if (_init.type == RECOMMENDED_UPDATE_TYPE)
+        close();
+}
+
+void UpdateAppAlert::onAction()
+{
+    if (const std::string url = _init.notification["url"].text(); !url.empty())
+        CallsMap::gotoURL(url);
+    close();
+}

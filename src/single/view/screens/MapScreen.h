@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/Static.h"
+#include "view/screens/PlainScreen.h"
+
+/// The world map.
+class MapScreen : public PlainScreen {
+public:
+    inline static Static<int> SELECTED_MAP{1}; // that is shown
+
+    MapScreen() : PlainScreen("mapScreen") {}
+};

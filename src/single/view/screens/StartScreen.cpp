@@ -1,0 +1,299 @@
+#include "view/screens/StartScreen.h"
+
+#include "app/Application.h"
+#include "app/Renderer.h"
+#include "controller/AppleSignInManager.h"
+#include "controller/AssetsMap.h"
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
+#include "controller/StatsController.h"
+#include "display/Stage.h"
+#include "events/AppleSignInManagerEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "model/LevelsModel.h"
+#include "model/ProfileModel.h"
+#include "model/UserModel.h"
+#include "native/DeviceSignIn.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "utils/ObjectUtil.h"
+#include "view/GameApp.h"
+#include "view/screens/MapScreen.h"
+#include "view/screens/StartInits.h"
+
+#include <algorithm>
+#include <cmath>
+
+std::vector<std::string> StartScreen::getRequiredAssets(const InitObject&)
+{
+    return AssetsMap::getStartAssets();
+}
+
+void StartScreen::show(const InitObject& init)
+{
+    Screen::show(init);
+    createChildren();
+    if (!std::exchange(_isFirstShow, false))
+        showButtons();
+}
+
+void StartScreen::hide()
+{
+    Screen::hide();
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    _background = nullptr;
+    _progress = nullptr;
+    _percentage = nullptr;
+    _startButton = _facebookButton = _appleButton = nullptr;
+    Context::dispatcher().removeListeners(*this);
+}
+
+void StartScreen::dispose()
+{
+    hide();
+    Screen::dispose();
+}
+
+void StartScreen::createChildren()
+{
+    const AssetsManager& assets = AssetsManager::current();
+    _background = addChild(make<Image>(assets.getTexture("startBackground")));
+    _progress = addChild(
+        make<LinearProgress>(assets.getTexture("loadingBar"), assets.getTexture("loadingMeter"), Point{16, 16}, true));
+    _progress->setLimits(0, 1);
+    FunnelController::funnel(FunnelController::SHOW_PROGRESS_BAR);
+
+    TextStyle style;
+    style.font = LOADING_FONT;
+    style.size = 40;
+    style.color = 0x874600;
+    style.width = 200;
+    style.height = 67;
+    style.glowColor = 0xFFF2CC;
+    style.glowBlur = Renderer::current().viewport().height >= 1000 ? 8 : 5;
+    style.glowStrength = 10;
+    _percentage = addChild(DisplayUtil::createTextFieldFromStyle(style));
+
+    EventSender& bus = Context::dispatcher();
+    listen(bus, UserEvent::USER_LOGOUT, &StartScreen::onLogout);
+    listen(bus, UserEvent::LOCALE_CHANGE, &StartScreen::updateLabels);
+    listen(bus, ScreenEvent::RESIZE, &StartScreen::layOut);
+    listen(bus, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_SUCCESS, &StartScreen::onAppleSuccess);
+    listen(bus, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_FAIL, &StartScreen::onAppleFail);
+    layOut();
+}
+
+void StartScreen::updateProgress(double ratio)
+{
+    if (!_progress)
+        return;
+    if (ratio >= 0.5)
+        FunnelController::funnel(FunnelController::PROGRESS_BAR_HALF);
+    _progress->setValue(ratio);
+    _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(ratio * 100))) + "%");
+}
+
+// ---- the ways in
+
+void StartScreen::showButtons()
+{
+    if (!_background)
+        return;
+    FunnelController::funnel(FunnelController::PROGRESS_BAR_COMPLETE);
+    if (!_startButton)
+        createButtons();
+    _progress->setVisible(false);
+    _percentage->setVisible(false);
+    updateLabels();
+    readServerFlags();
+    _startButton->setVisible(_showStartButton);
+    _facebookButton->setVisible(_showFacebookButton && !Context::isFBConnected());
+    if (_appleButton)
+        _appleButton->setVisible(_showAppleButton);
+    layOut();
+}
+
+void StartScreen::createButtons()
+{
+    AssetsManager& assets = AssetsManager::current();
+    _startButton = addChild(Button::createButton(
+        assets.getTexture("startGameButton"), [this] { onGuest(); }, "",
+        LayoutManager::askStyle("StartScreen.startGameButton.label")));
+    _facebookButton = addChild(Button::createButton(
+        assets.getTexture("facebookButton"), [this] { onFacebook(); }, "",
+        LayoutManager::askStyle("StartScreen.facebookButton.label")));
+    assets.addFBLogo(*_facebookButton, {77, 77}, {32, 27});
+    if (Context::isRegisteredGuest()) { // what a login brings
+        const bool isCash = *UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
+        const Ref<Image> gift = _facebookButton->addChild(make<Image>(assets.getTexture(isCash ? "cash" : "fbCoin")));
+        gift->setPosition(LayoutManager::askPoint(isCash ? "StartScreen.cashSymbol" : "StartScreen.coinSymbol") -
+                          LayoutManager::askPoint("StartScreen.facebookButton"));
+    }
+    if (!DeviceSignIn::current().isSupported() || DisplayUtil::getPlatform() != DisplayUtil::IOS_SYSTEM)
+        return;
+    const Rect size = LayoutManager::askRectangle("StartScreen.appleButton");
+    _appleButton = addChild(Button::createButton(
+        Texture::ofColor(static_cast<int>(size.width), static_cast<int>(size.height), 0), [this] { onApple(); }));
+    assets.addAppleButton(*_appleButton, {size.width, size.height}, {});
+}
+
+void StartScreen::updateLabels()
+{
+    if (!_startButton)
+        return;
+    _startButton->setLabel(LangManager::current().getLang("button_missOut"));
+    _facebookButton->setLabel(LangManager::current().getLang("button_facebook"));
+}
+
+void StartScreen::readServerFlags()
+{
+    const Value& flags = CallsMap::THIRD_PARTY_LOGIN;
+    const std::string platform = DisplayUtil::getPlatform();
+    for (const auto& [group, flag] :
+         {std::pair("guest_login", &_showStartButton), std::pair("facebook_login", &_showFacebookButton),
+          std::pair("apple_login", &_showAppleButton)})
+        if (flags.has(group))
+            *flag = ObjectUtil::toBoolean(flags[group][platform]);
+}
+
+void StartScreen::onGuest()
+{
+    if (!SetupMap::FIRST_RUN)
+        return setCurrentScreen();
+    FunnelController::funnel(FunnelController::CONTINUED_AS_GUEST);
+    Context::dispatcher().send(
+        OpenPanelEvent::LOCALES_PANEL,
+        {.initObj = LocalesInit{.callback = [this] { setCurrentScreen(); }, .fromStartScreen = true}});
+}
+
+void StartScreen::onFacebook()
+{
+    FunnelController::funnel(FunnelController::FB_LOGIN_CLICK);
+    CallsMap::current().loginUser();
+}
+
+void StartScreen::onApple()
+{
+    enableButtons(false);
+    AppleSignInManager::current().loginUserApple();
+}
+
+/// The device's own window may still lie above the game.
+void StartScreen::onAppleSuccess()
+{
+    if (Application::current().isActive())
+        onGuest();
+    else
+        later(0.1, &StartScreen::onAppleSuccess);
+}
+
+void StartScreen::onAppleFail()
+{
+    enableButtons(true);
+}
+
+void StartScreen::enableButtons(bool areEnabled)
+{
+    for (const Ref<Button>& button : {_startButton, _facebookButton, _appleButton})
+        if (button)
+            button->setEnabled(areEnabled);
+}
+
+void StartScreen::onLogout()
+{
+    later(0.1, &StartScreen::showButtons);
+}
+
+// ---- places
+
+double StartScreen::buttonScale() const
+{
+    const double form = AlignUtil::STAGE_HEIGHT / AlignUtil::STAGE_WIDTH;
+    return std::clamp(std::min(1.0, _background->scaleY()) - (1.5 - form), 0.5, 1.0);
+}
+
+void StartScreen::layOut()
+{
+    if (!_background)
+        return;
+    AlignUtil::fit(AlignUtil::stageRect(), _background.get(), {.shrinkOnly = false, .invertFit = true});
+    AlignUtil::centerBottom(AlignUtil::stageRect(), _progress.get(), {0, -20});
+    AlignUtil::centerMiddle(_progress, _percentage.get());
+    if (!_startButton)
+        return;
+    std::vector<Button*> rows; // from below
+    for (const Ref<Button>& button : {_appleButton, _startButton, _facebookButton})
+        if (button && button->isVisible())
+            rows.push_back(button.get());
+    double bottom = AlignUtil::STAGE_HEIGHT - 40 * buttonScale();
+    for (Button* row : rows) {
+        row->setScale(buttonScale());
+        row->setPosition((AlignUtil::STAGE_WIDTH - row->width()) / 2, bottom - row->height());
+        bottom -= row->height() * 1.1;
+    }
+}
+
+// ---- on
+
+void StartScreen::setCurrentScreen()
+{
+    if (!SetupMap::DATA_LOADED) {
+        timer(100ms, &StartScreen::setCurrentScreen);
+        return;
+    }
+    const UserModel& user = UserModel::current();
+    const LevelsModel& levels = LevelsModel::current();
+    const int completed = user.maxCompletedLevel(), world = user.maxMap();
+    const int lastWorld = completed == 0 ? 0 : levels.getMap(completed);
+    const bool isNewWorld = (completed == 0 || world != lastWorld) && (completed == 0 || lastWorld == world - 1) &&
+                            !user.isLevelFinished(completed + 1) &&
+                            completed != Context::config()["LEVELS_BATCHING"]["maxLevel"].whole();
+    if (SetupMap::FIRST_RUN || (isNewWorld && completed == 0))
+        openStory(world, true);
+    else if (isNewWorld)
+        openStory(world, false);
+    else
+        toMapScreen();
+}
+
+void StartScreen::openStory(int world, bool leadsToLevel)
+{
+    Context::stage().setColor(0);
+    MapScreen::SELECTED_MAP = world;
+    ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, 1));
+    const auto next = [this, leadsToLevel] {
+        if (leadsToLevel)
+            toGameScreen();
+        else
+            toMapScreen();
+    };
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL,
+                               {.initObj = StoryInit{.callBack = next, .makeDarker = leadsToLevel}});
+    if (leadsToLevel)
+        later(1, [] {
+            LoadController::FIRST_LEVEL_ASSETS_LOADED = true;
+            Context::dispatcher().send(ScreenEvent::FIRST_LEVEL_ASSETS_LOADED);
+        });
+}
+
+void StartScreen::toMapScreen()
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {GameApp::MAP_SCREEN});
+}
+
+void StartScreen::toGameScreen()
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                               {GameApp::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
+    StatsController::current().sendStatsEvents();
+}

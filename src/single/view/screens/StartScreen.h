@@ -1,0 +1,52 @@
+#pragma once
+
+#include "display/Image.h"
+#include "text/TextField.h"
+#include "ui/Button.h"
+#include "ui/LinearProgress.h"
+#include "ui/Screen.h"
+
+/// The first screen. It shows how far the game has loaded, then the ways in: as a guest, with the social network, with
+/// the device maker's account. Then it leads on: to the first story, or to the map.
+class StartScreen : public Screen {
+public:
+    static constexpr const char* LOADING_FONT = "Merge Pro Bold";
+
+    void show(const InitObject& init) override;
+    void hide() override;
+    std::vector<std::string> getRequiredAssets(const InitObject&) override;
+    void dispose() override;
+
+    /// From 0 to 1.
+    void updateProgress(double ratio);
+    void showButtons();
+    /// Leaves it, for where the player stands.
+    void setCurrentScreen();
+
+private:
+    bool _isFirstShow = true;
+    bool _showStartButton = true, _showFacebookButton = true, _showAppleButton = false;
+    Ref<Image> _background;
+    Ref<LinearProgress> _progress;
+    Ref<TextField> _percentage;
+    Ref<Button> _startButton, _facebookButton, _appleButton;
+
+    void createChildren();
+    void createButtons();
+    void readServerFlags();
+    void updateLabels();
+    void layOut();
+    double buttonScale() const;
+
+    void onGuest();
+    void onFacebook();
+    void onApple();
+    void onAppleSuccess();
+    void onAppleFail();
+    void enableButtons(bool areEnabled);
+    void onLogout();
+
+    void openStory(int world, bool leadsToLevel);
+    void toMapScreen();
+    void toGameScreen();
+};

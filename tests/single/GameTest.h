@@ -1,0 +1,43 @@
+#pragma once
+
+#include "GameBase.h"
+#include "GameServer.h"
+#include "app/Application.h"
+#include "base/Missing.h"
+#include "controller/Context.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
+#include "core/TestFolder.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "model/UserModel.h"
+#include "native/DebugCommands.h"
+#include "text/Fonts.h"
+#include "view/GameApp.h"
+#include "view/screens/StartScreen.h"
+
+#include <gtest/gtest.h>
+
+constexpr const char* CONTENT = "build/content";
+
+/// One run of the whole game on a device, against a server in this process. What it leaves in the folder, the next run
+/// finds.
+struct GameRun {
+    Application application;
+    GameBase game;
+
+    GameRun(const std::string& server, const TestFolder& folder, int width = 540, int height = 960)
+        : application({.width = width,
+                       .height = height,
+                       .isHeld = true,
+                       .packagedFolder = CONTENT,
+                       .privateFolder = folder.path(),
+                       .launchParameters = {{"server", server}}})
+    {
+        Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+    }
+    void play(double seconds) { application.play(seconds); }
+    static void command(const std::string& line) { DebugCommands::current().run(line); }
+    static std::string user() { return UserModel::current().userId(); }
+    static std::string screen() { return ScreensManager::current().currentScreenName(); }
+};

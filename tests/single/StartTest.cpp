@@ -1,0 +1,182 @@
+#include "codec/Json.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/StorageManager.h"
+#include "single/GameTest.h"
+#include "view/alerts/OfflineAlert.h"
+#include "view/alerts/ServerErrorAlert.h"
+#include "view/alerts/UpdateAppAlert.h"
+
+#include <httplib.h>
+
+namespace {
+
+struct StartTest : testing::Test {
+    TestFolder folder;
+    GameServer server{{.content = CONTENT}};
+
+    template <class Alert>
+    static Alert* openAlert()
+    {
+        return PopUpManager::current().getPanel<Alert>();
+    }
+};
+
+TEST_F(StartTest, the_first_start_makes_an_account_and_offers_the_ways_in)
+{
+    std::string guest;
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+        guest = run.user();
+        EXPECT_TRUE(guest.starts_with("GUEST")) << guest;
+        EXPECT_TRUE(SetupMap::DATA_LOADED);
+        EXPECT_TRUE(SetupMap::FIRST_RUN);
+        EXPECT_EQ(run.screen(), GameApp::START_SCREEN);
+        EXPECT_EQ(UserModel::current().coins(), 500);
+        EXPECT_EQ(StorageManager::current().gameDataVersion(), SetupMap::VERSION);
+        EXPECT_FALSE(openAlert<ServerErrorAlert>());
+    }
+    GameRun run(server.address(), folder);
+    run.play(6);
+    EXPECT_EQ(run.user(), guest) << "the same player comes back";
+}
+
+TEST_F(StartTest, a_first_start_without_a_network_waits_for_it)
+{
+    GameRun run(server.address(), folder);
+    run.command("network off");
+    run.play(6);
+    ServerErrorAlert* alert = openAlert<ServerErrorAlert>();
+    ASSERT_TRUE(alert);
+    run.command("network on");
+    alert->close();
+    run.play(3);
+    EXPECT_TRUE(run.user().starts_with("GUEST"));
+    EXPECT_FALSE(openAlert<ServerErrorAlert>());
+}
+
+TEST_F(StartTest, a_known_player_starts_without_a_network_and_keeps_what_is_won)
+{
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+        UserModel::current().addCoins(70);
+        run.play(1);
+    }
+    GameRun run(server.address(), folder);
+    run.command("network off");
+    run.play(6);
+    EXPECT_EQ(UserModel::current().coins(), 570);
+    UserModel::current().addCoins(30);
+    EXPECT_FALSE(openAlert<ServerErrorAlert>());
+    const std::string user = run.user();
+    EXPECT_EQ(server.player(user)["userData"]["coins"].whole(), 570);
+    run.command("network on");
+    LoadController::current().loadInitEndpoint(); // as after a login
+    run.play(3);
+    EXPECT_EQ(server.player(user)["userData"]["coins"].whole(), 600);
+    EXPECT_EQ(UserModel::current().coins(), 600);
+}
+
+/// What the server may answer instead of what it should.
+TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
+{
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+    }
+    for (const char* answer : {"", "[]", "{}", "null", "<html>Welcome to our hotel</html>", "{\"userData\": 7}",
+                               "{\"userData\": {}, \"revisions\": [], \"config\": {}}"}) {
+        httplib::Server hotel;
+        hotel.Post(".*", [answer](const httplib::Request&, httplib::Response& response) {
+            response.set_content(answer, "application/json");
+        });
+        const int port = hotel.bind_to_any_port("127.0.0.1");
+        std::thread thread([&hotel] { hotel.listen_after_bind(); });
+        {
+            GameRun run("http://127.0.0.1:" + std::to_string(port) + "/api", folder);
+            run.play(6);
+            EXPECT_TRUE(SetupMap::DATA_LOADED) << answer;
+            EXPECT_TRUE(run.user().starts_with("GUEST")) << answer;
+            EXPECT_FALSE(LoadController::IS_ENDPOINT_INITED) << answer;
+        }
+        hotel.stop();
+        thread.join();
+    }
+}
+
+TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
+{
+    httplib::Server files;
+    files.Get(".*", [](const httplib::Request&, httplib::Response& response) {
+        response.set_content("half a file", "application/octet-stream");
+    });
+    const int port = files.bind_to_any_port("127.0.0.1");
+    std::thread thread([&files] { files.listen_after_bind(); });
+    server.announce(Value::record({{"assetsPath", "http://127.0.0.1:" + std::to_string(port) + "/"}}));
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+        EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data serves";
+        EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
+    }
+    files.stop();
+    thread.join();
+}
+
+TEST_F(StartTest, newer_builds_and_notices_are_told_once_and_in_their_order)
+{
+    const Value notice = Value::record({{"title", "button_yes"}, {"message", "button_no"}, {"button", "button_ok"}});
+    const struct {
+        const char *minimum, *recommended;
+        Value notification;
+        const char* button; // "" for no alert
+    } cases[] = {{"v15.0.22", "v15.0.22", {}, ""},
+                 {"v16", "v17", notice, "Update"},
+                 {"", "v15.1", notice, "Update"},
+                 {"", "", notice, "OK"}};
+    for (const auto& [minimum, recommended, notification, button] : cases) {
+        server.announce(Value::record(
+            {{"notification", notification},
+             {"revisions", Value::record({{"minRequiredVersion", minimum}, {"recommendedVersion", recommended}})}}));
+        GameRun run(server.address(), folder);
+        run.play(6);
+        EXPECT_EQ(openAlert<UpdateAppAlert>() != nullptr, *button != 0) << minimum << " " << recommended;
+    }
+}
+
+TEST_F(StartTest, sleeping_long_ends_the_game)
+{
+    for (const auto& [minutes, isOver] : {std::pair(5, false), std::pair(11, true)}) {
+        GameRun run(server.address(), folder);
+        run.play(3);
+        run.application.deactivate();
+        run.play(60 * minutes);
+        EXPECT_EQ(run.application.isExiting(), isOver) << minutes << " minutes";
+        run.application.activate();
+    }
+}
+
+/// Device pixels, and the size of the stage that they give.
+TEST_F(StartTest, the_stage_fits_every_screen)
+{
+    const struct {
+        const char* system;
+        int width, height;
+        double stageWidth, stageHeight;
+    } cases[] = {{"iOS", 1125, 2436, 768, 1662},
+                 {"iOS", 750, 1334, 768, 1366},
+                 {"Android", 1080, 1920, 759, 1351},
+                 {"iOS", 2048, 1536, 1024, 768}};
+    for (const auto& [system, width, height, stageWidth, stageHeight] : cases) {
+        GameRun run(server.address(), folder, width, height);
+        run.command(std::string("device ") + system);
+        Window::current().resize(width, height);
+        Window::current().send(WindowEvent::RESIZE);
+        EXPECT_EQ(AlignUtil::STAGE_WIDTH, stageWidth) << width;
+        EXPECT_EQ(AlignUtil::STAGE_HEIGHT, stageHeight) << height;
+    }
+}
+
+} // namespace
