@@ -1,11 +1,17 @@
 // The game.
 //   kelmara [--server ADDRESS] [--content FOLDER] [--data FOLDER] [--size WIDTHxHEIGHT] [--open NAME]
+//   kelmara --shots FOLDER [--open NAME]     pictures of all views, or of one, without a display
 #include "GameBase.h"
+#include "Shots.h"
 #include "app/Application.h"
 #include "codec/Picture.h"
+#include "controller/EventsMap.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
 #include "files/Files.h"
 #include "text/Fonts.h"
 
+#include <cstdlib>
 #include <filesystem>
 #include <iostream>
 #include <map>
@@ -16,7 +22,12 @@ namespace {
 /// The game on a device, behind its first picture until it has something to show.
 class MobileMain : public GameBase {
 public:
-    MobileMain() { showPreloading(); }
+    explicit MobileMain(std::string toOpen) : _toOpen(std::move(toOpen))
+    {
+        showPreloading();
+        if (!_toOpen.empty())
+            repeat(200ms, &MobileMain::open);
+    }
 
 protected:
     Ref<Texture> splash() override
@@ -24,6 +35,15 @@ protected:
         const auto file = Files::current().packaged.read("assets/SplashScreen.jpg");
         const auto pixels = file ? Picture::read(*file) : std::nullopt;
         return pixels ? Texture::fromPixels(*pixels) : nullptr;
+    }
+
+private:
+    std::string _toOpen; // a panel or an alert to look at, once the game has loaded
+
+    void open()
+    {
+        if (LoadController::ASSETS_LOADED && SetupMap::DATA_LOADED && !_toOpen.empty())
+            EventsMap::current().open(std::exchange(_toOpen, ""));
     }
 };
 
@@ -44,6 +64,11 @@ int main(int count, char** arguments)
     const auto beside = std::filesystem::absolute(arguments[0]).parent_path();
     options.try_emplace("content", (beside.parent_path() / "content").string());
     options.try_emplace("data", (beside / "player").string());
+    if (options.contains("shots")) {
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
+        setenv("SDL_AUDIODRIVER", "dummy", 0);
+        return Shots::take(options) ? 0 : 1;
+    }
     int width = 540, height = 960;
     if (options.contains("size"))
         std::sscanf(options["size"].c_str(), "%dx%d", &width, &height);
@@ -59,6 +84,6 @@ int main(int count, char** arguments)
         return 1;
     }
     Fonts::current().load(options["content"] + "/assets/fonts/fonts.json");
-    const MobileMain game;
+    const MobileMain game(options["open"]);
     return application.run();
 }

@@ -86,15 +86,13 @@ Point GameBase::stageSize() const
 {
     const Window& window = Window::current();
     const double width = window.width(), height = window.height();
-    const double full[] = {double(window.fullScreenWidth()), double(window.fullScreenHeight())};
-    const bool isLandscape = width >= height;
-    if (isLandscape) {
+    if (width >= height) {
         const double stage = SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE;
-        return {std::trunc(stage * std::max(full[0], full[1]) / std::min(full[0], full[1])), stage};
+        return {std::trunc(stage * width / height), stage};
     }
     if (!isAndroid()) {
         const double stage = SetupMap::STAGE_WIDTH_MOBILE_PORTRAIT;
-        return {stage, std::trunc(stage * std::max(full[0], full[1]) / std::min(full[0], full[1]))};
+        return {stage, std::trunc(stage * height / width)};
     }
     const double form = height / width;
     if (form > static_cast<double>(SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE) / SetupMap::STAGE_WIDTH_WEB) {
@@ -109,7 +107,7 @@ Point GameBase::stageSize() const
 void GameBase::onResize()
 {
     const Window& window = Window::current();
-    if (window.width() < 1 || window.height() < 1 || window.fullScreenWidth() < 1 || window.fullScreenHeight() < 1)
+    if (window.width() < 1 || window.height() < 1)
         return; // minimised
     const Point size = stageSize();
     _renderer->stage().setSize(size.x, size.y);

@@ -7,6 +7,7 @@
 #include "view/alerts/ServerErrorAlert.h"
 #include "view/alerts/UpdateAppAlert.h"
 
+#include <fstream>
 #include <httplib.h>
 
 namespace {
@@ -162,16 +163,16 @@ TEST_F(StartTest, sleeping_long_ends_the_game)
 TEST_F(StartTest, the_stage_fits_every_screen)
 {
     const struct {
-        const char* system;
+        const char* system; // as it writes its own name
         int width, height;
         double stageWidth, stageHeight;
     } cases[] = {{"iOS", 1125, 2436, 768, 1662},
                  {"iOS", 750, 1334, 768, 1366},
-                 {"Android", 1080, 1920, 759, 1351},
+                 {"Linux", 1080, 1920, 759, 1351},
                  {"iOS", 2048, 1536, 1024, 768}};
     for (const auto& [system, width, height, stageWidth, stageHeight] : cases) {
+        std::ofstream(folder.path() + "/device.json") << R"({"systemText": ")" << system << "\"}";
         GameRun run(server.address(), folder, width, height);
-        run.command(std::string("device ") + system);
         Window::current().resize(width, height);
         Window::current().send(WindowEvent::RESIZE);
         EXPECT_EQ(AlignUtil::STAGE_WIDTH, stageWidth) << width;

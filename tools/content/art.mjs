@@ -3,6 +3,7 @@ import fs from 'fs';
 import path from 'path';
 import { execFileSync } from 'child_process';
 import { createHash } from 'crypto';
+import { guidesIn } from './art/guides.mjs';
 import { ICONS, iconStep } from './art/icons.mjs';
 import { layOut } from './art/packing.mjs';
 import { blank, decode, encode } from './art/png.mjs';
@@ -21,7 +22,7 @@ function pictureStep(art, definitions, name, scale) {
     const all = text + [...definitions.usedBy(text).values()].map(part => part.xml).join('');
     return {
         name: `picture ${name} at ${scale}`,
-        sources: [file],
+        sources: [file, ...guidesIn(file)],
         settings: { scale, drawn: createHash('sha1').update(all).digest('hex') },
         uses: [...(all.includes('"icon:') ? [ICONS] : []), ...(all.includes('<text') ? [FONTS] : [])],
         targets: [target],
@@ -118,9 +119,10 @@ export function steps(content) {
     // Single pictures are the largest: begun first, they keep no core waiting at the end.
     for (const [target, { picture, scale = 1 }] of Object.entries(list.files))
         add(fileStep(target, picture, scale), [picture], scale);
+    const apart = new Set(Object.values(list.atlases).flatMap(({ pictures: named }) => named)); // named by itself
     for (const [atlas, { scale = 2, pictures: named }] of Object.entries(list.atlases)) {
         const found = named.flatMap(name => {
-            const inside = name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : [];
+            const inside = name.endsWith('/') ? picturesIn(art, name.slice(0, -1)).filter(picture => !apart.has(picture)) : [];
             return inside.length ? inside : name;
         });
         const names = [...new Set(found)].sort();

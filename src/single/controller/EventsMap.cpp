@@ -102,23 +102,25 @@ std::vector<std::string_view> EventsMap::names()
 
 bool EventsMap::open(std::string_view name)
 {
-    if (const auto alert = std::ranges::find(ALERTS, name, &EventType<OpenAlertEvent>::name); alert != std::end(ALERTS))
-        return _dispatcher.send(*alert), true;
-    if (const auto panel = std::ranges::find(PANELS, name, &EventType<OpenPanelEvent>::name); panel != std::end(PANELS))
-        return _dispatcher.send(*panel), true;
-    return false;
+    const InitObject example = isBuilt(name) ? entries()[name].example : InitObject();
+    const auto alert = std::ranges::find(ALERTS, name, &EventType<OpenAlertEvent>::name);
+    const auto panel = std::ranges::find(PANELS, name, &EventType<OpenPanelEvent>::name);
+    if (alert != std::end(ALERTS))
+        _dispatcher.send(*alert, {.initObj = example});
+    else if (panel != std::end(PANELS))
+        _dispatcher.send(*panel, {.initObj = example});
+    return alert != std::end(ALERTS) || panel != std::end(PANELS);
 }
 
-std::map<std::string_view, EventsMap::Maker>& EventsMap::makers()
+std::map<std::string_view, EventsMap::Entry>& EventsMap::entries()
 {
-    static std::map<std::string_view, Maker> all;
+    static std::map<std::string_view, Entry> all;
     return all;
 }
 
 Ref<Panel> EventsMap::makePanel(std::string_view name)
 {
-    const auto maker = makers().find(name);
-    return maker == makers().end() ? Ref<Panel>(make<PlainPanel>(std::string(name))) : maker->second();
+    return isBuilt(name) ? entries()[name].make() : Ref<Panel>(make<PlainPanel>(std::string(name)));
 }
 
 void EventsMap::openAlert(EventType<OpenAlertEvent> type, const OpenAlertEvent& event)

@@ -16,6 +16,7 @@
 ///
 ///     static const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL};
 ///
+/// and perhaps an example of what it is opened with, for whoever only wants to look at it.
 /// One that is not there yet opens as a plain panel that says its name.
 class EventsMap : public Owner, public Current<EventsMap> {
 public:
@@ -23,24 +24,28 @@ public:
 
     /// All names, alerts first.
     static std::vector<std::string_view> names();
-    /// Asks for a panel or an alert by its name; false when there is none of this name.
+    static bool isBuilt(std::string_view name) { return entries().contains(name); }
+    /// Opens the example of a panel or an alert; false when there is none of this name.
     bool open(std::string_view name);
 
     template <class P>
     struct Route {
         template <class E>
-        explicit Route(EventType<E> name)
+        explicit Route(EventType<E> name, InitObject example = {})
         {
-            makers()[name.name] = [] { return Ref<Panel>(make<P>()); };
+            entries()[name.name] = {[] { return Ref<Panel>(make<P>()); }, std::move(example)};
         }
     };
 
 private:
-    using Maker = std::function<Ref<Panel>()>;
+    struct Entry {
+        std::function<Ref<Panel>()> make;
+        InitObject example;
+    };
 
     EventSender& _dispatcher;
 
-    static std::map<std::string_view, Maker>& makers();
+    static std::map<std::string_view, Entry>& entries();
     static Ref<Panel> makePanel(std::string_view name);
     static void openAlert(EventType<OpenAlertEvent> type, const OpenAlertEvent& event);
     static void openPanel(EventType<OpenPanelEvent> type, const OpenPanelEvent& event);

@@ -2,6 +2,7 @@
 import fs from 'fs';
 import path from 'path';
 import { execFile } from 'child_process';
+import { putGuides } from './guides.mjs';
 import { icon } from './icons.mjs';
 import { lineAt, Mistake } from '../mistake.mjs';
 import { decode, shrink } from './png.mjs';
@@ -71,7 +72,8 @@ function mistakesIn(file, xml, firstLine, isKnown, out) {
 
 /// The picture with all that it uses, on the same lines as in its file.
 function complete(file, definitions, out) {
-    const text = fs.readFileSync(file, 'utf8'), used = definitions.usedBy(text), icons = new Map();
+    const text = putGuides(file, fs.readFileSync(file, 'utf8'), definitions);
+    const used = definitions.usedBy(text), icons = new Map();
     const defines = (xml, id) => xml.includes(` id="${id}"`);
     const mistakes = mistakesIn(file, text, 1, id => defines(text, id) || used.has(id), out);
     for (const { xml, line } of used.values())

@@ -8,7 +8,8 @@
 #include "utils/DisplayUtil.h"
 #include "view/screens/MapScreen.h"
 
-static const EventsMap::Route<ServerErrorAlert> route{OpenAlertEvent::SERVER_ERROR_ALERT};
+static const EventsMap::Route<ServerErrorAlert> route{OpenAlertEvent::SERVER_ERROR_ALERT,
+                                                      ServerErrorInit{.error = "alert_serverError_offline"}};
 
 void ServerErrorAlert::createChildren()
 {

@@ -9,7 +9,8 @@
 #include "utils/LayoutManager.h"
 #include "view/screens/MapScreen.h"
 
-static const EventsMap::Route<UpdateAppAlert> route{OpenAlertEvent::UPDATE_APP_ALERT};
+static const EventsMap::Route<UpdateAppAlert> route{OpenAlertEvent::UPDATE_APP_ALERT,
+                                                    UpdateAppInit{UpdateAppAlert::RECOMMENDED_UPDATE_TYPE}};
 
 void UpdateAppAlert::createChildren()
 {

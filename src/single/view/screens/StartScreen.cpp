@@ -33,6 +33,12 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+constexpr double LOGO_TOP = 480, BIRD_TOP = 1050; // in the picture
+
+} // namespace
+
 std::vector<std::string> StartScreen::getRequiredAssets(const InitObject&)
 {
     return AssetsMap::getStartAssets();
@@ -51,7 +57,7 @@ void StartScreen::hide()
     Screen::hide();
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    _background = nullptr;
+    _background = _logo = nullptr;
     _progress = nullptr;
     _percentage = nullptr;
     _startButton = _facebookButton = _appleButton = nullptr;
@@ -68,6 +74,7 @@ void StartScreen::createChildren()
 {
     const AssetsManager& assets = AssetsManager::current();
     _background = addChild(make<Image>(assets.getTexture("startBackground")));
+    _logo = addChild(make<Image>(assets.getTexture("gameLogo")));
     _progress = addChild(
         make<LinearProgress>(assets.getTexture("loadingBar"), assets.getTexture("loadingMeter"), Point{16, 16}, true));
     _progress->setLimits(0, 1);
@@ -227,19 +234,34 @@ void StartScreen::layOut()
     if (!_background)
         return;
     AlignUtil::fit(AlignUtil::stageRect(), _background.get(), {.shrinkOnly = false, .invertFit = true});
+    const bool isWide = AlignUtil::STAGE_WIDTH > AlignUtil::STAGE_HEIGHT;
+    _logo->setVisible(isWide); // the picture has its own, which a wide stage cuts off
+    AlignUtil::fit(Rect{0, 0, AlignUtil::STAGE_WIDTH * 0.36, AlignUtil::STAGE_HEIGHT * 0.4}, _logo.get());
+    const double top = (isWide ? BIRD_TOP : LOGO_TOP) * _background->scaleY();
+    _background->setY(std::max(_background->y(), -top)); // what matters is not cut off
     AlignUtil::centerBottom(AlignUtil::stageRect(), _progress.get(), {0, -20});
     AlignUtil::centerMiddle(_progress, _percentage.get());
-    if (!_startButton)
-        return;
-    std::vector<Button*> rows; // from below
+    layOutButtons(isWide);
+}
+
+/// From below: Apple, guest, social network; on a wide stage side by side.
+void StartScreen::layOutButtons(bool isWide)
+{
+    std::vector<Button*> buttons;
     for (const Ref<Button>& button : {_appleButton, _startButton, _facebookButton})
         if (button && button->isVisible())
-            rows.push_back(button.get());
-    double bottom = AlignUtil::STAGE_HEIGHT - 40 * buttonScale();
-    for (Button* row : rows) {
-        row->setScale(buttonScale());
-        row->setPosition((AlignUtil::STAGE_WIDTH - row->width()) / 2, bottom - row->height());
-        bottom -= row->height() * 1.1;
+            buttons.push_back(button.get());
+    const double gap = 24 * buttonScale();
+    double width = -gap, bottom = AlignUtil::STAGE_HEIGHT - gap;
+    for (Button* button : buttons) {
+        button->setScale(buttonScale());
+        width += button->width() + gap;
+    }
+    double x = (AlignUtil::STAGE_WIDTH - width) / 2;
+    for (Button* button : buttons) {
+        button->setPosition(isWide ? x : (AlignUtil::STAGE_WIDTH - button->width()) / 2, bottom - button->height());
+        x += button->width() + gap;
+        bottom -= isWide ? 0 : button->height() + gap;
     }
 }
 

@@ -26,7 +26,7 @@ public:
 private:
     bool _isFirstShow = true;
     bool _showStartButton = true, _showFacebookButton = true, _showAppleButton = false;
-    Ref<Image> _background;
+    Ref<Image> _background, _logo;
     Ref<LinearProgress> _progress;
     Ref<TextField> _percentage;
     Ref<Button> _startButton, _facebookButton, _appleButton;
@@ -36,6 +36,7 @@ private:
     void readServerFlags();
     void updateLabels();
     void layOut();
+    void layOutButtons(bool isWide);
     double buttonScale() const;
 
     void onGuest();

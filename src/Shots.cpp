@@ -1,0 +1,91 @@
+#include "Shots.h"
+
+#include "GameBase.h"
+#include "app/Application.h"
+#include "base/Missing.h"
+#include "codec/Picture.h"
+#include "controller/EventsMap.h"
+#include "controller/LoadController.h"
+#include "managers/PopUpManager.h"
+#include "text/Fonts.h"
+#include "ui/Panel.h"
+
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+namespace {
+
+struct Device {
+    const char* name;
+    int width, height;
+};
+constexpr Device DEVICES[] = {
+    {"phone", 720, 1560}, {"phone-wide", 1560, 720}, {"tablet", 1200, 1600}, {"tablet-wide", 1600, 1200}};
+
+constexpr double START = 8; // seconds until the start screen stands
+constexpr double SETTLED = 1.5;
+
+struct Session {
+    const std::filesystem::path folder;
+    const std::string only;
+    const Device& device;
+    Application application;
+    GameBase game;
+
+    Session(const std::map<std::string, std::string>& options, const Device& device)
+        : folder(options.at("shots")),
+          only(options.contains("open") ? options.at("open") : ""),
+          device(device),
+          application({.title = "Kelmara",
+                       .width = device.width,
+                       .height = device.height,
+                       .isHeld = true,
+                       .packagedFolder = options.at("content"),
+                       .privateFolder = (folder / ".player").string(),
+                       .launchParameters = options})
+    {
+        Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
+        application.play(START);
+    }
+
+    bool isWanted(std::string_view name) const { return only.empty() || only == name; }
+
+    void shoot(std::string_view name)
+    {
+        const std::string file = std::string(name) + "-" + device.name + ".png";
+        std::ofstream(folder / file, std::ios::binary) << Picture::writePng(application.picture());
+        std::cout << file << '\n';
+    }
+
+    void shootAll()
+    {
+        if (isWanted("startScreen"))
+            shoot("startScreen");
+        for (const std::string_view name : EventsMap::names()) {
+            if (!isWanted(name) || (only.empty() && !EventsMap::isBuilt(name)))
+                continue;
+            EventsMap::current().open(name);
+            application.play(SETTLED);
+            shoot(name);
+            PopUpManager::current().closeAllPanels();
+            application.play(SETTLED);
+        }
+    }
+};
+
+} // namespace
+
+bool Shots::take(const std::map<std::string, std::string>& options)
+{
+    std::filesystem::create_directories(options.at("shots"));
+    bool isWhole = true;
+    for (const Device& device : DEVICES) {
+        Session session(options, device);
+        session.shootAll();
+        for (const std::string& missing : Missing::all())
+            std::cerr << device.name << " misses " << missing << '\n';
+        isWhole = isWhole && Missing::all().empty() && LoadController::ASSETS_LOADED;
+    }
+    return isWhole;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+/// Pictures of every view that exists, upright and wide, on a phone and a tablet, made without a display.
+struct Shots {
+    /// The options are those of the program; "shots" is the folder, "open" the name of the only view that is wanted.
+    /// False when a view lacks content or cannot be reached.
+    static bool take(const std::map<std::string, std::string>& options);
+};
