@@ -66,6 +66,16 @@ void addItems(const Value& record, const Value& params)
         Value::record({{"name", name}, {"amount", amountOf(params["amount"])}, {"info", params["info"].text()}}));
 }
 
+/// One item, or a list of them with their new totals.
+void addItemList(const Value& record, const Value& params)
+{
+    if (params["item_list"].isList())
+        for (const Value& item : params["item_list"].items())
+            addItems(record, item);
+    else
+        addItems(record, params);
+}
+
 void removeItems(const Value& record, const Value& params)
 {
     for (const Value& name : params["item_list"].items())
@@ -95,7 +105,7 @@ const std::map<std::string, Apply>& calls()
         {"awardTrophy", [](const Value& record,
                            const Value& params) { record["profile"]["trophies"].add(params["trophyId"].whole()); }},
         {"single/saveUserData", saveLevel},
-        {"addItem", addItems},
+        {"addItem", addItemList},
         {"removeItem", removeItems}};
     return all;
 }

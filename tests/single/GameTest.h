@@ -41,3 +41,19 @@ struct GameRun {
     static std::string user() { return UserModel::current().userId(); }
     static std::string screen() { return ScreensManager::current().currentScreenName(); }
 };
+
+/// A game that has come to its start screen.
+struct GameTest : testing::Test {
+    TestFolder folder;
+    GameServer server{{.content = CONTENT}};
+    std::unique_ptr<GameRun> run;
+
+    void SetUp() override { start(); }
+    void start()
+    {
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->play(6);
+    }
+    Value stored() const { return server.player(GameRun::user()); }
+};

@@ -9,6 +9,7 @@
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
 #include "model/UserModel.h"
+#include "native/AppRating.h"
 #include "native/Browser.h"
 #include "net/HttpRequest.h"
 #include "service/ServiceCaller.h"
@@ -48,6 +49,26 @@ void CallsMap::mergeGuestToFB(const std::string& guestId, OnAnswer onAnswer, OnE
         *this, "single/mergeGuestToFb",
         Value::record({{"guestId", guestId}, {"token", UserModel::current().token()}, {"platform", platformId()}}),
         std::move(onAnswer), std::move(onError));
+}
+
+void CallsMap::rateGame(const std::string& platform)
+{
+    if (AppRating::current().isSupported())
+        AppRating::current().ask();
+    report("rateGame", {{"platform", platform}});
+}
+
+void CallsMap::saveUserData(const LevelResult& result)
+{
+    report("single/saveUserData", {{"levelNo", result.levelNo},
+                                   {"score", result.score},
+                                   {"stars", result.stars},
+                                   {"fails", result.isFails},
+                                   {"fuuu", result.isFuuu},
+                                   {"boosters_used", result.boosters_used},
+                                   {"difficulty", result.difficulty},
+                                   {"rig_mode", result.rigMode},
+                                   {"ttf", result.ttf}});
 }
 
 void CallsMap::gotoURL(const std::string& url)

@@ -36,6 +36,7 @@ public:
     void setTutorialStep(const std::string& id) { report("setTutorialStep", {{"tutorialStep", id}}); }
     void setStoryNo(int storyNo) { report("setStoryNo", {{"storyNo", storyNo}}); }
     void awardTrophy(int trophyId) { report("awardTrophy", {{"trophyId", trophyId}}); }
+    void rateGame(const std::string& platform);
     void customData(const Value& data) { report("customData", {{"data", data}}); }
     void storePoiData(const Value& data) { report("storePoiData", {{"data", data}}); }
     void enableSpecialSale(const std::string& id) { report("enableSpecialSale", {{"saleId", Value(id).whole()}}); }
@@ -46,6 +47,26 @@ public:
     void addCoins(int coins) { report("addCoins", {{"amount", coins}}); }
     void removeCoins(int coins) { report("removeCoins", {{"amount", coins}}); }
     void removeCash(int cash) { report("removeCash", {{"amount", cash}}); }
+
+    // Levels and items.
+
+    struct LevelResult {
+        int levelNo = 0;
+        int score = 0;
+        int stars = 0;
+        bool isFails = false;
+        bool isFuuu = false; // lost with few tiles left
+        int boosters_used = 0;
+        int difficulty = 0;
+        int rigMode = 0;
+        int ttf = 0; // seconds
+    };
+    void saveUserData(const LevelResult& result);
+    void addItem(const std::string& item, int amount, const std::string& info)
+    {
+        report("addItem", {{"item", item}, {"amount", amount}, {"info", info}});
+    }
+    void addItemList(const Value& items) { report("addItem", {{"item_list", items}}); }
 
     // Links.
 

@@ -3,7 +3,9 @@
 #include "app/Renderer.h"
 #include "app/Window.h"
 #include "controller/AppleSignInManager.h"
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
+#include "controller/CheatController.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
 #include "controller/SetupMap.h"
@@ -50,6 +52,7 @@ struct Context::InjectorMap {
     StatsController statsController; // the last one is the current one
     ServiceCaller serviceCaller{storageManager, [] { return isUnidentified() || !isOnline(); }, dispatcher};
     LoadController loadController{dispatcher};
+    AutoPopController autoPopController{dispatcher};
 
     UserModel userModel{dispatcher};
     ItemsModel itemsModel{dispatcher};
@@ -60,6 +63,7 @@ struct Context::InjectorMap {
     CustomDataModel customDataModel;
     HitAreasModel hitAreasModel;
     AppleSignInManager appleSignInManager{dispatcher};
+    CheatController cheatController;
 };
 
 Context::Context(GameApp& root) : _root(root)

@@ -1,6 +1,8 @@
 #include "controller/SetupMap.h"
 
 #include "app/Application.h"
+#include "controller/AutoPopController.h"
+#include "controller/CheatController.h"
 #include "controller/Context.h"
 #include "controller/SoundsMap.h"
 #include "controller/StatsController.h"
@@ -84,7 +86,10 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
         loadStoredPlayer();
     StatsController::current().startOnlinePinging();
     setGenericAlert();
-    finishDataLoad();
+    if (CheatController::current().checkCompletedLevels())
+        CheatController::current().timer(UserModel::current().maxCompletedLevel() * 11ms, finishDataLoad);
+    else
+        finishDataLoad();
 }
 
 void SetupMap::setTuning(const Value& data)
@@ -164,6 +169,7 @@ void SetupMap::loadPlayer(const Value& answer)
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
     NOTIFICATION = answer["notification"];
     IS_BUYER = static_cast<bool>(answer["isBuyer"]);
+    AutoPopController::current().setRules(answer["autoPop"]);
     const Value config = answer["config"];
     Context::xPromoStatsController().initStats(config["awsXpromoInitEndpoint"].text(),
                                                config["awsXpromoRelayEndpoint"].text());

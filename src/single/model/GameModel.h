@@ -8,9 +8,15 @@
 /// What the player is doing: a level, a story, or looking at the map.
 class GameModel : public Current<GameModel> {
 public:
+    static constexpr const char* END_SUCCESS = "endSuccess"; // how a won level ends
+
     explicit GameModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
     std::string mode; // of the level in play: "normal", "poi", "egl" or "liveOp"
+
+    int gameSessionsCounter = 0; // levels begun in this run
+    bool wasLevelPassed = false; // the last one had been won before
+    int gateUnlockedNo = 0;      // -1 from a level's end until a gate opens
 
     bool gameStarted() const { return _state == State::GAME; }
     bool storyStarted() const { return _state == State::STORY; }

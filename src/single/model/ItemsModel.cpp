@@ -1,5 +1,6 @@
 #include "model/ItemsModel.h"
 
+#include "controller/CallsMap.h"
 #include "events/ItemsEvent.h"
 #include "managers/StorageManager.h"
 
@@ -32,6 +33,29 @@ void ItemsModel::store() const
     StorageManager& storage = StorageManager::current();
     storage.getUserData().set("items", toValue(_items));
     storage.flushData();
+}
+
+const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, const std::string& info)
+{
+    const auto item = std::ranges::find(_items, name, &ItemVO::name);
+    if (item == _items.end())
+        return nullptr;
+    item->lastAmount = amount;
+    item->amount += amount;
+    if (!info.empty() && !hasGotByString(name, info))
+        item->info += info + ",";
+    store();
+    _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
+    return &*item;
+}
+
+void ItemsModel::addItem(const std::string& name, int amount, const std::string& info)
+{
+    const ItemVO* item = addItemLocally(name, amount, info);
+    if (!item)
+        return;
+    CallsMap::current().addItem(name, amount, item->info);
+    _lastCollected.push_back(name);
 }
 
 const ItemVO* ItemsModel::getItem(const std::string& name) const

@@ -19,6 +19,11 @@ public:
     /// What the player has of it; anything else is passed over.
     void loadUserItems(const Value& items);
 
+    /// Got somewhere; the info tells where. An item that the catalogue lacks is passed over.
+    void addItem(const std::string& name, int amount = 1, const std::string& info = "");
+    /// Changes and stores it, and leaves the server to the caller.
+    const ItemVO* addItemLocally(const std::string& name, int amount, const std::string& info);
+
     /// None when the catalogue lacks it.
     const ItemVO* getItem(const std::string& name) const;
     int getAmount(const std::string& name) const;

@@ -11,6 +11,7 @@
 #include "native/SocialLogin.h"
 #include "service/ServiceCaller.h"
 #include "time/Clock.h"
+#include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
 
 #include <algorithm>
@@ -89,6 +90,25 @@ void UserModel::setLocale(const std::string& locale)
     updateSO();
     CallsMap::current().changeLocale(locale);
     _dispatcher.send(UserEvent::LOCALE_CHANGE);
+}
+
+bool UserModel::hasRated() const
+{
+    return !_user || static_cast<bool>(_user->ratings[DeviceUtil::getPlatform()]);
+}
+
+bool UserModel::rateGame()
+{
+    if (hasRated())
+        return false;
+    const std::string platform = DeviceUtil::getPlatform();
+    if (!_user->ratings.isRecord())
+        _user->ratings = Value::record();
+    _user->ratings.set(platform, true);
+    alterCurrency(static_cast<int>(Context::config()["RATE_PANEL_BONUS"].whole()), RATE_GAME_CURRENCY);
+    updateSO();
+    CallsMap::current().rateGame(platform);
+    return true;
 }
 
 // ---- the clock

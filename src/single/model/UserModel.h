@@ -46,6 +46,10 @@ public:
     int coins() const { return _user ? _user->coins : 0; }
     int cash() const { return _user ? _user->cash : 0; }
     void setLocale(const std::string& locale);
+    /// On this platform.
+    bool hasRated() const;
+    /// Pays for it and opens the device's own question; false when it was done before.
+    bool rateGame();
 
     // The server's clock, in seconds. It runs on by itself.
 

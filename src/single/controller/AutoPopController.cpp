@@ -1,0 +1,244 @@
+#include "controller/AutoPopController.h"
+
+#include "controller/Context.h"
+#include "controller/SetupMap.h"
+#include "events/AdEvent.h"
+#include "events/DialogueEvent.h"
+#include "events/MapCharacterInit.h"
+#include "events/MapEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "managers/PopUpManager.h"
+#include "managers/StorageManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "time/Clock.h"
+#include "time/Random.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int64_t DAY = 86'400'000; // milliseconds
+constexpr int FIRST_WELCOME = 3;    // levels that a guest has won before we ask who it is
+
+bool isWon(const GameEndVO& game)
+{
+    return game.ending == GameModel::END_SUCCESS;
+}
+
+} // namespace
+
+void AutoPopController::setRules(const Value& rules)
+{
+    _rules.clear();
+    for (const auto [name, rule] : rules.members()) {
+        const auto whole = [&rule = rule](const char* key) { return static_cast<int>(rule[key].whole()); };
+        _rules[std::string(name)] = {.showAtLaunch = static_cast<bool>(rule["showAtLaunch"]),
+                                     .showAfterGames = whole("showAfterGames"),
+                                     .showFirstAfter = whole("showFirstAfter"),
+                                     .showAfterLevels = fromValue<std::vector<int>>(rule["showAfterLevels"]),
+                                     .showAfterMaxLevel = whole("showAfterMaxLevel"),
+                                     .showEveryLevels = whole("showEveryLevels"),
+                                     .showChance = rule["showChance"] ? rule["showChance"].number() : 1,
+                                     .showOncePerDay = static_cast<bool>(rule["showOncePerDay"])};
+    }
+}
+
+// ---- the queue
+
+void AutoPopController::step()
+{
+    if (hasEvents()) {
+        if (PopUpManager::current().panelsNo() == 0) {
+            const auto next = std::move(_events.front());
+            _events.pop_front();
+            next();
+        }
+        _step.stop();
+        _step = timer(std::chrono::milliseconds(STEP), &AutoPopController::step);
+    }
+    _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
+}
+
+void AutoPopController::forceExecutePendingEvents()
+{
+    _step.stop();
+    if (hasEvents())
+        step();
+}
+
+void AutoPopController::clearPendingEvents(bool checkMapAvailable)
+{
+    _events.clear();
+    _step.stop();
+    if (checkMapAvailable)
+        _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
+}
+
+// ---- what comes, and in which order
+
+void AutoPopController::showAutoPopElementsForce()
+{
+    if (_game && !LevelsModel::isPoi(_game->levelNo) && _game->levelNo == LevelsModel::current().maxLevel())
+        _dispatcher.send(MapEvent::CHECK_NEW_STORY, {.initObj = _game->levelNo});
+}
+
+void AutoPopController::showAutoPopElements()
+{
+    _events.clear();
+    if (_game && UserModel::current().maxCompletedLevel() == 1) {
+        addFirstLevel();
+        return step();
+    }
+    const std::optional<GameEndVO> game = _game;
+    if (game && game->mode == "egl")
+        addSetLevel(*game);
+    else if (game && game->mode == "liveOp")
+        addLiveOpLevel(*game);
+    else {
+        if (game)
+            addGameEnd(*game);
+        addOffers(game ? game->levelNo : 0);
+        if (game)
+            addFlight(*game);
+        else {
+            if (GameModel::current().gateUnlockedNo == -1)
+                add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
+            add(MapEvent::CHECK_SUBSCRIPTION_AWARD);
+        }
+        add(MapEvent::CHECK_AWARD_CHEST);
+    }
+    if (game && !game->showFlyingItemsPanel) // else the map needs it until the items have flown
+        clearGameEndData();
+    step();
+}
+
+void AutoPopController::addFirstLevel()
+{
+    StorageManager::current().clearOpenedChests();
+    add(MapEvent::CHECK_TUTORIAL, {.levelNo = 1, .isCompleted = true});
+    add(OpenPanelEvent::MAP_CHARACTER_PANEL,
+        {.initObj = MapCharacterInit{1, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE}});
+    add(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
+}
+
+void AutoPopController::addSetLevel(const GameEndVO& game)
+{
+    const int levelNo = UserModel::current().maxCompletedLevel();
+    const bool staysHere = !game.completed || game.isLastLevel;
+    if (staysHere)
+        add(DialogueEvent::CHARGE, {.levelNo = levelNo, .isEgl = true, .isCompleted = game.completed});
+    add(MapEvent::MAP_CHARACTER,
+        {.initObj =
+             MapCharacterInit{levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
+                              MapCharacterInit::AT_ONCE}});
+    add(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
+}
+
+void AutoPopController::addLiveOpLevel(const GameEndVO& game)
+{
+    add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
+    add(OpenPanelEvent::MAP_CHARACTER_PANEL,
+        {.initObj =
+             MapCharacterInit{game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::WHEN_DONE}});
+    add(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
+}
+
+void AutoPopController::addGameEnd(const GameEndVO& game)
+{
+    const LevelsModel& levels = LevelsModel::current();
+    const std::string mode = levels.getMode(game.levelNo);
+    const bool isNormal = mode == LevelVO::NORMAL;
+    const Value config = Context::config();
+    if (game.showChestPanel)
+        add(isNormal ? OpenPanelEvent::CHESTS_PANEL : OpenPanelEvent::CHESTS_POI_PANEL, {.initObj = game});
+    else if (isNormal && UserModel::current().maxCompletedLevel() > config["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())
+        add(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
+    else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
+        _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // does not wait
+    if (!isWon(game) || GameModel::current().wasLevelPassed)
+        add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
+    add(MapEvent::MAP_CHARACTER,
+        {.initObj = MapCharacterInit{game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::AT_ONCE}});
+    if (!game.showFlyingItemsPanel)
+        return;
+    add(OpenPanelEvent::FLYING_ITEMS_PANEL);
+    add(MapEvent::CHECK_NEW_STORY, {.initObj = game.levelNo});
+}
+
+void AutoPopController::addOffers(int levelNo)
+{
+    UserModel& user = UserModel::current();
+    if (Context::isRegisteredGuest() && user.maxCompletedLevel() >= FIRST_WELCOME && isTimeFor("welcomePanel"))
+        add(OpenPanelEvent::WELCOME_PANEL);
+    if (levelNo > 1 && !user.hasRated() && isTimeFor("rateGame", levelNo))
+        add(OpenPanelEvent::RATE_PANEL);
+    if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())
+        add(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+}
+
+void AutoPopController::addFlight(const GameEndVO& game)
+{
+    const GameModel& model = GameModel::current();
+    if (!SetupMap::FIRST_RUN && model.gameSessionsCounter > 0)
+        add(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
+    if (isWon(game) && !model.wasLevelPassed) {
+        const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI;
+        add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
+        add(OpenPanelEvent::MAP_CHARACTER_PANEL,
+            {.initObj = MapCharacterInit{game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE}});
+    }
+    add(MapEvent::CHECK_TUTORIAL, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
+    add(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
+}
+
+// ---- how often
+
+bool AutoPopController::isLaunchOf(const std::string& name)
+{
+    return _isLaunch && _launched.insert(name).second;
+}
+
+bool AutoPopController::isTimeFor(const std::string& name, int levelNo, bool needsLogin)
+{
+    const auto rule = _rules.find(name);
+    if (rule == _rules.end() || !Context::isOnline() || (needsLogin && !Context::isFBConnected()))
+        return false;
+    return isDue(name, rule->second, levelNo) && (!rule->second.showOncePerDay || isFirstToday(name));
+}
+
+bool AutoPopController::isDue(const std::string& name, const Rule& rule, int levelNo)
+{
+    const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
+    const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };
+    const bool isNewestOfList = completed == levelNo && std::ranges::count(rule.showAfterLevels, levelNo) > 0;
+    if (rule.showAtLaunch) {
+        const bool isLaunch = isLaunchOf(name) && isLucky();
+        return isNewestOfList ? isLucky() : isLaunch;
+    }
+    if (rule.showAfterGames != 0)
+        return rule.showAfterMaxLevel <= completed && games > 0 &&
+               (games - rule.showFirstAfter) % rule.showAfterGames == 0 && isLucky();
+    if (!rule.showAfterLevels.empty())
+        return isNewestOfList && isLucky();
+    if (rule.showEveryLevels != 0)
+        return completed == levelNo && levelNo % rule.showEveryLevels == 0 && isLucky();
+    return rule.showAfterMaxLevel != 0 && isLucky();
+}
+
+bool AutoPopController::isFirstToday(const std::string& name)
+{
+    StorageManager& storage = StorageManager::current();
+    const Value record = storage.getUserData();
+    if (!record["autoPopTimeStamps"].isRecord())
+        record.set("autoPopTimeStamps", Value::record());
+    const Value stamps = record["autoPopTimeStamps"];
+    const int64_t now = Clock::current().unixTime();
+    if (now - stamps[name].whole() <= DAY)
+        return false;
+    stamps.set(name, now);
+    storage.flushData();
+    return true;
+}

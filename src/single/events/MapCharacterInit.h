@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+/// What the map's character is to do; goes with `MapEvent::MAP_CHARACTER`.
+struct MapCharacterInit {
+    static constexpr const char *FLY = "typeFly", *EMOTION = "typeEmotion", *EGL = "egl", *STOP = "stop";
+    static constexpr const char *WHEN_DONE = "callBackFull", *AT_ONCE = "callBackImmediately";
+
+    int levelNo = 0;
+    bool isCompleted = false;
+    std::string animationType = {};
+    std::string callBackType = {}; // when the game goes on
+};

@@ -1,0 +1,76 @@
+#include "controller/AutoPopController.h"
+
+#include "codec/Json.h"
+#include "events/OpenPanelEvent.h"
+#include "model/GameModel.h"
+#include "single/GameTest.h"
+#include "ui/Panel.h"
+
+namespace {
+
+struct AutoPopControllerTest : GameTest {
+    void win(int levels)
+    {
+        for (int level = 1; level <= levels; ++level)
+            UserModel::current().user()->levels[level] = {.stars = 1, .isPlayed = true};
+    }
+};
+
+TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
+{
+    win(6);
+    const struct {
+        const char* rule;
+        int games, level;
+        bool comes;
+    } cases[] = {{R"({"showAfterGames": 2, "showFirstAfter": 5})", 1, 6, true},
+                 {R"({"showAfterGames": 2, "showFirstAfter": 5})", 4, 6, false},
+                 {R"({"showAfterGames": 2, "showFirstAfter": 5})", 7, 6, true},
+                 {R"({"showAfterGames": 1, "showAfterMaxLevel": 7})", 1, 6, false},
+                 {R"({"showAfterLevels": [3, 6]})", 0, 6, true},
+                 {R"({"showAfterLevels": [3, 6]})", 0, 3, false},
+                 {R"({"showEveryLevels": 3})", 0, 6, true},
+                 {R"({"showChance": 1})", 1, 6, false},
+                 {R"({"showAtLaunch": true, "showChance": 0})", 0, 0, true}};
+    for (const auto& [rule, games, level, comes] : cases) {
+        AutoPopController pops(Context::dispatcher());
+        pops.setRules(Value::record({{"offer", Json::read(rule).value()}}));
+        GameModel::current().gameSessionsCounter = games;
+        EXPECT_EQ(pops.isTimeFor("offer", level), comes) << rule << " after " << games;
+    }
+}
+
+TEST_F(AutoPopControllerTest, once_a_day_means_a_whole_day)
+{
+    AutoPopController& pops = AutoPopController::current();
+    pops.setRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
+    GameModel::current().gameSessionsCounter = 1;
+    Clock& clock = Clock::current();
+    const int64_t now = clock.unixTime();
+    EXPECT_TRUE(pops.isTimeFor("offer"));
+    clock.setUnixTime(now + 86'400'000);
+    EXPECT_FALSE(pops.isTimeFor("offer"));
+    clock.setUnixTime(now + 86'400'001);
+    EXPECT_TRUE(pops.isTimeFor("offer"));
+}
+
+TEST_F(AutoPopControllerTest, each_panel_waits_for_the_one_before_it)
+{
+    win(12);
+    AutoPopController& pops = AutoPopController::current();
+    pops.registerGameEndData(
+        {.levelNo = 12, .mode = "normal", .ending = GameModel::END_SUCCESS, .showChestPanel = true});
+    pops.showAutoPopElements();
+    run->play(2);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
+    EXPECT_TRUE(pops.hasEvents());
+    for (int closed = 0; closed < 5 && pops.hasEvents(); ++closed) {
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        EXPECT_LE(PopUpManager::current().panelsNo(), 1);
+    }
+    EXPECT_FALSE(pops.hasEvents());
+    EXPECT_FALSE(pops.gameEndData());
+}
+
+} // namespace

@@ -1,0 +1,118 @@
+#include "model/LevelsModel.h"
+
+#include "model/Serializer.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+Value row(int number, const char* mode, const Value& params, const char* layout = "", int map = 1)
+{
+    return Value::list({number, mode, Value::list({40, 70, 95}), params, layout, "", "", "120,340", map});
+}
+
+TEST(Serializer, knows_the_zone_of_every_level)
+{
+    for (const auto& [level, zone] : {std::pair(1, 1),
+                                      {20, 1},
+                                      {21, 2},
+                                      {300, 15},
+                                      {301, 16},
+                                      {600, 21},
+                                      {601, 22},
+                                      {780, 25},
+                                      {781, 26},
+                                      {1140, 33},
+                                      {1141, 34},
+                                      {2540, 61},
+                                      {2541, 0},
+                                      {0, 0}})
+        EXPECT_EQ(Serializer::zoneOfLevel(level), zone) << level;
+}
+
+/// Whatever stands in a row, only places on the board come out.
+TEST(Serializer, reads_boards_and_leaves_out_what_is_no_place)
+{
+    const auto layers = Serializer::deserializeLayout("1.1,3.1,1.1||2.2,23.1,-1.4,x.1,5,7.7.7,1.99999999999");
+    ASSERT_EQ(layers.size(), 3u);
+    EXPECT_EQ(layers[0], (LevelVO::Layer{{0, 1, 1}, {0, 3, 1}})) << "the same place twice is one tile";
+    EXPECT_TRUE(layers[1].empty());
+    EXPECT_EQ(layers[2], (LevelVO::Layer{{2, 2, 2}, {2, 7, 7}}));
+    EXPECT_TRUE(Serializer::deserializeLayout("null").empty());
+
+    const auto pairs = Serializer::deserializePairs("0.1.1-0.3.1-11|0.1.1-0.3.1-1.2.1-1.4.1-|0.1-0.3.1-4");
+    ASSERT_EQ(pairs.size(), 2u);
+    EXPECT_EQ(pairs[0].symbol, "11");
+    EXPECT_TRUE(pairs[0].isPair);
+    EXPECT_EQ(pairs[1].places.size(), 4u);
+    EXPECT_EQ(pairs[1].symbol, "");
+}
+
+struct LevelsModelTest : testing::Test {
+    LevelsModel levels;
+};
+
+TEST_F(LevelsModelTest, knows_the_map_of_every_level)
+{
+    levels.loadLevels(Value::list({row(1341, "normal", {}, "", 10), row(30001, "poi", {}, "", 3)}));
+    for (const auto& [level, map] : {std::pair(0, 1),
+                                     {1, 1},
+                                     {100, 1},
+                                     {101, 2},
+                                     {450, 4},
+                                     {451, 5},
+                                     {1340, 9},
+                                     {1341, 10},
+                                     {30001, 3},
+                                     {5000, 0}})
+        EXPECT_EQ(levels.getMap(level), map) << level;
+    EXPECT_FALSE(LevelsModel::isFirstLevelOnMap(1));
+    EXPECT_TRUE(LevelsModel::isFirstLevelOnMap(451));
+    EXPECT_EQ(levels.worldsNo(), 10);
+}
+
+TEST_F(LevelsModelTest, stars_are_parts_of_the_score_and_the_third_is_all_of_it)
+{
+    levels.loadLevels(Value::list({row(7, "normal", Value::record({{"score", 1234}}))}));
+    EXPECT_EQ(levels.getLevelThreshold(1, 7), 493);
+    EXPECT_EQ(levels.getLevelThreshold(2, 7), 863);
+    EXPECT_EQ(levels.getLevelThreshold(3, 7), 1234);
+    EXPECT_EQ(levels.getLevelThreshold(3, 8), 0) << "there is no such level";
+}
+
+TEST_F(LevelsModelTest, points_of_interest_share_the_items_of_their_zone)
+{
+    const auto poi = [](int number, int level, int order, std::initializer_list<Value> items) {
+        return row(number, "poi",
+                   Value::record({{"level", level}, {"order", order}, {"requiredItems", Value::list(items)}}),
+                   "1.1,3.1");
+    };
+    levels.loadLevels(Value::list({poi(30001, 1, 1, {Value::list({"shell", 2})}), poi(30002, 1, 2, {}),
+                                   poi(30003, 2, 1, {Value::list({"shell", 3}), Value::list({"kite", 1})})}));
+    EXPECT_EQ(levels.getLevel(30003)->requiredItemsOffset.at("shell"), 2);
+    EXPECT_EQ(levels.getRequiredZoneItems(1), (std::map<std::string, int>{{"kite", 1}, {"shell", 5}}));
+    EXPECT_EQ(levels.getPoiByNotCollectedItem("shell", 2), 30001);
+    EXPECT_EQ(levels.getPoiByNotCollectedItem("shell", 3), 30003);
+    EXPECT_EQ(levels.getLevelTotalTiles(30001), 4) << "in both stages";
+    EXPECT_EQ(levels.getLevelsByZone(1, "poi").size(), 2u);
+}
+
+TEST_F(LevelsModelTest, gates_follow_each_other_over_the_maps)
+{
+    const auto gate = [](int number, int level, int keys, int map) {
+        return Value::list({number, level, keys, "1,2", "3,4", map});
+    };
+    levels.loadLocks(Value::list({gate(1, 20, 3, 1), gate(2, 50, 7, 1), gate(3, 100, 12, 2)}));
+    const struct {
+        int minLevel, keysNo, keys, order;
+    } expected[] = {{1, 3, 3, 1}, {20, 4, 7, 2}, {50, 5, 12, 1}};
+    for (int i = 0; i < 3; ++i) {
+        const LockVO* lock = levels.getLock(i + 1);
+        EXPECT_EQ(lock->minLevel, expected[i].minLevel);
+        EXPECT_EQ(lock->keysNo, expected[i].keysNo);
+        EXPECT_EQ(lock->keys, expected[i].keys);
+        EXPECT_EQ(lock->order, expected[i].order);
+    }
+}
+
+} // namespace

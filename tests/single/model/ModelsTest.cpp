@@ -1,0 +1,121 @@
+#include "codec/Json.h"
+#include "events/ProfileEvent.h"
+#include "managers/LangManager.h"
+#include "managers/StorageManager.h"
+#include "model/CustomDataModel.h"
+#include "model/FeaturesProfileModel.h"
+#include "model/ItemsModel.h"
+#include "model/ProfileModel.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct ModelsTest : GameTest {};
+
+TEST_F(ModelsTest, nobody_spends_more_than_there_is)
+{
+    UserModel& user = UserModel::current();
+    ASSERT_EQ(user.coins(), 500);
+    EXPECT_FALSE(user.removeCoins(-501));
+    EXPECT_TRUE(user.removeCoins(-120));
+    EXPECT_TRUE(user.addCoins(0));
+    user.alterCurrency(-80, UserModel::COINS_CURRENCY); // the server learns of it in another way
+    run->play(1);
+    EXPECT_EQ(user.coins(), 300);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 380);
+    EXPECT_EQ(server.calls().back().endpoint, "removeCoins");
+}
+
+TEST_F(ModelsTest, the_servers_clock_runs_on_and_is_known_without_it)
+{
+    UserModel& user = UserModel::current();
+    const int64_t before = user.user()->currentTime;
+    run->play(10);
+    EXPECT_EQ(user.user()->currentTime, before + 10);
+    user.setCurrentTime(before + 5000);
+    const Value offset = StorageManager::current().getUserData()["offsetTime"];
+    user.setCurrentLocalTime(offset.number());
+    EXPECT_NEAR(static_cast<double>(user.user()->currentTime), static_cast<double>(before + 5000), 1);
+}
+
+TEST_F(ModelsTest, a_language_is_kept_everywhere)
+{
+    UserModel::current().setLocale("de");
+    run->play(1);
+    EXPECT_EQ(LangManager::current().locale(), "de");
+    EXPECT_EQ(stored()["userData"]["locale"], "de");
+    start();
+    EXPECT_EQ(LangManager::current().locale(), "de");
+}
+
+TEST_F(ModelsTest, an_offer_runs_out_by_the_clock)
+{
+    ProfileModel& profile = ProfileModel::current();
+    profile.loadProfile(Json::read(R"({"specialSale": {"saleId": "7", "cooldown": 3}, "storyNo": 4})").value());
+    std::string heard;
+    Context::dispatcher().addListener<ProfileEvent>(
+        ProfileEvent::SALE_COOLDOWN_TICK, UserModel::current(),
+        [&](const ProfileEvent& e) { heard += std::to_string(e.cooldown); });
+    run->play(5);
+    EXPECT_EQ(heard, "210");
+    EXPECT_FALSE(profile.isDeal());
+    EXPECT_FALSE(profile.setStory(4));
+    EXPECT_TRUE(profile.setStory(5));
+    run->play(1);
+    EXPECT_EQ(stored()["profile"]["storyNo"].whole(), 5);
+}
+
+TEST_F(ModelsTest, items_remember_where_they_were_got)
+{
+    ItemsModel& items = ItemsModel::current();
+    items.addItem("item7", 1, "12");
+    items.addItem("item7", 1, "12");
+    items.addItem("item7", 1, "40");
+    items.addItem("no such item");
+    EXPECT_EQ(items.getItem("item7")->info, "12,40,");
+    EXPECT_EQ(items.getAmount("item7"), 3);
+    EXPECT_TRUE(items.hasGotForLevel("item7", 12));
+    EXPECT_FALSE(items.hasGotForLevel("item7", 2));
+    run->play(1);
+    start();
+    EXPECT_EQ(ItemsModel::current().getAmount("item7"), 3);
+}
+
+/// Some players get other game data; the next player on the device gets the usual again.
+TEST_F(ModelsTest, a_profile_changes_the_game_data_of_one_player_only)
+{
+    const Value data = Json::read(R"({"CONFIG": {"FREE_LIFE_TIME": 1200}, "LEVELS": [1], "TUTORIALS": [{"id": "a"}],
+                                      "LOCALES": [{"id": "en", "keys": {"hi": "Hi"}}]})")
+                           .value();
+    const std::string before = Json::write(data);
+    const Value init = Json::read(R"({"userData": {"features_profile": {"CONFIG": {"FREE_LIFE_TIME": 900, "NEW": 1},
+                                      "LEVELS": [2], "GHOST": 1, "TUTORIALS": [{"id": "a", "x": 1}],
+                                      "LOCALES": {"en": {"hi": "Hello", "yo": "Yo"}, "xx": {"hi": "?"}}}}})")
+                           .value();
+    const FeaturesProfileModel& profiles = FeaturesProfileModel::current();
+    const Value changed = profiles.loadData(data, init);
+    EXPECT_EQ(Json::write(changed), R"({"CONFIG":{"FREE_LIFE_TIME":900},"LEVELS":[2],"TUTORIALS":[{"id":"a","x":1}],)"
+                                    R"("LOCALES":[{"id":"en","keys":{"hi":"Hello","yo":"Yo"}}]})");
+    EXPECT_EQ(Json::write(data), before);
+    EXPECT_EQ(profiles.loadData(data, "localCache")["LEVELS"][size_t{0}].whole(), 2)
+        << "kept for a start without server";
+    profiles.loadData(data, Json::read(R"({"userData": {}})").value());
+    EXPECT_EQ(Json::write(profiles.loadData(data, "localCache")), before);
+}
+
+TEST_F(ModelsTest, times_of_points_of_interest_reach_the_server)
+{
+    CustomDataModel& custom = CustomDataModel::current();
+    PoiTimeVO time = custom.getPoiTime(4);
+    time.time = 77;
+    custom.updatePoiTime(time);
+    custom.setFinishedZoneTimestamp(5);
+    custom.setFinishedZoneTimestamp(5);
+    run->play(1);
+    std::string heard;
+    for (const GameServer::Call& call : server.calls())
+        heard += call.endpoint + " ";
+    EXPECT_EQ(heard, "storePoiData customData ");
+}
+
+} // namespace

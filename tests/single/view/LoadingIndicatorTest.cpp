@@ -1,0 +1,72 @@
+#include "view/LoadingIndicator.h"
+
+#include "events/ScreenEvent.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct LoadingIndicatorTest : GameTest, Owner {
+    int gone = 0;
+    Ref<LoadingIndicator> curtain;
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        curtain = make<LoadingIndicator>();
+        Context::dispatcher().addListener<ScreenEvent>(ScreenEvent::LOADING_HIDED, *this,
+                                                       [this](const ScreenEvent&) { ++gone; });
+    }
+    void TearDown() override { endOwnership(); }
+    bool isUp() const { return curtain->parent() != nullptr; }
+};
+
+TEST_F(LoadingIndicatorTest, stands_until_the_last_one_is_done)
+{
+    curtain->show();
+    curtain->show();
+    run->play(3);
+    curtain->hide();
+    run->play(3);
+    EXPECT_TRUE(isUp());
+    curtain->hide();
+    run->play(3);
+    EXPECT_FALSE(isUp());
+    EXPECT_EQ(gone, 1);
+    curtain->hide();
+    run->play(3);
+    EXPECT_EQ(gone, 1) << "what is down can't go";
+}
+
+TEST_F(LoadingIndicatorTest, a_quick_load_still_shows_the_tip)
+{
+    curtain->show();
+    curtain->hide();
+    run->play(1.2);
+    EXPECT_TRUE(isUp());
+    EXPECT_EQ(gone, 0);
+    run->play(3);
+    EXPECT_EQ(gone, 1);
+}
+
+/// Whoever asks while it goes has it back, at whatever moment, and is told in the end.
+TEST_F(LoadingIndicatorTest, comes_back_when_it_is_wanted_again)
+{
+    for (double moment = 0; moment < 3; moment += 0.25) {
+        gone = 0;
+        curtain->show();
+        run->play(2);
+        curtain->hide();
+        run->play(moment);
+        const int before = gone;
+        curtain->show();
+        run->play(4);
+        EXPECT_TRUE(isUp()) << moment;
+        EXPECT_EQ(gone, before) << moment;
+        curtain->hide();
+        run->play(4);
+        EXPECT_FALSE(isUp()) << moment;
+        EXPECT_EQ(gone, before + 1) << moment;
+    }
+}
+
+} // namespace
