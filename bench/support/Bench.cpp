@@ -43,6 +43,11 @@ int Bench::count(const Figure& figure, double pieces, const std::function<void()
         std::printf("%s could not be counted: is valgrind installed?\n", figure.name.c_str());
         return 1;
     }
+    return report(figure, result);
+}
+
+int Bench::report(const Figure& figure, double result)
+{
     std::printf("%s %.4g %s %.4g\n", figure.name.c_str(), result, figure.unit.c_str(), figure.limit);
     return result <= figure.limit ? 0 : 1;
 }

@@ -20,6 +20,8 @@ public:
         double limit;
     };
 
+    /// For what was measured in another way.
+    static int report(const Figure& figure, double result);
     /// Processor instructions of the work, divided by the number of its pieces. The work runs once before, to warm up.
     /// The program is started a second time for it, under valgrind; what it does before must come out the same.
     static int count(const Figure& figure, double pieces, const std::function<void()>& work);

@@ -109,8 +109,10 @@ void AssetStore::inNextTurn(void (AssetStore::*what)())
 
 void AssetStore::startNext()
 {
-    while (_active < _connections && !_waiting.empty()) {
+    while (!_waiting.empty()) {
         const File file = _waiting.front();
+        if (_active >= (isRemote(file.address) ? _connections : FILES_AT_ONCE))
+            return;
         _waiting.pop_front();
         ++_active;
         load(file);

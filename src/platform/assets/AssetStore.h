@@ -44,7 +44,7 @@ public:
     /// Forgets what is not loaded yet.
     void purgeQueue();
     bool isLoading() const { return _total > 0; }
-    /// How many files come at once.
+    /// How many files are downloaded at once.
     void setConnections(int count) { _connections = count; }
 
     /// A picture or a region of an atlas; none when there is no such thing.
@@ -62,6 +62,8 @@ public:
     const DeviceCopies& copies() const { return _copies; }
 
 private:
+    static constexpr int FILES_AT_ONCE = 3; // that are on the device
+
     template <class T>
     using ByName = std::map<std::string, T, std::less<>>;
     struct File {

@@ -270,6 +270,8 @@ void LoadController::loadAssets()
     if (std::exchange(_areScreensMade, true))
         return;
     Context::root().createScreens();
+    for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
+        AssetsManager::current().loadAssets(soon); // while the screen waits for its turn
     listen(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {GameApp::START_SCREEN});
 }

@@ -1,0 +1,62 @@
+// From the start of the program to a start screen with its buttons, for a player who has played before.
+#include "Bench.h"
+#include "GameBase.h"
+#include "GameServer.h"
+#include "app/Application.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
+#include "text/Fonts.h"
+
+#include <chrono>
+#include <ctime>
+#include <filesystem>
+
+namespace {
+
+constexpr const char* CONTENT = "build/content";
+
+using Clocks = std::chrono::steady_clock;
+
+/// Ends the program as soon as the player can do something.
+struct Session : Owner {
+    const Clocks::time_point begin = Clocks::now();
+    Clocks::time_point ready;
+    Application application;
+    GameBase game;
+
+    Session(const GameServer& server, const std::string& folder)
+        : application({.title = "launch",
+                       .width = 540,
+                       .height = 960,
+                       .packagedFolder = CONTENT,
+                       .privateFolder = folder,
+                       .launchParameters = {{"server", server.address()}}})
+    {
+        Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+        repeat(5ms, &Session::look);
+        application.run();
+    }
+    void look()
+    {
+        if (!SetupMap::DATA_LOADED || !LoadController::ASSETS_LOADED)
+            return;
+        ready = Clocks::now();
+        application.exit();
+    }
+};
+
+} // namespace
+
+int main()
+{
+    const std::string folder = (std::filesystem::temp_directory_path() / "kelmara-launch").string();
+    const GameServer server({.content = CONTENT});
+    Session(server, folder); // makes the account and keeps the game data
+    const std::clock_t work = std::clock();
+    const Session session(server, folder);
+    const std::chrono::duration<double> wall = session.ready - session.begin;
+    const double cpu = static_cast<double>(std::clock() - work) / CLOCKS_PER_SEC;
+    std::filesystem::remove_all(folder);
+    const int isSlow = Bench::report({"launch", "seconds", 1.5}, wall.count());
+    return isSlow | Bench::report({"launch", "seconds of all cores", 4}, cpu);
+}
