@@ -1,5 +1,4 @@
-#include "codec/Json.h"
-#include "events/OpenPanelEvent.h"
+#include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "managers/StorageManager.h"
 #include "single/GameTest.h"
@@ -124,6 +123,39 @@ TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
     }
     files.stop();
     thread.join();
+}
+
+/// The data's revision on the server, that of an experiment, and what is on the device after the start.
+TEST_F(StartTest, new_game_data_comes_when_there_is_some)
+{
+    const struct {
+        int revision, experiment, kept, keptExperiment;
+    } starts[] = {{500, 0, 500, 0},  {400, 0, 500, 0},  {600, 0, 600, 0},
+                  {600, 77, 77, 77}, {600, 77, 77, 77}, {600, 0, 600, 0}};
+    for (const auto& [revision, experiment, kept, keptExperiment] : starts) {
+        server.announce(
+            Value::record({{"revisions", Value::record({{"dataRev", revision}, {"dataRevExperiment", experiment}})}}));
+        GameRun run(server.address(), folder);
+        run.play(6);
+        EXPECT_EQ(StorageManager::current().gameDataRev(), kept) << revision << " " << experiment;
+        EXPECT_EQ(StorageManager::current().experimentRev(), keptExperiment) << revision << " " << experiment;
+    }
+}
+
+TEST_F(StartTest, a_turned_device_shows_everything_in_its_new_place)
+{
+    GameRun run(server.address(), folder);
+    run.play(6);
+    for (const auto& [width, height] : {std::pair(960, 540), {540, 960}}) {
+        Window::current().resize(width, height);
+        run.play(3);
+        EXPECT_TRUE(Context::root().isVisible());
+        const Rect picture = Context::root().startScreen().childAt(0)->bounds(Context::stage());
+        EXPECT_LE(picture.x, 0) << width;
+        EXPECT_GE(picture.right(), AlignUtil::STAGE_WIDTH) << width;
+        EXPECT_GE(picture.bottom(), AlignUtil::STAGE_HEIGHT) << width;
+        EXPECT_EQ(AlignUtil::STAGE_WIDTH > AlignUtil::STAGE_HEIGHT, width > height);
+    }
 }
 
 TEST_F(StartTest, newer_builds_and_notices_are_told_once_and_in_their_order)

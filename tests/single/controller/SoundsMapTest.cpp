@@ -1,0 +1,63 @@
+#include "controller/SoundsMap.h"
+
+#include "events/SoundEvent.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "single/GameTest.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+struct SoundsMapTest : GameTest {
+    static std::string playing()
+    {
+        std::string all;
+        for (const char* id : {"mapMusic1", "gameMusic1", "storyMusic1", "poiMusic"})
+            if (SoundsManager::current().isPlaying(id))
+                all += std::string(id) + " ";
+        return all;
+    }
+};
+
+TEST_F(SoundsMapTest, every_place_has_its_music)
+{
+    GameModel& game = GameModel::current();
+    game.setMapStarted(true);
+    run->play(1);
+    EXPECT_EQ(playing(), "mapMusic1 ");
+    game.mode = "normal";
+    game.setGameStarted(true);
+    run->play(4);
+    EXPECT_EQ(playing(), "gameMusic1 ");
+    game.mode = "liveOp";
+    game.setGameStarted(true);
+    run->play(4);
+    EXPECT_EQ(playing(), "poiMusic ");
+    game.setStoryStarted(true);
+    run->play(0.5);
+    game.setMapStarted(true); // a story closed at once
+    run->play(0.5);
+    game.setStoryStarted(true);
+    run->play(4);
+    EXPECT_EQ(playing(), "storyMusic1 ");
+}
+
+TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
+{
+    GameModel::current().setMapStarted(true);
+    Context::dispatcher().send(SoundEvent::TOGGLE_MUSIC);
+    Context::dispatcher().send(SoundEvent::TOGGLE_SOUNDS);
+    run->play(1);
+    start();
+    EXPECT_FALSE(SoundsMap::musicActive());
+    EXPECT_FALSE(SoundsMap::soundsActive());
+    GameModel::current().setMapStarted(true);
+    run->play(1);
+    EXPECT_EQ(playing(), "");
+    EXPECT_FALSE(SoundsManager::current().playSound("openPanel"));
+    Context::dispatcher().send(SoundEvent::TOGGLE_MUSIC);
+    run->play(0.2);
+    EXPECT_EQ(playing(), "mapMusic1 ");
+}
+
+} // namespace
