@@ -1,47 +1,62 @@
-// From the start of the program to its first frame: a window, the fonts, and a board of tiles on the bay.
+// From the start of the program to a start screen with its buttons, for a player who has played before.
 #include "Bench.h"
+#include "GameBase.h"
+#include "GameServer.h"
 #include "app/Application.h"
-#include "codec/Picture.h"
-#include "display/Container.h"
-#include "display/Image.h"
-#include "display/TextureAtlas.h"
-#include "files/Files.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
 #include "text/Fonts.h"
-#include "text/TextField.h"
+
+#include <chrono>
+#include <ctime>
+#include <filesystem>
 
 namespace {
 
-constexpr const char* GRAPHICS = "assets/graphics/mobile/";
+constexpr const char* CONTENT = "build/content";
 
-Pixels pixels(const std::string& file)
-{
-    return Picture::read(*Files::current().packaged.read(GRAPHICS + file)).value();
-}
+using Clocks = std::chrono::steady_clock;
 
-Ref<Container> firstView()
-{
-    const Ref<Container> view = make<Container>();
-    view->addChild(make<Image>(Texture::fromPixels(pixels("backgrounds/back1.jpg"))));
-    const Ref<TextureAtlas> atlas =
-        TextureAtlas::read(*Files::current().packaged.read(GRAPHICS + std::string("game.xml")), pixels("game.png"));
-    for (int i = 0; i < 100; ++i)
-        view->addChild(make<Image>(atlas->texture("tovels/bg")))->setPosition(i % 10 * 68, i / 10 * 86);
-    const Ref<TextField> title = view->addChild(make<TextField>(700, 80, "Kelmara"));
-    title->setFont("Kelmara Display");
-    title->setSize(60);
-    return view;
-}
+/// Ends the program as soon as the player can do something.
+struct Session : Owner {
+    const Clocks::time_point begin = Clocks::now();
+    Clocks::time_point ready;
+    Application application;
+    GameBase game;
+
+    Session(const GameServer& server, const std::string& folder)
+        : application({.title = "start",
+                       .width = 540,
+                       .height = 960,
+                       .packagedFolder = CONTENT,
+                       .privateFolder = folder,
+                       .launchParameters = {{"server", server.address()}}})
+    {
+        Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+        repeat(5ms, &Session::look);
+        application.run();
+    }
+    void look()
+    {
+        if (!SetupMap::DATA_LOADED || !LoadController::ASSETS_LOADED)
+            return;
+        ready = Clocks::now();
+        application.exit();
+    }
+};
 
 } // namespace
 
 int main()
 {
-    return Bench::count({"start", "million instructions", 1000}, 1e6, [] {
-        Application application({.title = "start", .isHeld = true, .packagedFolder = "build/content"});
-        Fonts::current().load("build/content/assets/fonts/fonts.json");
-        Renderer renderer(firstView, {0, 0, 768, 1366});
-        renderer.start();
-        application.play(1 / 60.0);
-        application.picture();
-    });
+    const std::string folder = (std::filesystem::temp_directory_path() / "kelmara-start").string();
+    const GameServer server({.content = CONTENT});
+    Session(server, folder); // makes the account and keeps the game data
+    const std::clock_t work = std::clock();
+    const Session session(server, folder);
+    const std::chrono::duration<double> wall = session.ready - session.begin;
+    const double cpu = static_cast<double>(std::clock() - work) / CLOCKS_PER_SEC;
+    std::filesystem::remove_all(folder);
+    const int isSlow = Bench::report({"start", "seconds", 1.5}, wall.count());
+    return isSlow | Bench::report({"start", "seconds of all cores", 4}, cpu);
 }

@@ -16,9 +16,14 @@
 #include "view/GameApp.h"
 #include "view/screens/StartScreen.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
 
 constexpr const char* CONTENT = "build/content";
+
+/// The server's clock follows the game's.
+inline std::atomic<int64_t> serverTime;
+inline const GameServer::Options SERVER{.content = CONTENT, .now = [] { return serverTime.load(); }};
 
 /// One run of the whole game on a device, against a server in this process. What it leaves in the folder, the next run
 /// finds.
@@ -35,8 +40,13 @@ struct GameRun {
                        .launchParameters = {{"server", server}}})
     {
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+        serverTime = Clock::current().unixTime() / 1000;
     }
-    void play(double seconds) { application.play(seconds); }
+    void play(double seconds)
+    {
+        application.play(seconds);
+        serverTime = Clock::current().unixTime() / 1000;
+    }
     static void command(const std::string& line) { DebugCommands::current().run(line); }
     static std::string user() { return UserModel::current().userId(); }
     static std::string screen() { return ScreensManager::current().currentScreenName(); }
@@ -45,7 +55,7 @@ struct GameRun {
 /// A game that has come to its start screen.
 struct GameTest : testing::Test {
     TestFolder folder;
-    GameServer server{{.content = CONTENT}};
+    GameServer server{SERVER};
     std::unique_ptr<GameRun> run;
 
     void SetUp() override { start(); }

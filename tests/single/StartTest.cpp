@@ -13,7 +13,7 @@ namespace {
 
 struct StartTest : testing::Test {
     TestFolder folder;
-    GameServer server{{.content = CONTENT}};
+    GameServer server{SERVER};
 
     template <class Alert>
     static Alert* openAlert()

@@ -1,0 +1,47 @@
+// From the start of the program to its first frame: a window, the fonts, and a board of tiles on the bay.
+#include "Bench.h"
+#include "app/Application.h"
+#include "codec/Picture.h"
+#include "display/Container.h"
+#include "display/Image.h"
+#include "display/TextureAtlas.h"
+#include "files/Files.h"
+#include "text/Fonts.h"
+#include "text/TextField.h"
+
+namespace {
+
+constexpr const char* GRAPHICS = "assets/graphics/mobile/";
+
+Pixels pixels(const std::string& file)
+{
+    return Picture::read(*Files::current().packaged.read(GRAPHICS + file)).value();
+}
+
+Ref<Container> firstView()
+{
+    const Ref<Container> view = make<Container>();
+    view->addChild(make<Image>(Texture::fromPixels(pixels("backgrounds/back1.jpg"))));
+    const Ref<TextureAtlas> atlas =
+        TextureAtlas::read(*Files::current().packaged.read(GRAPHICS + std::string("game.xml")), pixels("game.png"));
+    for (int i = 0; i < 100; ++i)
+        view->addChild(make<Image>(atlas->texture("tovels/bg")))->setPosition(i % 10 * 68, i / 10 * 86);
+    const Ref<TextField> title = view->addChild(make<TextField>(700, 80, "Kelmara"));
+    title->setFont("Kelmara Display");
+    title->setSize(60);
+    return view;
+}
+
+} // namespace
+
+int main()
+{
+    return Bench::count({"first_frame", "million instructions", 1000}, 1e6, [] {
+        Application application({.title = "first frame", .isHeld = true, .packagedFolder = "build/content"});
+        Fonts::current().load("build/content/assets/fonts/fonts.json");
+        Renderer renderer(firstView, {0, 0, 768, 1366});
+        renderer.start();
+        application.play(1 / 60.0);
+        application.picture();
+    });
+}
