@@ -106,6 +106,19 @@ TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
     }
 }
 
+TEST_F(StartTest, a_server_that_never_answers_is_given_up)
+{
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+    }
+    GameRun run("http://10.255.255.1/api", folder); // nobody is there
+    run.play(40);
+    EXPECT_TRUE(SetupMap::DATA_LOADED);
+    EXPECT_EQ(UserModel::current().coins(), 500);
+    EXPECT_FALSE(LoadController::IS_ENDPOINT_INITED);
+}
+
 TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
 {
     httplib::Server files;

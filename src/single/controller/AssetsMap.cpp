@@ -2,6 +2,8 @@
 
 #include "model/UserModel.h"
 
+#include <algorithm>
+
 namespace {
 
 AssetsMap::Paths join(std::initializer_list<AssetsMap::Paths> lists)
@@ -104,4 +106,34 @@ AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
     if (needChest)
         paths.push_back("/animations/LiveOps.zip");
     return inFolder(paths);
+}
+
+AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, const std::vector<int>& panelArt)
+{
+    Paths paths;
+    for (const int no : panelArt)
+        if (const std::string path = "/liveopsEx/" + artName + "Picture" + std::to_string(no) + ".png";
+            std::ranges::find(paths, path) == paths.end())
+            paths.push_back(path);
+    paths.push_back("/liveopsEx/" + artName + "Button.png");
+    return inFolder(paths);
+}
+
+AssetsMap::Paths AssetsMap::getLiveOpMapExternal(const LiveOpArt& event, int stageNo)
+{
+    const auto stage = static_cast<size_t>(stageNo - 1);
+    const std::string background = stage < event.bgArt.size() ? std::to_string(event.bgArt[stage]) : "";
+    Paths names{event.artName + "Bg" + background + ".jpg"};
+    if (event.isCart)
+        names.insert(names.end(),
+                     {event.category + "LevelButtonCurrentCart.png", event.category + "LevelButtonPassedCart.png"});
+    if (event.isCave)
+        names.push_back(event.category + "Level.png");
+    if (event.hasCharacter)
+        names.push_back(event.category + ".zip");
+    for (int no = 1; no <= event.maxPlatformNo; ++no)
+        names.push_back(event.category + "Platform" + std::to_string(no) + ".png");
+    for (std::string& name : names)
+        name = "/liveopsEx/" + name;
+    return inFolder(names);
 }

@@ -27,6 +27,20 @@ struct AssetsMap {
     static Paths getGameBackground(const std::string& name);
     static Paths getLiveOpMapAtlases(bool needChest);
 
+    // The art of live events lies on the server alone.
+
+    struct LiveOpArt {
+        std::string artName;
+        std::string category;
+        std::vector<int> bgArt = {}; // the numbers of its backgrounds, stage by stage
+        bool isCart = false;
+        bool isCave = false;
+        bool hasCharacter = false;
+        int maxPlatformNo = 0;
+    };
+    static Paths getLiveOpBaseAtlases(const std::string& artName, const std::vector<int>& panelArt);
+    static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
+
 private:
     static Paths inFolder(Paths paths);
     /// The page and its description.
