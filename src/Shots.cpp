@@ -7,6 +7,7 @@
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
 #include "managers/PopUpManager.h"
+#include "model/UserModel.h"
 #include "text/Fonts.h"
 #include "ui/Panel.h"
 
@@ -47,6 +48,8 @@ struct Session {
     {
         Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
         application.play(START);
+        if (options.contains("locale"))
+            UserModel::current().setLocale(options.at("locale"));
     }
 
     bool isWanted(std::string_view name) const { return only.empty() || only == name; }

@@ -5,7 +5,8 @@
 
 /// Pictures of every view that exists, upright and wide, on a phone and a tablet, made without a display.
 struct Shots {
-    /// The options are those of the program; "shots" is the folder, "open" the name of the only view that is wanted.
+    /// The options are those of the program; "shots" is the folder, "open" the name of the
+    /// only view that is wanted, "locale" the language.
     /// False when a view lacks content or cannot be reached.
     static bool take(const std::map<std::string, std::string>& options);
 };
