@@ -53,6 +53,24 @@ TEST_F(NativeServicesTest, a_purchase_ends_as_the_command_says)
     EXPECT_EQ(after(1), "consumed consumeFailed ");
 }
 
+TEST_F(NativeServicesTest, a_closed_store_neither_sells_nor_consumes)
+{
+    std::vector<Billing::Purchase> owned;
+    Billing::current().addListener<Billing::Event>(Billing::Event::OWNED, *this,
+                                                   [&](const Billing::Event& event) { owned = event.purchases; });
+    Billing::current().purchase("coins1");
+    Billing::current().purchase("coins2");
+    command("store off");
+    Billing::current().purchase("coins3");
+    Billing::current().consume("coins1");
+    command("store on");
+    Billing::current().requestOwned();
+    application.play(1);
+    ASSERT_EQ(owned.size(), 2u);
+    EXPECT_EQ(owned[0].productId, "coins1");
+    EXPECT_NE(owned[0].transactionId, owned[1].transactionId);
+}
+
 TEST_F(NativeServicesTest, an_advert_rewards_who_stays_to_the_end)
 {
     for (const auto type : {Ads::Event::READY, Ads::Event::FAILED, Ads::Event::COMPLETED, Ads::Event::DISMISSED})

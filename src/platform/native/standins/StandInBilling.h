@@ -30,14 +30,15 @@ public:
     }
     void purchase(const std::string& productId, int) override
     {
-        Purchase purchase{productId, "stand-in-" + std::to_string(Clock::current().unixTime())};
+        Purchase purchase{productId,
+                          "stand-in-" + std::to_string(Clock::current().unixTime()) + "-" + std::to_string(++_count)};
         purchase.receipt = purchase.transactionId;
         purchase.message = R"({"orderId": ")" + purchase.transactionId + R"("})";
         purchase.state = _outcome == "cancel"  ? State::CANCELLED
                          : _outcome == "fail"  ? State::FAILED
                          : _outcome == "defer" ? State::DEFERRED
                                                : State::PURCHASED;
-        if (purchase.state == State::PURCHASED)
+        if (_isOpen && purchase.state == State::PURCHASED)
             _owned.push_back(purchase);
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {purchase}});
     }
@@ -49,13 +50,15 @@ public:
         if (owned == _owned.end())
             return answer(Event::CONSUME_FAILED, Event::CONSUME_FAILED, {.errorText = "not owned: " + productId});
         const Purchase consumed = *owned;
-        _owned.erase(owned);
+        if (_isOpen)
+            _owned.erase(owned);
         answer(Event::CONSUMED, Event::CONSUME_FAILED, {.purchases = {consumed}});
     }
 
 private:
     std::string _outcome = "ok";
     bool _isOpen = true;
+    int _count = 0; // of purchases, since two can come at the same time
     std::vector<Purchase> _owned;
 
     void answer(EventType<Event> good, EventType<Event> bad, Event event)
