@@ -17,7 +17,8 @@ export function worldMistakes(levels) {
     const shapes = new Map(), numbers = new Set(levels.map(level => level.number));
     for (const level of levels) {
         const { number, house } = level, shape = level.tiles.map(tile => [tile.layer, tile.x, tile.y]).join(' ');
-        if (shapes.has(shape)) tell(level, `it has the same shape as ${path.basename(shapes.get(shape).file)}; draw another`);
+        const twin = shapes.get(shape);
+        if (twin) tell(level, `it has the same shape as ${path.basename(twin.file)}; draw another`);
         shapes.set(shape, level);
         if (number > 1 && house?.stage !== 1 && !numbers.has(number - 1))
             tell(level, `number ${number - 1} is missing before it; levels and the stages of a house run without gaps`);
@@ -26,9 +27,10 @@ export function worldMistakes(levels) {
         levels.filter(level => !level.house && level.zone === zone && level.items?.includes(item)).length;
     for (const level of levels.filter(one => one.house?.stage === 1))
         for (const [item, amount] of level.needs ?? []) {
-            needed.set(item, (needed.get(item) ?? 0) + amount);
-            if (needed.get(item) > given(level.zone, item))
-                tell(level, `the houses up to here need ${needed.get(item)} ${item}, the levels of the zone give ${given(level.zone, item)}; ask for fewer`);
+            const sum = (needed.get(item) ?? 0) + amount, most = given(level.zone, item);
+            needed.set(item, sum);
+            if (sum > most)
+                tell(level, `the houses up to here need ${sum} ${item}, the levels of the zone give ${most}; ask for fewer`);
         }
     return mistakes;
 }

@@ -18,18 +18,30 @@ const content = path.join(path.dirname(fileURLToPath(import.meta.url)), '../../.
 function checkFeel(level, wins, runs) {
     const feel = FEELS[level.feel], slack = 1000 / runs, hardest = Math.round(level.tiles.length / 4);
     if (!feel) return;
-    if (wins < feel.least - slack)
-        level.tell('symbols', `a normal player wins ${wins} of 100 games, too few for ${level.feel}; draw more free ends or lower parts, or take a number of symbols further from ${hardest}, the hardest`);
-    if (wins > feel.most + slack)
-        level.tell('symbols', `a normal player wins ${wins} of 100 games, too many for ${level.feel}; draw higher or wider parts, or take a number of symbols nearer to ${hardest}, the hardest`);
+    const tell = (amount, shape, way) =>
+        level.tell('symbols', `a normal player wins ${wins} of 100 games, too ${amount} for ${level.feel}; ` +
+            `draw ${shape} parts, or take a number of symbols ${way} ${hardest}, the hardest`);
+    if (wins < feel.least - slack) tell('few', 'lower', 'further from');
+    if (wins > feel.most + slack) tell('many', 'higher or wider', 'nearer to');
 }
 
-const HEAD = ['number', 'name                ', 'tiles', 'layers', ' size', 'trial', 'careless', 'normal', 'careful', 'gold', 'symbols', 'feel'];
+const COLUMNS = {
+    number: level => level.number,
+    tiles: level => level.tiles.length,
+    layers: level => level.layers,
+    '   size': level => `${level.width / 2}x${level.height / 2}`,
+    symbols: level => level.symbols.reduce((a, b) => a + b, 0),
+    trial: (level, result) => result.trial,
+    careless: (level, result) => result.careless,
+    normal: (level, result) => result.normal,
+    careful: (level, result) => result.careful,
+    gold: (level, result) => result.gold ?? '',
+    '  feel': level => level.feel,
+};
 
 function tableLine(level, result) {
-    const cells = [level.number, level.name ?? '', level.tiles.length, level.layers, `${level.width / 2}x${level.height / 2}`,
-        result.trial, result.careless, result.normal, result.careful, result.gold ?? '', level.symbols.reduce((a, b) => a + b, 0), level.feel];
-    return cells.map((cell, i) => (i === 1 || i === 11 ? String(cell).padEnd(HEAD[i].length) : String(cell).padStart(HEAD[i].length))).join(' ');
+    const cells = Object.entries(COLUMNS).map(([head, cellOf]) => String(cellOf(level, result)).padStart(head.length));
+    return `${cells.join(' ')}  ${level.name}`;
 }
 
 /// The same level, drawn neatly, with the layer below shining through.
@@ -39,10 +51,14 @@ function tidy(level) {
     const pictures = Array.from({ length: level.layers }, (_, layer) => {
         const below = Array.from({ length: 2 * rows }, () => Array(level.width).fill(0));
         for (const tile of level.tiles.filter(one => one.layer === layer - 1))
-            for (const [dx, dy] of [[0, 0], [1, 0], [0, 1], [1, 1]]) below[tile.drawnY - y0 + dy][tile.drawnX - x0 + dx] = 1;
-        const lines = Array.from({ length: rows }, (_, row) => below[2 * row].map((upper, x) => ".',:"[upper + 2 * below[2 * row + 1][x]]));
-        for (const tile of level.tiles.filter(one => one.layer === layer))
-            lines[(tile.drawnY - y0) >> 1].splice(tile.drawnX - x0, 2, ...(tile.drawnY & 1 ? ['(', tile.mark || ')'] : ['[', tile.mark || ']']));
+            for (const [dx, dy] of [[0, 0], [1, 0], [0, 1], [1, 1]])
+                below[tile.drawnY - y0 + dy][tile.drawnX - x0 + dx] = 1;
+        const lines = Array.from({ length: rows }, (_, row) =>
+            below[2 * row].map((upper, x) => ".',:"[upper + 2 * below[2 * row + 1][x]]));
+        for (const tile of level.tiles.filter(one => one.layer === layer)) {
+            const [open, close] = tile.drawnY & 1 ? '()' : '[]';
+            lines[(tile.drawnY - y0) >> 1].splice(tile.drawnX - x0, 2, open, tile.mark || close);
+        }
         return lines.map(line => line.join('')).join('\n');
     });
     fs.writeFileSync(level.file, `${[level.headText, ...pictures].join('\n\n')}\n`);
@@ -56,36 +72,48 @@ const put = (picture, x, y) => `<use href="#${picture}" x="${x}" y="${y}"/>`;
 /// The board as it lies in the game: each layer's shadows first, then its tiles.
 function boardOf(level, onlyFree) {
     const chance = chanceOf(level.number), faces = onlyFree ? undefined : deal(level, chance);
-    const codes = chance.shuffle(SYMBOLS.filter(code => !level.without.includes(code) && !level.same.some(group => group.code === code)));
-    const codeOf = new Map();
+    const taken = [...level.without, ...level.same.map(group => group.code)];
+    const codes = chance.shuffle(SYMBOLS.filter(code => !taken.includes(code))), codeOf = new Map();
     const symbolOf = face => {
         if (!codeOf.has(face)) codeOf.set(face, level.same[face]?.code || codes.pop());
         return codeOf.get(face);
     };
-    const isFree = tile => !tile.over.length && !(tile.west.length && tile.east.length);
+    const signOf = (tile, x, y) => {
+        if (faces) return put(symbolOf(faces[tile.i]), x + 1, y + 1);
+        const isFree = !tile.over.length && !(tile.west.length && tile.east.length);
+        return isFree ? `<circle cx="${x + 35}" cy="${y + 43}" r="15" fill="#55BC3E"/>` : '';
+    };
     return Array.from({ length: level.layers }, (_, layer) => {
         const tiles = level.tiles.filter(tile => tile.layer === layer);
         const shadows = tiles.map(tile => put('shadow', leftOf(tile) - 14, topOf(tile) - 14));
         return [...shadows, ...tiles.map(tile => {
             const [x, y] = [leftOf(tile), topOf(tile)];
-            const sign = faces ? put(symbolOf(faces[tile.i]), x + 1, y + 1) : isFree(tile) ? `<circle cx="${x + 35}" cy="${y + 43}" r="15" fill="#55BC3E"/>` : '';
-            return put('bg', x, y) + sign;
+            return put('bg', x, y) + signOf(tile, x, y);
         })].join('');
     }).join('');
 }
 
+/// The pictures of the game's tiles, to be used by their names.
+async function tileImages() {
+    const names = ['bg', 'shadow', ...[...SYMBOLS, ...SEASONS_AND_PLANTS].map(code => `set1/${code}`)];
+    return (await drawAll(names.map(name => `tovels/${name}`), 1)).map(({ name, picture }) => {
+        const { width, height } = picture, png = encode(picture, false).toString('base64');
+        return `<image id="${path.basename(name)}" width="${width}" height="${height}" href="data:image/png;base64,${png}"/>`;
+    });
+}
+
 async function drawSheet(levels, target, onlyFree) {
     const columns = levels.length > 25 ? 10 : Math.min(5, levels.length), rows = Math.ceil(levels.length / columns);
-    const names = ['bg', 'shadow', ...[...SYMBOLS, ...SEASONS_AND_PLANTS].map(code => `set1/${code}`)];
-    const images = (await drawAll(names.map(name => `tovels/${name}`), 1)).map(({ name, picture }) =>
-        `<image id="${path.basename(name)}" width="${picture.width}" height="${picture.height}" href="data:image/png;base64,${encode(picture, false).toString('base64')}"/>`);
+    const images = await tileImages();
     const cells = levels.map((level, i) => {
         const [xs, ys] = [level.tiles.map(leftOf), level.tiles.map(topOf)], [x, y] = [Math.min(...xs), Math.min(...ys)];
         const width = Math.max(...xs) + 78 - x, height = Math.max(...ys) + 96 - y, room = CELL.height - CELL.label;
         const scale = Math.min((CELL.width - 30) / width, (room - 20) / height, 0.6);
         const [left, top] = [(i % columns) * CELL.width, Math.floor(i / columns) * CELL.height];
+        const dx = left + (CELL.width - scale * width) / 2 - scale * x;
+        const dy = top + CELL.label + (room - scale * height) / 2 - scale * y;
         return `<text x="${left + CELL.width / 2}" y="${top + 24}">${level.number} ${level.name} · ${level.tiles.length}</text>
-<g transform="translate(${left + (CELL.width - scale * width) / 2 - scale * x} ${top + CELL.label + (room - scale * height) / 2 - scale * y}) scale(${scale})">${boardOf(level, onlyFree)}</g>`;
+<g transform="translate(${dx} ${dy}) scale(${scale})">${boardOf(level, onlyFree)}</g>`;
     });
     fs.writeFileSync(target, await renderSheet(`<svg xmlns="http://www.w3.org/2000/svg" width="${columns * CELL.width}" height="${rows * CELL.height}">
 <defs>${images.join('')}</defs><rect width="100%" height="100%" fill="#47B0BA"/>
@@ -97,10 +125,11 @@ async function main(args) {
     const sheetAt = args.indexOf('--sheet'), sheet = sheetAt < 0 ? undefined : args.splice(sheetAt, 2)[1];
     const [isFast, isTidy, onlyFree] = ['--fast', '--tidy', '--free'].map(flag), runs = isFast ? 40 : 200;
     const ranges = args.map(text => text.split('-').map(Number));
-    const isWanted = ({ number }) => !ranges.length || ranges.some(([from, to = from]) => number >= from && number <= to);
+    const isWanted = ({ number }) =>
+        !ranges.length || ranges.some(([from, to = from]) => number >= from && number <= to);
 
     const all = levelFilesIn(path.join(content, 'levels')).map(readLevel), levels = all.filter(isWanted);
-    console.log(HEAD.join(' '));
+    console.log(`${Object.keys(COLUMNS).join(' ')}  name`);
     for (const level of levels) {
         if (level.mistakes.length) continue; // its drawing must be mended first
         const result = tryOut(level, runs);
@@ -108,9 +137,10 @@ async function main(args) {
         console.log(tableLine(level, result));
         if (isTidy) tidy(level);
     }
-    if (sheet) await drawSheet(levels.filter(level => level.tiles.length && level.layers), sheet, onlyFree);
+    if (sheet) await drawSheet(levels.filter(level => level.tiles.length), sheet, onlyFree);
     const mistakes = [...levels.flatMap(level => level.mistakes), ...(ranges.length ? [] : worldMistakes(all))];
-    console.log(mistakes.length ? mistakes.flatMap(one => linesOf(one, content, 'check')).join('\n') : `${levels.length} levels, nothing is wrong.`);
+    const lines = mistakes.flatMap(one => linesOf(one, content, 'check'));
+    console.log(lines.length ? lines.join('\n') : `${levels.length} levels, nothing is wrong.`);
     process.exitCode = mistakes.length ? 1 : 0;
 }
 

@@ -14,7 +14,7 @@ export const FEELS = {
     feast: { least: 60, most: 95, tilesPerSymbol: 5 },
 };
 
-/// One code for each symbol that a deal can use. Any two seasons match, and any two plants, so each of them counts once.
+/// One code for each symbol that a deal can use. Any two seasons match, and any two plants: each group counts once.
 export const SYMBOLS = ['0', '1', '2'].flatMap(suit => [...'123456789'].map(n => suit + n))
     .concat('31 32 33 41 42 43 44 51 61'.split(' '));
 const isSymbol = code => SYMBOLS.includes(code) || /^[56][1-4]$/.test(code);
@@ -29,7 +29,8 @@ const words = text => (text ?? '').split(/[\s,]+/).filter(Boolean);
 const tilesOf = counts => sum(counts.map((count, i) => 2 * (i + 1) * count));
 
 export function readLevel(file) {
-    const level = { file, number: parseInt(path.basename(file), 10), head: {}, lineOf: {}, same: [], tiles: [], mistakes: [] };
+    const number = parseInt(path.basename(file), 10);
+    const level = { file, number, head: {}, lineOf: {}, same: [], tiles: [], mistakes: [] };
     level.tell = (where, text) =>
         level.mistakes.push(new Mistake(file, typeof where === 'number' ? where : level.lineOf[where] ?? 1, text));
     level.house = houseOf(level.number);
@@ -58,7 +59,7 @@ function readHead(level, lines) {
         const [, key, value] = line.match(/^\s*(\S+)\s*(.*?)\s*$/);
         level.lineOf[key] = i + 1;
         if (!known.includes(key))
-            level.tell(i + 1, `"${key}" is unknown here; write ${known.join(', ')}, or an empty line before the pictures`);
+            level.tell(i + 1, `"${key}" is unknown here; write one of ${known.join(', ')}, or an empty line above a picture`);
         else if (key === 'same') level.same.push(words(value));
         else level.head[key] = value;
     }
@@ -132,7 +133,8 @@ function fillIn(level) {
     level.feel = head.feel ?? 'normal';
     level.same = level.same.map(([mark, code = '']) => ({ mark, code, tiles: marked(mark) }));
     level.loose = count - sum(level.same.map(group => group.tiles.length)); // tiles that the deal gives their symbols
-    const standard = Math.round(count / (FEELS[level.feel] ?? FEELS.normal).tilesPerSymbol + (level.feel === 'hard' ? 0 : 2));
+    const { tilesPerSymbol } = FEELS[level.feel] ?? FEELS.normal;
+    const standard = Math.round(count / tilesPerSymbol + (level.feel === 'hard' ? 0 : 2));
     level.symbols = spread(head.symbols, standard, level.loose);
     level.easy = spread(head.easy, Math.ceil(sum(level.symbols) * 0.6), level.loose);
     level.without = words(head.without);
@@ -143,7 +145,8 @@ function fillIn(level) {
         const { first, last, items } = zone;
         const standardNeeds = items.map(item => `${item} ${house.inZone}`).join(', ');
         level.opens = Number(head.opens ?? first + Math.floor((last - first) * [0.25, 0.55, 0.9][house.inZone - 1]));
-        level.needs = (head.needs ?? standardNeeds).split(',').map(words).map(([item, amount = 1]) => [item, Number(amount)]);
+        level.needs = (head.needs ?? standardNeeds).split(',').map(words)
+            .map(([item, amount = 1]) => [item, Number(amount)]);
         level.time = Number(head.time ?? 1);
     } else {
         level.items = head.items ? words(head.items) : zone?.items ?? [];
@@ -159,7 +162,8 @@ function checkBoard({ tiles, tell, width, height, layers }) {
     if (layers > MOST_LAYERS) tell(1, `${layers} layers are too many; keep to ${MOST_LAYERS}`);
     for (const tile of tiles) {
         const place = `the tile in column ${tile.drawnX + 1} of layer ${tile.layer + 1}`;
-        if (tile.across.some(i => i > tile.i)) tell(tile.line, `${place} lies across another; move it half a tile or more`);
+        if (tile.across.some(i => i > tile.i))
+            tell(tile.line, `${place} lies across another; move it half a tile or more`);
         const quarters = [[0, 0], [1, 0], [0, 1], [1, 1]].map(([dx, dy]) => [tile.x + dx, tile.y + dy]);
         const isHeld = ([x, y]) => tile.under.some(i => x - tiles[i].x in [0, 1] && y - tiles[i].y in [0, 1]);
         if (tile.layer && quarters.filter(isHeld).length < 2)
@@ -176,12 +180,13 @@ function checkHead(level) {
     if (!FEELS[level.feel]) tell('feel', `"${level.feel}" is no feeling; choose ${Object.keys(FEELS).join(', ')}`);
     if (!/^-?\d+,-?\d+$/.test(level.node)) tell('node', `"${level.node}" is no place; write it like 512,340`);
 
-    const isTaken = code => [...level.without, ...level.same.map(group => group.code)].some(other => other && sameKind(other, code));
-    const there = SYMBOLS.filter(code => !isTaken(code)).length;
+    const taken = [...level.without, ...level.same.map(group => group.code)].filter(Boolean);
+    const there = SYMBOLS.filter(code => !taken.some(other => sameKind(other, code))).length;
     for (const key of ['symbols', 'easy']) {
-        if (tilesOf(level[key]) !== level.loose && level.loose % 2 === 0)
-            tell(key, `${key} make ${tilesOf(level[key])} tiles, the board has ${level.loose}; write one number instead of a list, or mend the list`);
-        if (sum(level[key]) > there) tell(key, `${sum(level[key])} different symbols are asked for, there are ${there}; ask for fewer`);
+        const dealt = tilesOf(level[key]), different = sum(level[key]);
+        if (dealt !== level.loose && level.loose % 2 === 0)
+            tell(key, `${key} make ${dealt} tiles, the board has ${level.loose}; write one number, or mend the list`);
+        if (different > there) tell(key, `${different} symbols are asked for, there are ${there}; ask for fewer`);
     }
     for (const code of level.without) if (!isSymbol(code)) tell('without', `"${code}" is no symbol; use a code such as 11`);
     for (const { mark, code, tiles: group } of level.same) {
@@ -193,11 +198,11 @@ function checkHead(level) {
     if (!(0 < one && one < two && two < three && three >= 100))
         tell('stars', 'the three stars must rise, the third to at least 100; write for example 25 60 100');
     else if (!(level.score * one / 100 <= 2.5 * tiles.length)) // a pair gives 10 points, a slow win no more
-        tell('score', `a slow win may miss the first star; keep the score at ${Math.floor(250 * tiles.length / one)} or less`);
+        tell('score', `a slow win may miss the first star; write ${Math.floor(250 * tiles.length / one)} or less`);
 
     if (house) {
         if (!(level.opens >= Math.max(2, zone.first) && level.opens <= zone.last))
-            tell('opens', `the house belongs to a level of its zone; write one from ${Math.max(2, zone.first)} to ${zone.last}`);
+            tell('opens', `a house belongs to a level of its zone; write ${Math.max(2, zone.first)} to ${zone.last}`);
         if (!level.needs.every(([item, amount]) => isItem(item) && amount > 0))
             tell('needs', 'a house needs items and how many of each; write for example item1 2, item2 3');
         if (!(level.time > 0)) tell('time', 'the time is a factor; write for example 1.2 for a fifth more than usual');
@@ -207,10 +212,11 @@ function checkHead(level) {
     if (kinds.some(kind => !['gold', 'gems', 'tiles'].includes(kind)) || new Set(kinds).size < kinds.length)
         tell('tasks', 'tasks are gold, gems and tiles, each once; mend the line');
     if (level.items.length !== 3 || new Set(level.items).size < 3 || !level.items.every(isItem))
-        tell('items', `a level has three different items; name three from item1 to item${MOST_ITEMS}, or leave the line out`);
+        tell('items', `a level has three different items; name three of item1 to item${MOST_ITEMS}, or none`);
     for (const { mark, tiles: pair } of level.gold) {
         if (pair.length !== 2) tell('gold', `${pair.length} tiles are marked ${mark}; a golden pair is exactly 2`);
-        if (level.same.some(group => group.mark === mark)) tell('gold', `the golden tiles ${mark} are also in "same"; use another mark`);
+        if (level.same.some(group => group.mark === mark))
+            tell('gold', `the golden tiles ${mark} are also in "same"; use another mark`);
     }
 }
 
@@ -219,7 +225,8 @@ const placeOf = tile => `${tile.layer}.${tile.x}.${tile.y}`;
 function taskOf(level, [kind, amount]) {
     const count = level.tiles.length;
     if (kind === 'tiles') return { type: 'collectTiles' };
-    if (kind === 'gems') return { type: 'collectGems', amount: Number(amount) || (count < 60 ? 4 : count < 100 ? 6 : 8) };
+    const gems = count < 60 ? 4 : count < 100 ? 6 : 8;
+    if (kind === 'gems') return { type: 'collectGems', amount: Number(amount) || gems };
     const pairs = level.gold.map(pair => `${pair.tiles.map(placeOf).join('-')}-`).join('|');
     return { type: 'collectGold', amount: 2, ...(pairs && { params: pairs }) };
 }
@@ -238,7 +245,8 @@ export function rowOf(level) {
         easyTilesDuplicate: easy,
     };
     if (house) {
-        Object.assign(params, { level: house.number, order: house.stage, maxLevel: level.opens, timeMultiplier: level.time });
+        Object.assign(params,
+            { level: house.number, order: house.stage, maxLevel: level.opens, timeMultiplier: level.time });
         if (house.stage === 1) params.requiredItems = level.needs;
     } else
         Object.assign(params, {
@@ -247,6 +255,6 @@ export function rowOf(level) {
             goldDuplicate: symbols, suitsDuplicate: symbols, easyGoldDuplicate: easy, easySuitsDuplicate: easy,
         });
     const same = level.same.map(group => [...group.tiles.map(placeOf), group.code].join('-')).join('|');
-    return [level.number, house ? 'poi' : 'normal', level.stars, params, layers.join('|'), level.without.join(','), same,
-        level.node, level.zone.map, ''];
+    const mode = house ? 'poi' : 'normal', without = level.without.join(',');
+    return [level.number, mode, level.stars, params, layers.join('|'), without, same, level.node, level.zone.map, ''];
 }

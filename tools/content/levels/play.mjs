@@ -138,14 +138,21 @@ export function tryOut(level, runs) {
     for (const [name, player] of Object.entries(PLAYERS)) result[name] = rate(runs, () => play(level, player, chance));
 
     const lowest = tiles.filter(tile => !tile.layer);
-    const golden = () => (level.gold.length ? level.gold[chance.below(level.gold.length)].tiles : chance.shuffle([...lowest]).slice(0, 2));
+    const golden = () => {
+        const { gold } = level;
+        return gold.length ? gold[chance.below(gold.length)].tiles : chance.shuffle([...lowest]).slice(0, 2);
+    };
     if (!level.house) result.gold = rate(runs, () => play(level, PLAYERS.normal, chance, golden()));
 
-    if (result.trial < 50) tell(1, `random pairs empty the board in only ${result.trial} of 100 games; make high parts wider at the top and break long rows`);
+    if (result.trial < 50)
+        tell(1, `random pairs empty the board in only ${result.trial} of 100 games; ` +
+            'make high parts wider at the top and break long rows');
     for (const { mark, tiles: group } of level.same)
-        if (group.some(tile => !rate(20, () => trial(tiles, chance, [tile])))) tell('same', `a tile marked ${mark} never gets free; mark another`);
+        if (group.some(tile => !rate(20, () => trial(tiles, chance, [tile]))))
+            tell('same', `a tile marked ${mark} never gets free; mark another`);
     for (const { mark, tiles: pair } of level.gold ?? [])
         if (rate(60, () => trial(tiles, chance, pair)) < 50)
-            tell('gold', `the golden pair ${mark} seldom gets free together; never put one above the other, mark tiles further out`);
+            tell('gold', `the golden pair ${mark} seldom gets free together; ` +
+                'never put one above the other, mark tiles further out');
     return result;
 }

@@ -1,6 +1,7 @@
 // How the numbers of levels and houses lie in the worlds. A zone is the part of a world that a gate closes.
 
-const LAST_LEVELS = [100, 200, 300, 450, 600, 780, 960, 1140, 1340, 1540, 1740, 1940, 2140, 2340, 2540]; // of each world
+/// Of each world.
+const LAST_LEVELS = [100, 200, 300, 450, 600, 780, 960, 1140, 1340, 1540, 1740, 1940, 2140, 2340, 2540];
 const zoneSizeIn = map => (map <= 3 ? 20 : map >= 6 && map <= 8 ? 45 : 50);
 
 const ZONES = LAST_LEVELS.flatMap((end, i) => {
