@@ -11,10 +11,11 @@ import { Mistake } from './mistake.mjs';
 import { writeAmf3 } from './data/amf3.mjs';
 import { readJson } from './data/json.mjs';
 import { layoutOf } from './data/layout.mjs';
+import * as levels from './levels.mjs';
 import * as sound from './sound.mjs';
 import * as texts from './texts.mjs';
 
-const MAKERS = [sound, texts];
+const MAKERS = [levels, sound, texts];
 
 function jsonFilesIn(folder) {
     const names = fs.existsSync(folder) ? fs.readdirSync(folder).sort() : [];

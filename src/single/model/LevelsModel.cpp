@@ -1,5 +1,6 @@
 #include "model/LevelsModel.h"
 
+#include "model/ItemsModel.h"
 #include "model/Serializer.h"
 
 #include <algorithm>
@@ -13,6 +14,12 @@ constexpr int FIRST_MAPS_END = 1341; // from here on each level names its map it
 int whole(const Value& cell)
 {
     return static_cast<int>(cell.whole());
+}
+
+bool gives(const LevelVO& level, const std::string& item)
+{
+    return level.mode == LevelVO::NORMAL &&
+           std::ranges::any_of(level.items, [&](const auto& entry) { return !entry.empty() && entry[0] == item; });
 }
 
 } // namespace
@@ -226,11 +233,18 @@ int LevelsModel::getPoiByNotCollectedItem(const std::string& item, int amount) c
 int LevelsModel::getLevelByItem(const std::string& item) const
 {
     for (const auto& [number, level] : _levels)
-        if (level.mode == LevelVO::NORMAL)
-            for (const auto& entry : level.items)
-                if (!entry.empty() && entry[0] == item)
-                    return number;
+        if (gives(level, item))
+            return number;
     return 1;
+}
+
+std::vector<int> LevelsModel::getLevelsByItem(const std::string& item) const
+{
+    std::vector<int> numbers;
+    for (const auto& [number, level] : _levels)
+        if (gives(level, item) && !ItemsModel::current().hasGotForLevel(item, number))
+            numbers.push_back(number);
+    return numbers;
 }
 
 const LockVO* LevelsModel::getLock(int lockNo) const

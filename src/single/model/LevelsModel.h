@@ -59,6 +59,11 @@ public:
     /// The first one that still needs the item when the player has so many; 0 when none does.
     int getPoiByNotCollectedItem(const std::string& item, int amount) const;
     int getLevelByItem(const std::string& item) const;
+    /// Where the player can still get it.
+    std::vector<int> getLevelsByItem(const std::string& item) const;
+
+    /// Seconds between hints that come by themselves; below 0 when none do.
+    static double getHintIntervalByLevel(int) { return -1; }
 
     const LockVO* getLock(int lockNo) const;
 

@@ -5,6 +5,7 @@
 #include "model/CustomDataModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 
@@ -79,6 +80,17 @@ TEST_F(ModelsTest, items_remember_where_they_were_got)
     run->play(1);
     start();
     EXPECT_EQ(ItemsModel::current().getAmount("item7"), 3);
+}
+
+TEST_F(ModelsTest, a_level_gives_each_item_once)
+{
+    const LevelsModel& levels = LevelsModel::current();
+    const auto before = levels.getLevelsByItem("item7");
+    ASSERT_GE(before.size(), 2u);
+    ItemsModel::current().addItem("item7", 1, std::to_string(before[0]));
+    EXPECT_EQ(levels.getLevelsByItem("item7"), std::vector(before.begin() + 1, before.end()));
+    EXPECT_EQ(levels.getLevelByItem("item7"), before[0]);
+    EXPECT_TRUE(levels.getLevelsByItem("no such item").empty());
 }
 
 /// Some players get other game data; the next player on the device gets the usual again.

@@ -40,11 +40,9 @@ async function prepare() {
     }
 }
 
-async function main([target, ...names]) {
-    const at = names.indexOf('--scale'), scale = at < 0 ? 1 : Number(names.splice(at, 2)[1]);
-    const wanted = names.flatMap(name => (name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : name));
-    const pictures = wanted.map(name => ({ name, file: path.join(art, `${name}.svg`) }));
-    if (!pictures.length) throw new Mistake(art, 0, 'name the sheet to write, then pictures or folders of this folder');
+/// Draws pictures by their names, all at once: [{ name, picture }].
+export async function drawAll(names, scale) {
+    const pictures = names.map(name => ({ name, file: path.join(art, `${name}.svg`) }));
     for (const { file } of pictures)
         if (!fs.existsSync(file)) throw new Mistake(file, 0, 'is missing; draw it or correct the name');
 
@@ -53,7 +51,16 @@ async function main([target, ...names]) {
     await Promise.all(os.cpus().map(async () => {
         for (let next; (next = waiting.shift());) next.picture = await draw(next.file, scale, definitions, out, fonts);
     }));
-    fs.writeFileSync(target, await render(sheetOf(pictures), 1, fonts));
+    return pictures;
+}
+
+export const renderSheet = svg => render(svg, 1, fonts);
+
+async function main([target, ...names]) {
+    const at = names.indexOf('--scale'), scale = at < 0 ? 1 : Number(names.splice(at, 2)[1]);
+    const wanted = names.flatMap(name => (name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : name));
+    if (!wanted.length) throw new Mistake(art, 0, 'name the sheet to write, then pictures or folders of this folder');
+    fs.writeFileSync(target, await renderSheet(sheetOf(await drawAll(wanted, scale))));
 }
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url))

@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { after, beforeEach, test } from 'node:test';
+import { build } from './build.mjs';
+
+const home = fs.mkdtempSync(path.join(os.tmpdir(), 'levels-'));
+const [content, out] = ['content', 'out'].map(name => path.join(home, name));
+after(() => fs.rmSync(home, { recursive: true }));
+beforeEach(() => fs.rmSync(content, { recursive: true, force: true }));
+
+function write(files) {
+    fs.mkdirSync(path.join(content, 'levels'), { recursive: true });
+    for (const [name, text] of Object.entries(files)) fs.writeFileSync(path.join(content, 'levels', `${name}.level`), text);
+}
+const table = () => JSON.parse(fs.readFileSync(path.join(out, 'parts/data/LEVELS.json')));
+
+const PLINTH = `
+[][a[b[]
+[][b[a[]
+
+..[][]..
+..[][]..
+`;
+
+test('a drawing becomes a row of the table', async () => {
+    write({ '001': `name Plinth\nsymbols 4,1\neasy 3\ngold a b\nnode 512,340\n${PLINTH}` });
+    assert.deepEqual(await build({ out, content }), []);
+    const lists = { goldDuplicate: [4, 1], suitsDuplicate: [4, 1], tilesDuplicate: [4, 1] };
+    const easyLists = { easyGoldDuplicate: [0, 3], easySuitsDuplicate: [0, 3], easyTilesDuplicate: [0, 3] };
+    assert.deepEqual(table(), [[1, 'normal', [25, 60, 100], {
+        score: 120,
+        items: [['item1', 1], ['item2', 1], ['item3', 1]],
+        tasks: [{ type: 'collectGold', amount: 2, params: '0.10.10-0.12.12-|0.12.10-0.10.12-' },
+            { type: 'collectGems', amount: 4 }, { type: 'collectTiles' }],
+        rigEnabled: 1, attemptRange: [4, 4], ...lists, ...easyLists,
+    }, '8.10,10.10,12.10,14.10,8.12,10.12,12.12,14.12|10.10,12.10,10.12,12.12', '', '', '512,340', 1, '']]);
+});
+
+test('half steps and tiles of one symbol', async () => {
+    write({ '001': 'name Steps\nsame a 11\nsame b\n\n[a[]..[]()\n[b[]..[]..\n.[b[][a...\n' });
+    assert.deepEqual(await build({ out, content }), []);
+    const [row] = table();
+    assert.equal(row[4], '7.9,9.9,13.9,15.10,7.11,9.11,13.11,8.13,10.13,12.13');
+    assert.equal(row[6], '0.7.9-0.12.13-11|0.7.11-0.8.13-');
+});
+
+test('a house belongs to its zone, and its first stage tells what it needs', async () => {
+    const [tower, attic] = ['[]..[]\n[]..[]\n[]..[]', '[][].[]\n[]..[]\n[].[][]'];
+    write({
+        '001': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`,
+        30001: `name Tower\nopens 2\nneeds item1 1\n\n${tower}\n`,
+        30002: `name Attic\n\n${attic}\n`,
+    });
+    assert.deepEqual(await build({ out, content }), []);
+    const stages = table().slice(1).map(row => row[3]);
+    assert.deepEqual(stages.map(({ level, order }) => [level, order]), [[1, 1], [1, 2]]);
+    assert.deepEqual(stages.map(stage => stage.requiredItems), [[['item1', 1]], undefined]);
+    assert.equal(stages[0].goldDuplicate, undefined);
+});
+
+test('every slip in a drawing is one line with its place and what to do', async () => {
+    write({
+        '001': `name\nfeel odd\nsame a 99\nstars 60 25 100\ncolour red\nsymbols 9,9\n${PLINTH.replaceAll('b', ']')}`,
+        '002': 'name Slips\n\n[][][].[\n[][][]\n\n......[]\n',
+        '003': 'name Empty\n',
+        '005': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`,
+    });
+    const lines = (await build({ out, content })).map(line => line.replace('content/levels/', ''));
+    const found = start => lines.filter(line => line.startsWith(start)).length;
+    for (const start of ['001.level:1: it has no name', '001.level:2: "odd" is no feeling', '001.level:3: "99" is no symbol',
+        '001.level:4: the three stars must rise', '001.level:5: "colour" is unknown here', '001.level:6: symbols make 54 tiles',
+        '002.level:3: "[" in column 8 is half a tile', '002.level:6: the tile in column 7 of layer 2 hangs in the air',
+        '002.level:1: 7 tiles can\'t all be paired', '003.level:1: no tile is drawn', '005.level:1: number 4 is missing'])
+        assert.equal(found(start), 1, `${start}\n${lines.join('\n')}`);
+    assert.ok(lines.every(line => line.includes('; ')), 'each says what to do');
+    assert.ok(!fs.existsSync(path.join(out, 'parts/data/LEVELS.json')));
+});

@@ -1,0 +1,260 @@
+// One drawn level: reads its file, fills in what it leaves out, finds slips, and makes its row of the game's table.
+// content/levels/FORMAT.md tells how a level is drawn.
+
+import fs from 'fs';
+import path from 'path';
+import { Mistake } from '../mistake.mjs';
+import { houseOf, zoneOfLevel } from './world.mjs';
+
+/// What a level should feel like: how many of 100 games a normal player wins, and how many tiles share a symbol.
+export const FEELS = {
+    easy: { least: 85, most: 100, tilesPerSymbol: 6 },
+    normal: { least: 70, most: 97, tilesPerSymbol: 5 },
+    hard: { least: 35, most: 75, tilesPerSymbol: 4 },
+    feast: { least: 60, most: 95, tilesPerSymbol: 5 },
+};
+
+/// One code for each symbol that a deal can use. Any two seasons match, and any two plants: each group counts once.
+export const SYMBOLS = ['0', '1', '2'].flatMap(suit => [...'123456789'].map(n => suit + n))
+    .concat('31 32 33 41 42 43 44 51 61'.split(' '));
+const isSymbol = code => SYMBOLS.includes(code) || /^[56][1-4]$/.test(code);
+const sameKind = (a, b) => a === b || (a[0] === b[0] && '56'.includes(a[0]));
+
+const ANY_LINE = ['name', 'feel', 'symbols', 'easy', 'same', 'without', 'stars', 'score', 'node', 'rig'];
+const LEVEL_LINES = ['tasks', 'gold', 'items'], HOUSE_LINES = ['opens', 'needs', 'time'];
+const GRID = 24, WIDEST = 18, MOST_LAYERS = 15, MOST_ITEMS = 183; // in half tiles
+
+const sum = list => list.reduce((a, b) => a + b, 0);
+const words = text => (text ?? '').split(/[\s,]+/).filter(Boolean);
+const tilesOf = counts => sum(counts.map((count, i) => 2 * (i + 1) * count));
+
+export function readLevel(file) {
+    const number = parseInt(path.basename(file), 10);
+    const level = { file, number, head: {}, lineOf: {}, same: [], tiles: [], mistakes: [] };
+    level.tell = (where, text) =>
+        level.mistakes.push(new Mistake(file, typeof where === 'number' ? where : level.lineOf[where] ?? 1, text));
+    level.house = houseOf(level.number);
+    level.zone = level.house?.zone ?? zoneOfLevel(level.number);
+
+    const lines = fs.readFileSync(file, 'utf8').trimEnd().split(/\r?\n/);
+    const gap = lines.findIndex(line => !line.trim()), headEnd = gap < 0 ? lines.length : gap;
+    level.headText = lines.slice(0, headEnd).join('\n');
+    readHead(level, lines.slice(0, headEnd));
+    readTiles(level, lines, headEnd);
+    if (!level.tiles.length) {
+        level.tell(1, 'no tile is drawn; draw the layers below an empty line');
+        return level;
+    }
+    putOnBoard(level);
+    connect(level.tiles);
+    fillIn(level);
+    checkBoard(level);
+    checkHead(level);
+    return level;
+}
+
+function readHead(level, lines) {
+    const known = [...ANY_LINE, ...(level.house ? HOUSE_LINES : LEVEL_LINES)];
+    for (const [i, line] of lines.entries()) {
+        const [, key, value] = line.match(/^\s*(\S+)\s*(.*?)\s*$/);
+        level.lineOf[key] = i + 1;
+        if (!known.includes(key))
+            level.tell(i + 1, `"${key}" is unknown here; write one of ${known.join(', ')}, or an empty line above a picture`);
+        else if (key === 'same') level.same.push(words(value));
+        else level.head[key] = value;
+    }
+}
+
+/// Each tile gets the place where it is drawn, in half tiles from the corner of its picture.
+function readTiles(level, lines, headEnd) {
+    let layer = -1, top = 0;
+    for (let at = headEnd; at < lines.length; at++) {
+        const line = lines[at];
+        if (!line.trim()) continue;
+        if (!lines[at - 1]?.trim()) [layer, top] = [layer + 1, at];
+        for (let x = 0; x < line.length; x++) {
+            if (".:', ".includes(line[x])) continue;
+            const isLow = line[x] === '(', end = isLow ? /[)a-z0-9]/ : /[\]a-z0-9]/;
+            if (!'[('.includes(line[x]) || !end.test(line[x + 1] ?? '')) {
+                level.tell(at + 1, `"${line[x]}" in column ${x + 1} is half a tile; write [] or ()`);
+                continue;
+            }
+            const mark = /\w/.test(line[x + 1]) ? line[x + 1] : '';
+            level.tiles.push({ layer, drawnX: x, drawnY: 2 * (at - top) + Number(isLow), mark, line: at + 1 });
+            x++;
+        }
+    }
+    level.layers = layer + 1;
+}
+
+function putOnBoard(level) {
+    const [xs, ys] = ['drawnX', 'drawnY'].map(key => level.tiles.map(tile => tile[key]));
+    const [left, top] = [Math.min(...xs), Math.min(...ys)];
+    level.width = Math.max(...xs) - left + 2;
+    level.height = Math.max(...ys) - top + 2;
+    for (const tile of level.tiles) {
+        tile.x = tile.drawnX - left + ((GRID - level.width) >> 1);
+        tile.y = tile.drawnY - top + ((GRID - level.height) >> 1);
+    }
+    level.tiles.sort((a, b) => a.layer - b.layer || a.y - b.y || a.x - b.x);
+}
+
+/// Tells each tile the numbers of those that touch it.
+function connect(tiles) {
+    tiles.forEach((tile, i) => (tile.i = i));
+    for (const tile of tiles) {
+        const near = (layer, isThere) =>
+            tiles.filter(other => other !== tile && other.layer === layer && Math.abs(other.y - tile.y) < 2 &&
+                isThere(other.x - tile.x)).map(other => other.i);
+        tile.over = near(tile.layer + 1, dx => Math.abs(dx) < 2);
+        tile.under = near(tile.layer - 1, dx => Math.abs(dx) < 2);
+        tile.west = near(tile.layer, dx => dx === -2);
+        tile.east = near(tile.layer, dx => dx === 2);
+        tile.across = near(tile.layer, dx => Math.abs(dx) < 2);
+    }
+}
+
+/// Entry i is the number of symbols that lie on 2(i + 1) tiles each.
+function spread(text, standard, tiles) {
+    if (/,/.test(text ?? '')) return words(text).map(Number);
+    const pairs = Math.floor(tiles / 2), wanted = text === undefined ? standard : Number(text);
+    const symbols = Math.min(wanted, pairs, SYMBOLS.length), each = Math.floor(pairs / symbols), more = pairs % symbols;
+    if (!(symbols >= 1)) return [];
+    const counts = Array(each + (more ? 1 : 0)).fill(0);
+    counts[each - 1] = symbols - more;
+    if (more) counts[each] = more;
+    return counts;
+}
+
+function fillIn(level) {
+    const { head, tiles, zone, house } = level, count = tiles.length;
+    const marked = mark => tiles.filter(tile => tile.mark === mark);
+    level.name = head.name;
+    level.feel = head.feel ?? 'normal';
+    level.same = level.same.map(([mark, code = '']) => ({ mark, code, tiles: marked(mark) }));
+    level.loose = count - sum(level.same.map(group => group.tiles.length)); // tiles that the deal gives their symbols
+    const { tilesPerSymbol } = FEELS[level.feel] ?? FEELS.normal;
+    const standard = Math.round(count / tilesPerSymbol + (level.feel === 'hard' ? 0 : 2));
+    level.symbols = spread(head.symbols, standard, level.loose);
+    level.easy = spread(head.easy, Math.ceil(sum(level.symbols) * 0.6), level.loose);
+    level.without = words(head.without);
+    level.stars = words(head.stars ?? '25 60 100').map(Number);
+    level.score = Number(head.score ?? 10 * count);
+    level.node = head.node ?? '0,0';
+    if (house) {
+        const { first, last, items } = zone;
+        const standardNeeds = items.map(item => `${item} ${house.inZone}`).join(', ');
+        level.opens = Number(head.opens ?? first + Math.floor((last - first) * [0.25, 0.55, 0.9][house.inZone - 1]));
+        level.needs = (head.needs ?? standardNeeds).split(',').map(words)
+            .map(([item, amount = 1]) => [item, Number(amount)]);
+        level.time = Number(head.time ?? 1);
+    } else {
+        level.items = head.items ? words(head.items) : zone?.items ?? [];
+        level.tasks = (head.tasks ?? 'gold, gems, tiles').split(',').map(words);
+        level.gold = words(head.gold).map(mark => ({ mark, tiles: marked(mark) }));
+    }
+}
+
+function checkBoard({ tiles, tell, width, height, layers }) {
+    if (tiles.length % 2) tell(1, `${tiles.length} tiles can't all be paired; add or take one`);
+    if (width > WIDEST) tell(1, `${width / 2} tiles across are small on a phone; keep to ${WIDEST / 2}`);
+    if (height > GRID) tell(1, `${height / 2} tiles high don't fit; keep to ${GRID / 2}`);
+    if (layers > MOST_LAYERS) tell(1, `${layers} layers are too many; keep to ${MOST_LAYERS}`);
+    for (const tile of tiles) {
+        const place = `the tile in column ${tile.drawnX + 1} of layer ${tile.layer + 1}`;
+        if (tile.across.some(i => i > tile.i))
+            tell(tile.line, `${place} lies across another; move it half a tile or more`);
+        const quarters = [[0, 0], [1, 0], [0, 1], [1, 1]].map(([dx, dy]) => [tile.x + dx, tile.y + dy]);
+        const isHeld = ([x, y]) => tile.under.some(i => x - tiles[i].x in [0, 1] && y - tiles[i].y in [0, 1]);
+        if (tile.layer && quarters.filter(isHeld).length < 2)
+            tell(tile.line, `${place} hangs in the air; put it on the layer below, or draw tiles under it`);
+    }
+    const start = tiles.filter(tile => !tile.over.length && !(tile.west.length && tile.east.length)).length;
+    if (start < 6) tell(1, `only ${start} tiles are free at the start; give it more ends, better 8 or more`);
+}
+
+function checkHead(level) {
+    const { tell, tiles, house, zone } = level, isItem = item => /^item\d+$/.test(item) && item.slice(4) <= MOST_ITEMS;
+    if (!zone) tell(1, 'no world has this number; see tools/content/levels/world.mjs');
+    if (!level.name) tell(1, 'it has no name; write "name" and what the shape is');
+    if (!FEELS[level.feel]) tell('feel', `"${level.feel}" is no feeling; choose ${Object.keys(FEELS).join(', ')}`);
+    if (!/^-?\d+,-?\d+$/.test(level.node)) tell('node', `"${level.node}" is no place; write it like 512,340`);
+
+    const taken = [...level.without, ...level.same.map(group => group.code)].filter(Boolean);
+    const there = SYMBOLS.filter(code => !taken.some(other => sameKind(other, code))).length;
+    for (const key of ['symbols', 'easy']) {
+        const dealt = tilesOf(level[key]), different = sum(level[key]);
+        if (dealt !== level.loose && level.loose % 2 === 0)
+            tell(key, `${key} make ${dealt} tiles, the board has ${level.loose}; write one number, or mend the list`);
+        if (different > there) tell(key, `${different} symbols are asked for, there are ${there}; ask for fewer`);
+    }
+    for (const code of level.without) if (!isSymbol(code)) tell('without', `"${code}" is no symbol; use a code such as 11`);
+    for (const { mark, code, tiles: group } of level.same) {
+        if (!group.length || group.length % 2) tell('same', `${group.length} tiles are marked ${mark}; mark 2, 4 or 6`);
+        if (code && !isSymbol(code)) tell('same', `"${code}" is no symbol; use a code such as 11`);
+    }
+
+    const [one, two, three] = level.stars;
+    if (!(0 < one && one < two && two < three && three >= 100))
+        tell('stars', 'the three stars must rise, the third to at least 100; write for example 25 60 100');
+    else if (!(level.score * one / 100 <= 2.5 * tiles.length)) // a pair gives 10 points, a slow win no more
+        tell('score', `a slow win may miss the first star; write ${Math.floor(250 * tiles.length / one)} or less`);
+
+    if (house) {
+        if (!(level.opens >= Math.max(2, zone.first) && level.opens <= zone.last))
+            tell('opens', `a house belongs to a level of its zone; write ${Math.max(2, zone.first)} to ${zone.last}`);
+        if (!level.needs.every(([item, amount]) => isItem(item) && amount > 0))
+            tell('needs', 'a house needs items and how many of each; write for example item1 2, item2 3');
+        if (!(level.time > 0)) tell('time', 'the time is a factor; write for example 1.2 for a fifth more than usual');
+        return;
+    }
+    const kinds = level.tasks.map(([kind]) => kind);
+    if (kinds.some(kind => !['gold', 'gems', 'tiles'].includes(kind)) || new Set(kinds).size < kinds.length)
+        tell('tasks', 'tasks are gold, gems and tiles, each once; mend the line');
+    if (level.items.length !== 3 || new Set(level.items).size < 3 || !level.items.every(isItem))
+        tell('items', `a level has three different items; name three of item1 to item${MOST_ITEMS}, or none`);
+    for (const { mark, tiles: pair } of level.gold) {
+        if (pair.length !== 2) tell('gold', `${pair.length} tiles are marked ${mark}; a golden pair is exactly 2`);
+        if (level.same.some(group => group.mark === mark))
+            tell('gold', `the golden tiles ${mark} are also in "same"; use another mark`);
+    }
+}
+
+const placeOf = tile => `${tile.layer}.${tile.x}.${tile.y}`;
+
+function taskOf(level, [kind, amount]) {
+    const count = level.tiles.length;
+    if (kind === 'tiles') return { type: 'collectTiles' };
+    const gems = count < 60 ? 4 : count < 100 ? 6 : 8;
+    if (kind === 'gems') return { type: 'collectGems', amount: Number(amount) || gems };
+    const pairs = level.gold.map(pair => `${pair.tiles.map(placeOf).join('-')}-`).join('|');
+    return { type: 'collectGold', amount: 2, ...(pairs && { params: pairs }) };
+}
+
+/// The level as the game reads it.
+export function rowOf(level) {
+    const { house, symbols, easy, tiles } = level;
+    const layers = Array.from({ length: level.layers }, (_, layer) =>
+        tiles.filter(tile => tile.layer === layer).map(tile => `${tile.x}.${tile.y}`).join(','));
+    const params = {
+        score: level.score,
+        rigEnabled: 1,
+        ...(level.head.rig && { rigDifficulty: level.head.rig }),
+        attemptRange: [4, Math.max(4, 2 * Math.floor(tiles.length / 6))],
+        tilesDuplicate: symbols,
+        easyTilesDuplicate: easy,
+    };
+    if (house) {
+        Object.assign(params,
+            { level: house.number, order: house.stage, maxLevel: level.opens, timeMultiplier: level.time });
+        if (house.stage === 1) params.requiredItems = level.needs;
+    } else
+        Object.assign(params, {
+            items: level.items.map(item => [item, 1]),
+            tasks: level.tasks.map(task => taskOf(level, task)),
+            goldDuplicate: symbols, suitsDuplicate: symbols, easyGoldDuplicate: easy, easySuitsDuplicate: easy,
+        });
+    const same = level.same.map(group => [...group.tiles.map(placeOf), group.code].join('-')).join('|');
+    const mode = house ? 'poi' : 'normal', without = level.without.join(',');
+    return [level.number, mode, level.stars, params, layers.join('|'), without, same, level.node, level.zone.map, ''];
+}
