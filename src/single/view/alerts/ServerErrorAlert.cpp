@@ -56,7 +56,8 @@ void ServerErrorAlert::onSent(const ServiceErrorEvent& event)
 void ServerErrorAlert::showConnecting(bool isConnecting)
 {
     _okButton->setEnabled(!isConnecting);
-    txtBody->setVisible(!isConnecting);
+    if (txtBody) // an error may come without a message
+        txtBody->setVisible(!isConnecting);
     _connecting->setVisible(isConnecting);
 }
 
