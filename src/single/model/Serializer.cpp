@@ -1,5 +1,6 @@
 #include "model/Serializer.h"
 
+#include "systems/board/BoardConfig.h"
 #include "utils/LogUtil.h"
 
 #include <charconv>
@@ -32,8 +33,8 @@ int readWhole(std::string_view text)
 bool isInGrid(const TilePlace& place)
 {
     const auto fits = [](int place, int size) { return place >= 0 && place < size; };
-    return fits(place.posX, Serializer::GRID_SIZE) && fits(place.posY, Serializer::GRID_SIZE) &&
-           fits(place.layer, Serializer::MOST_LAYERS);
+    return fits(place.posX, BoardConfig::COLUMNS - 1) && fits(place.posY, BoardConfig::ROWS - 1) &&
+           fits(place.layer, BoardConfig::MAX_LAYERS);
 }
 
 void reportPlace(std::string_view text)
@@ -62,8 +63,8 @@ std::vector<LevelVO::Layer> Serializer::deserializeLayout(std::string_view text)
                 layer.push_back(place);
         }
     }
-    if (layers.size() > MOST_LAYERS)
-        layers.resize(MOST_LAYERS);
+    if (layers.size() > BoardConfig::MAX_LAYERS)
+        layers.resize(BoardConfig::MAX_LAYERS);
     return layers;
 }
 

@@ -8,9 +8,6 @@
 /// Reads the levels as the game data has them: a row for each, boards and places as short texts. What is malformed in
 /// a text is left out and told to the developer; the rest of the level stands.
 struct Serializer {
-    /// Places outside the grid are no places.
-    static constexpr int GRID_SIZE = 23, MOST_LAYERS = 15;
-
     static LevelVO deserializeLevel(const Value& row);
     /// "1.1,3.1|2.1": x and y of each tile, layer by layer.
     static std::vector<LevelVO::Layer> deserializeLayout(std::string_view text);

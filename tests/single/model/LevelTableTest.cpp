@@ -1,27 +1,8 @@
-#include "codec/Json.h"
-#include "model/LevelsModel.h"
+#include "single/LevelTable.h"
 
 #include <algorithm>
-#include <fstream>
-#include <gtest/gtest.h>
-#include <iterator>
 
 namespace {
-
-/// The worlds that are shipped, as the game reads them.
-struct LevelTable : testing::Test {
-    LevelsModel levels;
-
-    void SetUp() override
-    {
-        std::ifstream file("build/content/assets/mobileData.json");
-        ASSERT_TRUE(file) << "the content is not built";
-        const auto data = Json::read(std::string(std::istreambuf_iterator(file), {}));
-        ASSERT_TRUE(data);
-        levels.loadLevels((*data)["LEVELS"]);
-        ASSERT_GE(levels.levels().size(), 100u);
-    }
-};
 
 int tilesOf(const LevelVO::Symbols& symbols)
 {

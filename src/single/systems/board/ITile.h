@@ -1,0 +1,57 @@
+#pragma once
+
+#include "model/vos/TilePlace.h"
+
+#include <string>
+#include <utility>
+
+/// A tile as the rules know it. What shows it on the screen derives from it.
+class ITile {
+public:
+    enum class Task { NONE, GOLD, GEM }; // a level's task marks some tiles
+
+    explicit ITile(const TilePlace& place) : place(place) {}
+    virtual ~ITile() = default;
+
+    TilePlace place; // changes only while the tile is in no grid
+
+    int pair = 0;         // the same for all tiles that were dealt together
+    bool hasPair = false; // the level's designer put them together
+    double usefulValue = 0;
+
+    const std::string& symbol() const { return _symbol; }
+    Task task() const { return _task; }
+    bool isGolden() const { return _task == Task::GOLD; }
+    bool hasGem() const { return _task == Task::GEM; }
+
+    /// A golden tile has none, whatever it is given.
+    void setSymbol(std::string symbol)
+    {
+        if (!isGolden())
+            _symbol = std::move(symbol);
+        updateDisplay();
+    }
+    void setTask(Task task)
+    {
+        _task = task;
+        if (isGolden())
+            _symbol.clear();
+        updateDisplay();
+    }
+
+    /// As before the deal.
+    void reset()
+    {
+        pair = 0;
+        hasPair = false;
+        setTask(Task::NONE);
+        setSymbol("");
+    }
+
+    /// Shows what has changed.
+    virtual void updateDisplay() {}
+
+private:
+    std::string _symbol;
+    Task _task = Task::NONE;
+};

@@ -1,0 +1,311 @@
+#include "systems/board/PredictPairSystem.h"
+
+#include "utils/ArrayUtil.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+
+namespace {
+
+using Tiles = TileGrid::Tiles;
+using Pair = PredictPairSystem::Pair;
+using Way = PredictPairSystem::Way;
+
+bool belongTogether(const ITile& a, const ITile& b)
+{
+    return a.pair == b.pair || (a.isGolden() && b.isGolden());
+}
+
+ITile* takePartner(const ITile& tile, Tiles& tiles)
+{
+    const auto partner = std::ranges::find_if(tiles, [&](const ITile* other) { return belongTogether(tile, *other); });
+    if (partner == tiles.end())
+        return nullptr;
+    ITile* found = *partner;
+    tiles.erase(partner);
+    return found;
+}
+
+ITile* takeFirst(Tiles& tiles)
+{
+    ITile* first = tiles.front();
+    tiles.erase(tiles.begin());
+    return first;
+}
+
+/// One game that the computer plays on a copy of the board.
+class Simulation {
+public:
+    Simulation(IAbstractBoard& board, bool keepsDeadEnds)
+        : _board(board), _keepsDeadEnds(keepsDeadEnds), _tiles(board.grid()), _lastGood{_tiles, {}}
+    {
+    }
+
+    void play()
+    {
+        while (!_isTaskDone && (hasPair() || getUnstuck()))
+            if (!_pairs.empty())
+                takePair();
+    }
+
+    const Way& way() const { return _way; }
+    int tilesLeft() const { return _tiles.countTiles(); }
+    bool isWon() const { return _isTaskDone || tilesLeft() == 0; }
+    int closeAttempt(const std::vector<int>& range) const
+    {
+        return (range.empty() ? 0 : range.back()) + (isWon() ? tilesLeft() : 0);
+    }
+
+    /// Puts the board to a dead end on the way with so many tiles left; whether there was one.
+    bool restoreDeadEnd(int from, int to)
+    {
+        std::erase_if(_deadEnds, [&](const DeadEnd& end) { return end.tilesLeft < from || end.tilesLeft > to; });
+        const auto end = ArrayUtil::getRandomElement(_deadEnds);
+        if (!end)
+            return false;
+        for (const auto& [tile, place] : end->places)
+            _board.grid().removeTile(*tile);
+        for (const auto& [tile, place] : end->places) {
+            tile->place = place;
+            _board.grid().addTile(*tile);
+        }
+        _board.restoreTasks();
+        _way = end->way;
+        return true;
+    }
+
+    /// The player of a board that can't be won shall still find something to do.
+    void checkGuaranteedMatch()
+    {
+        _tiles = _board.grid();
+        if (!getSelectablePairs().empty())
+            return;
+        tilesPermutation(static_cast<size_t>(MathUtil::randomInt(2, 6)));
+        _way = getSelectablePairs();
+    }
+
+private:
+    struct Good {
+        TileGrid tiles;
+        Way way;
+    };
+    struct DeadEnd {
+        int tilesLeft;
+        std::vector<std::pair<ITile*, TilePlace>> places; // of all tiles of the board
+        Way way;
+    };
+
+    IAbstractBoard& _board;
+    const bool _keepsDeadEnds;
+    TileGrid _tiles; // those that are still there
+    Way _way;
+    Way _pairs; // free ones, to be taken next
+    bool _isTaskDone = false;
+
+    Good _lastGood; // no tile has moved since
+    std::vector<DeadEnd> _deadEnds;
+    bool _isReshuffled = false;
+    int _reshuffleAttempts = 0;
+    int _restoreAttempts = 0;
+
+    bool hasPair()
+    {
+        if (_pairs.empty())
+            _pairs = getSelectablePairs();
+        return !_pairs.empty();
+    }
+
+    /// Moves tiles, or goes back. False when the game is over.
+    bool getUnstuck()
+    {
+        if (tilesLeft() == 0 || _restoreAttempts >= PredictPairSystem::MAX_RESTORE_ATTEMPTS)
+            return false;
+        if (_reshuffleAttempts == PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS) {
+            _tiles = _lastGood.tiles;
+            _way = _lastGood.way;
+            _isReshuffled = false;
+            _reshuffleAttempts = 0;
+            ++_restoreAttempts;
+            return true;
+        }
+        if (_keepsDeadEnds)
+            storeDeadEnd();
+        if (!std::exchange(_isReshuffled, true))
+            _reshuffleAttempts = 0;
+        ++_reshuffleAttempts;
+        tilesPermutation();
+        return true;
+    }
+
+    void storeDeadEnd()
+    {
+        DeadEnd end{tilesLeft(), {}, _way};
+        for (ITile* tile : _board.grid().getAllTilesByArray())
+            end.places.emplace_back(tile, tile->place);
+        _deadEnds.push_back(std::move(end));
+    }
+
+    void takePair()
+    {
+        if (std::exchange(_isReshuffled, false))
+            _lastGood = {_tiles, _way};
+        const Pair pair = _pairs.front();
+        _pairs.erase(_pairs.begin());
+        for (ITile* tile : pair)
+            _tiles.removeTile(*tile);
+        _way.push_back(pair);
+        _isTaskDone = pair[1]->isGolden() || (std::ranges::any_of(pair, &ITile::hasGem) && !hasGems());
+    }
+
+    bool hasGems() const { return std::ranges::any_of(_tiles.getAllTilesByArray(), &ITile::hasGem); }
+
+    /// In any order, but a golden pair comes first.
+    Way getSelectablePairs() const
+    {
+        std::optional<Pair> golden;
+        Way pairs;
+        for (Tiles free = _tiles.getSelectableTiles(); !free.empty();) {
+            ITile* tile = takeFirst(free);
+            ITile* partner = takePartner(*tile, free);
+            if (!partner)
+                continue;
+            if (!golden && tile->isGolden() && partner->isGolden())
+                golden = {tile, partner};
+            else
+                pairs.push_back({tile, partner});
+        }
+        pairs = ArrayUtil::shuffle(std::move(pairs));
+        if (golden)
+            pairs.insert(pairs.begin(), *golden);
+        return pairs;
+    }
+
+    /// Frees pairs: the partner of a free tile changes places with another free tile. Occupied cells stay as they are,
+    /// so both are free then.
+    void tilesPermutation(size_t mostPairs = std::numeric_limits<size_t>::max() / 2)
+    {
+        Tiles free, covered, golden;
+        for (ITile* tile : _tiles.getAllTilesByArray())
+            (tile->isGolden() ? golden : _tiles.isSelectableTile(*tile) ? free : covered).push_back(tile);
+        if (free.size() < 2)
+            for (ITile* tile : golden)
+                (_tiles.isSelectableTile(*tile) ? free : covered).push_back(tile);
+
+        const auto layer = [](const ITile* tile) { return tile->place.layer; };
+        std::ranges::stable_sort(free, {}, layer);
+        std::ranges::stable_sort(covered, {}, layer);
+        free.resize(std::min(free.size(), 2 * mostPairs));
+
+        while (free.size() >= 2) {
+            ITile* tile = takeFirst(free);
+            ITile* partner = takePartner(*tile, covered);
+            if (!partner)
+                continue;
+            changeTiles(*partner, **ArrayUtil::takeRandomElement(free));
+            _pairs.push_back({tile, partner});
+        }
+        _board.restoreTasks();
+    }
+
+    void changeTiles(ITile& a, ITile& b)
+    {
+        const TilePlace placeOfA = a.place, placeOfB = b.place;
+        for (TileGrid* grid : {&_tiles, &_board.grid()}) {
+            a.place = placeOfA;
+            b.place = placeOfB;
+            grid->removeTile(a);
+            grid->removeTile(b);
+            std::swap(a.place, b.place);
+            grid->addTile(a);
+            grid->addTile(b);
+        }
+    }
+};
+
+void layTilesAnew(IAbstractBoard& board, bool isFreshDeal)
+{
+    if (isFreshDeal)
+        board.predictTilesAgain();
+    else
+        board.reshuffleTiles();
+}
+
+PredictPairSystem::Prediction predictWin(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
+{
+    for (int attempt = 1;; ++attempt) {
+        Simulation game(board, false);
+        game.play();
+        if (game.isWon() || attempt == PredictPairSystem::MAX_WIN_ATTEMPTS)
+            return {game.way(), game.isWon(), game.closeAttempt(range)};
+        layTilesAnew(board, isFreshDeal);
+    }
+}
+
+PredictPairSystem::Prediction predictDeadEnd(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
+{
+    for (int search = 0;; ++search) {
+        Simulation game(board, true);
+        game.play();
+        const int closeAttempt = game.closeAttempt(range);
+        const bool isLast = search >= PredictPairSystem::MAX_MAKE_LOSE_ATTEMPTS;
+        const bool isFound = !isLast && game.restoreDeadEnd(range[0], isFreshDeal ? closeAttempt : range[1]);
+        if (isLast || isFound) {
+            game.checkGuaranteedMatch();
+            return {game.way(), isFound, closeAttempt};
+        }
+        layTilesAnew(board, isFreshDeal);
+    }
+}
+
+PredictPairSystem::Prediction predict(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
+{
+    return range.size() == 2 ? predictDeadEnd(board, range, isFreshDeal) : predictWin(board, range, isFreshDeal);
+}
+
+/// What it brings the neighbour when the tile goes: 1 when it becomes free, half of it when something else still holds
+/// it, and 0 when the tile was not in its way.
+double getBlockingPoints(const TileGrid& grid, const ITile& neighbour, ITile& tile)
+{
+    Tiles above = grid.above(neighbour), left = grid.leftOf(neighbour), right = grid.rightOf(neighbour);
+    const bool wasInTheWay = std::erase(above, &tile) || (std::erase(left, &tile) && !right.empty()) ||
+                             (std::erase(right, &tile) && !left.empty());
+    if (!wasInTheWay)
+        return 0;
+    return !above.empty() || (!left.empty() && !right.empty()) ? 0.5 : 1;
+}
+
+double calculatePoints(const TileGrid& grid, ITile& tile, int highestLayer)
+{
+    const int layer = tile.place.layer;
+    double points = layer == 0 ? 0 : layer == highestLayer ? 2 : 1;
+    for (const ITile* neighbour : grid.getAllSurroundTiles(tile))
+        points += getBlockingPoints(grid, *neighbour, tile);
+    return points + (tile.task() == ITile::Task::NONE ? 0 : 100);
+}
+
+} // namespace
+
+PredictPairSystem::Prediction PredictPairSystem::predictTiles(IAbstractBoard& board, const std::vector<int>& range)
+{
+    return predict(board, range, true);
+}
+
+PredictPairSystem::Prediction PredictPairSystem::reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range)
+{
+    return predict(board, range, false);
+}
+
+Tiles PredictPairSystem::getBestMatchesFor(const TileGrid& grid, const std::string& symbol)
+{
+    Tiles tiles = grid.getSelectableTiles();
+    std::erase_if(tiles, [&](const ITile* tile) { return tile->symbol() != symbol; });
+    if (tiles.empty())
+        return tiles;
+    const int highestLayer = tiles.back()->place.layer; // the grid tells the highest last
+    for (ITile* tile : tiles)
+        tile->usefulValue = calculatePoints(grid, *tile, highestLayer);
+    std::ranges::stable_sort(tiles, std::ranges::greater(), &ITile::usefulValue);
+    return tiles;
+}

@@ -1,0 +1,124 @@
+#include "systems/board/TileGrid.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::array<std::pair<int, int>, 4> CELLS{{{0, 0}, {0, 1}, {1, 0}, {1, 1}}}; // down and across
+
+bool isInside(int layer, int posY, int posX)
+{
+    return layer >= 0 && layer < BoardConfig::MAX_LAYERS && posY >= 0 && posY < BoardConfig::ROWS && posX >= 0 &&
+           posX < BoardConfig::COLUMNS;
+}
+
+size_t cellAt(int layer, int posY, int posX)
+{
+    return static_cast<size_t>((layer * BoardConfig::ROWS + posY) * BoardConfig::COLUMNS + posX);
+}
+
+void addOnce(TileGrid::Tiles& tiles, ITile* tile)
+{
+    if (tile && std::ranges::find(tiles, tile) == tiles.end())
+        tiles.push_back(tile);
+}
+
+} // namespace
+
+void TileGrid::addTile(ITile& tile)
+{
+    const auto& [layer, posX, posY] = tile.place;
+    _layerTiles[static_cast<size_t>(layer)].push_back(&tile);
+    for (const auto& [down, across] : CELLS)
+        _cells[cellAt(layer, posY + down, posX + across)] = &tile;
+}
+
+void TileGrid::removeTile(ITile& tile)
+{
+    const auto& [layer, posX, posY] = tile.place;
+    std::erase(_layerTiles[static_cast<size_t>(layer)], &tile);
+    for (const auto& [down, across] : CELLS)
+        if (auto& cell = _cells[cellAt(layer, posY + down, posX + across)]; cell == &tile)
+            cell = nullptr;
+}
+
+void TileGrid::moveTile(ITile& tile, const TilePlace& place)
+{
+    removeTile(tile);
+    tile.place = place;
+    addTile(tile);
+}
+
+ITile* TileGrid::getTile(int layer, int posY, int posX) const
+{
+    return isInside(layer, posY, posX) ? _cells[cellAt(layer, posY, posX)] : nullptr;
+}
+
+TileGrid::Tiles TileGrid::getAllTilesByArray() const
+{
+    Tiles all;
+    for (const Tiles& tiles : _layerTiles)
+        all.insert(all.end(), tiles.begin(), tiles.end());
+    return all;
+}
+
+int TileGrid::countTiles() const
+{
+    size_t count = 0;
+    for (const Tiles& tiles : _layerTiles)
+        count += tiles.size();
+    return static_cast<int>(count);
+}
+
+bool TileGrid::isSelectableTile(const ITile& tile) const
+{
+    const auto& [layer, posX, posY] = tile.place;
+    for (const auto& [down, across] : CELLS)
+        if (getTile(layer + 1, posY + down, posX + across))
+            return false;
+    return !isTouched(tile, posX - 1) || !isTouched(tile, posX + 2);
+}
+
+bool TileGrid::isFullCovered(const ITile& tile) const
+{
+    return std::ranges::all_of(CELLS, [&](const auto& cell) {
+        return getTile(tile.place.layer + 1, tile.place.posY + cell.first, tile.place.posX + cell.second);
+    });
+}
+
+TileGrid::Tiles TileGrid::getSelectableTiles() const
+{
+    Tiles free = getAllTilesByArray();
+    std::erase_if(free, [this](const ITile* tile) { return !isSelectableTile(*tile); });
+    return free;
+}
+
+TileGrid::Tiles TileGrid::getAllSurroundTiles(const ITile& tile) const
+{
+    Tiles around = rightOf(tile);
+    for (const Tiles& tiles : {leftOf(tile), below(tile)})
+        around.insert(around.end(), tiles.begin(), tiles.end());
+    return around;
+}
+
+TileGrid::Tiles TileGrid::covering(const ITile& tile, int layer) const
+{
+    Tiles found;
+    for (const auto& [down, across] : CELLS)
+        addOnce(found, getTile(layer, tile.place.posY + down, tile.place.posX + across));
+    return found;
+}
+
+TileGrid::Tiles TileGrid::beside(const ITile& tile, int posX) const
+{
+    Tiles found;
+    for (const int down : {0, 1})
+        addOnce(found, getTile(tile.place.layer, tile.place.posY + down, posX));
+    return found;
+}
+
+bool TileGrid::isTouched(const ITile& tile, int posX) const
+{
+    const auto& [layer, _, posY] = tile.place;
+    return getTile(layer, posY, posX) || getTile(layer, posY + 1, posX);
+}

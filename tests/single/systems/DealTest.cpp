@@ -1,0 +1,106 @@
+#include "single/LevelTable.h"
+#include "systems/board/PlainBoard.h"
+#include "systems/board/PredictPairSystem.h"
+#include "systems/board/TileSymbols.h"
+#include "time/Random.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+/// All levels of the shipped worlds, dealt.
+struct Deal : LevelTable {
+    Random random{1};
+
+    /// Goes the way by the rules alone. Tells where they forbid it.
+    static std::string replay(TileGrid& grid, const PredictPairSystem::Way& way)
+    {
+        for (size_t step = 0; step < way.size(); ++step) {
+            const auto& [a, b] = way[step];
+            if (!grid.isSelectableTile(*a) || !grid.isSelectableTile(*b))
+                return "a tile is not free at step " + std::to_string(step);
+            if (!TileSymbols::checkPair(a->symbol(), b->symbol()))
+                return "no pair at step " + std::to_string(step);
+            grid.removeTile(*a);
+            grid.removeTile(*b);
+        }
+        return "";
+    }
+    static bool hasNextMatch(const TileGrid& grid)
+    {
+        const auto free = grid.getSelectableTiles();
+        return std::ranges::any_of(free, [&](const ITile* a) {
+            return std::ranges::any_of(
+                free, [&](const ITile* b) { return a != b && TileSymbols::checkPair(a->symbol(), b->symbol()); });
+        });
+    }
+};
+
+TEST_F(Deal, every_board_can_be_won_as_it_was_dealt)
+{
+    for (const auto& [number, level] : levels.levels())
+        for (int deal = 0; deal < 10; ++deal) {
+            PlainBoard board(level, deal % 2 ? level.tilesDuplicate : level.easyTilesDuplicate);
+            const auto prediction = PredictPairSystem::predictTiles(board, {4});
+            ASSERT_TRUE(prediction.isSuccess) << number;
+            ASSERT_EQ(replay(board.grid(), prediction.way), "") << number;
+            ASSERT_EQ(board.grid().countTiles(), 0) << number;
+        }
+}
+
+TEST_F(Deal, a_board_that_shall_be_lost_ends_with_as_many_tiles_as_asked_for)
+{
+    int found = 0, asked = 0;
+    for (const auto& [number, level] : levels.levels()) {
+        if (level.mode != LevelVO::NORMAL)
+            continue;
+        for (const bool isShuffled : {false, true}) {
+            PlainBoard board(level, level.tilesDuplicate);
+            const auto prediction = isShuffled ? PredictPairSystem::reshuffleTiles(board, level.attemptRange)
+                                               : PredictPairSystem::predictTiles(board, level.attemptRange);
+            ASSERT_TRUE(hasNextMatch(board.grid())) << number;
+            ++asked;
+            if (!prediction.isSuccess)
+                continue;
+            ++found;
+            ASSERT_EQ(replay(board.grid(), prediction.way), "") << number;
+            EXPECT_GE(board.grid().countTiles(), level.attemptRange[0]) << number;
+            EXPECT_LE(board.grid().countTiles(), level.attemptRange[1]) << number;
+            EXPECT_FALSE(hasNextMatch(board.grid())) << number;
+        }
+    }
+    EXPECT_GT(found, asked * 3 / 4); // small boards seldom have one, and then the game gives up
+}
+
+TEST_F(Deal, a_way_to_the_golden_pair_ends_with_it)
+{
+    const LevelVO& level = *levels.getLevel(50);
+    for (int deal = 0; deal < 50; ++deal) {
+        PlainBoard board(level, level.goldDuplicate, {level.layout[0].front(), level.layout[0].back()});
+        const auto [way, isSuccess, closeAttempt] = PredictPairSystem::predictTiles(board, {4});
+        ASSERT_TRUE(isSuccess);
+        EXPECT_TRUE(way.back()[0]->isGolden() && way.back()[1]->isGolden());
+        EXPECT_EQ(replay(board.grid(), way), "");
+        EXPECT_EQ(closeAttempt, 4 + board.grid().countTiles());
+    }
+}
+
+TEST_F(Deal, symbols_lie_on_as_many_tiles_as_the_level_says)
+{
+    LevelVO level = *levels.getLevel(50);
+    level.pairs = {{{level.layout[0][0], level.layout[0][1]}, "11", true}};
+    level.excludedTiles = {"51", "22"};
+    const int rest = level.totalTiles() - 2;
+    PlainBoard board(level, {rest / 2 % 2, rest / 4});
+
+    std::map<std::string, int> tiles;
+    for (const ITile* tile : board.grid().getAllTilesByArray())
+        ++tiles[tile->symbol().starts_with("6") ? "plants" : tile->symbol()];
+    EXPECT_EQ(tiles["11"], 2);
+    EXPECT_EQ(std::ranges::count_if(tiles, [](const auto& entry) { return entry.second == 4; }), rest / 4);
+    for (const char* excluded : {"", "22", "51", "52", "53", "54"})
+        EXPECT_FALSE(tiles.contains(excluded)) << excluded;
+}
+
+} // namespace
