@@ -3,10 +3,14 @@
 #include "systems/board/BoardConfig.h"
 #include "utils/LogUtil.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
 namespace {
+
+constexpr int MOST_TILES = BoardConfig::MAX_LAYERS * BoardConfig::BOARD_WIDTH * BoardConfig::BOARD_HEIGHT;
+constexpr int64_t MOST_ITEMS = 1'000'000; // so that the needs of many levels can be added up
 
 std::vector<std::string_view> split(std::string_view text, char separator)
 {
@@ -155,7 +159,12 @@ LevelVO Serializer::deserializeLevel(const Value& row)
 {
     const Value params = row[3];
     const auto whole = [&params](const char* name) { return static_cast<int>(params[name].whole()); };
-    const auto numbers = [&params](const char* name) { return fromValue<std::vector<int>>(params[name]); };
+    const auto numbers = [&params](const char* name) { // of tiles, or of symbols on them
+        auto list = fromValue<std::vector<int>>(params[name]);
+        for (int& number : list)
+            number = std::clamp(number, 0, MOST_TILES);
+        return list;
+    };
 
     LevelVO level;
     level.number = static_cast<int>(row[0].whole());
@@ -164,7 +173,7 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     level.pos = deserializePoint(row[7].view());
     level.level = whole("level");
     level.zone = level.mode == LevelVO::NORMAL ? zoneOfLevel(level.number)
-                 : level.mode == LevelVO::POI  ? (level.level + 2) / 3
+                 : level.mode == LevelVO::POI  ? level.level / 3 + (level.level % 3 > 0)
                                                : 0;
 
     level.layout = deserializeLayout(row[4].view());
@@ -201,7 +210,8 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     const double multiplier = params["timeMultiplier"].number();
     level.timeMultiplier = std::isfinite(multiplier) ? multiplier : 0;
     for (const Value& item : params["requiredItems"].items())
-        level.requiredItems.push_back({item[0].text(), static_cast<int>(item[1].whole())});
+        level.requiredItems.push_back(
+            {item[0].text(), static_cast<int>(std::clamp<int64_t>(item[1].whole(), 0, MOST_ITEMS))});
 
     level.chrOffsetX = whole("chrOffsetX");
     level.chrOffsetY = whole("chrOffsetY");

@@ -1,3 +1,4 @@
+#include "base/Static.h"
 #include "single/LevelTable.h"
 #include "systems/board/PlainBoard.h"
 #include "systems/board/PredictPairSystem.h"
@@ -101,6 +102,20 @@ TEST_F(Deal, symbols_lie_on_as_many_tiles_as_the_level_says)
     EXPECT_EQ(std::ranges::count_if(tiles, [](const auto& entry) { return entry.second == 4; }), rest / 4);
     for (const char* excluded : {"", "22", "51", "52", "53", "54"})
         EXPECT_FALSE(tiles.contains(excluded)) << excluded;
+}
+
+/// The limits come from the game data. A tower has one free tile, so nothing can be moved to free a pair.
+TEST_F(Deal, ends_whatever_the_limits_are)
+{
+    ProgramRun run;
+    LevelVO tower;
+    for (int layer = 0; layer < 4; ++layer)
+        tower.layout.push_back({{layer, 4, 4}});
+    for (const int limit : {-1, 0, 1}) {
+        PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS = limit;
+        PlainBoard board(tower, {2});
+        EXPECT_FALSE(PredictPairSystem::predictTiles(board, {4}).isSuccess) << limit;
+    }
 }
 
 } // namespace

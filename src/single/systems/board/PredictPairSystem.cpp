@@ -122,7 +122,7 @@ private:
     {
         if (tilesLeft() == 0 || _restoreAttempts >= PredictPairSystem::MAX_RESTORE_ATTEMPTS)
             return false;
-        if (_reshuffleAttempts == PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS) {
+        if (_reshuffleAttempts >= PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS) {
             _tiles = _lastGood.tiles;
             _way = _lastGood.way;
             _isReshuffled = false;

@@ -1,0 +1,139 @@
+#include "model/LevelsModel.h"
+#include "systems/board/PlainBoard.h"
+#include "systems/board/PredictPairSystem.h"
+#include "time/Random.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <limits>
+
+namespace {
+
+constexpr int MOST = std::numeric_limits<int>::max(), LEAST = std::numeric_limits<int>::min();
+
+/// Rows come from a server or a stored file. One damaged value must harm neither the game nor the other levels.
+struct DamagedLevels : testing::Test {
+    Random random{1};
+
+    const std::vector<Value> cells{5,
+                                   "normal",
+                                   Value::list({25, 60, 100}),
+                                   Value(),
+                                   "8.10,10.10,12.10,14.10,8.12,10.12,12.12,14.12|10.10,12.10,10.12,12.12",
+                                   "",
+                                   "",
+                                   "512,340",
+                                   1,
+                                   ""};
+    const std::vector<std::pair<std::string, Value>> params{
+        {"level", 1},
+        {"order", 1},
+        {"score", 120},
+        {"chrDir", 1},
+        {"timeMultiplier", 1},
+        {"maxLevel", 2},
+        {"way", "0.8.10-0.14.10"},
+        {"rigDifficulty", "RELIEF"},
+        {"attemptRange", Value::list({4, 6})},
+        {"goldDuplicate", Value::list({4, 1})},
+        {"tilesDuplicate", Value::list({4, 1})},
+        {"items", Value::list({Value::list({"item1", 1})})},
+        {"requiredItems", Value::list({Value::list({"item1", 1})})},
+        {"tasks", Value::list({Value::record({{"type", "collectGems"}, {"amount", 4}})})},
+    };
+    const std::vector<Value> damages{
+        Value(),
+        "",
+        "null",
+        "|||",
+        "-|-.-.-|..,,",
+        "1.1,2.1,3.2,2.2|1.2,2.1,22.22,23.23",
+        "0.8.10-0.8.10-11|0.8.10-99.1.1-5|0.0.0-0.10.10-0.12.10-",
+        "01,,5,61,\xff\xfe",
+        std::string(5000, '|'),
+        std::string(5000, '9'),
+        0,
+        -1,
+        MOST,
+        LEAST,
+        1e300,
+        std::numeric_limits<double>::quiet_NaN(),
+        Value::list({}),
+        Value::list({MOST, LEAST}),
+        Value::list({LEAST, MOST}),
+        Value::list({MOST, MOST, MOST}),
+        Value::list({Value::list({}), Value(), "item1"}),
+        Value::list({Value::list({"item1", MOST}), Value::list({"item1", MOST})}),
+        Value::record({{"type", Value::list({1})}}),
+    };
+
+    static Value paramsWith(const std::vector<std::pair<std::string, Value>>& fields)
+    {
+        const Value all = Value::record();
+        for (const auto& [name, value] : fields)
+            all.set(name, value);
+        return all;
+    }
+
+    static Value listOf(const std::vector<Value>& items)
+    {
+        const Value list = Value::list();
+        for (const Value& item : items)
+            list.add(item);
+        return list;
+    }
+
+    void play(const std::vector<Value>& damaged, const std::string& what)
+    {
+        SCOPED_TRACE(what);
+        std::vector<Value> sound = cells, poi = damaged;
+        poi.resize(std::max(poi.size(), size_t{2}));
+        sound[0] = 6;
+        sound[3] = paramsWith(params);
+        poi[0] = 30001;
+        poi[1] = "poi";
+        std::vector<Value> second = poi;
+        second[0] = 30002;
+
+        LevelsModel levels;
+        levels.loadLevels(Value::list({listOf(damaged), listOf(poi), listOf(second), listOf(sound)}));
+        ASSERT_TRUE(levels.getLevel(6));
+        EXPECT_EQ(levels.getLevel(6)->totalTiles(), 12);
+        for (const auto& [number, level] : levels.levels()) {
+            levels.getLevelThreshold(1, number);
+            std::vector<TilePlace> golden;
+            if (!level.layout.empty() && level.layout[0].size() > 1)
+                golden = {level.layout[0].front(), level.layout[0].back()};
+            for (const std::vector<int>& range : {std::vector{4}, level.attemptRange}) {
+                PlainBoard board(level, level.tilesDuplicate);
+                PredictPairSystem::predictTiles(board, range);
+                PredictPairSystem::reshuffleTiles(board, range);
+                EXPECT_EQ(board.grid().countTiles(), level.totalTiles());
+                PlainBoard gold(level, level.goldDuplicate, golden);
+                PredictPairSystem::predictTiles(gold, range);
+            }
+        }
+    }
+};
+
+TEST_F(DamagedLevels, leave_the_game_and_other_levels_whole)
+{
+    for (size_t damage = 0; damage < damages.size(); ++damage) {
+        for (size_t cell = 0; cell < cells.size(); ++cell) {
+            std::vector<Value> row = cells;
+            row[3] = paramsWith(params);
+            row[cell] = damages[damage];
+            play(row, "cell " + std::to_string(cell) + ", damage " + std::to_string(damage));
+        }
+        for (size_t param = 0; param < params.size(); ++param) {
+            auto fields = params;
+            fields[param].second = damages[damage];
+            std::vector<Value> row = cells;
+            row[3] = paramsWith(fields);
+            play(row, params[param].first + ", damage " + std::to_string(damage));
+        }
+    }
+    play({}, "an empty row");
+}
+
+} // namespace
