@@ -147,14 +147,14 @@ void CallsMap::doLogin(const std::string& userId, const std::string& token)
     user.setUserId(userId);
     user.setToken(token);
     if (SetupMap::FIRST_RUN)
-        FunnelController::funnel(FunnelController::LOGGED_WITH_FB);
+        FunnelController::funnel(FunnelController::FUNNEL_LOGGED_WITH_FB);
     if (!wasGuest)
         return finalizeLogin();
     mergeGuestToFB(
         _previousGuestId,
         [this](const Value&) {
             if (SetupMap::FIRST_RUN)
-                FunnelController::funnel(FunnelController::MERGED_GUEST_TO_FB);
+                FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
             finalizeLogin(true);
         },
         [this] { onMergeFailed(); });
@@ -179,8 +179,8 @@ void CallsMap::finalizeLogin(bool reloadData)
 
 void CallsMap::onLoggedFailed()
 {
-    if (FunnelController::hasSentFunnel(FunnelController::FB_LOGIN_CLICK))
-        FunnelController::funnel(FunnelController::FB_LOGIN_FAILURE_CLICK);
+    if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_FB_LOGIN_CLICK))
+        FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_FAILURE_CLICK);
     _dispatcher.send(UserEvent::USER_LOGIN_FAILED);
     onLoggedOut();
 }

@@ -48,7 +48,7 @@ struct Context::InjectorMap {
     EventsMap eventsMap{dispatcher};
     SoundsMap soundsMap{dispatcher};
     CallsMap callsMap{dispatcher};
-    StatsController xPromoStatsController;
+    StatsController xPromoStatsController{StatsController::X_PROMO};
     StatsController statsController; // the last one is the current one
     ServiceCaller serviceCaller{storageManager, [] { return isUnidentified() || !isOnline(); }, dispatcher};
     LoadController loadController{dispatcher};

@@ -90,7 +90,7 @@ void LoadController::loadInitEndpoint(bool clearGameData)
     _loadingFinished = false;
     if (clearGameData)
         _gameData = {};
-    FunnelController::funnel(FunnelController::INIT_SERVICE_START);
+    FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
         return requestInit(pass);
     ServiceCaller::current().executePostsFromDisk([this, pass](const Value&) { requestInit(pass); },
@@ -140,9 +140,9 @@ void LoadController::onInitEndpoint(const Value& answer)
     _initData = answer;
     loadGameData(false);
     loadAssets();
-    FunnelController::funnel(FunnelController::INIT_GAME_RECEIVED);
-    FunnelController::funnel(FunnelController::INIT_SERVICE_COMPLETE);
-    FunnelController::funnel(FunnelController::LOADING_START);
+    FunnelController::funnel(FunnelController::FUNNEL_INIT_GAME_RECEIVED);
+    FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_COMPLETE);
+    FunnelController::funnel(FunnelController::FUNNEL_LOADING_START);
 }
 
 void LoadController::onInitEndpointDisk()
@@ -170,7 +170,7 @@ void LoadController::loadGameData(bool isLocal)
     if (!_gameData.isNone())
         return finishLoading();
     AssetsManager::current().rawAssetManager().copies().removeOlderThan(AssetsManager::GRAPHICS_REV);
-    FunnelController::funnel(FunnelController::BIN_DL_START);
+    FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
     if (!isLocal && mustDownload())
         downloadGameData();
     else
@@ -253,7 +253,7 @@ void LoadController::readPackagedData()
 
 void LoadController::onGameData(const Value& gameData)
 {
-    FunnelController::funnel(FunnelController::BIN_DL_END);
+    FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_END);
     _isDataMissing = false;
     _gameData = gameData;
     finishLoading();
@@ -292,7 +292,7 @@ void LoadController::onFirstShow()
         },
         [](double part) {
             if (part > 0.5)
-                FunnelController::funnel(FunnelController::LOADING_HALF);
+                FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
             Context::root().startScreen().updateProgress(part);
         });
 }
@@ -305,15 +305,15 @@ void LoadController::finishLoading()
         return onError([this] { reloadInitEndpoint(); });
     if (_initData.isNone() || _gameData.isNone() || !ASSETS_LOADED || _loadingFinished)
         return;
-    FunnelController::funnel(FunnelController::LOADING_COMPLETE);
-    if (FunnelController::hasSentFunnel(FunnelController::MERGED_GUEST_TO_FB))
-        FunnelController::funnel(FunnelController::LOADED_FB_USER_DATA);
-    FunnelController::funnel(FunnelController::BIN_PROCESSING_START);
+    FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);
+    if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
+        FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
+    FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
     SetupMap::loadData(_gameData, _initData);
     if (Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
         !(SetupMap::FIRST_RUN && Context::isFBConnected()))
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);
-    FunnelController::funnel(FunnelController::BIN_PROCESSING_END);
+    FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
     if (Context::isUnidentified())
         return onError([this] { reloadInitEndpoint(); });
 

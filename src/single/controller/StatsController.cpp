@@ -5,6 +5,7 @@
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "managers/StorageManager.h"
+#include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
 #include "time/Clock.h"
@@ -13,17 +14,86 @@
 
 #include <algorithm>
 #include <cctype>
+#include <ranges>
+#include <span>
 
 namespace {
+
+/// The fields that a kind of report shares with others; its own are given by the method that makes it.
+struct Kind {
+    std::string_view name;
+    std::string_view sharedFields;
+};
+constexpr Kind KINDS[] = {
+    {"funnel", "gameId app_version unique_device_id"},
+    {"debug_trace", "gameId"},
+    {"mobile_merge", "gameId platform app_version unique_device_id"},
+    {"log_online_users", "gameId platform app_version unique_device_id"},
+    {"rating", "gameId"},
+    {"attempts", "gameId platform round_hash mode_task movesAdded"},
+    {"fail_reason", "gameId platform round_hash mode_task movesAdded time_left"},
+    {"moves_left", "gameId platform round_hash mode_task time_left"},
+    {"click_stats", "gameId round_hash"},
+    {"helper", "gameId platform round_hash afterPurchase"},
+    {"level_item_drop", "gameId round_hash"},
+    {"award", "gameId platform round_hash"},
+    {"ad", "gameId platform"},
+    {"special_events", "gameId round_hash"},
+    {"viral", ""},
+    {"xpromo_stats", ""},
+};
 
 std::string md5(const std::string& text)
 {
     return Hash::hex(Hash::md5(text));
 }
 
+/// Who the player is to the game, and on what.
+std::string platformID()
+{
+    const std::string account = Context::isRegisteredGuest() ? "guest" : "facebook";
+    return account + (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? "_ios" : "_android");
+}
+
+int maxLevel()
+{
+    return UserModel::current().maxCompletedLevel();
+}
+
+int timeLeft(const PlayState& play)
+{
+    return play.timeLeft.value_or(-1);
+}
+
+constexpr std::string_view CURRENCIES[] = {"lives", "daily_bonus", "time", "unlimitedLives", "subscribe"};
+constexpr auto BONUS_CURRENCIES = std::span(CURRENCIES).first(4);
+constexpr std::string_view LIVE_OP_CURRENCIES[] = {"lives", "unlimitedLives"};
+constexpr std::string_view SUBSCRIPTION_CURRENCIES[] = {"lives", "unlimitedLives", "doubleCoins"};
+
+/// What is no currency is a booster.
+std::string classOf(const std::string& currency, std::span<const std::string_view> currencies)
+{
+    if (currency == UserModel::COINS_CURRENCY || currency == UserModel::CASH_CURRENCY)
+        return "hard";
+    return std::ranges::find(currencies, currency) == currencies.end() ? "booster" : currency;
+}
+
+/// How the player stands when an attempt begins.
+Value attemptInfo(const PlayState& play)
+{
+    if (play.endGame.isPlayed)
+        return play.endGame.secondsLeft > 0 ? Value::record({{"expire_time_out", play.endGame.secondsLeft}}) : Value();
+    const Value info =
+        Value::record({{"zone_items_completed", play.areZoneItemsCollected}, {"has_needed_item", play.hasNeededItem}});
+    if (play.merchant.isPlayed || play.liveOp.isPlayed)
+        info.set("event_expires_in_x_seconds", (play.merchant.isPlayed ? play.merchant : play.liveOp).secondsLeft);
+    return info;
+}
+
 } // namespace
 
-StatsController::StatsController()
+StatsController::StatsController(std::string name, std::function<PlayState()> playState)
+    : _name(std::move(name)), _playState(std::move(playState))
 {
     setStatsData("session_hash", md5(std::to_string(static_cast<int64_t>(Random::current().next() * 1e16))));
     const std::string service = SetupMap::setting("statistics"), token = SetupMap::setting("statisticsToken");
@@ -76,16 +146,25 @@ void StatsController::sendStatsEvents()
     storage.flushData();
     if (!canSend)
         return;
-    const UserModel& user = UserModel::current();
-    ServiceCaller::current().call(*this, HttpRequest::form(_relayEndpoint, {{"userId", user.userId()},
-                                                                            {"token", user.token()},
-                                                                            {"hash", md5(user.token() + user.userId())},
-                                                                            {"data", Json::write(waiting)}}));
+    const std::string user = UserModel::current().userId(), login = UserModel::current().token();
+    const std::string token = login.empty() ? "null" : login; // the service knows guests by this word
+    ServiceCaller::current().call(
+        *this, HttpRequest::form(
+                   _relayEndpoint,
+                   {{"userId", user}, {"token", token}, {"hash", md5(token + user)}, {"data", Json::write(waiting)}}));
 }
 
 Value StatsController::getStatsData(const std::string& key, const Value& otherwise) const
 {
     return _notes[key].isNone() ? otherwise : _notes[key];
+}
+
+void StatsController::clearStatsData(const std::vector<std::string>& preserveKeys)
+{
+    const Value notes = std::exchange(_notes, Value::record());
+    for (const std::string& key : preserveKeys)
+        if (notes.has(key))
+            _notes.set(key, notes[key]);
 }
 
 void StatsController::setRoundHash()
@@ -112,51 +191,358 @@ void StatsController::startOnlinePinging()
     _ping = repeat(std::chrono::seconds(seconds), [this] { logOnlineUsersStat(); });
 }
 
+void StatsController::report(std::string_view kind, const Value& record, bool sendNow)
+{
+    if (!isOn())
+        return;
+    for (const auto part : std::views::split(std::ranges::find(KINDS, kind, &Kind::name)->sharedFields, ' ')) {
+        const std::string_view field(part.begin(), part.end());
+        if (!record.has(field))
+            record.set(field, sharedField(field));
+    }
+    addStatsEvent(std::string(kind), record, sendNow);
+}
+
+Value StatsController::sharedField(std::string_view name) const
+{
+    using Read = Value (*)(const StatsController&);
+    static constexpr std::pair<std::string_view, Read> FIELDS[] = {
+        {"gameId", [](const StatsController&) -> Value { return gameID(); }},
+        {"platform", [](const StatsController&) -> Value { return platformID(); }},
+        {"app_version", [](const StatsController&) -> Value { return SetupMap::VERSION; }},
+        {"unique_device_id", [](const StatsController&) -> Value { return StorageManager::current().deviceId(); }},
+        {"round_hash", [](const StatsController& s) { return s._roundHash.empty() ? Value() : Value(s._roundHash); }},
+        {"mode_task", [](const StatsController& s) -> Value { return s.play().tasks; }},
+        {"time_left", [](const StatsController& s) -> Value { return timeLeft(s.play()); }},
+        {"movesAdded", [](const StatsController& s) { return s.getStatsData("movesAdded", 0); }},
+        {"afterPurchase", [](const StatsController& s) { return s.getStatsData("buyAfterCoinsPurchase", true); }},
+    };
+    return std::ranges::find(FIELDS, name, &std::pair<std::string_view, Read>::first)->second(*this);
+}
+
+/// Tells for which event the level is played, if for any.
+Value StatsController::addAdditionalInfo(const Value& record) const
+{
+    const PlayState state = play();
+    const PlayState::Event* event = state.event();
+    if (!event)
+        return record;
+    record.set("event_type", event->type);
+    record.set("event_id", event->id);
+    record.set("event_step", std::to_string(event->step));
+    record.set("maxLevel", maxLevel());
+    if (!event->tasks.empty())
+        record.set("mode_task", event->tasks);
+    if (event->attempts > 0 && record["attempt_number"])
+        record.set("attempt_number", event->attempts);
+    return record;
+}
+
 void StatsController::sendFunnelEvent(const std::string& event)
 {
-    addStatsEvent("funnel",
-                  Value::record({{"app_version", SetupMap::VERSION},
-                                 {"gameId", gameID()},
-                                 {"step_id", event},
-                                 {"subtype", "startup"},
-                                 {"funnel_session_id", sessionId()},
-                                 {"unique_device_id", StorageManager::current().deviceId()}}),
-                  true);
+    report("funnel", Value::record({{"step_id", event}, {"subtype", "startup"}, {"funnel_session_id", sessionId()}}));
 }
 
 void StatsController::debugTrace(const Value& trace)
 {
-    addStatsEvent("debug_trace", Value::record({{"gameId", gameID()}, {"stack_trace", Json::write(trace)}}), true);
-}
-
-/// Who the player is to the game, and on what.
-std::string StatsController::platformID()
-{
-    const std::string account = Context::isRegisteredGuest() ? "guest" : "facebook";
-    return account + (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? "_ios" : "_android");
+    report("debug_trace", Value::record({{"stack_trace", Json::write(trace)}}));
 }
 
 void StatsController::mobileMergeStat(const std::string& guestId)
 {
-    addStatsEvent("mobile_merge",
-                  Value::record({{"gameId", gameID()},
-                                 {"guestId", guestId},
-                                 {"platform", platformID()},
-                                 {"unique_device_id", StorageManager::current().deviceId()},
-                                 {"isGuest", false},
-                                 {"app_version", SetupMap::VERSION}}),
-                  true);
+    report("mobile_merge", Value::record({{"guestId", guestId}, {"isGuest", false}}));
 }
 
 void StatsController::logOnlineUsersStat(bool initialLogin)
 {
-    addStatsEvent("log_online_users",
-                  Value::record({{"gameId", gameID()},
-                                 {"platform", platformID()},
-                                 {"initialLogin", initialLogin},
-                                 {"unique_device_id", StorageManager::current().deviceId()},
-                                 {"app_version", SetupMap::VERSION},
-                                 {"kochava_device_id", ""},
-                                 {"isGuest", Context::isRegisteredGuest()}}),
-                  true);
+    report("log_online_users",
+           Value::record(
+               {{"initialLogin", initialLogin}, {"kochava_device_id", ""}, {"isGuest", Context::isRegisteredGuest()}}));
+}
+
+void StatsController::ratingStat(bool hasRated)
+{
+    report("rating", Value::record({{"rated", hasRated}}));
+}
+
+void StatsController::levelStartStat(bool wasRigged, bool easyMode, int poiTime, int levelNo)
+{
+    const PlayState state = play();
+    report("attempts", addAdditionalInfo(Value::record({{"attempt_number", state.attempts},
+                                                        {"level_id", levelNo},
+                                                        {"r", wasRigged},
+                                                        {"em", easyMode},
+                                                        {"poi_time", poiTime},
+                                                        {"additional_data", attemptInfo(state)}})));
+}
+
+void StatsController::levelFailedStat(const std::string& ending, bool isFuuu, bool wasRigged, bool easyMode,
+                                      int levelNo, int tilesLeft)
+{
+    const std::string mode = LevelsModel::current().getMode(UserModel::current().currentLevel);
+    report("fail_reason", addAdditionalInfo(Value::record({{"attempt_number", play().attempts + 1},
+                                                           {"fail_id", ending},
+                                                           {"is_fuuu", isFuuu},
+                                                           {"level_id", levelNo},
+                                                           {"num_bubbles", tilesLeft},
+                                                           {"mode", mode},
+                                                           {"r", wasRigged},
+                                                           {"em", easyMode}})));
+}
+
+void StatsController::levelCompleteStat(int score, int stars, bool wasRigged, bool easyMode, int /*movesLeft*/,
+                                        int poiTimeElapsed, int levelNo, int tilesLeft)
+{
+    const PlayState state = play();
+    report("moves_left", addAdditionalInfo(Value::record({{"attempt_number", state.attempts + 1},
+                                                          {"is_buyer", state.hasBoughtHelpers},
+                                                          {"level_id", levelNo},
+                                                          {"score", score},
+                                                          {"stars_ach", stars},
+                                                          {"r", wasRigged},
+                                                          {"em", easyMode},
+                                                          {"num_bubbles", tilesLeft},
+                                                          {"movesAdded", 0},
+                                                          {"poi_time_elapsed", poiTimeElapsed}})));
+}
+
+void StatsController::clickStat(int levelNo, const std::string& clickType, int count)
+{
+    report("click_stats",
+           Value::record({{"level_id", levelNo},
+                          {"click_type", clickType},
+                          {"click_count", count},
+                          {"menu_id", ""},
+                          {"object_id", ""}}),
+           false);
+}
+
+void StatsController::helperStat(const std::string& helperId, int cost, int amount, bool oom, bool sendImmediately,
+                                 bool wasRigged, bool easyMode, bool isLive, int match)
+{
+    const PlayState state = play();
+    const Value info = Value::record();
+    if (helperId != "infinityTime" && helperId.find("extra_chest") == std::string::npos) {
+        info.set("tiles_left", isLive ? 0 : state.tilesLeft);
+        info.set("time_left", isLive ? 0 : timeLeft(state));
+        if (match >= 0)
+            info.set("matched", match != 0);
+    }
+    report("helper",
+           addAdditionalInfo(Value::record({{"helper_id", helperId},
+                                            {"currencyCost", cost},
+                                            {"currencyType", UserModel::COINS_CURRENCY},
+                                            {"quantity", std::max(amount, 1)},
+                                            {"level_id", getStatsData("levelNo", maxLevel())},
+                                            {"attempt_number", isLive ? 0 : state.attempts},
+                                            {"additional_data", info},
+                                            {"r", wasRigged},
+                                            {"em", easyMode},
+                                            {"oom", oom},
+                                            {"movesAdded", 0}})),
+           sendImmediately);
+}
+
+void StatsController::itemTransactionStat(const std::string& itemId, int cost, int amount, bool oom,
+                                          bool sendImmediately, bool wasRigged, bool easyMode)
+{
+    const int quantity = std::max(amount, 1);
+    report("helper",
+           addAdditionalInfo(
+               Value::record({{"helper_id", "POI_buy_item"},
+                              {"currencyCost", cost},
+                              {"currencyType", UserModel::COINS_CURRENCY},
+                              {"quantity", quantity},
+                              {"level_id", UserModel::current().currentLevel},
+                              {"attempt_number", play().attempts},
+                              {"additional_data", Value::record({{"item_name", itemId}, {"amount", quantity}})},
+                              {"r", wasRigged},
+                              {"em", easyMode},
+                              {"oom", oom},
+                              {"movesAdded", 0}})),
+           sendImmediately);
+}
+
+void StatsController::levelItemDrop(int treasureNo, const std::string& rType, bool treasureTime, bool longTime,
+                                    bool totalPass, bool itemNeeded, int itemNeededChance, int quantity,
+                                    bool sendImmediatly)
+{
+    report("level_item_drop",
+           Value::record({{"level_id", UserModel::current().currentLevel},
+                          {"treasure_number", treasureNo},
+                          {"r_type", rType},
+                          {"easy_treasure_time", treasureTime},
+                          {"easy_long_time", longTime},
+                          {"easy_total_pass", totalPass},
+                          {"needed_item", itemNeeded},
+                          {"needed_item_chance", itemNeededChance},
+                          {"quantity_awarded", quantity}}),
+           sendImmediatly);
+}
+
+void StatsController::awardStat(const std::string& currency, int value, const std::string& type, bool sendImmediately,
+                                bool /*isPaid*/, int level)
+{
+    if (value == 0 || currency.empty())
+        return;
+    const std::string name = currency == "life" ? "lives" : currency;
+    report("award",
+           addAdditionalInfo(Value::record({{"currency_type", classOf(name, CURRENCIES)},
+                                            {"currency_name", name},
+                                            {"currency_val", value},
+                                            {"level_id", level == -1 ? maxLevel() : level},
+                                            {"award_type", type},
+                                            {"event_id", ""},
+                                            {"event_type", ""}})),
+           sendImmediately);
+}
+
+void StatsController::awardLiveOpStat(const Value& data, int level)
+{
+    if (data.isNone())
+        return;
+    const PlayState::Event event = play().liveOp;
+    const bool isUnlimited = !data["unlimitedFor"].isNone();
+    std::string name = data["name"].text(), type = classOf(name, LIVE_OP_CURRENCIES);
+    if (name == "life")
+        name = type = isUnlimited ? "unlimitedLives" : "lives";
+    else if (name == "liveops_life")
+        name = type = event.type + "_energy" + (isUnlimited ? "_unlimited" : "");
+    report("award", Value::record({{"currency_type", type},
+                                   {"currency_name", name},
+                                   {"currency_val", data[isUnlimited ? "unlimitedFor" : "amount"]},
+                                   {"level_id", level == -1 ? maxLevel() : level},
+                                   {"award_type", event.type + "_chest"},
+                                   {"event_id", event.id},
+                                   {"event_type", event.type},
+                                   {"event_step", std::to_string(event.step)},
+                                   {"maxLevel", maxLevel()},
+                                   {"mode_task", event.tasks}}));
+}
+
+void StatsController::awardMerchantStat(const std::string& currency, int value)
+{
+    if (value == 0 || currency.empty())
+        return;
+    const PlayState::Event merchant = play().merchant;
+    report("award", Value::record({{"currency_type", classOf(currency, CURRENCIES)},
+                                   {"currency_name", currency},
+                                   {"currency_val", value},
+                                   {"level_id", maxLevel()},
+                                   {"award_type", "merchant_giftbox" + std::to_string(merchant.passedRewards)},
+                                   {"event_id", merchant.id},
+                                   {"event_step", std::to_string(merchant.step)},
+                                   {"event_type", "merchant"}}));
+}
+
+void StatsController::awardAdsStat(const Value& currentAds)
+{
+    report("ad", Value::record(
+                     {{"max_level", maxLevel()}, {"ad_id", currentAds["name"]}, {"duration", currentAds["duration"]}}));
+}
+
+void StatsController::awardStatLevelWon(int value, int level)
+{
+    const Value info = Value::record({{"doubleCoins_subscription", play().coinsMultiplier}});
+    report("award", addAdditionalInfo(Value::record({{"currency_type", "hard"},
+                                                     {"currency_name", UserModel::COINS_CURRENCY},
+                                                     {"currency_val", value},
+                                                     {"level_id", level},
+                                                     {"award_type", "level_won"},
+                                                     {"event_id", ""},
+                                                     {"event_type", ""},
+                                                     {"additional_data", info}})));
+}
+
+void StatsController::awardTreasureStat(const std::string& currency, int value, int awardingZone, int step)
+{
+    if (value == 0 || currency.empty())
+        return;
+    report("award", Value::record({{"currency_type", classOf(currency, BONUS_CURRENCIES)},
+                                   {"currency_name", currency},
+                                   {"currency_val", value},
+                                   {"level_id", maxLevel()},
+                                   {"award_type", "zone_treasure"},
+                                   {"event_id", "zt_" + std::to_string(awardingZone)},
+                                   {"event_type", "zone_treasure"},
+                                   {"event_step", step}}));
+}
+
+void StatsController::awardSubscriptionStat(const std::string& helper, const std::string& currency, double value,
+                                            int days)
+{
+    if (helper.empty())
+        return;
+    report("award", Value::record({{"currency_type", "subscribe"},
+                                   {"currency_name", classOf(currency, SUBSCRIPTION_CURRENCIES)},
+                                   {"currency_val", value},
+                                   {"level_id", maxLevel()},
+                                   {"award_type", helper},
+                                   {"helper_id", helper},
+                                   {"quantity", ""},
+                                   {"additional_data", Value::record({{"days", days}})}}));
+}
+
+void StatsController::sequentialRewardStat(const std::string& currency, int value)
+{
+    if (value == 0 || currency.empty())
+        return;
+    report("award", Value::record({{"currency_type", classOf(currency, BONUS_CURRENCIES)},
+                                   {"currency_name", currency},
+                                   {"currency_val", value},
+                                   {"level_id", maxLevel()},
+                                   {"award_type", "consecutive_daily_bonus"},
+                                   {"event_id", ""},
+                                   {"event_type", ""},
+                                   {"event_step", play().sequentialDay}}));
+}
+
+void StatsController::specialEventsStat(const std::string& action, const Value& completed)
+{
+    reportSpecialEvent(action, completed, play().endGame);
+}
+
+void StatsController::liveOpsSpecialEventsStat(const std::string& action, const Value& completed,
+                                               const PlayState::Event& liveOp)
+{
+    if (!liveOp.id.empty())
+        reportSpecialEvent(action, completed, liveOp);
+}
+
+void StatsController::merchantSpecialEventsStat(const std::string& action, const Value& completed)
+{
+    reportSpecialEvent(action, completed, play().merchant);
+}
+
+void StatsController::reportSpecialEvent(const std::string& action, const Value& completed,
+                                         const PlayState::Event& event)
+{
+    report("special_events", Value::record({{"server", false},
+                                            {"action", action},
+                                            {"reason", ""},
+                                            {"event_type", event.type},
+                                            {"event_id", event.id},
+                                            {"completed", completed},
+                                            {"expiry_timestamp", event.expiry ? Value(*event.expiry) : Value()},
+                                            {"total_levels", event.levels},
+                                            {"num_levels_left", event.levelsLeft},
+                                            {"set_num", event.setNo}}));
+}
+
+void StatsController::viralStat(const std::string& payload, const Value& friends, int levelNo)
+{
+    const Value info = Value::record({{"friend_num", friends.size()}, {"friend_list", friends}});
+    report("viral",
+           Value::record({{"level_id", levelNo}, {"payload", payload}, {"additional_data", Json::write(info)}}), false);
+}
+
+void StatsController::xPromoStat(const std::string& destGame, const std::string& slot)
+{
+    StatsController& service = Context::xPromoStatsController();
+    service.report("xpromo_stats", Value::record({{"session_hash", service.sessionId()},
+                                                  {"src_game", SetupMap::GAME_NAME},
+                                                  {"src_platform", "mobile"},
+                                                  {"src_slot", slot},
+                                                  {"dst_game", destGame},
+                                                  {"dst_platform", "mobile"}}));
 }

@@ -139,7 +139,7 @@ void LoadingIndicator::playOpening()
 void LoadingIndicator::onEnd()
 {
     goDown();
-    FunnelController::funnel(FunnelController::END_CLOUD_ANIMATION);
+    FunnelController::funnel(FunnelController::FUNNEL_END_CLOUD_ANIMATION);
     Context::dispatcher().send(ScreenEvent::LOADING_HIDED);
 }
 

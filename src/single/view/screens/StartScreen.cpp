@@ -78,7 +78,7 @@ void StartScreen::createChildren()
     _progress = addChild(
         make<LinearProgress>(assets.getTexture("loadingBar"), assets.getTexture("loadingMeter"), Point{16, 16}, true));
     _progress->setLimits(0, 1);
-    FunnelController::funnel(FunnelController::SHOW_PROGRESS_BAR);
+    FunnelController::funnel(FunnelController::FUNNEL_SHOW_PROGRESS_BAR);
 
     TextStyle style;
     style.font = LOADING_FONT;
@@ -105,7 +105,7 @@ void StartScreen::updateProgress(double ratio)
     if (!_progress)
         return;
     if (ratio >= 0.5)
-        FunnelController::funnel(FunnelController::PROGRESS_BAR_HALF);
+        FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_HALF);
     _progress->setValue(ratio);
     _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(ratio * 100))) + "%");
 }
@@ -116,7 +116,7 @@ void StartScreen::showButtons()
 {
     if (!_background)
         return;
-    FunnelController::funnel(FunnelController::PROGRESS_BAR_COMPLETE);
+    FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_COMPLETE);
     if (!_startButton)
         createButtons();
     _progress->setVisible(false);
@@ -177,7 +177,7 @@ void StartScreen::onGuest()
 {
     if (!SetupMap::FIRST_RUN)
         return setCurrentScreen();
-    FunnelController::funnel(FunnelController::CONTINUED_AS_GUEST);
+    FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
     Context::dispatcher().send(
         OpenPanelEvent::LOCALES_PANEL,
         {.initObj = LocalesInit{.callback = [this] { setCurrentScreen(); }, .fromStartScreen = true}});
@@ -185,7 +185,7 @@ void StartScreen::onGuest()
 
 void StartScreen::onFacebook()
 {
-    FunnelController::funnel(FunnelController::FB_LOGIN_CLICK);
+    FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_CLICK);
     CallsMap::current().loginUser();
 }
 
