@@ -123,6 +123,15 @@ DisplayObject* LayersManager::getChildAt(size_t index, int layer) const
     return target ? target->childAt(index) : nullptr;
 }
 
+int LayersManager::getChildIndex(const DisplayObject& object, int layer) const
+{
+    const Container* target = choose(layer);
+    if (!target)
+        return -2;
+    const auto place = target->indexOf(object);
+    return place ? static_cast<int>(*place) : -1;
+}
+
 int LayersManager::getChildLayer(const DisplayObject& object) const
 {
     return object.parent() ? getLayerIndex(*object.parent()) : -1;
@@ -144,6 +153,13 @@ void LayersManager::swapChildren(DisplayObject& one, DisplayObject& other, int l
 {
     if (Container* target = choose(layer))
         target->swapChildren(one, other);
+}
+
+void LayersManager::swapChildrenAt(size_t one, size_t other, int layer)
+{
+    DisplayObject *first = getChildAt(one, layer), *second = getChildAt(other, layer);
+    if (first && second)
+        swapChildren(*first, *second, layer);
 }
 
 void LayersManager::sendBackwards(DisplayObject& object, int layer)

@@ -36,11 +36,14 @@ public:
     void removeLayerChildren(int layer = -1);
     void removeAllChildren();
     DisplayObject* getChildAt(size_t index, int layer = -1) const;
+    /// -1 when the layer does not hold it, -2 when there is no such layer.
+    int getChildIndex(const DisplayObject& object, int layer = -1) const;
     /// The lowest layer that holds it, or -1.
     int getChildLayer(const DisplayObject& object) const;
     bool contains(const DisplayObject& object, int layer = -1) const;
     int numChildren(int layer = -1) const;
     void swapChildren(DisplayObject& one, DisplayObject& other, int layer = -1);
+    void swapChildrenAt(size_t one, size_t other, int layer = -1);
     void sendBackwards(DisplayObject& object, int layer = -1);
     void bringForwards(DisplayObject& object, int layer = -1);
     void sendToBack(DisplayObject& object, int layer = -1);

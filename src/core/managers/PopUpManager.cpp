@@ -29,8 +29,10 @@ struct PopUpManager::Tip : Owner {
     Weak<DisplayObject> target;
     Ref<DisplayObject> tooltip;
     TipOptions options;
+    DelayedCall showing; // a finger rests on the target
+    bool isLeaving = false;
 
-    bool isShown() const { return tooltip->parent() != nullptr; }
+    using Owner::later;
 };
 
 PanelTransition PopUpManager::panelSlideBottom()
@@ -58,6 +60,8 @@ Container& PopUpManager::displayRoot() const
 
 void PopUpManager::addPanel(const Ref<Panel>& panel, const Options& options)
 {
+    if (!panel)
+        return;
     panel->initObj = options.initObj;
     panel->centerOnScreen = options.centerOnScreen;
     panel->fitToScreen = options.fitToScreen;
@@ -75,17 +79,35 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const Options& options)
     else
         _layers.addChild(panel, _layer);
 
+    Panel* own = panel.get();
     if (options.autoOpen)
-        listen(*panel, PanelEvent::ON_CONTENT_READY, &PopUpManager::onContentReady);
+        panel->addListener<PanelEvent>(PanelEvent::ON_CONTENT_READY, *this, [this, own](const PanelEvent& event) {
+            if (event.panel == own && !own->_isClosing) // panels within it tell as well
+                openPanel(*own);
+        });
     listen(*panel, PanelEvent::ON_CLOSE, &PopUpManager::onPanelClose);
+    panel->addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, *this, [this, own](const DisplayEvent&) {
+        if (own->isDisposed()) // by somebody else
+            letGo(*own);
+    });
     panel->init();
-    if (panel->lockBackground && !panel->_isClosing && !panel->isDisposed())
-        _panels.push_back(panel);
+    if (!panel->_isClosing && !panel->isDisposed())
+        track(*panel);
 }
 
-void PopUpManager::onContentReady(const PanelEvent& event)
+void PopUpManager::track(Panel& panel)
 {
-    openPanel(*event.panel);
+    if (panel.lockBackground && std::ranges::find(_panels, &panel, &Ref<Panel>::get) == _panels.end())
+        _panels.emplace_back(&panel);
+}
+
+/// Nothing waits for the panel any more, and its hold on the background ends.
+void PopUpManager::letGo(Panel& panel)
+{
+    const Ref<Panel> kept = &panel;
+    std::erase(_panels, kept);
+    if (std::exchange(panel._holdsBackground, false))
+        removeBackgroundScreen();
 }
 
 void PopUpManager::onPanelClose(const PanelEvent& event)
@@ -95,21 +117,29 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 
 void PopUpManager::openPanel(Panel& panel)
 {
+    if (!panel.parent())
+        return;
+    const Ref<Panel> kept = &panel; // a listener may close it
     closeAllToolTips();
     Tweens::current().stop(panel); // also what closes it just now
-    panel._isClosing = false;
+    if (std::exchange(panel._isClosing, false)) {
+        track(panel);
+        if (panel.closeButton)
+            panel.closeButton->setTouchable(true);
+    }
     if (panel.lockBackground) {
-        if (!std::exchange(panel._holdsBackground, true))
-            addBackgroundScreen();
+        if (std::exchange(panel._holdsBackground, true))
+            --_holders; // taken anew, so that the background comes up with it
+        addBackgroundScreen();
         panel.parent()->raise(panel);
-        setBackgroundScreenAlpha(BACKGROUND_SCREEN_ALPHA);
     }
     panel.setScale(1);
     panel.setAlpha(1);
     panel.setVisible(true);
     place(panel);
     panel.send(PanelEvent::ON_OPEN_TRANSITION_START);
-    panel._openTransition = {};
+    if (panel._isClosing || panel.isDisposed())
+        return;
     if (panel.transition.open) {
         panel._openTransition =
             tweenFrom(panel, panel.transitionDurationOpen, *panel.transition.open).then([this, &panel] {
@@ -122,7 +152,8 @@ void PopUpManager::openPanel(Panel& panel)
     } else {
         panel.send(PanelEvent::ON_OPEN_TRANSITION_COMPLETE);
     }
-    _dispatcher.send(PanelEvent::PANEL_OPENED, {&panel});
+    if (!panel.isDisposed())
+        _dispatcher.send(PanelEvent::PANEL_OPENED, {&panel});
 }
 
 void PopUpManager::onOpened(Panel& panel)
@@ -162,20 +193,20 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
         std::erase(_panels, kept);
     if (std::exchange(panel->_holdsBackground, false))
         removeBackgroundScreen();
+    const PanelTransition& way = panel->transition;
     const auto end = [this, panel, remove] { onClosed(*panel, remove); };
-    if (panel->transition.close) {
-        tween(*panel, panel->transitionDurationClose, *panel->transition.close).then(end);
+    if (!panel->isVisible() || (!way.open && !way.close)) {
+        end();
+    } else if (way.close) {
+        tween(*panel, panel->transitionDurationClose, *way.close).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         playSound(PANEL_CLOSE_SOUND);
-    } else if (panel->transition.open && panel->isVisible()) {
+    } else { // back the way it came
         panel->_openTransition.finish();
-        panel->_openTransition.thenBack(end);
-        panel->_openTransition.playBack();
+        tween(*panel, panel->transitionDurationOpen, *way.open, Ease::quadIn).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         if (panel->sounds && panel->sounds->size() > 1)
             playSound((*panel->sounds)[1]);
-    } else {
-        end();
     }
     DeviceSettings::current().resetPointer();
 }
@@ -190,10 +221,10 @@ void PopUpManager::onClosed(Panel& panel, bool remove)
 
 void PopUpManager::removePanel(Panel& panel)
 {
+    if (panel.isDisposed())
+        return;
     const Ref<Panel> kept = &panel;
-    std::erase(_panels, kept);
-    if (std::exchange(panel._holdsBackground, false))
-        removeBackgroundScreen();
+    letGo(panel);
     panel.removeListeners(*this);
     panel.dispose();
     _dispatcher.send(PanelEvent::PANEL_CLOSED, {&panel});
@@ -208,6 +239,7 @@ void PopUpManager::closeAllPanels()
 void PopUpManager::onResize()
 {
     for (const Ref<Panel>& panel : std::vector(_panels)) {
+        panel->_openTransition.finish(); // it led to the old place
         if (panel->centerOnScreen) {
             AlignUtil::fit(AlignUtil::stageRect(), panel.get());
             panel->setPosition(panel->position() + panel->offsets.value_or(Point()));
@@ -341,11 +373,8 @@ void PopUpManager::assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObject
     tip.options = options;
     target.addListener<TouchEvent>(TouchEvent::TOUCH, tip,
                                    [this, &tip](const TouchEvent& event) { onTipTouch(tip, event); });
-    target.addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, tip, [this, &tip](const DisplayEvent&) {
-        _pendingTip.cancel();
-        if (tip.isShown())
-            hideTip(tip);
-    });
+    target.addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, tip,
+                                     [this, &tip](const DisplayEvent&) { hideTip(tip); });
 }
 
 PopUpManager::Tip* PopUpManager::findTip(const DisplayObject& target) const
@@ -366,7 +395,6 @@ void PopUpManager::clearToolTip(DisplayObject& target, bool remove)
     std::erase_if(_tips, [](const auto& each) { return !each->target; }); // their targets are gone
     if (!tip)
         return;
-    _pendingTip.cancel();
     const Ref<DisplayObject> tooltip = tip->tooltip;
     std::erase_if(_tips, [tip](const auto& each) { return each.get() == tip; });
     if (remove)
@@ -387,42 +415,38 @@ void PopUpManager::onTipTouch(Tip& tip, const TouchEvent& event)
     const Touch* touch = target ? event.on(*target) : nullptr;
     const bool isInside = touch && target->hitTest(touch->placeIn(*target));
     if (isInside && touch->phase != Touch::Phase::ENDED) {
-        if (_isTooltipStarted || _pendingTip.isPending())
-            return;
-        _tipTouch = touch->id;
-        _pendingTip = later(TIP_PRESS, &PopUpManager::showTip, target);
-    } else if (tip.isShown()) {
-        _pendingTip.cancel();
-        hideTip(tip);
-        endTipLater();
-    } else if (!touch || touch->phase == Touch::Phase::ENDED) {
-        _pendingTip.cancel();
-        endTipLater();
+        const auto isNear = [](const auto& each) { return each->showing.isPending(); };
+        if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
+            tip.showing = tip.later(TIP_PRESS, [this, &tip, finger = touch->id] { showTip(tip, finger); });
+        return;
     }
+    if (tip.tooltip->parent())
+        endTipLater();
+    hideTip(tip);
 }
 
-void PopUpManager::showTip(DisplayObject* target)
+void PopUpManager::showTip(Tip& tip, int finger)
 {
-    Tip* tip = findTip(*target);
     const auto& touches = Touches::current().present();
-    const auto touch = std::ranges::find(touches, _tipTouch, &Touch::id);
-    if (!tip || touch == touches.end())
+    const auto touch = std::ranges::find(touches, finger, &Touch::id);
+    if (touch == touches.end())
         return;
-    DisplayObject& tooltip = *tip->tooltip;
-    Container* parent = tip->options.parent ? tip->options.parent : _layers.getLayer(LayersManager::TOP_LAYER);
-    if (tooltip.parent() != parent) {
+    DisplayObject& tooltip = *tip.tooltip;
+    Container* parent = tip.options.parent ? tip.options.parent.get() : _layers.getLayer(LayersManager::TOP_LAYER);
+    if (std::exchange(tip.isLeaving, false) || tooltip.parent() != parent) {
         Tweens::current().stop(tooltip);
-        parent->addChild(tip->tooltip);
+        parent->addChild(tip.tooltip);
         tooltip.setAlpha(1);
-        const double delay = tip->options.showDelay == 0 ? ToolTip::TOOLTIP_DELAY : tip->options.showDelay;
+        const double delay = tip.options.showDelay == 0 ? ToolTip::TOOLTIP_DELAY : tip.options.showDelay;
         tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).after(delay);
         if (auto* text = dynamic_cast<ToolTip*>(&tooltip))
             text->update();
     }
-    const std::string& align = tip->options.align;
+    const std::string& align = tip.options.align;
     positionToolTip(tooltip, align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(align), touch->place,
-                    tip->options.offset.value_or(ToolTip::DEFAULT_OFFSET));
+                    tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET));
     checkScreenBorders(tooltip);
+    _tipTouch = finger;
     _isTooltipStarted = true;
     if (Stage* stage = parent->stage())
         listen(*stage, TouchEvent::TOUCH, &PopUpManager::onStageTouch);
@@ -447,7 +471,10 @@ void PopUpManager::endTipLater()
 
 void PopUpManager::hideTip(Tip& tip)
 {
+    tip.showing.cancel();
     const Ref<DisplayObject> tooltip = tip.tooltip;
+    if (!tooltip->parent() || std::exchange(tip.isLeaving, true))
+        return;
     Tweens::current().stop(*tooltip);
     tween(*tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).then([tooltip] {
         tooltip->removeFromParent();

@@ -116,8 +116,8 @@ public:
     struct TipOptions {
         std::string align = {}; // "alignRight-alignTop" if not told
         std::optional<Point> offset = {};
-        Container* parent = nullptr;
-        double showDelay = 0; // seconds
+        Weak<Container> parent = {}; // the top layer if not told
+        double showDelay = 0;        // seconds
     };
     /// A text, or what a function says each time that it shows.
     void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look, const TipOptions& options);
@@ -142,14 +142,14 @@ private:
     Ref<Quad> _background;
     int _holders = 0;
     std::vector<std::unique_ptr<Tip>> _tips;
-    DelayedCall _pendingTip;
     int _tipTouch = 0; // the finger that reads
     inline static Static<bool> _isTooltipStarted{false};
 
     void addPanel(const Ref<Panel>& panel, const Options& options);
     void place(Panel& panel) const;
     void playSound(const std::string& id) const;
-    void onContentReady(const struct PanelEvent& event);
+    void track(Panel& panel);
+    void letGo(Panel& panel);
     void onPanelClose(const struct PanelEvent& event);
     void onOpened(Panel& panel);
     void onClosed(Panel& panel, bool remove);
@@ -158,7 +158,7 @@ private:
 
     Tip* findTip(const DisplayObject& target) const;
     void onTipTouch(Tip& tip, const TouchEvent& event);
-    void showTip(DisplayObject* target);
+    void showTip(Tip& tip, int finger);
     void hideTip(Tip& tip);
     void onStageTouch(const TouchEvent& event);
     void endTipLater();

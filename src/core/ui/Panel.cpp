@@ -26,7 +26,7 @@ void Panel::announceContentReady()
 
 void Panel::onBackKey()
 {
-    if (!_isClosing && closeButton && closeButton->isVisible() && closeButton->alpha() > 0)
+    if (!_isClosing && isVisible() && closeButton && closeButton->isVisible() && closeButton->alpha() > 0)
         close();
 }
 
@@ -44,8 +44,6 @@ void Panel::dispose()
 {
     if (isDisposed())
         return;
-    _openTransition.stop();
-    _closeTransition.stop();
     Container::dispose();
     if (const auto onClose = std::exchange(_onClose, {}))
         onClose();

@@ -75,10 +75,9 @@ protected:
 
 private:
     friend class PopUpManager;
-    Tween _openTransition, _closeTransition;
+    Tween _openTransition;
     bool _isClosing = false;
     bool _holdsBackground = false;
-    bool _isTracked = false;
     bool _isReady = false;
     std::function<void()> _onClose;
 

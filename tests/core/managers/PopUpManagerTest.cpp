@@ -162,6 +162,120 @@ TEST_F(PopUpManagerTest, an_alert_answers_with_its_button_and_closes)
     EXPECT_EQ(popUps.panelsNo(), 0);
 }
 
+TEST_F(PopUpManagerTest, a_panel_that_closes_before_its_content_came_stays_away)
+{
+    struct Slow : Panel {
+        using Panel::announceContentReady;
+    };
+    const auto slow = popUps.createPanel(make<Slow>(), {.transition = PopUpManager::panelFade()});
+    popUps.closePanel(slow.get());
+    slow->announceContentReady();
+    play(1);
+    EXPECT_TRUE(slow->isDisposed());
+    EXPECT_EQ(heard, "c");
+    EXPECT_EQ(popUps.lockingPanelsNo(), 0);
+}
+
+TEST_F(PopUpManagerTest, ways_of_no_time_open_and_close_at_once)
+{
+    for (const PanelTransition& way : {PopUpManager::panelFade(), PopUpManager::panelNoSlide()}) {
+        heard.clear();
+        const auto card = popUps.createPanel(make<Card>(), {.transition = way, .durations = {0, 0}});
+        EXPECT_EQ(card->alpha(), 1);
+        popUps.closePanel(card.get());
+        play(1);
+        EXPECT_EQ(heard, "oc");
+        EXPECT_TRUE(card->isDisposed());
+    }
+}
+
+TEST_F(PopUpManagerTest, a_panel_leaves_from_where_the_turned_stage_has_put_it)
+{
+    const Ref<Card> opening = open(PopUpManager::panelSlideBottom());
+    play(0.1);
+    AlignUtil::STAGE_WIDTH = 300;
+    AlignUtil::STAGE_HEIGHT = 400;
+    bus.send(ScreenEvent::RESIZE);
+    play(1);
+    EXPECT_EQ(opening->position(), (Point{100, 170}));
+
+    AlignUtil::STAGE_WIDTH = 400;
+    AlignUtil::STAGE_HEIGHT = 600;
+    bus.send(ScreenEvent::RESIZE);
+    popUps.closePanel(opening.get());
+    play(0.017);
+    EXPECT_NEAR(opening->y(), 270, 5) << "no jump to its old place";
+}
+
+TEST_F(PopUpManagerTest, the_back_key_leaves_a_hidden_panel_alone)
+{
+    struct Closable : Card {
+        void createChildren() override
+        {
+            Card::createChildren();
+            closeButton = addChild(Button::createButton(Texture::ofColor(10, 10, 0)));
+        }
+    };
+    const auto settings = popUps.createPanel(make<Closable>(), {.lockBackground = false});
+    popUps.closePanel(settings.get(), false);
+    bus.send(AppUIEvent::PRESS_BACK_BUTTON);
+    ASSERT_FALSE(settings->isDisposed());
+    popUps.openPanel(*settings);
+    EXPECT_TRUE(settings->isVisible());
+}
+
+TEST_F(PopUpManagerTest, a_panel_within_another_opens_when_it_is_told)
+{
+    const Ref<Card> outer = open();
+    const auto inner =
+        popUps.createPanel(make<Card>(), {.lockBackground = false, .parent = outer.get(), .autoOpen = false});
+    EXPECT_EQ(heard, "o");
+    EXPECT_FALSE(inner->isVisible());
+    popUps.openPanel(*inner);
+    EXPECT_EQ(heard, "oo");
+}
+
+TEST_F(PopUpManagerTest, a_panel_that_closes_as_it_opens_is_gone)
+{
+    for (const auto& type : {PanelEvent::ON_OPEN_TRANSITION_START, PanelEvent::ON_OPEN_TRANSITION_COMPLETE})
+        for (const PanelTransition& way : {PanelTransition(), PopUpManager::panelFade()}) {
+            const Ref<Card> card = make<Card>();
+            card->addListener<PanelEvent>(type, *this, [own = card.get()](const PanelEvent&) { own->close(); });
+            popUps.createPanel(card, {.transition = way});
+            play(1);
+            EXPECT_TRUE(card->isDisposed());
+            EXPECT_EQ(popUps.panelsNo(), 0);
+            EXPECT_EQ(popUps.displayRoot().childCount(), 0u);
+        }
+}
+
+TEST_F(PopUpManagerTest, a_panel_that_others_dispose_gives_the_game_free)
+{
+    const Ref<Card> below = open(), card = open();
+    card->dispose();
+    EXPECT_EQ(popUps.panelsNo(), 1);
+    EXPECT_EQ(popUps.lockingPanelsNo(), 1);
+    EXPECT_EQ(order({{below.get(), 'a'}}), "_a");
+    popUps.removePanel(*card);
+    EXPECT_EQ(popUps.lockingPanelsNo(), 1);
+    EXPECT_EQ(heard, "oo");
+}
+
+TEST_F(PopUpManagerTest, a_modal_panel_that_comes_back_while_it_leaves_counts_again)
+{
+    const Ref<Card> card = open();
+    play(1);
+    popUps.closePanel(card.get());
+    play(0.1);
+    popUps.openPanel(*card);
+    play(1);
+    EXPECT_EQ(popUps.panelsNo(), 1);
+    card->close();
+    play(1);
+    EXPECT_EQ(popUps.panelsNo(), 0);
+    EXPECT_TRUE(card->isDisposed());
+}
+
 struct ToolTipTest : StageTest {
     Ref<Quad> coin = root->addChild(make<Quad>(40, 40));
 
@@ -208,6 +322,38 @@ TEST_F(ToolTipTest, goes_with_its_target)
     play(1);
     EXPECT_FALSE(shown->parent());
     EXPECT_TRUE(PopUpManager::canDo());
+}
+
+TEST_F(ToolTipTest, comes_whatever_becomes_of_other_targets)
+{
+    const Ref<Quad> star = root->addChild(make<Quad>(10, 10));
+    popUps.assignToolTip("A star", *star);
+    press({380, 30});
+    play(0.05);
+    popUps.clearToolTip(*star);
+    popUps.assignToolTip("A star", *star);
+    star->removeFromParent();
+    play(0.3);
+    EXPECT_TRUE(tip()->parent());
+    lift({380, 30});
+}
+
+TEST_F(ToolTipTest, fades_while_the_finger_moves_on_and_comes_again_when_it_returns)
+{
+    press({380, 30});
+    play(1.5);
+    for (int i = 0; i < 20; ++i)
+        move({200.0 + i, 200});
+    EXPECT_FALSE(tip()->parent()) << "after 0.34 s outside";
+    move({380, 30});
+    play(0.2);
+    move({200, 200});
+    play(0.1);
+    move({380, 30});
+    play(1.5);
+    ASSERT_TRUE(tip()->parent());
+    EXPECT_EQ(tip()->alpha(), 1);
+    lift({380, 30});
 }
 
 } // namespace

@@ -1,0 +1,157 @@
+#include "codec/Picture.h"
+#include "core/StageTest.h"
+#include "events/AppUIEvent.h"
+#include "events/PanelEvent.h"
+#include "managers/ScreensManager.h"
+#include "time/Timer.h"
+#include "ui/OAlert.h"
+
+#include <fstream>
+#include <random>
+
+namespace {
+
+/// Waits for all that a view can wait for, and minds every call that comes after its end.
+struct BusyPanel : Panel {
+    using Panel::announceContentReady;
+    bool isSlow = false;
+
+    void createChildren() override
+    {
+        const Ref<Image> photo = addChild(make<Image>(Texture::ofColor(80, 60, 0)));
+        AssetsManager::current().loadPhoto("/photo.png", photo.get());
+        closeButton = addChild(Button::createButton(Texture::ofColor(30, 30, 0), [this] { close(); }));
+        PopUpManager::current().assignToolTip("Closes it", *closeButton);
+        tween(*photo, 0.4, {.rotation = 1}).then(&BusyPanel::mind);
+        later(0.2, &BusyPanel::mind);
+        timer(150ms, &BusyPanel::mind);
+        listen(*dispatcher, ScreenEvent::RESIZE, &BusyPanel::mind);
+        for (const auto& type : {PanelEvent::ON_OPEN_TRANSITION_START, PanelEvent::ON_OPEN_TRANSITION_COMPLETE,
+                                 PanelEvent::ON_CLOSE_TRANSITION_START})
+            listen(*this, type, &BusyPanel::mind);
+        if (isSlow)
+            later(0.15, &BusyPanel::announceContentReady);
+        else
+            announceContentReady();
+    }
+    void onResize() override { mind(); }
+    void mind() { EXPECT_FALSE(isDisposed()); }
+};
+
+struct BusyScreen : Screen {
+    std::vector<std::string> getRequiredAssets(const InitObject&) override { return {"/photo.png"}; }
+    std::vector<std::string> getAssetsToUnload() override { return {"/photo.png"}; }
+};
+
+/// What an impatient player, a turned phone and the game itself may do at any moment, in an order drawn by chance.
+struct ViewsUnderWay : StageTest {
+    ScreensManager screens{layers, bus, assets, LayersManager::SCREENS_LAYER};
+    std::mt19937 chance;
+    std::vector<Ref<Panel>> panels;
+
+    void SetUp() override
+    {
+        std::ofstream(path() + "/photo.png", std::ios::binary)
+            << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
+        ScreensManager::LOADING_POLICY = ScreensManager::LOAD_AND_UNLOAD;
+        PopUpManager::GENERIC_ALERT = PopUpManager::GenericAlert{.supportTexture = Texture::ofColor(200, 100, 0),
+                                                                 .buttonTexture = Texture::ofColor(90, 60, 0)};
+        screens.registerScreen("map", make<BusyScreen>());
+        screens.registerScreen("shop", make<BusyScreen>());
+    }
+
+    int draw(int count) { return static_cast<int>(chance() % static_cast<unsigned>(count)); }
+    Panel& anyPanel() { return *panels[static_cast<size_t>(draw(static_cast<int>(panels.size())))]; }
+    /// Mostly where something can be pressed.
+    Point anywhere()
+    {
+        const DisplayObject* button = anyPanel().childAt(1);
+        return button && draw(4) != 0 ? button->bounds(*root).center() : Point{double(draw(400)), double(draw(300))};
+    }
+
+    void create()
+    {
+        const PanelTransition ways[] = {
+            {}, PopUpManager::panelSlideBottom(), PopUpManager::panelNoSlide(), PopUpManager::panelFade()};
+        const std::vector<double> durations[] = {{}, {0, 0}, {0.001, 0.3}};
+        const Ref<BusyPanel> panel = make<BusyPanel>();
+        panel->isSlow = draw(3) == 0;
+        panels.push_back(popUps.createPanel(panel, {.transition = ways[draw(4)],
+                                                    .lockBackground = draw(3) != 0,
+                                                    .autoOpen = draw(4) != 0,
+                                                    .durations = durations[draw(3)]}));
+    }
+
+    void step()
+    {
+        switch (draw(16)) {
+        case 0:
+        case 1:
+            return create();
+        case 2:
+            panels.push_back(popUps.createAlert("Leave?", draw(16)));
+            return;
+        case 3:
+            return anyPanel().close();
+        case 4:
+            return popUps.closePanel(&anyPanel(), draw(2) == 0);
+        case 5:
+            return popUps.openPanel(anyPanel());
+        case 6:
+            return draw(2) == 0 ? anyPanel().dispose() : popUps.removePanel(anyPanel());
+        case 7:
+            return bus.send(AppUIEvent::PRESS_BACK_BUTTON);
+        case 8:
+            std::swap(AlignUtil::STAGE_WIDTH.change(), AlignUtil::STAGE_HEIGHT.change());
+            return bus.send(ScreenEvent::RESIZE);
+        case 9:
+            return bus.send(ScreenEvent::CHANGE_SCREEN, {draw(2) == 0 ? "map" : "shop"});
+        case 10:
+            if (DisplayObject* target = anyPanel().childAt(1))
+                popUps.clearToolTip(*target);
+            return;
+        case 11:
+            return move(anywhere(), draw(2));
+        case 12:
+            return lift(anywhere(), draw(2));
+        default:
+            return press(anywhere(), draw(2));
+        }
+    }
+
+    void endAll()
+    {
+        for (const int finger : {0, 1})
+            lift({}, finger);
+        popUps.closeAllPanels();
+        play(1);
+        for (const Ref<Panel>& panel : panels) // those that were kept, and those that are not modal
+            popUps.closePanel(panel.get());
+        play(2);
+    }
+};
+
+TEST_F(ViewsUnderWay, end_without_a_trace)
+{
+    for (unsigned seed = 0; seed < 60 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        chance.seed(seed);
+        create();
+        for (int i = 0; i < 80; ++i) {
+            step();
+            play(draw(4) * 0.05);
+            ASSERT_GE(popUps.lockingPanelsNo(), 0);
+        }
+        endAll();
+        EXPECT_EQ(popUps.panelsNo(), 0);
+        EXPECT_EQ(popUps.lockingPanelsNo(), 0);
+        EXPECT_EQ(popUps.displayRoot().childCount(), 0u);
+        EXPECT_EQ(layers.numChildren(LayersManager::TOP_LAYER), 0) << "tooltips";
+        EXPECT_TRUE(PopUpManager::canDo());
+        for (const Ref<Panel>& panel : panels)
+            EXPECT_TRUE(panel->isDisposed());
+        panels.clear();
+    }
+}
+
+} // namespace
