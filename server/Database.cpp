@@ -45,8 +45,8 @@ std::vector<Database::Row> Database::run(const char* statement, std::initializer
 
 Database::Transaction::~Transaction()
 {
-    if (_isOpen)
-        _database.run("ROLLBACK");
+    if (_isOpen) // SQLite may have taken it back already, which is no error here
+        sqlite3_exec(_database._file, "ROLLBACK", nullptr, nullptr, nullptr);
 }
 
 void Database::Transaction::commit()

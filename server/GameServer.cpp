@@ -5,8 +5,10 @@
 #include "codec/Hash.h"
 #include "codec/Json.h"
 
+#include <charconv>
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <httplib.h>
 #include <random>
 #include <thread>
@@ -14,7 +16,8 @@
 namespace {
 
 constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes
-constexpr size_t LONGEST_BATCH = 10'000;      // calls
+constexpr size_t LARGEST_RECORD = 1'000'000;
+constexpr size_t LONGEST_BATCH = 10'000; // calls
 constexpr size_t LONGEST_NAME = 200;
 const std::string VERSION = "v15.0"; // of the builds that it serves
 
@@ -47,6 +50,42 @@ int64_t revisionOf(const std::string& content)
         return 0;
     using namespace std::chrono;
     return duration_cast<seconds>(file_clock::to_sys(time).time_since_epoch()).count();
+}
+
+/// The game's tuning numbers; none without the content.
+Value readConfig(const std::string& content)
+{
+    std::ifstream file(content + "/assets/mobileData.json", std::ios::binary);
+    const std::string text((std::istreambuf_iterator<char>(file)), {});
+    return Json::read(text).value_or(Value())["CONFIG"];
+}
+
+/// "a%20b+c" is "a b c".
+std::string decode(std::string_view text)
+{
+    std::string plain;
+    for (size_t i = 0; i < text.size(); ++i) {
+        unsigned char byte = 0;
+        if (text[i] == '%' && i + 2 < text.size() &&
+            std::from_chars(&text[i + 1], &text[i + 1] + 2, byte, 16).ptr == &text[i + 1] + 2) {
+            plain += static_cast<char>(byte);
+            i += 2;
+        } else
+            plain += text[i] == '+' ? ' ' : text[i];
+    }
+    return plain;
+}
+
+/// A field of a form, "" when it has none of that name.
+std::string fieldOf(std::string_view form, std::string_view name)
+{
+    while (!form.empty()) {
+        const std::string_view field = form.substr(0, form.find('&'));
+        if (field.starts_with(name) && field.substr(name.size()).starts_with('='))
+            return decode(field.substr(name.size() + 1));
+        form.remove_prefix(std::min(form.size(), field.size() + 1));
+    }
+    return "";
 }
 
 std::string randomBytes()
@@ -83,6 +122,7 @@ bool isCall(const Value& call)
 
 struct GameServer::Implementation {
     const Options options;
+    const Value config;
     Database database;
     mutable std::mutex mutex; // requests come on several threads
     Value announced = Value::record();
@@ -90,11 +130,13 @@ struct GameServer::Implementation {
     int port = 0;
     std::thread thread;
 
-    explicit Implementation(const Options& given) : options(given), database(options.database)
+    explicit Implementation(const Options& given)
+        : options(given), config(readConfig(options.content)), database(options.database)
     {
         database.run(
             "CREATE TABLE IF NOT EXISTS calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)");
         database.run("CREATE TABLE IF NOT EXISTS players (user TEXT PRIMARY KEY, record TEXT)");
+        database.run("CREATE TABLE IF NOT EXISTS merges (guest TEXT PRIMARY KEY, user TEXT)");
         database.run("CREATE TABLE IF NOT EXISTS reports (id INTEGER PRIMARY KEY, report TEXT)");
         offer();
         port = options.port == 0 ? http.bind_to_any_port("127.0.0.1") : options.port;
@@ -119,20 +161,39 @@ struct GameServer::Implementation {
                                                             {"single/initGame", &Implementation::initGame},
                                                             {"single/mergeGuestToFb", &Implementation::mergeGuest}};
         for (const auto& [name, answer] : endpoints)
-            http.Post(std::string("/api/") + name,
-                      [this, answer](const httplib::Request& request, httplib::Response& response) {
-                          serve(request, response, answer);
-                      });
-        for (const char* path : {"/api/log", R"(/statistics/postStat/\w*)"})
-            http.Post(path, [this](const httplib::Request& request, httplib::Response&) { keepReport(request); });
+            take(std::string("/api/") + name, [this, answer](const auto& request, const auto& form, auto& response) {
+                serve(request, fieldOf(form, "data"), response, answer);
+            });
+        take("/api/log", [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "log")); });
+        take(R"(/statistics/postStat/\w*)",
+             [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "data")); });
         if (!options.content.empty())
             http.set_mount_point("/files/" + VERSION, options.content);
     }
 
-    /// Lets the endpoint see nothing but a known player and sound data. None is an error.
-    void serve(const httplib::Request& request, httplib::Response& answer, Answer endpoint)
+    using Taker = std::function<void(const httplib::Request&, const std::string& form, httplib::Response&)>;
+
+    /// The library itself takes no form of more than 8 KB, which the reports of a long journey are.
+    void take(const std::string& path, const Taker& taker)
     {
-        const std::string user = request.get_header_value("USERID"), data = request.get_param_value("data");
+        http.Post(path, [taker](const httplib::Request& request, httplib::Response& response,
+                                const httplib::ContentReader& read) {
+            std::string form;
+            const auto append = [&form](const char* bytes, size_t size) {
+                form.append(bytes, size);
+                return true;
+            };
+            if (request.is_multipart_form_data())
+                response.status = 400;
+            else if (read(append))
+                taker(request, form, response);
+        });
+    }
+
+    /// Lets the endpoint see nothing but a known player and sound data. None is an error.
+    void serve(const httplib::Request& request, const std::string& data, httplib::Response& answer, Answer endpoint)
+    {
+        const std::string user = request.get_header_value("USERID");
         answer.status = 400;
         if (user.empty() || user.size() > LONGEST_NAME)
             return;
@@ -161,62 +222,87 @@ struct GameServer::Implementation {
         return options.isLogin ? options.isLogin(user, token.text()) : isStandInLogin(user, token.text());
     }
 
+    PlayerRecord::World world() const { return {config, options.now ? options.now() : machineTime()}; }
+
+    /// None when there is no such player. What older records lack is filled in.
     Value find(const std::string& user)
     {
         const auto rows = database.run("SELECT record FROM players WHERE user = ?", {user});
-        return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
+        const auto stored = rows.empty() ? std::nullopt : Json::read(rows[0][0]);
+        if (!stored)
+            return {};
+        const Value record = PlayerRecord::make(user);
+        layOver(record, *stored);
+        return record;
     }
 
-    void store(const std::string& user, const Value& record)
+    /// False for one that has grown out of all reason; the old one stays.
+    bool store(const std::string& user, const Value& record)
     {
-        database.run("INSERT OR REPLACE INTO players (user, record) VALUES (?, ?)", {user, Json::write(record)});
+        const std::string text = Json::write(record);
+        if (text.empty() || text.size() > LARGEST_RECORD)
+            return false;
+        database.run("INSERT OR REPLACE INTO players (user, record) VALUES (?, ?)", {user, text});
+        return true;
     }
 
     /// Whoever has no account gets one: a guest's, or that of the social network's login.
     Value initGame(const std::string& user, const Value& data)
     {
-        std::string id = user;
-        Value record = find(id);
-        if (record.isNone() && !isLogin(user, data["token"]))
-            id = "GUEST" + Hash::hex(randomBytes());
-        if (record.isNone()) {
-            record = PlayerRecord::make(id);
-            store(id, record);
+        Value answer = find(user);
+        if (answer.isNone()) {
+            const std::string id = isLogin(user, data["token"]) ? user : "GUEST" + Hash::hex(randomBytes());
+            answer = PlayerRecord::make(id);
+            answer.set("livesTime", world().now);
+            store(id, answer);
         }
-        const Value scores = record["userData"]["highScores"];
-        const int64_t revision = revisionOf(options.content);
-        const std::string address = "http://127.0.0.1:" + std::to_string(port);
-        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}});
-        Value answer = record.copy();
-        layOver(answer,
-                Value::record(
-                    {{"currentTime", options.now ? options.now() : machineTime()},
-                     {"firstRun", scores.size() == 0},
-                     {"debug", true},
-                     {"isBuyer", false},
-                     {"fbData", Value::record({{"appFriends", Value::list()}, {"gifts", Value::list()}})},
-                     {"products", Value::list()},
-                     {"assetsPath", address + "/files/"},
-                     {"revisions", Value::record({{"dataRev", revision}, {"graphicsRev", revision}, {"soundsRev", 0}})},
-                     {"config", Value::record({{"loggingEndpoint", address + "/api/log"},
-                                               {"third_party_login", Value::record({{"guest_login", login},
-                                                                                    {"facebook_login", login},
-                                                                                    {"apple_login", login}})}})}}));
+        PlayerRecord::growLives(answer, world());
+        answer.remove("livesTime");
+        layOver(answer, startOf(answer["userData"]["highScores"].size() == 0));
         layOver(answer, announced);
         return answer;
     }
 
+    /// What a starting game is told besides the player's record.
+    Value startOf(bool isFirstRun) const
+    {
+        const int64_t revision = revisionOf(options.content);
+        const std::string address = "http://127.0.0.1:" + std::to_string(port);
+        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}});
+        return Value::record(
+            {{"currentTime", world().now},
+             {"firstRun", isFirstRun},
+             {"debug", true},
+             {"isBuyer", false},
+             {"fbData",
+              Value::record(
+                  {{"appFriends", Value::list()}, {"invitableFriends", Value::list()}, {"gifts", Value::list()}})},
+             {"products", Value::record()},
+             {"assetsPath", address + "/files/"},
+             {"revisions", Value::record({{"dataRev", revision}, {"graphicsRev", revision}, {"soundsRev", 0}})},
+             {"config", Value::record({{"loggingEndpoint", address + "/api/log"},
+                                       {"third_party_login", Value::record({{"guest_login", login},
+                                                                            {"facebook_login", login},
+                                                                            {"apple_login", login}})}})}});
+    }
+
+    /// A guest is taken over once. Who asks again, since the answer was lost, hears the same.
     Value mergeGuest(const std::string& user, const Value& data)
     {
         const std::string guest = data["guestId"].text();
-        const Value from = find(guest);
-        if (!isLogin(user, data["token"]) || from.isNone() || !guest.starts_with("GUEST"))
+        if (!isLogin(user, data["token"]) || !guest.starts_with("GUEST") || guest == user)
             return {};
-        const Value known = find(user), record = known.isNone() ? PlayerRecord::make(user) : known;
+        if (!database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
+            return true;
+        const Value from = find(guest), known = find(user), record = known.isNone() ? PlayerRecord::make(user) : known;
+        if (from.isNone())
+            return {};
         PlayerRecord::merge(record, from);
         Database::Transaction transaction(database);
-        store(user, record);
+        if (!store(user, record))
+            return {};
         database.run("DELETE FROM players WHERE user = ?", {guest});
+        database.run("INSERT INTO merges (guest, user) VALUES (?, ?)", {guest, user});
         transaction.commit();
         return true;
     }
@@ -227,24 +313,24 @@ struct GameServer::Implementation {
         if (!batch.isList() || batch.size() > LONGEST_BATCH || !std::ranges::all_of(batch.items(), isCall))
             return {};
         const Value record = find(user);
+        const PlayerRecord::World now = world();
         Database::Transaction transaction(database);
         for (const Value& call : batch.items()) {
             database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
                          {user, call["endpoint"].text(), Json::write(call["params"])});
             if (!record.isNone())
-                PlayerRecord::apply(record, call["endpoint"].text(), call["params"]);
+                PlayerRecord::apply(record, call["endpoint"].text(), call["params"], now);
         }
-        if (!record.isNone())
-            store(user, record);
+        if (!record.isNone() && !store(user, record))
+            return {};
         transaction.commit();
         return Value::record({{"success", true}});
     }
 
-    void keepReport(const httplib::Request& request)
+    void keepReport(const std::string& report)
     {
         const std::lock_guard lock(mutex);
-        const std::string text = request.get_param_value(request.has_param("log") ? "log" : "data");
-        database.run("INSERT INTO reports (report) VALUES (?)", {text});
+        database.run("INSERT INTO reports (report) VALUES (?)", {report});
     }
 };
 

@@ -1,0 +1,386 @@
+#include "GameServer.h"
+
+#include "Database.h"
+#include "codec/Hash.h"
+#include "codec/Json.h"
+#include "core/TestFolder.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+#include <httplib.h>
+
+namespace {
+
+constexpr int64_t NOON = 1'800'000'000;
+const std::string MEMBER = "100200300", TOKEN = R"({"token": "stand-in"})"; // of the social network
+
+/// A server with a little content and a clock that stands still, and whoever talks to it over HTTP.
+struct GameServerTest : testing::Test {
+    TestFolder folder;
+    int64_t now = NOON;
+    std::unique_ptr<GameServer> server;
+
+    void SetUp() override
+    {
+        std::filesystem::create_directories(folder.path() + "/content/assets");
+        write("content/assets/mobileData.json",
+              R"({"CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600}})");
+        write("content/assets/mobileData.bin", "the game's data");
+        write("secret", "of this machine");
+        start();
+    }
+    void write(const std::string& name, const std::string& text) const
+    {
+        std::ofstream(folder.path() + "/" + name, std::ios::binary) << text;
+    }
+    void start(const std::string& key = "")
+    {
+        server.reset();
+        server = std::make_unique<GameServer>(GameServer::Options{.database = folder.path() + "/players.db",
+                                                                  .signingKey = key,
+                                                                  .content = folder.path() + "/content",
+                                                                  .now = [this] { return now; }});
+    }
+
+    struct Answer {
+        int status = 0; // 0 for none at all
+        std::string body;
+        Value value() const { return Json::read(body).value_or(Value()); }
+    };
+    Answer post(const std::string& path, const httplib::Headers& headers, const httplib::Params& form) const
+    {
+        const auto answer = httplib::Client("127.0.0.1", server->port()).Post(path, headers, form);
+        return answer ? Answer{answer->status, answer->body} : Answer{};
+    }
+    Answer ask(const std::string& endpoint, const std::string& user, const std::string& data) const
+    {
+        return post("/api/" + endpoint, {{"USERID", user}}, {{"data", data}});
+    }
+    Answer get(const std::string& path) const
+    {
+        const auto answer = httplib::Client("127.0.0.1", server->port()).Get(path);
+        return answer ? Answer{answer->status, answer->body} : Answer{};
+    }
+    Value startGame(const std::string& user, const std::string& data = "{}") const
+    {
+        return ask("single/initGame", user, data).value();
+    }
+    std::string newGuest() const { return startGame("unidentified")["userData"]["userId"].text(); }
+    Answer report(const std::string& user, const std::string& endpoint, const std::string& params) const
+    {
+        return ask("processCalls", user, R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + "}]");
+    }
+    std::string stored(const std::string& user) const { return Json::write(server->player(user)); }
+};
+
+TEST_F(GameServerTest, a_new_player_gets_an_account_that_outlives_the_server)
+{
+    const Value first = startGame("unidentified");
+    const std::string guest = first["userData"]["userId"].text();
+    EXPECT_TRUE(guest.starts_with("GUEST")) << guest;
+    EXPECT_NE(newGuest(), guest);
+    EXPECT_TRUE(first["firstRun"]);
+    EXPECT_EQ(first["currentTime"].whole(), NOON);
+
+    report(guest, "addCoins", R"({"amount": 70})");
+    report(guest, "single/saveUserData", R"({"levelNo": 1, "score": 900, "stars": 1})");
+    start();
+    const Value second = startGame(guest);
+    EXPECT_EQ(second["userData"]["userId"], guest);
+    EXPECT_EQ(second["userData"]["coins"].whole(), 580);
+    EXPECT_FALSE(second["firstRun"]);
+}
+
+/// What a player reports one after the other, and what the next start of the game then reads.
+TEST_F(GameServerTest, whatever_is_played_is_there_at_the_next_start)
+{
+    const struct {
+        std::vector<std::pair<const char*, const char*>> calls;
+        std::vector<const char*> path;
+        const char* expected;
+    } cases[] = {
+        {{{"addCoins", R"({"amount": 30})"}, {"removeCoins", R"({"amount": 10})"}}, {"userData", "coins"}, "520"},
+        {{{"removeCoins", R"({"amount": 9000})"}, {"addCoins", R"({"amount": 5})"}}, {"userData", "coins"}, "5"},
+        {{{"addCoins", R"({"amount": -9})"}}, {"userData", "coins"}, "500"},
+        // One new star, then two more; the third time brings none.
+        {{{"single/saveUserData", R"({"levelNo": 7, "score": 50, "stars": 1})"},
+          {"single/saveUserData", R"({"levelNo": 7, "score": 80, "stars": 3})"},
+          {"single/saveUserData", R"({"levelNo": 7, "score": 60, "stars": 2})"}},
+         {"userData", "coins"},
+         "530"},
+        {{{"single/saveUserData", R"({"levelNo": 7, "score": 80, "stars": 3})"},
+          {"single/saveUserData", R"({"levelNo": 9, "score": 60, "stars": 2})"},
+          {"single/saveUserData", R"({"levelNo": 7, "score": 60, "stars": 2})"}},
+         {"userData", "highScores"},
+         "[80,60]"},
+        // Lost closely at the second stage, then won there in 95 seconds after an easy deal.
+        {{{"single/saveUserData", R"({"levelNo": 7, "fails": true, "fuuu": true, "difficulty": 1})"},
+          {"single/saveUserData",
+           R"({"levelNo": 7, "score": 60, "stars": 1, "difficulty": 1, "rig_mode": 2, "ttf": 95})"}},
+         {"userData", "difficulty"},
+         "[[null,[1,1,0,0,2,95]]]"},
+        {{{"addItem", R"({"item": "key", "amount": 1, "info": "1,"})"},
+          {"addItem", R"({"item": "key", "amount": 1, "info": "1,2,"})"}},
+         {"items"},
+         R"([{"name":"key","amount":2,"info":"1,2,"}])"},
+        {{{"addItem", R"({"item": "key", "amount": 1, "info": "1,"})"},
+          {"addItem", R"({"item_list": [{"item": "key", "amount": 2, "info": "1,2,"}]})"}},
+         {"items"},
+         R"([{"name":"key","amount":2,"info":"1,2,"}])"},
+        {{{"addItem", R"({"item": "chest", "amount": 2, "info": "1_1,"})"},
+          {"removeItem", R"({"item_list": ["chest"]})"}},
+         {"items"},
+         R"([{"name":"chest","amount":0,"info":""}])"},
+        {{{"addHelper", R"({"helper": "bomb", "amount": 3})"},
+          {"addHelper", R"({"helper": "bomb"})"},
+          {"removeHelper", R"({"helper": "bomb"})"}},
+         {"helpers"},
+         R"([{"name":"bomb","amount":3}])"},
+        {{{"rateGame", R"({"platform": "iOS"})"}, {"rateGame", R"({"platform": "iOS"})"}},
+         {"userData", "coins"},
+         "600"},
+        {{{"setStoryNo", R"({"storyNo": 4})"}, {"setStoryNo", R"({"storyNo": 2})"}}, {"profile", "storyNo"}, "4"},
+        {{{"awardTrophy", R"({"trophyId": 4})"}, {"awardTrophy", R"({"trophyId": 4})"}},
+         {"profile", "trophies"},
+         "[4]"},
+        {{{"setTutorialStep", R"({"tutorialStep": "level1_1"})"}}, {"tutorials"}, R"({"level1_1":true})"},
+        {{{"changeLocale", R"({"locale": "el"})"}}, {"userData", "locale"}, R"("el")"},
+        {{{"customData", R"({"data": {"finishedZoneTimestamp": 77, "coins": 9}})"}},
+         {"userData", "finishedZoneTimestamp"},
+         "77"},
+        {{{"storePoiData", R"({"data": {"levelId": 2, "time": 90, "entries": 1}})"},
+          {"storePoiData", R"({"data": {"levelId": 2, "time": 70, "entries": 0}})"}},
+         {"profile", "poiTime"},
+         R"([{"levelId":2,"time":70,"entries":0}])"},
+    };
+    for (const auto& [calls, path, expected] : cases) {
+        const std::string guest = newGuest();
+        Value batch = Value::list();
+        for (const auto& [endpoint, params] : calls)
+            batch.add(Value::record({{"endpoint", endpoint}, {"params", Json::read(params).value()}}));
+        EXPECT_TRUE(ask("processCalls", guest, Json::write(batch)).value()) << calls[0].first;
+        Value found = startGame(guest);
+        for (const char* key : path)
+            found = found[key];
+        EXPECT_EQ(Json::write(found), expected) << calls[0].first;
+    }
+}
+
+TEST_F(GameServerTest, lives_are_spent_and_grow_again)
+{
+    const std::string guest = newGuest();
+    const auto lives = [&] { return startGame(guest)["lives"]["lives"].number(); };
+    for (int i = 0; i < 6; ++i)
+        report(guest, "single/removeLife", R"({"level": 1})");
+    EXPECT_EQ(lives(), 0);
+    now += 900;
+    EXPECT_EQ(lives(), 1.5);
+    report(guest, "single/addLife", "{}");
+    EXPECT_EQ(lives(), 2.5);
+    now += 100'000;
+    EXPECT_EQ(lives(), 4);
+    report(guest, "single/addLife", "{}");
+    EXPECT_EQ(lives(), 5) << "a gift goes beyond what grows";
+    now -= 50'000;
+    EXPECT_EQ(lives(), 5) << "a clock that is set back takes nothing";
+}
+
+TEST_F(GameServerTest, the_reports_of_a_long_journey_arrive_in_one_batch)
+{
+    const std::string guest = newGuest();
+    Value batch = Value::list();
+    for (int level = 1; level <= 1000; ++level)
+        batch.add(
+            Value::record({{"endpoint", "single/saveUserData"},
+                           {"params", Value::record({{"levelNo", level}, {"score", 10 * level}, {"stars", 1}})}}));
+    EXPECT_EQ(ask("processCalls", guest, Json::write(batch)).status, 200);
+    EXPECT_EQ(server->player(guest)["userData"]["highScores"][999].whole(), 10'000);
+}
+
+TEST_F(GameServerTest, what_the_server_does_not_know_yet_is_kept_in_its_log)
+{
+    const std::string guest = newGuest(), before = stored(guest);
+    EXPECT_TRUE(report(guest, "LiveOpsAckEvent", R"({"eventId":3})").value());
+    EXPECT_EQ(stored(guest), before);
+    ASSERT_EQ(server->calls().size(), 1u);
+    EXPECT_EQ(server->calls()[0].params, R"({"eventId":3})");
+}
+
+TEST_F(GameServerTest, a_guest_is_taken_over_once)
+{
+    const std::string guest = newGuest();
+    startGame(MEMBER, TOKEN);
+    report(MEMBER, "addItem", R"({"item": "key", "amount": 2, "info": "1,3,"})");
+    report(guest, "addItem", R"({"item": "key", "amount": 3, "info": "1,2,13,"})");
+    report(guest, "single/saveUserData", R"({"levelNo": 3, "score": 40, "stars": 2})");
+    report(guest, "setTutorialStep", R"({"tutorialStep": "level1_1"})");
+
+    const std::string request = R"({"guestId": ")" + guest + R"(", "token": "stand-in"})";
+    EXPECT_TRUE(ask("single/mergeGuestToFb", MEMBER, request).value());
+    const Value member = startGame(MEMBER, TOKEN);
+    EXPECT_EQ(member["userData"]["userId"], MEMBER);
+    EXPECT_EQ(Json::write(member["userData"]["levelStars"]), "[2]");
+    EXPECT_EQ(Json::write(member["items"]), R"([{"name":"key","amount":4,"info":"1,3,2,13,"}])");
+    EXPECT_TRUE(member["tutorials"]["level1_1"]);
+    EXPECT_TRUE(server->player(guest).isNone());
+
+    const std::string before = stored(MEMBER);
+    EXPECT_TRUE(ask("single/mergeGuestToFb", MEMBER, request).value()) << "the first answer may have been lost";
+    EXPECT_EQ(stored(MEMBER), before);
+}
+
+TEST_F(GameServerTest, nobody_takes_over_what_is_not_theirs)
+{
+    const std::string guest = newGuest(), other = newGuest(), before = stored(guest);
+    startGame(MEMBER, TOKEN);
+    const struct {
+        std::string user, guest, token;
+    } cases[] = {{other, guest, "stand-in"},   {MEMBER, guest, "guessed"},    {MEMBER, guest, ""},
+                 {MEMBER, MEMBER, "stand-in"}, {MEMBER, "GUEST", "stand-in"}, {guest, guest, "stand-in"}};
+    const std::string member = stored(MEMBER);
+    for (const auto& [user, from, token] : cases) {
+        const Value request = Value::record({{"guestId", from}, {"token", token}});
+        EXPECT_EQ(ask("single/mergeGuestToFb", user, Json::write(request)).status, 400) << user << " " << from;
+        EXPECT_EQ(stored(guest), before);
+        EXPECT_EQ(stored(MEMBER), member);
+    }
+    EXPECT_TRUE(startGame("200300400", TOKEN)["userData"]["userId"].text().starts_with("GUEST"))
+        << "an unknown login with another's token";
+}
+
+TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
+{
+    const std::string guest = newGuest(), before = stored(guest);
+    const std::string good = R"({"endpoint": "addCoins", "params": {"amount": 5}})";
+    const std::string deep(600, '['), large(5'000'000, ' ');
+    const struct {
+        std::string endpoint, user, data;
+        int status;
+    } cases[] = {
+        {"processCalls", "", "[" + good + "]", 400},
+        {"processCalls", std::string(300, 'x'), "[" + good + "]", 400},
+        {"processCalls", guest, "", 400},
+        {"processCalls", guest, "[" + good, 400},
+        {"processCalls", guest, good, 400},
+        {"processCalls", guest, "[" + good + ", 7]", 400},
+        {"processCalls", guest, "[" + good + R"(, {"endpoint": 7}])", 400},
+        {"processCalls", guest, "[" + good + R"(, {"endpoint": ")" + std::string(300, 'x') + R"("}])", 400},
+        {"processCalls", guest, "[" + good + "," + deep + std::string(600, ']') + "]", 400},
+        {"processCalls", guest, "[" + good + large + "]", 413},
+        {"processCalls", guest,
+         "[" + good + R"(, {"endpoint": "addItem", "params": {"item": "key", "info": ")" + std::string(1'100'000, 'x') +
+             R"("}}])",
+         400},
+        {"noSuchCall", guest, "{}", 404},
+        {"../files", guest, "{}", 404},
+    };
+    for (const auto& [endpoint, user, data, status] : cases) {
+        EXPECT_EQ(ask(endpoint, user, data).status, status) << endpoint << " " << data.substr(0, 100);
+        EXPECT_EQ(stored(guest), before) << data.substr(0, 100);
+    }
+    httplib::Client attacker("127.0.0.1", server->port());
+    const httplib::MultipartFormDataItems parts = {{"data", "[" + good + "]", "", ""}};
+    EXPECT_EQ(attacker.Post("/api/processCalls", {{"USERID", guest}}, parts)->status, 400);
+    for (const char* body : {"", "data", "data=%", "data=%5", "data=%zz", "&&=&", "xdata=[]", "data=\xff\xfe"})
+        EXPECT_EQ(
+            attacker.Post("/api/processCalls", {{"USERID", guest}}, body, "application/x-www-form-urlencoded")->status,
+            400)
+            << body;
+    EXPECT_EQ(stored(guest), before);
+    EXPECT_TRUE(server->calls().empty());
+    EXPECT_EQ(get("/api/processCalls").status, 404);
+}
+
+/// Calls in the right form whose contents make no sense, or try to reach beyond their place.
+TEST_F(GameServerTest, hostile_contents_harm_nobody)
+{
+    const std::string guest = newGuest(), other = newGuest(), before = stored(other);
+    const char* contents[] = {"null",
+                              "7",
+                              "[]",
+                              R"("text")",
+                              R"({"amount": 1e308, "levelNo": 1e308, "storyNo": -1e308})",
+                              R"({"levelNo": 1, "stars": 1e9, "score": -5, "difficulty": 1e9, "rig_mode": "x"})",
+                              R"({"item": {"a": 1}, "item_list": [null, 7, [[]], {"item": []}], "helper": []})",
+                              R"({"item": "'); DROP TABLE players; --", "amount": 1, "info": {"a": [1]}})",
+                              R"({"data": [], "platform": "__proto__", "tutorialStep": null, "trophyId": {}})"};
+    for (const char* endpoint :
+         {"addCoins", "removeCoins", "removeCash", "changeLocale", "setTutorialStep", "setStoryNo", "awardTrophy",
+          "rateGame", "customData", "storePoiData", "single/saveUserData", "single/removeLife", "single/addLife",
+          "addHelper", "removeHelper", "addItem", "removeItem", "'; DELETE FROM players; --"})
+        for (const char* params : contents)
+            EXPECT_EQ(report(guest, endpoint, params).status, 200) << endpoint << " " << params;
+    const Value user = startGame(guest)["userData"];
+    EXPECT_EQ(user["userId"], guest);
+    EXPECT_LE(user["coins"].whole(), 2'000'000'000);
+    EXPECT_EQ(Json::write(user["levelNums"]), "[1]");
+    EXPECT_EQ(Json::write(user["levelStars"]), "[3]");
+    EXPECT_EQ(report("' OR '1'='1", "addCoins", R"({"amount": 5})").status, 200);
+    EXPECT_EQ(stored(other), before);
+}
+
+TEST_F(GameServerTest, with_a_key_only_signed_requests_count)
+{
+    const std::string guest = newGuest(), before = stored(guest), key = "0123456789abcdef";
+    start(key);
+    const std::string data = R"([{"endpoint": "addCoins", "params": {"amount": 5}}])";
+    const auto sign = [&](const std::string& text) { return Hash::hex(Hash::hmacSha256(key, text)); };
+    const struct {
+        std::string messageId, signature;
+        int status;
+    } cases[] = {{"", "", 403},
+                 {"", "0", 403},
+                 {"", sign("somebody" + data + "null"), 403},
+                 {"", sign(guest + "[]null"), 403},
+                 {"abcdefgh", sign(guest + data + "null"), 403},
+                 {"abcdefgh", sign(guest + data + "abcdefgh"), 200},
+                 {"", sign(guest + data + "null"), 200}};
+    for (const auto& [messageId, signature, status] : cases) {
+        const httplib::Headers headers = {{"USERID", guest}, {"MESSAGEID", messageId}, {"SIGNATURE", signature}};
+        EXPECT_EQ(post("/api/processCalls", headers, {{"data", data}}).status, status) << messageId;
+        if (status != 200) {
+            EXPECT_EQ(stored(guest), before);
+        }
+    }
+    EXPECT_EQ(server->player(guest)["userData"]["coins"].whole(), 510);
+}
+
+TEST_F(GameServerTest, the_content_is_offered_by_its_revision_and_nothing_else)
+{
+    const Value old = startGame("unidentified");
+    const std::string base = old["assetsPath"].text(), host = "http://127.0.0.1:" + std::to_string(server->port());
+    ASSERT_TRUE(base.starts_with(host));
+    const std::string path = base.substr(host.size()) + "v15.0";
+    EXPECT_EQ(get(path + "/assets/mobileData.bin?rev=7").body, "the game's data");
+    for (const char* way : {"/assets/none", "/../secret", "/%2e%2e/secret", "/assets/../../secret", "/..%2fsecret",
+                            "/assets/%2e%2e/%2e%2e/players.db", "//../secret"})
+        EXPECT_EQ(get(path + way).status, 404) << way;
+
+    const std::filesystem::path file = folder.path() + "/content/assets/mobileData.bin";
+    std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(5));
+    EXPECT_EQ(startGame("unidentified")["revisions"]["dataRev"].whole(), old["revisions"]["dataRev"].whole() + 5);
+}
+
+TEST_F(GameServerTest, reports_are_kept_for_developers)
+{
+    post("/api/log", {}, {{"log", "a fault"}});
+    post("/statistics/postStat/token", {}, {{"userId", "mara"}, {"data", "[1]"}});
+    start();
+    EXPECT_EQ(server->reports(), (std::vector<std::string>{"a fault", "[1]"}));
+}
+
+TEST_F(GameServerTest, accounts_of_an_older_server_are_filled_in)
+{
+    server.reset();
+    Database(folder.path() + "/players.db")
+        .run("INSERT INTO players (user, record) VALUES ('GUEST1', '{\"userData\": {\"userId\": \"GUEST1\", \"coins\": "
+             "7}}')");
+    start();
+    report("GUEST1", "addHelper", R"({"helper": "bomb"})");
+    const Value answer = startGame("GUEST1");
+    EXPECT_EQ(answer["userData"]["coins"].whole(), 7);
+    EXPECT_EQ(answer["helpers"].size(), 1u);
+    EXPECT_EQ(answer["lives"]["lives"].whole(), 4);
+}
+
+} // namespace
