@@ -230,6 +230,13 @@ void PopUpManager::removePanel(Panel& panel)
     _dispatcher.send(PanelEvent::PANEL_CLOSED, {&panel});
 }
 
+Panel* PopUpManager::getPanel(std::string_view name) const
+{
+    const auto panel =
+        std::ranges::find(_panels, name, [](const Ref<Panel>& each) -> std::string_view { return each->name; });
+    return panel == _panels.end() ? nullptr : panel->get();
+}
+
 void PopUpManager::closeAllPanels()
 {
     for (const Ref<Panel>& panel : std::vector(_panels))

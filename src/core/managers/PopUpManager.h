@@ -80,6 +80,8 @@ public:
                 return found;
         return nullptr;
     }
+    /// The one with this name.
+    Panel* getPanel(std::string_view name) const;
     int panelsNo() const { return static_cast<int>(_panels.size()); }
     int lockingPanelsNo() const { return _holders; }
 

@@ -120,7 +120,16 @@ std::map<std::string_view, EventsMap::Entry>& EventsMap::entries()
 
 Ref<Panel> EventsMap::makePanel(std::string_view name)
 {
-    return isBuilt(name) ? entries()[name].make() : Ref<Panel>(make<PlainPanel>(std::string(name)));
+    const Ref<Panel> panel = isBuilt(name) ? entries()[name].make() : Ref<Panel>(make<PlainPanel>(std::string(name)));
+    panel->name = name;
+    return panel;
+}
+
+void EventsMap::close(EventType<OpenPanelEvent> type)
+{
+    PopUpManager& popUps = PopUpManager::current();
+    if (Panel* panel = popUps.getPanel(type.name))
+        popUps.closePanel(panel);
 }
 
 void EventsMap::openAlert(EventType<OpenAlertEvent> type, const OpenAlertEvent& event)

@@ -28,6 +28,9 @@ public:
     /// Opens the example of a panel or an alert; false when there is none of this name.
     bool open(std::string_view name);
 
+    /// If it is open.
+    static void close(EventType<OpenPanelEvent> type);
+
     template <class P>
     struct Route {
         template <class E>

@@ -5,6 +5,7 @@
 #include "managers/ScreensManager.h"
 #include "native/DeviceSettings.h"
 #include "view/LoadingIndicator.h"
+#include "view/screens/LiveOpMapScreen.h"
 #include "view/screens/MapScreen.h"
 #include "view/screens/StartScreen.h"
 
@@ -47,8 +48,9 @@ void GameApp::createScreens()
     ScreensManager& screens = ScreensManager::current();
     screens.registerScreen(START_SCREEN, _startScreen);
     screens.registerScreen(MAP_SCREEN, make<MapScreen>());
-    for (const char* name : {WORLDS_SCREEN, GAME_SCREEN, LIVE_OP_MAP_SCREEN})
+    for (const char* name : {WORLDS_SCREEN, GAME_SCREEN})
         screens.registerScreen(name, make<PlainScreen>(name));
+    screens.registerScreen(LIVE_OP_MAP_SCREEN, make<LiveOpMapScreen>());
 }
 
 StartScreen& GameApp::startScreen() const

@@ -22,6 +22,7 @@ public:
             _posts.push_back(request.params);
             answer.status = status;
         });
+        _http.set_keep_alive_max_count(1); // or it would wait for more requests before it stops
         _port = _http.bind_to_any_port("127.0.0.1");
         _thread = std::thread([this] { _http.listen_after_bind(); });
         while (!_http.is_running())

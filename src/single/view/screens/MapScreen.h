@@ -9,4 +9,6 @@ public:
     inline static Static<int> SELECTED_MAP{1}; // that is shown
 
     MapScreen() : PlainScreen("mapScreen") {}
+
+    void hide() override;
 };

@@ -1,0 +1,16 @@
+#include "view/screens/MapScreen.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/EventsMap.h"
+
+void MapScreen::hide()
+{
+    AutoPopController& autoPop = AutoPopController::current();
+    autoPop.clearGameEndData();
+    autoPop.clearJustLaunched();
+    autoPop.clearPendingEvents();
+    // These wait for the map to close them.
+    EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL);
+    EventsMap::close(OpenPanelEvent::FLYING_ITEMS_PANEL);
+    PlainScreen::hide();
+}

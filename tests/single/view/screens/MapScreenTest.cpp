@@ -1,0 +1,32 @@
+#include "controller/AutoPopController.h"
+#include "controller/EventsMap.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct MapScreenTest : GameTest {
+    void go(const char* screen)
+    {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
+        run->play(5);
+    }
+};
+
+/// Left open, it would take every tap of the player for good.
+TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
+{
+    for (const char* map : {GameApp::MAP_SCREEN, GameApp::LIVE_OP_MAP_SCREEN})
+        for (const auto panel : {OpenPanelEvent::MAP_CHARACTER_PANEL, OpenPanelEvent::FLYING_ITEMS_PANEL}) {
+            go(map);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+            EventsMap::current().open(panel.name);
+            run->play(1);
+            ASSERT_TRUE(PopUpManager::current().getPanel(panel.name)) << map;
+            go(GameApp::WORLDS_SCREEN);
+            EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << map << " " << panel.name;
+            EXPECT_FALSE(AutoPopController::current().hasEvents());
+        }
+}
+
+} // namespace
