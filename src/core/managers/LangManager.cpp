@@ -9,7 +9,7 @@
 
 LangManager::LangManager(std::string locale) : _locale(std::move(locale)) {}
 
-std::string LangManager::find(std::string_view key, const std::vector<std::string>& arguments) const
+std::string LangManager::getLang(std::string_view key, const std::vector<std::string>& arguments) const
 {
     const auto texts = _langBundles.find(_locale);
     if (texts == _langBundles.end())

@@ -20,8 +20,9 @@ public:
     template <class... Arguments>
     std::string getLang(std::string_view key, const Arguments&... arguments) const
     {
-        return find(key, {Value(arguments).text()...});
+        return getLang(key, std::vector<std::string>{Value(arguments).text()...});
     }
+    std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
     /// Fills any text in the same way.
     template <class... Arguments>
     std::string setKeywords(std::string_view text, const Arguments&... arguments) const
@@ -57,7 +58,6 @@ private:
     bool _isMobile = false;
     std::string _clickSmall, _clickCapital;
 
-    std::string find(std::string_view key, const std::vector<std::string>& arguments) const;
     std::string fill(std::string text, const std::vector<std::string>& arguments) const;
     void updateClickValues();
 };

@@ -15,10 +15,8 @@ void ServerErrorAlert::createChildren()
 {
     _init = initObj.as<ServerErrorInit>();
     const LangManager& texts = LangManager::current();
-    std::string message = _init.error.empty() ? "" : texts.getLang(_init.error);
-    if (!_init.errorParams.empty())
-        message = texts.getLang(_init.error, _init.errorParams.front());
-    createFrame(texts.getLang("alert_serverError_title"), message);
+    createFrame(texts.getLang("alert_serverError_title"),
+                _init.error.empty() ? "" : texts.getLang(_init.error, _init.errorParams));
     const bool isSmart = _init.type == SMART_ERROR;
     _okButton = createButton("okButton", texts.getLang("button_ok"), [this, isSmart] {
         if (isSmart)

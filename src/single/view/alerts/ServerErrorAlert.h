@@ -6,7 +6,7 @@
 struct ServerErrorInit {
     std::string type = "simpleError";
     std::string error = {}; // the key of its text, or the text itself
-    std::vector<Value> errorParams = {};
+    std::vector<std::string> errorParams = {};
     std::function<void()> callback = {};      // once, when it closes
     std::function<void()> smartCallback = {}; // sends what the server does not have yet
 };

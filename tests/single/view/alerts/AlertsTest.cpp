@@ -1,7 +1,10 @@
 #include "events/OpenAlertEvent.h"
 #include "single/GameTest.h"
+#include "text/TextField.h"
 #include "ui/Button.h"
 #include "view/alerts/ServerErrorAlert.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -32,6 +35,16 @@ TEST_F(AlertsTest, a_retry_runs_once_however_often_ok_is_pressed)
     run->play(1);
     EXPECT_EQ(retries, 1);
     EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());
+}
+
+TEST_F(AlertsTest, all_that_belongs_into_a_message_is_filled_in)
+{
+    const ServerErrorAlert* alert = open({.error = "panel_gifts_message", .errorParams = {"Ann", "Life"}});
+    ASSERT_TRUE(alert);
+    EXPECT_TRUE(std::ranges::any_of(alert->children(), [](const Ref<DisplayObject>& child) {
+        const auto* text = dynamic_cast<const TextField*>(child.get());
+        return text && text->text() == "A gift from Ann: Life";
+    }));
 }
 
 TEST_F(AlertsTest, sending_again_works_without_a_message)
