@@ -325,6 +325,13 @@ Ref<Clip> AssetsManager::createBundleAnimation(const std::string& animation, con
     return clip;
 }
 
+Ref<Clip> AssetsManager::createClip(const std::string& animation, const std::string& bundle)
+{
+    static const ClipTimeline EMPTY;
+    const Ref<Clip> clip = createBundleAnimation(animation, bundle);
+    return clip ? clip : make<Clip>(nullptr, EMPTY);
+}
+
 bool AssetsManager::hasBundleAnimation(const std::string& animation, const std::string& bundle) const
 {
     const Ref<ClipBundle>* found = findBundle(animation, bundle);

@@ -80,6 +80,8 @@ public:
     /// A new clip that stands still, for the caller to keep; none when there is no such animation. An empty bundle is
     /// the one named like the animation.
     Ref<Clip> createBundleAnimation(const std::string& animation, const std::string& bundle = "");
+    /// The same, but an empty clip of one frame stands in for a missing one; played, it ends with the next frame.
+    Ref<Clip> createClip(const std::string& animation, const std::string& bundle = "");
     bool hasBundleAnimation(const std::string& animation, const std::string& bundle = "") const;
     Ref<Texture> getBundleTexture(const std::string& textureName, const std::string& animation,
                                   const std::string& bundle = "") const;

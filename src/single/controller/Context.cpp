@@ -31,6 +31,7 @@
 #include "service/ServiceCaller.h"
 #include "utils/DeviceUtil.h"
 #include "view/GameApp.h"
+#include "view/game/elements/CometTail.h"
 
 /// In the order in which they are made. None asks for one further down before all are there.
 struct Context::InjectorMap {
@@ -64,6 +65,7 @@ struct Context::InjectorMap {
     HitAreasModel hitAreasModel;
     AppleSignInManager appleSignInManager{dispatcher};
     CheatController cheatController;
+    CometTail cometTail;
 };
 
 Context::Context(GameApp& root) : _root(root)

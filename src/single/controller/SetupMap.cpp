@@ -31,6 +31,8 @@
 #include "utils/LogUtil.h"
 #include "view/GameApp.h"
 #include "view/alerts/InfoAlert.h"
+#include "view/game/elements/CometTail.h"
+#include "view/game/elements/TileView.h"
 
 std::string SetupMap::setting(const std::string& name)
 {
@@ -106,6 +108,9 @@ void SetupMap::setTuning(const Value& data)
     ToolTip::DEFAULT_STYLE = LayoutManager::askStyle("ToolTip.txtTip");
     ServiceCaller::INTERNET_CONNECTION_TIMEOUT = static_cast<int>(data["INTERNET_CONNECTION_TIMEOUT"].whole());
     InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
+    TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number();
+    TileView::CLICKABLE_TILES_REVEAL = static_cast<bool>(config["CLICKABLE_TILES_REVEAL"]);
+    CometTail::initData(data);
 }
 
 void SetupMap::loadTables(const Value& data)

@@ -1,62 +1,64 @@
-#include "Sample.h"
+#include "LevelSample.h"
 #include "display/Image.h"
-#include "time/Random.h"
+#include "systems/board/TileSymbols.h"
 #include "touch/Touch.h"
-#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
 
 namespace {
 
-/// A porcelain tile with its face, which hops when it is tapped.
-struct Tile : Container {
-    explicit Tile(const Ref<Texture>& back, const Ref<Texture>& face)
+/// A level to touch: two free tiles that match leave the board.
+struct BoardPage : LevelSample {
+    void showLevels() override
     {
-        addChild(make<Image>(back));
-        addChild(make<Image>(face))->setPosition(1, 1);
-        setPivot(39, 48);
-        listen(*this, TouchEvent::TOUCH, &Tile::onTouch);
-    }
-    void fall(Point place, double wait)
-    {
-        setPosition(place);
-        tweenFrom(*this, 0.5, {.y = place.y - 700}, Ease::bounceOut).after(wait);
+        const Ref<Image> bay = addChild(make<Image>(picture("back1")));
+        AlignUtil::fit(AlignUtil::stageRect(), bay.get(), {.shrinkOnly = false, .invertFit = true});
+        _board = addChild(deal(10));
+        _board->fitInto({20, 20, WIDTH - 40, HEIGHT - 40});
+        listen(*_board, TouchEvent::TOUCH, &BoardPage::onTouch);
     }
 
 private:
+    Ref<Board> _board;
+    Weak<Tile> _selected;
+
     void onTouch(const TouchEvent& event)
     {
-        if (event.on(*this, Touch::Phase::BEGAN))
-            tween(*this, 0.12, {.scale = 1.12}).repeat(1).returning();
+        const Touch* touch = event.on(*_board, Touch::Phase::BEGAN);
+        for (size_t i = 0; touch && i < touch->path.size(); ++i)
+            if (auto* tile = dynamic_cast<Tile*>(touch->path[i].get()))
+                return tap(*tile);
+    }
+    void tap(Tile& tile)
+    {
+        if (!tile.selectable()) {
+            sounds.playSound("invalidSwap");
+            return tile.errorShake(0, 0.1, 7);
+        }
+        sounds.playSound("tileClick");
+        Tile* before = std::exchange(_selected, nullptr).get();
+        if (before && before != &tile && TileSymbols::checkPair(before->symbol(), tile.symbol()))
+            return match(*before, tile);
+        if (before)
+            before->deselect();
+        if (before == &tile)
+            return;
+        tile.select();
+        _selected = &tile;
+    }
+    void match(Tile& one, Tile& other)
+    {
+        sounds.playSound("match1");
+        for (Tile* tile : {&one, &other}) {
+            const TileGrid::Tiles around = _board->grid().getAllSurroundTiles(*tile);
+            _board->liftTile(*tile, *this);
+            _board->updateSelectableTiles(around);
+            tile->playMatchAnimation(1);
+            AlignUtil::flyPath(*tile, *tile, {WIDTH / 2, -60}, {.scale = 1, .duration = 1, .ease = Ease::quadIn})
+                .then([tile] { tile->playDestroyAnimation(true); });
+        }
     }
 };
 
-/// Tiles fall on a small pyramid, layer after layer.
-struct Board : Sample {
-    Board()
-    {
-        const Ref<Image> bay = addChild(make<Image>(texture("backgrounds/back1.jpg")));
-        bay->setPosition(WIDTH / 2, HEIGHT / 2);
-        bay->setPivot(1024, 768);
-        bay->setScale(0.56);
-        for (int layer = 0; layer < 3; ++layer)
-            for (int row = layer; row < 5 - layer; ++row)
-                for (int column = layer; column < 9 - layer; ++column)
-                    put(column, row, layer);
-    }
-
-private:
-    static constexpr const char* FACES[] = {"01", "05", "09", "11", "13", "17", "19", "21", "24", "28",
-                                            "31", "32", "33", "41", "42", "43", "44", "51", "53", "62"};
-
-    void put(int column, int row, int layer)
-    {
-        const char* face = FACES[static_cast<size_t>(Random::current().next() * std::size(FACES))];
-        const Ref<Tile> tile =
-            addChild(make<Tile>(texture("game", "tovels/bg"), texture("game", std::string("tovels/set1/") + face)));
-        const Point place{WIDTH / 2 + (column - 4) * 68 - layer * 11.0, HEIGHT / 2 + (row - 2) * 86 - layer * 10.0};
-        tile->fall(place, layer * 0.6 + (row + column) * 0.04);
-    }
-};
-
-const Sample::Page page("board", "Tiles fall on the board; tap one", make<Board>, 3);
+const Sample::Page page("board", "Boards: tap two free tiles that match", make<BoardPage>);
 
 } // namespace

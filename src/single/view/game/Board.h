@@ -1,0 +1,51 @@
+#pragma once
+
+#include "model/vos/LevelVO.h"
+#include "systems/board/TileGrid.h"
+#include "view/game/elements/Tile.h"
+#include "view/game/elements/TileLayer.h"
+
+#include <vector>
+
+/// The board of a level on the screen: its tiles, layer over layer, each layer a little farther up and to the left.
+class Board : public Container {
+public:
+    static constexpr double MAX_SCALE = 1.5;
+
+    /// All tiles in their places, still without symbols. The bus tells when a tutorial ends.
+    Board(const LevelVO& level, EventSender& bus);
+
+    /// What the rules see of it. A tile that moved there is shown in its new place by `resetTiles`.
+    TileGrid& grid() { return _grid; }
+    /// The lowest layer first.
+    const std::vector<Ref<Tile>>& allTiles() const { return _tiles; }
+
+    Tile& addTile(const TilePlace& place);
+    /// Takes a tile out of play. It stays where it is seen, above all that is in the holder.
+    void liftTile(Tile& tile, Container& holder);
+    /// Puts every tile to its place, so that each hides the edge of those to its left and above it.
+    void resetTiles();
+    /// Gives the tiles what lies on the same places of a board that was dealt, and perhaps played, ahead.
+    void showDeal(const TileGrid& dealt);
+
+    /// Shows which tiles are free, and hides the symbols under others if the configuration says so.
+    void updateSelectableTiles() { updateSelectableTiles(_grid.getAllTilesByArray()); }
+    void updateSelectableTiles(const TileGrid::Tiles& tiles);
+
+    /// The bomb booster on a tile: it and all that match it become bombs. None when it can't be used there.
+    std::vector<Tile*> doBombClick(Tile& tapped);
+
+    /// Around all tiles, in the board's own space.
+    Rect tilesArea() const;
+    /// Makes the board as large as it can be there, and at most `MAX_SCALE`; in so many seconds.
+    void fitInto(const Rect& space, double seconds = 0);
+
+private:
+    TileGrid _grid;
+    std::vector<Ref<Tile>> _tiles;
+    std::vector<Ref<TileLayer>> _layers;
+    Tween _zoom;
+
+    TileLayer& layer(int number);
+    void clearTutorialMarks();
+};

@@ -1,0 +1,176 @@
+#include "view/game/elements/CometTail.h"
+
+#include "clip/Clip.h"
+#include "display/Image.h"
+#include "display/Stage.h"
+#include "managers/AssetsManager.h"
+#include "utils/MathUtil.h"
+#include "view/game/elements/Tile.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double TICKS = 60;     // a second
+constexpr double MOST_TICKS = 6; // of one frame: after a stall no cloud of stars appears
+constexpr double BIRTH = 0.3;    // seconds in which a star takes its shape
+
+double mix(double from, double to, double part)
+{
+    return from + (to - from) * part;
+}
+
+void read(const Value& value, double& number)
+{
+    if (value)
+        number = value.number();
+}
+
+void read(const Value& value, CometTail::Range& range)
+{
+    if (value.size() >= 2)
+        range = {value[size_t{0}].number(), value[size_t{1}].number()};
+}
+
+void read(const Value& data, const std::string& name, CometTail::Stars& stars)
+{
+    read(data[name + "GRAVITY"], stars.gravity);
+    read(data[name + "SPEED_RANGE_X"], stars.speedX);
+    read(data[name + "SPEED_RANGE_Y"], stars.speedY);
+    read(data[name + "START_SCALE"], stars.startScale);
+    read(data[name + "FINAL_SCALE"], stars.finalScale);
+    read(data[name + "DURATION_DIVIDER"], stars.durationDivider);
+}
+
+/// The middle of what flies, in its parent.
+Point originOf(const DisplayObject& target)
+{
+    if (const auto* tile = dynamic_cast<const Tile*>(&target))
+        return tile->center();
+    if (dynamic_cast<const Clip*>(&target))
+        return target.position();
+    return target.bounds().center();
+}
+
+} // namespace
+
+/// One star. It takes its shape quickly, then grows, turns and fades.
+class CometTail::Particle : public Image {
+public:
+    Particle(const Stars& stars, Point place)
+        : Image(AssetsManager::current().getTexture("particle")),
+          _speed{MathUtil::randomNumberFromRange(stars.speedX), MathUtil::randomNumberFromRange(stars.speedY)},
+          _gravity(stars.gravity),
+          _startScale(MathUtil::randomNumberFromRange(stars.startScale)),
+          _finalScale(std::trunc(MathUtil::randomNumberFromRange(stars.finalScale))),
+          _life(_finalScale / stars.durationDivider - BIRTH),
+          _turn(MathUtil::degreesToRadians(MathUtil::randomNumber(90, 120)) * (_speed.x < 0 ? -1 : 1))
+    {
+        setTouchable(false);
+        setPivot(width() / 2, height() / 2);
+        setPosition(place + Point{MathUtil::randomNumber(-2, 2), MathUtil::randomNumber(-5, 5)});
+        setScale(_startScale);
+    }
+
+    void stand() { _speed = {}, _gravity = 0; }
+    /// False when it has faded.
+    bool move(double seconds)
+    {
+        const double ticks = seconds * TICKS;
+        setPosition(position() + _speed * ticks);
+        _speed.y += _gravity * ticks;
+        _age += seconds;
+        if (_age < BIRTH) {
+            const double part = Ease::quadOut(_age / BIRTH);
+            setScale(mix(_startScale, _finalScale / 3, part));
+            setRotation(_turn / 3 * part);
+            return true;
+        }
+        if (!(_age < BIRTH + _life))
+            return false;
+        const double part = Ease::quadOut((_age - BIRTH) / _life);
+        setScale(mix(_finalScale / 3, _finalScale, part));
+        setRotation(mix(_turn / 3, _turn, part));
+        setAlpha(1 - part);
+        return true;
+    }
+
+private:
+    Point _speed;
+    double _gravity;
+    const double _startScale, _finalScale, _life, _turn;
+    double _age = 0;
+};
+
+void CometTail::initData(const Value& data)
+{
+    read(data, "STARS_TAIL_", STARS_TAIL.change());
+    read(data, "STARS_HIT_", STARS_HIT.change());
+    read(data["STARS_TAIL_PER_FRAME_CHANCE"], STARS_TAIL_PER_FRAME_CHANCE.change());
+    read(data["STARS_HIT_RANGE"], STARS_HIT_RANGE.change());
+    if (const Value perFrame = data["STARS_TAIL_PER_FRAME"])
+        STARS_TAIL_PER_FRAME = static_cast<int>(perFrame.whole());
+}
+
+CometTail::CometTail()
+{
+    listen(Stage::current(), FrameEvent::FRAME, &CometTail::onFrame);
+}
+
+CometTail::~CometTail()
+{
+    endOwnership();
+}
+
+void CometTail::makeTail(DisplayObject& target, double chancePerFrame)
+{
+    const auto isTarget = [&target](const Tail& tail) { return tail.view.get() == &target; };
+    if (std::ranges::none_of(_tails, isTarget))
+        _tails.push_back({&target, chancePerFrame < 0 ? *STARS_TAIL_PER_FRAME_CHANCE : chancePerFrame});
+}
+
+void CometTail::removeTail(const DisplayObject& target)
+{
+    std::erase_if(_tails, [&target](const Tail& tail) { return !tail.view || tail.view.get() == &target; });
+}
+
+void CometTail::makeHit(DisplayObject& target, bool doThat)
+{
+    removeTail(target);
+    if (doThat)
+        spawn(target, STARS_HIT, MathUtil::randomIntFromRange(*STARS_HIT_RANGE));
+}
+
+void CometTail::clean()
+{
+    _tails.clear();
+    for (const Ref<Particle>& particle : _particles)
+        particle->stand();
+}
+
+void CometTail::onFrame(const FrameEvent& event)
+{
+    std::erase_if(_particles, [&event](const Ref<Particle>& particle) {
+        const bool isThere = !particle->isDisposed() && particle->move(event.seconds);
+        if (!isThere)
+            particle->dispose();
+        return !isThere;
+    });
+    std::erase_if(_tails, [](const Tail& tail) { return !tail.view; });
+    for (_ticks = std::min(_ticks + event.seconds * TICKS, MOST_TICKS); _ticks >= 1; --_ticks)
+        for (const Tail& tail : _tails)
+            if (MathUtil::flipCoin(tail.chance))
+                spawn(*tail.view.get(), STARS_TAIL, STARS_TAIL_PER_FRAME);
+}
+
+void CometTail::spawn(DisplayObject& target, const Stars& stars, int quantity)
+{
+    Container* parent = target.parent();
+    if (!parent)
+        return;
+    const Point origin = originOf(target);
+    for (int i = 0; i <= quantity; ++i) {
+        const size_t below = target.alpha() == 1 ? *parent->indexOf(target) : parent->childCount();
+        _particles.push_back(parent->addChildAt(make<Particle>(stars, origin), below));
+    }
+}

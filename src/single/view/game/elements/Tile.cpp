@@ -1,0 +1,187 @@
+#include "view/game/elements/Tile.h"
+
+#include "controller/FunnelController.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "systems/board/BoardConfig.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+#include "utils/MathUtil.h"
+#include "view/game/elements/CometTail.h"
+
+#include <array>
+
+namespace {
+
+constexpr double GONE = 0.3, GONE_AFTER = 0.05; // seconds of the last fade, and before it
+constexpr int FUNNEL_LEVELS = 3;                // whose golden pair is reported
+
+/// To and fro, by parts of the whole way.
+double swing(double at)
+{
+    constexpr std::array<double, 6> STOPS{-1, 1, -1, 1, 0, 0};
+    const auto stop = static_cast<size_t>(at);
+    return STOPS[stop] + (STOPS[stop + 1] - STOPS[stop]) * (at - std::floor(at));
+}
+
+} // namespace
+
+Tile::Tile(const TilePlace& place) : ITile(place)
+{
+    moveToPos();
+}
+
+void Tile::dispose()
+{
+    const Ref<Tile> kept = this;
+    Container::dispose();
+    if (const auto onDestroyed = std::exchange(_onDestroyed, nullptr))
+        onDestroyed();
+}
+
+Point Tile::crd() const
+{
+    return {place.posX * BoardConfig::STEP_X, place.posY * BoardConfig::STEP_Y};
+}
+
+Point Tile::center() const
+{
+    return matrix() * Point{BoardConfig::STEP_X, BoardConfig::STEP_Y};
+}
+
+void Tile::moveToPos()
+{
+    setPosition(crd());
+}
+
+Tween Tile::moveToPos(double seconds, const Ease& ease)
+{
+    return tween(*this, seconds, {.x = crd().x, .y = crd().y}, ease);
+}
+
+void Tile::updateDisplay()
+{
+    if (!_isRemoved)
+        _view->show({symbol(), task(), _helper});
+}
+
+void Tile::setHelper(const std::string& kind)
+{
+    _helper = kind;
+    setSymbol("h");
+}
+
+void Tile::setExtraTime(bool isPlayed)
+{
+    _view->showClock(isPlayed);
+    _isExtraTime = true;
+    pair = TIME_PAIR;
+    setTask(Task::NONE);
+    setSymbol("t");
+}
+
+void Tile::setSelectable(bool isFree)
+{
+    _isSelectable = isFree;
+    _view->disable(!isFree);
+}
+
+void Tile::setSelected(bool isSelected)
+{
+    if (std::exchange(_isSelected, isSelected) != isSelected)
+        _view->select(isSelected);
+}
+
+void Tile::setHinted(bool isHinted)
+{
+    _isHinted = isHinted;
+    _view->highlight(isHinted);
+}
+
+void Tile::deactivate()
+{
+    _isRemoved = true;
+    _wasHinted = _isHinted;
+    setTouchable(false);
+    Tweens::current().stop(*this);
+    unhint();
+}
+
+void Tile::clearTutorialMarks()
+{
+    _view->showRedHint(false);
+    _view->showTutorialDisabler(false);
+}
+
+void Tile::errorShake(double delay, double duration, double way)
+{
+    constexpr int SWINGS = 4;
+    _shake.stop();
+    _shake = tween([this, way](double at) { _view->setX(swing(at) * way); }, SWINGS * duration, 0, SWINGS, Ease::linear)
+                 .after(delay);
+}
+
+void Tile::playMatchAnimation(double duration)
+{
+    constexpr double LEFT = 0.8; // what is still seen of it half way
+    if (isGolden())
+        return;
+    if (hasGem()) {
+        AlignUtil::pivotCenter(_view.get());
+        tween(*_view, duration, {.rotation = 3 * MathUtil::TWO_PI}, Ease::linear);
+        return;
+    }
+    later(0.01, &Tile::startTail);
+    tween(*_view, 0.45 * duration, {.alpha = LEFT}).then([this, duration] {
+        tween(*_view, 0.45 * duration, {.alpha = 0});
+    });
+}
+
+void Tile::startTail()
+{
+    CometTail::current().makeTail(*this);
+}
+
+void Tile::playDestroyAnimation(bool hasStars, std::function<void()> onDestroyed)
+{
+    _onDestroyed = std::move(onDestroyed);
+    cancelLater(&Tile::startTail);
+    CometTail::current().makeHit(*this, hasStars);
+    if (hasGem()) {
+        SoundsManager::current().playSound("collectFlower3");
+        tween(*_view, GONE, {.scale = 0}).after(GONE_AFTER);
+    }
+    fadeAway();
+    later(GONE_AFTER + GONE, &Tile::dispose);
+}
+
+void Tile::fadeAway()
+{
+    tween(*_view, GONE, {.alpha = 0}).after(GONE_AFTER);
+}
+
+Ref<Clip> Tile::showGoldAnimation()
+{
+    constexpr double ON_TILE = 0.5; // its size while it rides on the tile
+    _diamond = addChild(AssetsManager::current().createClip("Diamond", "GameBase"));
+    _diamond->setPosition(1, 1);
+    _diamond->setScale(ON_TILE);
+    _diamond->setLooping(false);
+    return _diamond;
+}
+
+void Tile::playGoldenAnimation(int levelNo)
+{
+    if (levelNo <= FUNNEL_LEVELS)
+        FunnelController::funnel(
+            LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_START, levelNo));
+    if (_diamond && parent()) {
+        parent()->addChild(_diamond);
+        _diamond->setPosition(position());
+        _diamond->setScale(1);
+        _diamond->playFrom(1);
+    }
+    fadeAway();
+    later(0.1, [] { SoundsManager::current().playSound("greenGemsAppear"); });
+}

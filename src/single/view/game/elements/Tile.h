@@ -1,0 +1,96 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "display/Container.h"
+#include "systems/board/ITile.h"
+#include "tween/Tween.h"
+#include "view/game/elements/TileView.h"
+
+#include <functional>
+
+/// A tile of the board as the player sees it. The rules know it as an `ITile`; it passes every change on to its face,
+/// and knows how it leaves the board.
+class Tile : public Container, public ITile {
+public:
+    static constexpr const char *INCIDENTAL_BOMB = "incidentalBomb", *INCIDENTAL_HINT = "incidentalHint";
+    static constexpr int TIME_PAIR = 1001; // the pair of all time tiles
+
+    explicit Tile(const TilePlace& place);
+    void dispose() override;
+
+    // Its place on the screen; a new place on the grid is shown by `moveToPos`.
+
+    /// Where it belongs in its layer.
+    Point crd() const;
+    /// The middle of its face, in its parent.
+    Point center() const;
+    void moveToPos();
+    Tween moveToPos(double seconds, const Ease& ease = Ease::quadOut);
+
+    // What it turns into during play.
+
+    /// Makes it a booster, by one of the names above; its symbol is gone.
+    void setHelper(const std::string& kind);
+    const std::string& helper() const { return _helper; }
+    bool isHelper() const { return !_helper.empty(); }
+    /// Makes it a time tile. One that comes back after an undo is not played again.
+    void setExtraTime(bool isPlayed = true);
+    bool extraTime() const { return _isExtraTime; }
+
+    // How it stands in the game.
+
+    bool selectable() const { return _isSelectable; }
+    void setSelectable(bool isFree);
+    void hideSymbol(bool isHidden) { _view->hideSymbol(isHidden); }
+    void lamp(bool isOn) { _view->lamp(isOn); }
+    void select() { setSelected(!_isRemoved); }
+    void deselect() { setSelected(false); }
+    bool isSelected() const { return _isSelected; }
+    void hint() { setHinted(!_isRemoved); }
+    void unhint() { setHinted(false); }
+    bool isHinted() const { return _isHinted; }
+    /// Takes it out of play: from now on it only shows how it goes.
+    void deactivate();
+    bool removed() const { return _isRemoved; }
+    /// A bomb that was taken on the advice of a hint.
+    bool isBombHelperHinted() const { return _helper == INCIDENTAL_BOMB && _wasHinted; }
+
+    // What it tells the player.
+
+    void playBestMatch() { _view->playBestMatch(); }
+    /// Shakes its head: it can't be taken.
+    void errorShake(double delay, double duration, double way);
+    void showRedHint() { _view->showRedHint(true); }
+    void showTutorialDisabler() { _view->showTutorialDisabler(true); }
+    void clearTutorialMarks();
+
+    // How it goes. Whoever took it off the board moves it meanwhile.
+
+    /// With the start of its flight: it fades, or spins if it has a gem.
+    void playMatchAnimation(double duration);
+    /// At the end; then the tile is disposed, and the function is called. Stars burst from it if wanted.
+    void playDestroyAnimation(bool hasStars, std::function<void()> onDestroyed = {});
+    /// A golden tile carries its diamond from the match on. It bursts out where the tile's flight ends, and its clip's
+    /// end is the end of the tile's own show.
+    Ref<Clip> showGoldAnimation();
+    void playGoldenAnimation(int levelNo);
+
+    void updateDisplay() override;
+
+private:
+    const Ref<TileView> _view = addChild(make<TileView>());
+    std::string _helper;
+    bool _isExtraTime = false;
+    bool _isSelectable = false;
+    bool _isSelected = false;
+    bool _isHinted = false, _wasHinted = false;
+    bool _isRemoved = false;
+    Tween _shake;
+    Ref<Clip> _diamond;
+    std::function<void()> _onDestroyed;
+
+    void setSelected(bool isSelected);
+    void setHinted(bool isHinted);
+    void startTail();
+    void fadeAway();
+};

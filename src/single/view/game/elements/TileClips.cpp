@@ -1,0 +1,40 @@
+#include "view/game/elements/TileClips.h"
+
+#include "managers/AssetsManager.h"
+
+TileClips::TileClips() = default;
+
+TileClips::~TileClips()
+{
+    endOwnership();
+    for (const Ref<Clip>& clip : {_click[0], _click[1], _clickGold[0], _clickGold[1], _bestMatch})
+        clip->dispose();
+}
+
+Ref<Clip> TileClips::make(const char* name)
+{
+    const Ref<Clip> clip = AssetsManager::current().createClip(name, "GameBase");
+    clip->setPosition(1, 1);
+    clip->setTouchable(false);
+    clip->setLooping(false);
+    clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [&clip = *clip](const ClipEvent&) { stop(clip); });
+    return clip;
+}
+
+const Ref<Clip>& TileClips::click(bool isGolden) const
+{
+    const Pair& clips = isGolden ? _clickGold : _click;
+    return clips[0]->parent() ? clips[1] : clips[0];
+}
+
+void TileClips::play(const Ref<Clip>& clip, Container& target)
+{
+    target.addChild(clip);
+    clip->playFrom(1);
+}
+
+void TileClips::stop(Clip& clip)
+{
+    clip.stopAt(1);
+    clip.removeFromParent();
+}

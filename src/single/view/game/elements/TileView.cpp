@@ -1,0 +1,188 @@
+#include "view/game/elements/TileView.h"
+
+#include "managers/AssetsManager.h"
+#include "systems/board/BoardConfig.h"
+#include "utils/LayoutManager.h"
+#include "view/game/elements/TileClips.h"
+
+namespace {
+
+constexpr Color RED = 0xff0000, BLACK = 0;
+constexpr double COVER = 0.6; // how dark a tutorial makes what it is not about
+constexpr double LAMP_FADE = 0.2;
+constexpr int HINT_LOOP = 5; // the frame from which a hint repeats itself
+
+// A hinted tile swells and shrinks about its middle.
+constexpr double PULSE = 0.03, PULSE_SECONDS = 0.5;
+constexpr Point PULSE_SHIFT{2, 2};
+
+/// Marks lie within the rounded edge of the tile.
+Point placeOf(const char* mark)
+{
+    return LayoutManager::has(mark) ? LayoutManager::askPoint(mark) : Point{1, 1};
+}
+
+std::string symbolKey(const std::string& symbol)
+{
+    return std::string("tovels/") + BoardConfig::TILE_SET_NAME + "/" + symbol;
+}
+
+} // namespace
+
+TileView::TileView()
+    : _back(addPicture(*this, "tovels/bg")),
+      _icons(addChild(make<Container>())),
+      _frame(addPicture(*this, "tovels/select", placeOf("Tile.select"))),
+      _veil(addPicture(*this, "tovels/disabled", placeOf("Tile.disabled")))
+{
+    _frame->setAlpha(0);
+    _veil->setAlpha(0);
+}
+
+/// The shared clips live on.
+void TileView::dispose()
+{
+    if (isShowing(_click))
+        TileClips::stop(*_click);
+    if (TileClips::exists() && isShowing(TileClips::current().bestMatch()))
+        TileClips::stop(*TileClips::current().bestMatch());
+    Container::dispose();
+}
+
+Ref<Image> TileView::addPicture(Container& parent, const std::string& key, Point place)
+{
+    const Ref<Image> picture = parent.addChild(make<Image>(AssetsManager::current().getTexture(key)));
+    picture->setPosition(place);
+    return picture;
+}
+
+void TileView::show(const Look& look)
+{
+    if (look == _look || _clock)
+        return;
+    _look = look;
+    _icons->removeChildren();
+    const bool isGem = look.task == ITile::Task::GEM, isGold = look.task == ITile::Task::GOLD;
+    if (isGem)
+        addPicture(*_icons, "tovels/bgGem");
+    if (!look.symbol.empty() && look.helper.empty())
+        addPicture(*_icons, symbolKey(look.symbol), {1, 1});
+    if (isGold)
+        addPicture(*_icons, "task/gold");
+    if (!look.helper.empty())
+        addPicture(*_icons, "tovels/" + (isGem && look.helper == "incidentalBomb" ? "bombGem" : look.helper));
+    _back->setVisible(!isGold && look.helper.empty()); // these are whole tiles
+    if (_hint)
+        placeHint();
+}
+
+void TileView::showClock(bool isPlayed)
+{
+    if (_clock)
+        return;
+    _clock = _icons->addChild(AssetsManager::current().createClip("TimeTile", "GameAll"));
+    _clock->setLooping(false);
+    _clock->playFrom(isPlayed ? 1 : _clock->frameCount() - 1);
+    addPicture(*_icons, symbolKey("t"), {1, 1});
+}
+
+void TileView::select(bool isSelected)
+{
+    tween(*_frame, isSelected ? 0.3 : 0.2, {.alpha = isSelected ? 1.0 : 0.0});
+    if (isShowing(_click) == isSelected || !TileClips::exists())
+        return;
+    if (!isSelected)
+        return TileClips::stop(*_click);
+    _click = TileClips::current().click(_look.task == ITile::Task::GOLD);
+    TileClips::play(_click, *this);
+}
+
+void TileView::highlight(bool isHinted)
+{
+    if (isHinted == static_cast<bool>(_hint))
+        return;
+    if (!isHinted) {
+        std::exchange(_hint, nullptr)->dispose();
+        _pulse.stop();
+        setPosition(0, 0);
+        setScale(1);
+        return;
+    }
+    const bool isGold = _look.task == ITile::Task::GOLD;
+    _hint = AssetsManager::current().createClip(isGold ? "TileHintGold" : "TileHint", "GameAll");
+    _hint->setTouchable(false);
+    _hint->setLooping(false);
+    listen(*_hint, ClipEvent::COMPLETE, &TileView::repeatHint);
+    placeHint();
+    _hint->playFrom(1);
+
+    setPosition(PULSE_SHIFT);
+    setScale(1 - PULSE);
+    _pulse = tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE}, Ease::linear)
+                 .repeat(Tween::FOREVER)
+                 .returning();
+}
+
+/// Its light lies under the symbol, but over what covers the whole tile.
+void TileView::placeHint()
+{
+    if (_look.task == ITile::Task::GOLD || _clock)
+        addChild(_hint);
+    else if (_look.task == ITile::Task::GEM)
+        _icons->addChildAt(_hint, 1);
+    else
+        addChildAt(_hint, 1);
+}
+
+void TileView::repeatHint()
+{
+    _hint->playFrom(HINT_LOOP);
+}
+
+void TileView::disable(bool isBlocked)
+{
+    if (std::exchange(_isBlocked, isBlocked) != isBlocked)
+        fadeVeil(_isLampOn ? LAMP_FADE : 0);
+}
+
+void TileView::lamp(bool isOn)
+{
+    if (std::exchange(_isLampOn, isOn) != isOn)
+        fadeVeil(LAMP_FADE);
+}
+
+void TileView::fadeVeil(double seconds)
+{
+    const bool isDark = _isLampOn || CLICKABLE_TILES_REVEAL;
+    const double alpha = !_isBlocked ? 0 : isDark ? 1 : DEFAULT_LAMP_POWER / 100;
+    _veilFade.stop();
+    _veilFade = tween(*_veil, seconds, {.alpha = alpha});
+}
+
+void TileView::playBestMatch()
+{
+    if (TileClips::exists() && !isShowing(TileClips::current().bestMatch()))
+        TileClips::play(TileClips::current().bestMatch(), *this);
+}
+
+void TileView::showRedHint(bool isShown)
+{
+    if (isShown == static_cast<bool>(_redFrame))
+        return;
+    if (!isShown)
+        return std::exchange(_redFrame, nullptr)->dispose();
+    _redFrame = addPicture(*this, "tovels/select", _frame->position());
+    _redFrame->setColor(RED);
+    moveChild(*_redFrame, *indexOf(*_frame));
+}
+
+void TileView::showTutorialDisabler(bool isShown)
+{
+    if (isShown == static_cast<bool>(_cover))
+        return;
+    if (!isShown)
+        return std::exchange(_cover, nullptr)->dispose();
+    _cover = addPicture(*this, "tovels/bg");
+    _cover->setColor(BLACK);
+    _cover->setAlpha(COVER);
+}

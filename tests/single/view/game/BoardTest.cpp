@@ -1,0 +1,299 @@
+#include "view/game/Board.h"
+
+#include "app/Application.h"
+#include "base/Missing.h"
+#include "core/TestFolder.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "model/Serializer.h"
+#include "systems/board/BoardConfig.h"
+#include "view/game/elements/CometTail.h"
+#include "view/game/elements/TileClips.h"
+
+#include <gtest/gtest.h>
+#include <optional>
+
+namespace {
+
+/// A stage with the pictures and clips of the level screen.
+struct BoardTest : testing::Test, Owner {
+    TestFolder folder;
+    Application application{{.width = 768,
+                             .height = 1366,
+                             .isHeld = true,
+                             .packagedFolder = "build/content",
+                             .privateFolder = folder.path()}};
+    Ref<Container> root = make<Container>();
+    Renderer renderer{[this] { return root; }, {0, 0, 768, 1366}};
+    EventSender bus;
+    AssetsManager assets;
+    SoundsManager sounds;
+    CometTail stars;
+    std::optional<TileClips> clips;
+    std::set<std::string> missing; // what a test asks for in vain
+
+    void SetUp() override
+    {
+        AssetsManager::BASE_PATH = "";
+        renderer.start();
+        std::vector<std::string> paths;
+        for (const char* file : {"common-0.png", "common-0.xml", "game.png", "game.xml", "animations/GameBase.zip",
+                                 "animations/GameAll.zip"})
+            paths.push_back(std::string("/assets/graphics/mobile/") + file);
+        assets.loadAssets(paths);
+        sounds.loadSoundsPackage("assets/sounds/SoundsM");
+        play(1);
+        clips.emplace();
+    }
+    void TearDown() override
+    {
+        endOwnership();
+        root->removeChildren();
+        EXPECT_EQ(Missing::all(), missing);
+    }
+
+    void play(double seconds) { application.play(seconds); }
+    Ref<Board> board(const std::string& layout)
+    {
+        LevelVO level;
+        level.layout = Serializer::deserializeLayout(layout);
+        return root->addChild(make<Board>(level, bus));
+    }
+    Ref<Tile> tile(const std::string& symbol = "11")
+    {
+        const Ref<Tile> tile = root->addChild(make<Tile>(TilePlace{}));
+        tile->setSymbol(symbol);
+        return tile;
+    }
+    /// What is seen at a place of the stage.
+    Color colorAt(Point place) const
+    {
+        const Pixels picture = Application::current().picture();
+        const size_t at =
+            4 * (static_cast<size_t>(place.y) * static_cast<size_t>(picture.width) + static_cast<size_t>(place.x));
+        return Color{picture.rgba[at]} << 16 | Color{picture.rgba[at + 1]} << 8 | picture.rgba[at + 2];
+    }
+    static bool isShown(const Ref<Clip>& clip, const Tile& tile) { return clip->parent() && clip->isInside(tile); }
+};
+
+TEST_F(BoardTest, each_tile_hides_the_edge_of_those_left_of_it_and_above_it)
+{
+    // Also half a step off, in whatever order the level lists them.
+    for (const char* layout :
+         {"0.0,2.0,0.2,2.2", "2.2,0.2,2.0,0.0", "2.1,0.0,0.2,4.0,2.3,4.2", "1.2,0.0,2.0,3.2,0.4"}) {
+        const Ref<Board> board = this->board(layout);
+        const auto& tiles = board->allTiles();
+        for (size_t upper = 0; upper < tiles.size(); ++upper)
+            for (size_t lower = 0; lower < upper; ++lower) {
+                const TilePlace &a = tiles[lower]->place, &b = tiles[upper]->place;
+                EXPECT_FALSE(std::abs(a.posY - b.posY) < 2 && b.posX < a.posX) << layout;
+                EXPECT_FALSE(std::abs(a.posX - b.posX) < 2 && b.posY < a.posY) << layout;
+                EXPECT_LT(*tiles[lower]->parent()->indexOf(*tiles[lower]),
+                          *tiles[upper]->parent()->indexOf(*tiles[upper]));
+            }
+    }
+}
+
+TEST_F(BoardTest, a_board_fills_its_space_but_never_grows_beyond_its_largest_size)
+{
+    const Rect space{20, 200, 728, 1000};
+    const struct {
+        const char* layout;
+        double scale;
+    } cases[] = {
+        {"0.0,2.0", 1.5},
+        {"0.0,20.0", 728.0 / 758},              // as wide as the space
+        {"4.0,4.22|4.0", 1000.0 / (1042 + 10)}, // as high, with what the upper layer sticks out
+    };
+    for (const auto& [layout, scale] : cases) {
+        const Ref<Board> board = this->board(layout);
+        board->fitInto(space);
+        EXPECT_NEAR(board->scaleX(), scale, 1e-9) << layout;
+        const Point middle = board->matrix() * board->tilesArea().center();
+        EXPECT_NEAR(middle.x, space.center().x, 1e-9) << layout;
+        EXPECT_NEAR(middle.y, space.center().y, 1e-9) << layout;
+    }
+}
+
+TEST_F(BoardTest, tiles_become_free_as_others_leave)
+{
+    const Ref<Board> board = this->board("0.0,2.0,4.0|2.0");
+    board->updateSelectableTiles();
+    const Ref<Tile> middle = board->allTiles()[1], top = board->allTiles()[3], left = board->allTiles()[0];
+    EXPECT_FALSE(middle->selectable());
+    EXPECT_TRUE(top->selectable());
+    const Point seen = top->toGlobal({});
+    for (const Ref<Tile>& tile : {top, left}) {
+        const TileGrid::Tiles around = board->grid().getAllSurroundTiles(*tile);
+        board->liftTile(*tile, *root);
+        board->updateSelectableTiles(around);
+    }
+    EXPECT_TRUE(middle->selectable());
+    EXPECT_EQ(top->toGlobal({}), seen); // it leaves from where it lay
+    EXPECT_EQ(board->allTiles().size(), 2u);
+    top->select();
+    EXPECT_FALSE(top->isSelected()); // it is out of play
+}
+
+TEST_F(BoardTest, a_bomb_takes_all_that_match)
+{
+    const Ref<Board> board = this->board("0.0,4.0,8.0,12.0,16.0");
+    const auto& tiles = board->allTiles();
+    const char* symbols[] = {"51", "11", "53", "61", ""};
+    for (size_t i = 0; i < tiles.size(); ++i)
+        tiles[i]->setSymbol(symbols[i]);
+    tiles[4]->setTask(ITile::Task::GOLD);
+    EXPECT_TRUE(board->doBombClick(*tiles[4]).empty());
+    EXPECT_EQ(board->doBombClick(*tiles[0]), (std::vector<Tile*>{tiles[0].get(), tiles[2].get()}));
+    EXPECT_TRUE(board->doBombClick(*tiles[2]).empty()); // it is one already
+    EXPECT_EQ(tiles[2]->symbol(), "h");
+    EXPECT_FALSE(tiles[1]->isHelper());
+    play(1.1);
+}
+
+TEST_F(BoardTest, every_tile_has_its_pictures)
+{
+    for (const char* symbol : BoardConfig::TILE_SET_FULL)
+        tile(symbol);
+    for (const ITile::Task task : {ITile::Task::GOLD, ITile::Task::GEM})
+        for (const char* helper : {"", Tile::INCIDENTAL_BOMB, Tile::INCIDENTAL_HINT}) {
+            const Ref<Tile> one = tile();
+            one->setTask(task);
+            if (*helper)
+                one->setHelper(helper);
+            one->hint();
+            one->playBestMatch();
+        }
+    tile()->setExtraTime();
+    play(3); // the hints go round
+}
+
+TEST_F(BoardTest, the_veil_of_blocked_tiles_follows_the_lamp)
+{
+    const Ref<Tile> tile = this->tile("");
+    const Point face{30, 60};
+    play(0.1);
+    const Color bright = colorAt(face);
+    tile->setSelectable(false);
+    play(0.1);
+    const Color usual = colorAt(face);
+    EXPECT_NE(usual, bright);
+    tile->lamp(true);
+    play(0.3);
+    EXPECT_LT(colorAt(face) >> 16, (usual >> 16) * 3 / 4);
+    tile->setSelectable(true); // a neighbour went
+    play(0.3);
+    EXPECT_EQ(colorAt(face), bright);
+    tile->lamp(false);
+    tile->setSelectable(false);
+    play(0.3);
+    EXPECT_EQ(colorAt(face), usual);
+    TileView::CLICKABLE_TILES_REVEAL = true;
+    tile->setSelectable(true);
+    tile->setSelectable(false);
+    play(0.1);
+    EXPECT_LT(colorAt(face) >> 16, (usual >> 16) * 3 / 4);
+}
+
+TEST_F(BoardTest, two_clicks_are_shared_by_all_tiles)
+{
+    const Ref<Tile> one = tile(), two = tile(), three = tile();
+    one->select();
+    const Ref<Clip> second = clips->click(false);
+    two->select();
+    EXPECT_TRUE(isShown(second, *two));
+    three->select();
+    EXPECT_TRUE(isShown(second, *three)); // taken away from the second tile
+    three->dispose();
+    EXPECT_FALSE(second->isDisposed());
+    play(0.5);
+    one->deselect();
+    one->select();
+    EXPECT_TRUE(one->isSelected());
+    play(0.5);
+    EXPECT_FALSE(second->parent());
+}
+
+TEST_F(BoardTest, a_matched_tile_goes_with_stars_and_leaves_nothing_behind)
+{
+    for (const bool hasGem : {false, true}) {
+        const Ref<Tile> tile = this->tile();
+        tile->setTask(hasGem ? ITile::Task::GEM : ITile::Task::NONE);
+        tile->hint();
+        tile->deactivate();
+        tile->playMatchAnimation(0.8);
+        play(0.5);
+        EXPECT_EQ(root->childCount() > 1, !hasGem) << "a trail behind tiles without a gem";
+        int ends = 0;
+        tile->playDestroyAnimation(true, [&] { ends += tile->isDisposed(); });
+        EXPECT_GE(root->childCount(), 6u);
+        play(0.5);
+        EXPECT_EQ(ends, 1);
+        tile->dispose();
+        EXPECT_EQ(ends, 1);
+        play(3);
+        EXPECT_EQ(root->childCount(), 0u);
+    }
+}
+
+TEST_F(BoardTest, a_golden_tile_gives_its_diamond_to_the_screen)
+{
+    const Ref<Tile> tile = this->tile();
+    tile->setTask(ITile::Task::GOLD);
+    const Ref<Clip> diamond = tile->showGoldAnimation();
+    int ends = 0;
+    diamond->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [&ends](const ClipEvent&) { ++ends; });
+    tile->deactivate();
+    tile->playMatchAnimation(1);
+    tile->playGoldenAnimation(4);
+    EXPECT_EQ(diamond->parent(), root.get());
+    EXPECT_EQ(ends, 0);
+    play(1.2);
+    EXPECT_EQ(ends, 1);
+    EXPECT_FALSE(tile->isDisposed()); // whoever counts the pair takes it
+}
+
+TEST_F(BoardTest, a_blocked_tile_shakes_and_comes_home_also_when_it_is_tapped_again)
+{
+    const Ref<Tile> tile = this->tile();
+    const DisplayObject& face = *tile->childAt(0);
+    tile->errorShake(0, 0.1, 7);
+    play(0.03);
+    EXPECT_LT(face.x(), 0);
+    tile->errorShake(0, 0.1, 7);
+    play(0.5);
+    EXPECT_EQ(face.x(), 0);
+}
+
+TEST_F(BoardTest, the_marks_of_a_tutorial_go_with_it)
+{
+    const Ref<Board> board = this->board("0.0");
+    const auto& face = static_cast<Container&>(*board->allTiles()[0]->childAt(0));
+    const size_t plain = face.childCount();
+    board->allTiles()[0]->showRedHint();
+    board->allTiles()[0]->showTutorialDisabler();
+    EXPECT_EQ(face.childCount(), plain + 2);
+    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    EXPECT_EQ(face.childCount(), plain);
+}
+
+TEST_F(BoardTest, an_empty_clip_stands_in_for_a_missing_one)
+{
+    const Ref<Clip> clip = root->addChild(assets.createClip("Nowhere", "GameAll"));
+    clip->setLooping(false);
+    int ends = 0;
+    clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [&](const ClipEvent&) {
+        ++ends;
+        clip->playFrom(5); // as a hint does
+    });
+    clip->playFrom(1);
+    EXPECT_EQ(ends, 0);
+    play(0.1);
+    EXPECT_GE(ends, 2);
+    EXPECT_LE(ends, 8); // once a frame
+    clip->dispose();
+    missing = {"clip GameAll/Nowhere"};
+}
+
+} // namespace

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "GameSample.h"
+#include "managers/SoundsManager.h"
+#include "model/LevelsModel.h"
+#include "view/game/Board.h"
+#include "view/game/elements/CometTail.h"
+#include "view/game/elements/TileClips.h"
+
+#include <memory>
+
+/// A page that shows boards of the game's own levels, dealt as in play.
+class LevelSample : public GameSample {
+public:
+    LevelSample();
+
+protected:
+    /// With a golden pair and some gems. The same page deals the same each time.
+    Ref<Board> deal(int levelNo);
+    /// A tile of its own, beside any board.
+    static Ref<Tile> tile(const std::string& symbol);
+
+    void showContent() final;
+    virtual void showLevels() = 0;
+
+    SoundsManager sounds;
+    CometTail stars;
+
+private:
+    std::unique_ptr<TileClips> _clips;
+    LevelsModel _levels;
+};

@@ -1,0 +1,82 @@
+#include "LevelSample.h"
+#include "display/Image.h"
+#include "display/Quad.h"
+#include "display/RenderTexture.h"
+#include "time/Timer.h"
+
+#include <functional>
+
+namespace {
+
+/// What tiles do, as strips of pictures, one every 33 ms.
+struct TileMoves : LevelSample {
+    void showLevels() override
+    {
+        addChildAt(make<Quad>(WIDTH, HEIGHT, 0x4FC0C0), 0);
+        strip([](Tile& tile) { tile.select(); });
+        strip([](Tile& tile) { tile.errorShake(0, 0.1, 7); });
+        strip([](Tile& tile) { tile.hint(); });
+        strip([](Tile& tile) { tile.playBestMatch(); }, 2);
+        strip([](Tile& tile) { tile.setExtraTime(); });
+        strip([this](Tile& tile) { fly(tile); }, 2);
+        strip(
+            [](Tile& tile) {
+                tile.setTask(ITile::Task::GOLD);
+                tile.showGoldAnimation();
+                tile.playGoldenAnimation(4);
+            },
+            2, 2);
+        repeat(33ms, &TileMoves::shoot);
+    }
+
+private:
+    static constexpr int PICTURES = 12;
+    static constexpr double CELL = 79, HIGH = 90;
+
+    struct Strip {
+        Ref<Container> scene;
+        int every; // so many shots one is shown
+        double small;
+        double y;
+    };
+    std::vector<Strip> _strips;
+    int _shots = 0;
+
+    /// Of a tile that is so much larger than on the board.
+    void strip(const std::function<void(Tile&)>& act, int every = 1, double scale = 1)
+    {
+        const double small = 0.62 / scale, width = CELL / small, height = HIGH / small;
+        const Ref<Container> scene = addChild(make<Container>());
+        scene->setPosition(WIDTH + 100, 0); // beside the page
+        scene->addChild(make<Quad>(width, height, 0x4FC0C0));
+        const Ref<Tile> tile = scene->addChild(this->tile("24"));
+        tile->setScale(scale);
+        tile->setPosition(width / 2 - scale * 39, height / 2 - scale * 48);
+        act(*tile);
+        _strips.push_back({scene, every, small, static_cast<double>(_strips.size()) * (HIGH + 1)});
+    }
+    void fly(Tile& tile)
+    {
+        tile.setPosition(10, 40);
+        tween(tile, 0.6, {.x = 46, .y = 10}, Ease::quadIn).then([&tile] { tile.playDestroyAnimation(true); });
+        tile.playMatchAnimation(0.6);
+    }
+    void shoot()
+    {
+        for (const Strip& strip : _strips) {
+            if (_shots % strip.every != 0 || _shots / strip.every >= PICTURES)
+                continue;
+            const auto shot = make<RenderTexture>(CELL, HIGH, 2);
+            Matrix small;
+            small.a = small.d = strip.small;
+            small.tx = -strip.scene->x() * strip.small;
+            shot->draw(*strip.scene, small);
+            addChild(make<Image>(shot))->setPosition(_shots / strip.every * (CELL + 1), strip.y);
+        }
+        ++_shots;
+    }
+};
+
+const Sample::Page page("tileMoves", "Tiles: what they do, picture by picture", make<TileMoves>, 1.4);
+
+} // namespace

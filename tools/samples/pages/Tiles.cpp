@@ -1,0 +1,69 @@
+#include "LevelSample.h"
+#include "display/Quad.h"
+#include "systems/board/BoardConfig.h"
+
+#include <vector>
+
+namespace {
+
+/// All faces of the tiles, and all that a tile can be.
+struct Tiles : LevelSample {
+    void showLevels() override
+    {
+        addChildAt(make<Quad>(WIDTH, HEIGHT, 0x4FC0C0), 0);
+        int number = 0;
+        for (const char* symbol : BoardConfig::TILE_SET_FULL) {
+            put(tile(symbol), {12.0 + number % 14 * 67, 10.0 + number / 14 * 84}, 0.82);
+            ++number;
+        }
+        showStates();
+    }
+
+private:
+    int _states = 0;
+
+    Ref<Tile> put(const Ref<Tile>& tile, Point place, double scale)
+    {
+        addChild(tile)->setPosition(place);
+        tile->setScale(scale);
+        return tile;
+    }
+    Ref<Tile> state(const char* name, const char* symbol = "25")
+    {
+        const double x = 24 + _states % 8 * 116, y = 290 + _states / 8 * 160;
+        ++_states;
+        label(name, x + 39, y + 104);
+        return put(tile(symbol), {x, y}, 1);
+    }
+    void showStates()
+    {
+        state("free")->setSelectable(true);
+        state("blocked")->setSelectable(false);
+        const Ref<Tile> dark = state("under the lamp");
+        dark->setSelectable(false);
+        dark->lamp(true);
+        state("selected")->select();
+        state("hinted")->hint();
+        state("better match")->playBestMatch();
+        state("gem")->setTask(ITile::Task::GEM);
+        const Ref<Tile> gem = state("hinted gem");
+        gem->setTask(ITile::Task::GEM);
+        gem->hint();
+        state("golden")->setTask(ITile::Task::GOLD);
+        const Ref<Tile> gold = state("hinted gold");
+        gold->setTask(ITile::Task::GOLD);
+        gold->hint();
+        state("time")->setExtraTime();
+        state("bomb")->setHelper(Tile::INCIDENTAL_BOMB);
+        const Ref<Tile> bomb = state("bomb on a gem");
+        bomb->setTask(ITile::Task::GEM);
+        bomb->setHelper(Tile::INCIDENTAL_BOMB);
+        state("glass")->setHelper(Tile::INCIDENTAL_HINT);
+        state("tutorial")->showRedHint();
+        state("covered")->showTutorialDisabler();
+    }
+};
+
+const Sample::Page page("tiles", "Tiles: faces and states", make<Tiles>);
+
+} // namespace
