@@ -7,7 +7,8 @@
 #include "display/Stage.h"
 #include "gpu/Gpu.h"
 #include "managers/AssetsManager.h"
-#include "systems/board/PlainBoard.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
 #include "view/game/Board.h"
 
 #include <chrono>
@@ -23,6 +24,7 @@ struct Scene {
     Ref<Stage> stage = make<Stage>(WIDTH, HEIGHT);
     AssetsManager assets;
     EventSender bus;
+    GameModel game{bus};
     Painter painter;
     Ref<Board> board;
 
@@ -33,7 +35,8 @@ struct Scene {
         application.play(1);
         const LevelVO level = bigLevel();
         board = stage->addChild(make<Board>(level, bus));
-        board->showDeal(PlainBoard(level, level.tilesDuplicate).grid());
+        for (const Ref<Tile>& tile : board->allTiles())
+            tile->setVisible(true);
         board->fitInto({0, 0, WIDTH, HEIGHT});
     }
     void show()

@@ -2,8 +2,6 @@
 
 #include "codec/Json.h"
 #include "files/Files.h"
-#include "systems/board/PlainBoard.h"
-#include "systems/board/PredictPairSystem.h"
 #include "time/Random.h"
 
 LevelSample::LevelSample()
@@ -21,21 +19,13 @@ void LevelSample::showContent()
     showLevels();
 }
 
-Ref<Board> LevelSample::deal(int levelNo)
+Ref<Board> LevelSample::deal(int levelNo, int openedChests)
 {
     Random::current().seed(static_cast<uint64_t>(levelNo));
-    const LevelVO& level = *_levels.getLevel(levelNo);
-    const Ref<Board> board = make<Board>(level, bus);
-    const auto& tiles = board->allTiles();
-    std::vector<TilePlace> golden{tiles[tiles.size() / 3]->place, tiles.back()->place};
-    if (!level.pairs.empty())
-        golden.clear(); // they could lie where the level's designer wants other tiles
-    PlainBoard ahead(level, level.goldDuplicate, golden);
-    PredictPairSystem::predictTiles(ahead, {});
-    board->showDeal(ahead.grid());
-    for (size_t i = 3; i < tiles.size(); i += tiles.size() / 4)
-        if (!tiles[i]->isGolden())
-            tiles[i]->setTask(ITile::Task::GEM);
+    _game.setTasksForLevel(levelNo, openedChests);
+    const Ref<Board> board = make<Board>(*_levels.getLevel(levelNo), bus);
+    for (const Ref<Tile>& tile : board->allTiles())
+        tile->setVisible(true);
     return board;
 }
 

@@ -2,6 +2,7 @@
 
 #include "GameSample.h"
 #include "managers/SoundsManager.h"
+#include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "view/game/Board.h"
 #include "view/game/elements/CometTail.h"
@@ -15,8 +16,9 @@ public:
     LevelSample();
 
 protected:
-    /// With a golden pair and some gems. The same page deals the same each time.
-    Ref<Board> deal(int levelNo);
+    /// With a golden pair, or with gems or nothing of both when one or two of the level's chests are open. The same
+    /// page deals the same each time.
+    Ref<Board> deal(int levelNo, int openedChests = 0);
     /// A tile of its own, beside any board.
     static Ref<Tile> tile(const std::string& symbol);
 
@@ -29,4 +31,5 @@ protected:
 private:
     std::unique_ptr<TileClips> _clips;
     LevelsModel _levels;
+    GameModel _game{bus};
 };

@@ -25,8 +25,8 @@ std::string contentFolder(const char* program)
     return (std::filesystem::absolute(program).parent_path().parent_path() / "content").string();
 }
 
-/// A whole program for each page, so that they share nothing; pictures have two pixels a unit, as on a phone. False when
-/// the page asked for content that is not there.
+/// A whole program for each page, so that they share nothing; pictures have two pixels a unit, as on a phone. False
+/// when the page asked for content that is not there.
 bool shoot(const std::string& name, const Sample::Page& page, const std::string& content,
            const std::filesystem::path& folder)
 {

@@ -31,8 +31,8 @@
 #include "utils/LogUtil.h"
 #include "view/GameApp.h"
 #include "view/alerts/InfoAlert.h"
+#include "view/game/Board.h"
 #include "view/game/elements/CometTail.h"
-#include "view/game/elements/TileView.h"
 
 std::string SetupMap::setting(const std::string& name)
 {
@@ -110,6 +110,11 @@ void SetupMap::setTuning(const Value& data)
     InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
     TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number();
     TileView::CLICKABLE_TILES_REVEAL = static_cast<bool>(config["CLICKABLE_TILES_REVEAL"]);
+    if (data["RESHUFFLE_TILES_PER_FRAME"].whole() >= 1)
+        Board::RESHUFFLE_TILES_PER_FRAME = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
+    PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS = static_cast<int>(config["MAX_RESHUFFLE_ATTEMPTS"].whole());
+    PredictPairSystem::MAX_RESTORE_ATTEMPTS = static_cast<int>(config["MAX_RESTORE_ATTEMPTS"].whole());
+    PredictPairSystem::MAX_MAKE_LOSE_ATTEMPTS = static_cast<int>(config["MAX_MAKE_LOSE_ATTEMPTS"].whole());
     CometTail::initData(data);
 }
 

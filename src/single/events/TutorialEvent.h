@@ -1,7 +1,7 @@
 #pragma once
 
+#include "codec/Value.h"
 #include "event/EventSender.h"
-#include "vos/InitObject.h"
 
 #include <functional>
 #include <string>
@@ -12,7 +12,7 @@ struct TutorialEvent {
     static constexpr EventType<TutorialEvent> CLOSE_TUTORIAL{"closeTutorial"};
 
     std::string trigger = {};
-    InitObject triggerValue = {};
+    Value triggerValue = {};
     std::string tutorialId = {};         // a close concerns only this one
     std::function<void()> callBack = {}; // when the tutorial ends
 };

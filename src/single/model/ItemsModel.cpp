@@ -3,6 +3,7 @@
 #include "controller/CallsMap.h"
 #include "events/ItemsEvent.h"
 #include "managers/StorageManager.h"
+#include "model/LevelsModel.h"
 
 #include <algorithm>
 
@@ -73,6 +74,14 @@ int ItemsModel::getAmount(const std::string& name) const
 bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const
 {
     return hasGotByString(name, std::to_string(levelNo));
+}
+
+int ItemsModel::collectedAmountForLevel(int levelNo) const
+{
+    const LevelVO* level = LevelsModel::current().getLevel(levelNo);
+    return !level ? 0 : static_cast<int>(std::ranges::count_if(level->items, [&](const std::vector<Value>& item) {
+        return !item.empty() && hasGotForLevel(item.front().text(), levelNo);
+    }));
 }
 
 bool ItemsModel::hasGotByString(const std::string& name, const std::string& entry) const

@@ -28,6 +28,8 @@ public:
     const ItemVO* getItem(const std::string& name) const;
     int getAmount(const std::string& name) const;
     bool hasGotForLevel(const std::string& name, int levelNo) const;
+    /// How many of the level's items the player has got there.
+    int collectedAmountForLevel(int levelNo) const;
     /// Whether the item has this very entry.
     bool hasGotByString(const std::string& name, const std::string& entry) const;
 

@@ -101,16 +101,15 @@ struct DamagedLevels : testing::Test {
         EXPECT_EQ(levels.getLevel(6)->totalTiles(), 12);
         for (const auto& [number, level] : levels.levels()) {
             levels.getLevelThreshold(1, number);
-            std::vector<TilePlace> golden;
-            if (!level.layout.empty() && level.layout[0].size() > 1)
-                golden = {level.layout[0].front(), level.layout[0].back()};
             for (const std::vector<int>& range : {std::vector{4}, level.attemptRange}) {
                 PlainBoard board(level, level.tilesDuplicate);
                 PredictPairSystem::predictTiles(board, range);
                 PredictPairSystem::reshuffleTiles(board, range);
                 EXPECT_EQ(board.grid().countTiles(), level.totalTiles());
-                PlainBoard gold(level, level.goldDuplicate, golden);
-                PredictPairSystem::predictTiles(gold, range);
+                for (const auto& [type, task] : level.tasks) {
+                    PlainBoard marked(level, level.goldDuplicate, type);
+                    PredictPairSystem::predictTiles(marked, range);
+                }
             }
         }
     }

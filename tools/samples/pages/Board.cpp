@@ -14,6 +14,7 @@ struct BoardPage : LevelSample {
         AlignUtil::fit(AlignUtil::stageRect(), bay.get(), {.shrinkOnly = false, .invertFit = true});
         _board = addChild(deal(10));
         _board->fitInto({20, 20, WIDTH - 40, HEIGHT - 40});
+        _board->flyTiles();
         listen(*_board, TouchEvent::TOUCH, &BoardPage::onTouch);
     }
 
@@ -49,7 +50,7 @@ private:
     {
         sounds.playSound("match1");
         for (Tile* tile : {&one, &other}) {
-            const TileGrid::Tiles around = _board->grid().getAllSurroundTiles(*tile);
+            const TileGrid::Tiles around = _board->boardUtils().grid().getAllSurroundTiles(*tile);
             _board->liftTile(*tile, *this);
             _board->updateSelectableTiles(around);
             tile->playMatchAnimation(1);

@@ -8,7 +8,8 @@
 /// A tile as the rules know it. What shows it on the screen derives from it.
 class ITile {
 public:
-    enum class Task { NONE, GOLD, GEM }; // a level's task marks some tiles
+    enum class Task { NONE, GOLD, GEM };                    // a level's task marks some tiles
+    static constexpr const char *HELPER = "h", *TIME = "t"; // symbols of tiles that are taken by a single tap
 
     explicit ITile(const TilePlace& place) : place(place) {}
     virtual ~ITile() = default;
@@ -23,6 +24,8 @@ public:
     Task task() const { return _task; }
     bool isGolden() const { return _task == Task::GOLD; }
     bool hasGem() const { return _task == Task::GEM; }
+    bool isHelper() const { return _symbol == HELPER; }
+    bool extraTime() const { return _symbol == TIME; }
 
     /// A golden tile has none, whatever it is given.
     void setSymbol(std::string symbol)

@@ -1,25 +1,14 @@
 #pragma once
 
-#include "model/vos/LevelVO.h"
-#include "systems/board/IAbstractBoard.h"
+#include "systems/board/BoardUtils.h"
 
-#include <memory>
-
-/// A level's board without a picture, for programs that play levels.
-class PlainBoard : public IAbstractBoard {
+/// A level's board for programs that play levels: it has tiles, but no picture.
+class PlainBoard : public BoardUtils {
 public:
-    /// Deals it by one of the level's lists of symbols. Two tiles may be golden.
-    PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, std::vector<TilePlace> golden = {});
-
-    TileGrid& grid() override { return _grid; }
-    void reshuffleTiles() override;
-    void predictTilesAgain() override;
-    void restoreTasks() override {} // golden tiles keep their mark wherever they go
+    /// Dealt at once, by one of the level's lists of symbols and for one of its tasks.
+    PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task = "");
 
 private:
-    const LevelVO& _level;
-    const LevelVO::Symbols _symbols;
-    const std::vector<TilePlace> _golden;
     std::vector<std::unique_ptr<ITile>> _tiles;
-    TileGrid _grid;
+    std::map<std::string, TaskVO> _task;
 };

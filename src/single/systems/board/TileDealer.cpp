@@ -25,13 +25,8 @@ TileDealer::TileDealer(const std::vector<std::string>& excludedTiles)
 
 void TileDealer::prepareFixedPairs(const TileGrid& grid, const std::vector<FixedTiles>& pairs)
 {
-    for (const FixedTiles& fixed : pairs) {
-        TileGrid::Tiles tiles;
-        for (const auto& [layer, posX, posY] : fixed.places)
-            if (ITile* tile = grid.getTile(layer, posY, posX))
-                tiles.push_back(tile);
-        createPair(tiles, fixed.symbol.empty() ? getNextSymbol() : fixed.symbol, true);
-    }
+    for (const FixedTiles& fixed : pairs)
+        createPair(grid.getTiles(fixed.places), fixed.symbol.empty() ? getNextSymbol() : fixed.symbol, true);
 }
 
 void TileDealer::setTiles(const TileGrid& grid, const LevelVO::Symbols& duplicate)

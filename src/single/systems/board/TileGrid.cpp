@@ -54,6 +54,14 @@ ITile* TileGrid::getTile(int layer, int posY, int posX) const
     return isInside(layer, posY, posX) ? _cells[cellAt(layer, posY, posX)] : nullptr;
 }
 
+TileGrid::Tiles TileGrid::getTiles(const std::vector<TilePlace>& places) const
+{
+    Tiles tiles;
+    for (const auto& [layer, posX, posY] : places)
+        addOnce(tiles, getTile(layer, posY, posX));
+    return tiles;
+}
+
 TileGrid::Tiles TileGrid::getAllTilesByArray() const
 {
     Tiles all;
@@ -91,6 +99,25 @@ TileGrid::Tiles TileGrid::getSelectableTiles() const
     Tiles free = getAllTilesByArray();
     std::erase_if(free, [this](const ITile* tile) { return !isSelectableTile(*tile); });
     return free;
+}
+
+TileGrid::Tiles TileGrid::getStackOfAllTiles(const ITile& tile, int direction) const
+{
+    Tiles stack = covering(tile, tile.place.layer + direction);
+    for (size_t i = 0; i < stack.size(); ++i)
+        for (ITile* next : covering(*stack[i], stack[i]->place.layer + direction))
+            addOnce(stack, next);
+    return stack;
+}
+
+std::vector<TileGrid::Tiles> TileGrid::piles() const
+{
+    std::vector<Tiles> piles;
+    for (ITile* tile : getSelectableTiles()) {
+        piles.push_back(getStackOfAllTiles(*tile, DOWN));
+        piles.back().insert(piles.back().begin(), tile);
+    }
+    return piles;
 }
 
 TileGrid::Tiles TileGrid::getAllSurroundTiles(const ITile& tile) const

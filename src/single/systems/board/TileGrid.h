@@ -10,6 +10,7 @@
 class TileGrid {
 public:
     using Tiles = std::vector<ITile*>;
+    static constexpr int UP = 1, DOWN = -1;
 
     TileGrid() : _cells(size_t{BoardConfig::MAX_LAYERS} * BoardConfig::ROWS * BoardConfig::COLUMNS) {}
 
@@ -19,6 +20,8 @@ public:
 
     /// The tile that covers the cell; none outside the grid.
     ITile* getTile(int layer, int posY, int posX) const;
+    /// Those that stand there, each once.
+    Tiles getTiles(const std::vector<TilePlace>& places) const;
     const Tiles& layerTiles(int layer) const { return _layerTiles[static_cast<size_t>(layer)]; }
     /// The lowest layer first.
     Tiles getAllTilesByArray() const;
@@ -28,6 +31,11 @@ public:
     bool isSelectableTile(const ITile& tile) const;
     bool isFullCovered(const ITile& tile) const;
     Tiles getSelectableTiles() const;
+
+    /// All that lies on the tile, layer after layer; or under it.
+    Tiles getStackOfAllTiles(const ITile& tile, int direction = UP) const;
+    /// Each free tile with all that lies under it.
+    std::vector<Tiles> piles() const;
 
     /// Neighbours, each once.
     Tiles above(const ITile& tile) const { return covering(tile, tile.place.layer + 1); }

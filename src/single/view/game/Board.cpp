@@ -2,23 +2,35 @@
 
 #include "controller/Context.h"
 #include "display/Stage.h"
+#include "events/BoardEvent.h"
+#include "events/GameEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/UserModel.h"
 #include "systems/board/BoardConfig.h"
-#include "systems/board/TileSymbols.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
 
 #include <algorithm>
 #include <optional>
 #include <tuple>
 
 Board::Board(const LevelVO& level, EventSender& bus)
+    : _bus(bus), _boardUtils(level, GameModel::current().getDuplicate(level))
 {
     for (const LevelVO::Layer& places : level.layout)
         for (const TilePlace& place : places)
-            addTile(place);
+            addTile(place).setVisible(isPoi());
+    _boardUtils.tasks().init(GameModel::current().tasks);
+    PredictionLevelSystem::startPrediction(_boardUtils);
     resetTiles();
-    listen(bus, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);
+    updateSelectableTiles();
+    listen(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
+    listen(_bus, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);
 }
 
 TileLayer& Board::layer(int number)
@@ -31,7 +43,7 @@ TileLayer& Board::layer(int number)
 Tile& Board::addTile(const TilePlace& place)
 {
     const Ref<Tile> tile = make<Tile>(place);
-    _grid.addTile(*tile);
+    _boardUtils.grid().addTile(*tile);
     _tiles.push_back(tile);
     layer(place.layer).addTile(tile);
     return *tile;
@@ -40,7 +52,7 @@ Tile& Board::addTile(const TilePlace& place)
 void Board::liftTile(Tile& tile, Container& holder)
 {
     const Ref<Tile> kept = &tile;
-    _grid.removeTile(tile);
+    _boardUtils.grid().removeTile(tile);
     std::erase(_tiles, kept);
     holder.adopt(tile);
     tile.deactivate();
@@ -60,19 +72,60 @@ void Board::resetTiles()
     }
 }
 
-void Board::showDeal(const TileGrid& dealt)
+double Board::flyTiles(bool areLeaving)
 {
-    for (const Ref<Tile>& tile : _tiles) {
-        const auto& [layer, posX, posY] = tile->place;
-        const ITile* source = dealt.getTile(layer, posY, posX);
-        if (!source)
-            continue;
-        tile->setTask(source->task());
-        tile->setSymbol(source->symbol());
-        tile->pair = source->pair;
-        tile->hasPair = source->hasPair;
+    constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE = 400;
+    constexpr double ANGLE = MathUtil::TWO_PI / 40; // between one tile's way and the next one's
+    const Rect stage = AlignUtil::stageRect();
+    const double radius = std::max(stage.width, stage.height) + OUTSIDE;
+    const auto groupSize = static_cast<size_t>(*RESHUFFLE_TILES_PER_FRAME);
+
+    SoundsManager::current().playSound(areLeaving ? "reshuffleStart" : "reshuffle");
+    double lastDelay = 0;
+    for (size_t i = 0; i < _tiles.size(); ++i) {
+        Tile& tile = *_tiles[i];
+        const size_t before = areLeaving ? _tiles.size() - 1 - i : i; // the lowest come first, and go last
+        const double delay = GROUP_DELAY * static_cast<double>(before / groupSize);
+        const double angle = ANGLE * static_cast<double>(areLeaving ? -i : i);
+        const Point outside =
+            tile.parent()->fromGlobal(stage.center() + Point{std::cos(angle), std::sin(angle)} * radius);
+        if (areLeaving)
+            tween(tile, DURATION, {.x = outside.x, .y = outside.y}, Ease::cubicIn).after(delay);
+        else {
+            tile.setPosition(outside);
+            tile.moveToPos(DURATION, Ease::cubicOut).after(delay).atStart([&tile] { tile.setVisible(true); });
+        }
+        lastDelay = std::max(lastDelay, delay);
     }
-    updateSelectableTiles();
+    return lastDelay;
+}
+
+void Board::onGameStarted()
+{
+    unlisten(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
+    if (isPoi())
+        return tellReady();
+    const int number = _boardUtils.levelVO().number;
+    const double base = number == 1 || number == 22 ? 0.3 : 0.1;
+    later(base + 0.3 + std::max(base, flyTiles()), &Board::startBoard);
+}
+
+void Board::startBoard()
+{
+    _bus.send(BoardEvent::BOARD_START);
+    tellReady();
+}
+
+/// Tutorials may wait for a level, or for any that the player has won before.
+void Board::tellReady()
+{
+    const auto tell = [this](const Value& value) {
+        _bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});
+    };
+    const int number = isPoi() ? UserModel::current().currentLevel : _boardUtils.levelVO().number;
+    if (!isPoi())
+        tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
+    tell(number);
 }
 
 void Board::updateSelectableTiles(const TileGrid::Tiles& tiles)
@@ -80,20 +133,18 @@ void Board::updateSelectableTiles(const TileGrid::Tiles& tiles)
     const bool isBlanking = static_cast<bool>(Context::config()["MAKE_TILES_BLANKED"]);
     for (ITile* one : tiles) {
         auto& tile = static_cast<Tile&>(*one);
-        tile.setSelectable(_grid.isSelectableTile(tile));
-        tile.hideSymbol(isBlanking && _grid.isFullCovered(tile));
+        tile.setSelectable(_boardUtils.grid().isSelectableTile(tile));
+        tile.hideSymbol(isBlanking && _boardUtils.grid().isFullCovered(tile));
     }
 }
 
 std::vector<Tile*> Board::doBombClick(Tile& tapped)
 {
-    std::vector<Tile*> bombs;
     if (tapped.isGolden() || tapped.isHelper())
-        return bombs;
-    const std::string symbol = tapped.symbol();
-    for (const Ref<Tile>& tile : _tiles)
-        if (!tile->isGolden() && TileSymbols::checkPair(symbol, tile->symbol()))
-            bombs.push_back(tile.get());
+        return {};
+    std::vector<Tile*> bombs;
+    for (ITile* tile : _boardUtils.getBombTiles(tapped))
+        bombs.push_back(static_cast<Tile*>(tile));
     for (Tile* tile : bombs)
         tile->setHelper(Tile::INCIDENTAL_BOMB);
 

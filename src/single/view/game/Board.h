@@ -1,22 +1,25 @@
 #pragma once
 
-#include "model/vos/LevelVO.h"
-#include "systems/board/TileGrid.h"
+#include "systems/board/BoardUtils.h"
 #include "view/game/elements/Tile.h"
 #include "view/game/elements/TileLayer.h"
 
 #include <vector>
 
-/// The board of a level on the screen: its tiles, layer over layer, each layer a little farther up and to the left.
+/// The board of a level on the screen, for one attempt: its tiles, layer over layer, each layer a little farther up and
+/// to the left.
 class Board : public Container {
 public:
     static constexpr double MAX_SCALE = 1.5;
+    /// So many tiles set off together when all fly in or out.
+    inline static Static<int> RESHUFFLE_TILES_PER_FRAME{4};
 
-    /// All tiles in their places, still without symbols. The bus tells when a tutorial ends.
+    /// Deals it for the task that `GameModel` has. In a level its tiles are hidden until the game starts and they fly
+    /// in; a point of interest shows them at once.
     Board(const LevelVO& level, EventSender& bus);
 
     /// What the rules see of it. A tile that moved there is shown in its new place by `resetTiles`.
-    TileGrid& grid() { return _grid; }
+    BoardUtils& boardUtils() { return _boardUtils; }
     /// The lowest layer first.
     const std::vector<Ref<Tile>>& allTiles() const { return _tiles; }
 
@@ -25,11 +28,11 @@ public:
     void liftTile(Tile& tile, Container& holder);
     /// Puts every tile to its place, so that each hides the edge of those to its left and above it.
     void resetTiles();
-    /// Gives the tiles what lies on the same places of a board that was dealt, and perhaps played, ahead.
-    void showDeal(const TileGrid& dealt);
+    /// All tiles fly in from around the screen, or out to there. Tells after how many seconds the last ones set off.
+    double flyTiles(bool areLeaving = false);
 
     /// Shows which tiles are free, and hides the symbols under others if the configuration says so.
-    void updateSelectableTiles() { updateSelectableTiles(_grid.getAllTilesByArray()); }
+    void updateSelectableTiles() { updateSelectableTiles(_boardUtils.grid().getAllTilesByArray()); }
     void updateSelectableTiles(const TileGrid::Tiles& tiles);
 
     /// The bomb booster on a tile: it and all that match it become bombs. None when it can't be used there.
@@ -41,11 +44,16 @@ public:
     void fitInto(const Rect& space, double seconds = 0);
 
 private:
-    TileGrid _grid;
+    EventSender& _bus;
+    BoardUtils _boardUtils;
     std::vector<Ref<Tile>> _tiles;
     std::vector<Ref<TileLayer>> _layers;
     Tween _zoom;
 
     TileLayer& layer(int number);
+    bool isPoi() const { return _boardUtils.levelVO().mode == LevelVO::POI; }
+    void onGameStarted();
+    void startBoard();
+    void tellReady();
     void clearTutorialMarks();
 };

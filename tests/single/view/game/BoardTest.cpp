@@ -3,11 +3,16 @@
 #include "app/Application.h"
 #include "base/Missing.h"
 #include "core/TestFolder.h"
+#include "events/BoardEvent.h"
+#include "events/GameEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
+#include "model/GameModel.h"
 #include "model/Serializer.h"
+#include "model/UserModel.h"
 #include "systems/board/BoardConfig.h"
+#include "utils/AlignUtil.h"
 #include "view/game/elements/CometTail.h"
 #include "view/game/elements/TileClips.h"
 
@@ -29,6 +34,7 @@ struct BoardTest : testing::Test, Owner {
     EventSender bus;
     AssetsManager assets;
     SoundsManager sounds;
+    GameModel game{bus};
     CometTail stars;
     std::optional<TileClips> clips;
     std::set<std::string> missing; // what a test asks for in vain
@@ -36,6 +42,8 @@ struct BoardTest : testing::Test, Owner {
     void SetUp() override
     {
         AssetsManager::BASE_PATH = "";
+        AlignUtil::STAGE_WIDTH = 768;
+        AlignUtil::STAGE_HEIGHT = 1366;
         renderer.start();
         std::vector<std::string> paths;
         for (const char* file : {"common-0.png", "common-0.xml", "game.png", "game.xml", "animations/GameBase.zip",
@@ -58,7 +66,10 @@ struct BoardTest : testing::Test, Owner {
     {
         LevelVO level;
         level.layout = Serializer::deserializeLayout(layout);
-        return root->addChild(make<Board>(level, bus));
+        const Ref<Board> board = root->addChild(make<Board>(level, bus));
+        for (const Ref<Tile>& tile : board->allTiles())
+            tile->setVisible(true);
+        return board;
     }
     Ref<Tile> tile(const std::string& symbol = "11")
     {
@@ -116,6 +127,64 @@ TEST_F(BoardTest, a_board_fills_its_space_but_never_grows_beyond_its_largest_siz
     }
 }
 
+TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
+{
+    UserModel user(bus);
+    const struct {
+        int number;
+        double seconds; // of the whole flight; the first board is given more time
+    } cases[] = {{1, 0.9}, {5, 0.1 + 0.3 + 6 * 0.014}};
+    for (const auto& [number, seconds] : cases) {
+        LevelVO level;
+        level.number = number;
+        level.layout =
+            Serializer::deserializeLayout("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0,0.2,2.2,4.2,6.2,8.2,10.2|0.0,2.0,"
+                                          "4.0,6.0,8.0,10.0,12.0,14.0,0.2,2.2,4.2,6.2,8.2,10.2");
+        const Ref<Board> board = root->addChild(make<Board>(level, bus));
+        board->fitInto({0, 300, 768, 700});
+        std::vector<std::string> told;
+        const auto tell = [&told](const TutorialEvent& event) { told.push_back(event.triggerValue.text()); };
+        bus.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *board, tell);
+        bus.addListener<BoardEvent>(BoardEvent::BOARD_START, *board,
+                                    [&told](const BoardEvent&) { told.push_back("start"); });
+
+        play(0.2);
+        for (const Ref<Tile>& tile : board->allTiles())
+            ASSERT_FALSE(tile->isVisible());
+        bus.send(GameEvent::GAME_STARTED);
+        bus.send(GameEvent::GAME_STARTED); // flies once
+        play(seconds - 0.05);
+        EXPECT_TRUE(told.empty());
+        play(0.1);
+        EXPECT_EQ(told, (std::vector<std::string>{"start", std::to_string(number), std::to_string(number)}));
+        play(0.3);
+        for (const Ref<Tile>& tile : board->allTiles()) {
+            EXPECT_TRUE(tile->isVisible());
+            EXPECT_EQ(tile->position(), tile->crd());
+        }
+        board->flyTiles(true);
+        play(1.1);
+        for (const Ref<Tile>& tile : board->allTiles()) {
+            const Point place = tile->toGlobal({});
+            EXPECT_GT(std::hypot(place.x - 384, place.y - 683), 1366); // beyond the screen
+        }
+        board->dispose();
+    }
+}
+
+TEST_F(BoardTest, a_point_of_interest_shows_its_tiles_at_once)
+{
+    UserModel user(bus);
+    LevelVO level;
+    level.mode = LevelVO::POI;
+    level.layout = Serializer::deserializeLayout("0.0,2.0");
+    const Ref<Board> board = root->addChild(make<Board>(level, bus));
+    EXPECT_TRUE(board->allTiles()[0]->isVisible());
+    bus.send(GameEvent::GAME_STARTED);
+    play(0.02);
+    EXPECT_EQ(board->allTiles()[0]->position(), Point());
+}
+
 TEST_F(BoardTest, tiles_become_free_as_others_leave)
 {
     const Ref<Board> board = this->board("0.0,2.0,4.0|2.0");
@@ -125,7 +194,7 @@ TEST_F(BoardTest, tiles_become_free_as_others_leave)
     EXPECT_TRUE(top->selectable());
     const Point seen = top->toGlobal({});
     for (const Ref<Tile>& tile : {top, left}) {
-        const TileGrid::Tiles around = board->grid().getAllSurroundTiles(*tile);
+        const TileGrid::Tiles around = board->boardUtils().grid().getAllSurroundTiles(*tile);
         board->liftTile(*tile, *root);
         board->updateSelectableTiles(around);
     }

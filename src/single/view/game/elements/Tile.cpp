@@ -69,16 +69,15 @@ void Tile::updateDisplay()
 void Tile::setHelper(const std::string& kind)
 {
     _helper = kind;
-    setSymbol("h");
+    setSymbol(HELPER);
 }
 
 void Tile::setExtraTime(bool isPlayed)
 {
     _view->showClock(isPlayed);
-    _isExtraTime = true;
     pair = TIME_PAIR;
     setTask(Task::NONE);
-    setSymbol("t");
+    setSymbol(TIME);
 }
 
 void Tile::setSelectable(bool isFree)

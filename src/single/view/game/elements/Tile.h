@@ -32,10 +32,8 @@ public:
     /// Makes it a booster, by one of the names above; its symbol is gone.
     void setHelper(const std::string& kind);
     const std::string& helper() const { return _helper; }
-    bool isHelper() const { return !_helper.empty(); }
     /// Makes it a time tile. One that comes back after an undo is not played again.
     void setExtraTime(bool isPlayed = true);
-    bool extraTime() const { return _isExtraTime; }
 
     // How it stands in the game.
 
@@ -80,7 +78,6 @@ public:
 private:
     const Ref<TileView> _view = addChild(make<TileView>());
     std::string _helper;
-    bool _isExtraTime = false;
     bool _isSelectable = false;
     bool _isSelected = false;
     bool _isHinted = false, _wasHinted = false;

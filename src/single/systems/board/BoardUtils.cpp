@@ -1,0 +1,173 @@
+#include "systems/board/BoardUtils.h"
+
+#include "systems/board/DuplicateController.h"
+#include "systems/board/TileDealer.h"
+#include "systems/board/TileSymbols.h"
+#include "utils/ArrayUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+using Tiles = TileGrid::Tiles;
+
+bool isOneOf(int kinds, const ITile& tile)
+{
+    return (kinds & BoardUtils::GOLD && tile.isGolden()) || (kinds & BoardUtils::GEMS && tile.hasGem()) ||
+           (kinds & BoardUtils::TIME && tile.extraTime()) || (kinds & BoardUtils::HELPERS && tile.isHelper());
+}
+
+auto matches(const ITile& tile)
+{
+    return [&tile](const ITile* other) { return TileSymbols::checkPair(tile.symbol(), other->symbol()); };
+}
+
+ITile* takeLast(Tiles& tiles)
+{
+    ITile* last = tiles.back();
+    tiles.pop_back();
+    return last;
+}
+
+std::vector<TilePlace> placesOf(const Tiles& tiles)
+{
+    std::vector<TilePlace> places;
+    for (const ITile* tile : tiles)
+        places.push_back(tile->place);
+    return places;
+}
+
+} // namespace
+
+BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols) : _level(level), _symbols(std::move(symbols)) {}
+
+void BoardUtils::fillBoard()
+{
+    TileDealer dealer(_level.excludedTiles);
+    dealer.prepareFixedPairs(_grid, _level.pairs);
+    _tasks.finishInit(TaskVO::COLLECT_GOLDEN_TASK);
+    _tasks.finishInit(TaskVO::COLLECT_TILES_TASK);
+    LevelVO::Symbols symbols = _symbols;
+    if (_tasks.hasGoldenTask())
+        DuplicateController::convert_duplicate_value_to_gold(symbols);
+    dealer.setTiles(_grid, symbols);
+    _tasks.finishInit(TaskVO::COLLECT_GEMS_TASK);
+}
+
+void BoardUtils::predictTilesAgain()
+{
+    for (ITile* tile : _grid.getAllTilesByArray())
+        tile->reset();
+    fillBoard();
+}
+
+void BoardUtils::reshuffleTiles()
+{
+    Tiles marked, others;
+    for (ITile* tile : _grid.getAllTilesByArray())
+        (tile->task() == ITile::Task::NONE ? others : marked).push_back(tile);
+    std::vector<TilePlace> markedPlaces = placesOf(marked);
+    std::ranges::reverse(markedPlaces);
+    moveTiles(marked, markedPlaces);
+    moveTiles(others, ArrayUtil::shuffle(placesOf(others)));
+}
+
+void BoardUtils::moveTiles(const Tiles& tiles, const std::vector<TilePlace>& places)
+{
+    for (ITile* tile : tiles)
+        _grid.removeTile(*tile);
+    for (size_t i = 0; i < tiles.size(); ++i) {
+        tiles[i]->place = places[i];
+        _grid.addTile(*tiles[i]);
+    }
+}
+
+void BoardUtils::initComplete()
+{
+    _tasks.restoreTasks(true);
+    _initialTiles = _grid.countTiles();
+    removedTiles = 0;
+}
+
+Tiles BoardUtils::getAvailableTiles(int without) const
+{
+    Tiles tiles = _grid.getSelectableTiles();
+    std::erase_if(tiles, [without](const ITile* tile) { return isOneOf(without, *tile); });
+    return tiles;
+}
+
+Tiles BoardUtils::getSelectableTilesFor(Tiles tiles) const
+{
+    std::erase_if(tiles, [this](const ITile* tile) { return !_grid.isSelectableTile(*tile); });
+    return tiles;
+}
+
+Tiles BoardUtils::getTilesBySpecialType(std::string_view type) const
+{
+    Tiles tiles = _grid.getSelectableTiles();
+    std::erase_if(tiles, [type](const ITile* tile) { return !tile->symbol().starts_with(type); });
+    return tiles;
+}
+
+Tiles BoardUtils::getAllVisibleTilesByArray() const
+{
+    Tiles tiles = _grid.getAllTilesByArray();
+    std::erase_if(tiles, [this](const ITile* tile) { return _grid.isFullCovered(*tile); });
+    return tiles;
+}
+
+Tiles BoardUtils::getLeftRightTopTiles(const ITile& tile) const
+{
+    Tiles tiles = ArrayUtil::unite(_grid.rightOf(tile), _grid.leftOf(tile));
+    std::erase_if(tiles, [this](const ITile* beside) { return !_grid.above(*beside).empty(); });
+    return tiles;
+}
+
+bool BoardUtils::areAllTilesAvailable() const
+{
+    const Tiles tiles = _grid.getAllTilesByArray();
+    return !tiles.empty() && tiles.front()->place.layer == tiles.back()->place.layer &&
+           _grid.getSelectableTiles().size() == tiles.size();
+}
+
+bool BoardUtils::hasNextMatch() const
+{
+    const auto isTakenAlone = [](const ITile* tile) { return tile->isHelper() || tile->extraTime(); };
+    const Tiles free = _grid.getSelectableTiles();
+    return std::ranges::any_of(free, isTakenAlone) || !getAllPairsBy(free).empty();
+}
+
+std::vector<BoardUtils::Pair> BoardUtils::getAllPairsBy(Tiles tiles, int without)
+{
+    std::vector<Pair> pairs;
+    while (!tiles.empty()) {
+        ITile* tile = takeLast(tiles);
+        if (isOneOf(without | HELPERS, *tile))
+            continue;
+        const auto other = std::find_if(tiles.rbegin(), tiles.rend(), matches(*tile));
+        if (other == tiles.rend())
+            continue;
+        pairs.push_back({tile, *other});
+        tiles.erase(std::next(other).base());
+    }
+    return pairs;
+}
+
+std::vector<Tiles> BoardUtils::getAllMatchedFor(Tiles tiles, int without)
+{
+    std::vector<Tiles> groups;
+    while (!tiles.empty()) {
+        const ITile* tile = tiles.back();
+        Tiles group = getAllPairFor(*tile, tiles);
+        std::erase_if(tiles, matches(*tile));
+        if (group.size() >= 2 && !isOneOf(without, *tile))
+            groups.push_back(std::move(group));
+    }
+    return groups;
+}
+
+Tiles BoardUtils::getAllPairFor(const ITile& tile, Tiles tiles, int without)
+{
+    std::erase_if(tiles, [&](const ITile* other) { return !matches(tile)(other) || isOneOf(without, *other); });
+    return tiles;
+}

@@ -1,0 +1,74 @@
+#include "systems/tasks/CollectGoldTask.h"
+
+#include "model/Serializer.h"
+#include "utils/ArrayUtil.h"
+
+#include <map>
+
+namespace {
+
+using Tiles = TileGrid::Tiles;
+
+constexpr size_t PAIR = 2;
+
+/// Percent of a layer's tiles that may become golden, the lowest layer first: by how many layers have such tiles.
+constexpr size_t LAYERS = 3;
+constexpr std::array<std::array<size_t, LAYERS>, LAYERS> CHANCES_BY_LAYER{{{100, 0, 0}, {90, 10, 0}, {88, 10, 2}}};
+
+} // namespace
+
+bool CollectGoldTask::isUnder(const ITile& tile, ITile& other) const
+{
+    return ArrayUtil::arrayContainsValue(_grid.getStackOfAllTiles(tile), &other);
+}
+
+void CollectGoldTask::finishInit()
+{
+    Tiles tiles = getPresetTiles();
+    if (tiles.size() != PAIR)
+        tiles = getTilesByChance();
+    for (ITile* tile : tiles)
+        tile->setTask(ITile::Task::GOLD);
+    _task.amount = static_cast<int>(tiles.size());
+}
+
+/// One of the pairs that the level's designer thought of.
+Tiles CollectGoldTask::getPresetTiles() const
+{
+    const auto pair = ArrayUtil::getRandomElement(Serializer::deserializePairs(_task.params.text()));
+    return pair ? _grid.getTiles(pair->places) : Tiles();
+}
+
+/// Two that can be taken together: neither lies on the other. None when the board has no such tiles.
+Tiles CollectGoldTask::getTilesByChance() const
+{
+    const Tiles candidates = getCandidates();
+    for (ITile* one : candidates)
+        for (ITile* other : candidates)
+            if (one != other && !isUnder(*one, *other) && !isUnder(*other, *one))
+                return {one, other};
+    return {};
+}
+
+/// All tiles that may become golden, the likely ones first.
+Tiles CollectGoldTask::getCandidates() const
+{
+    std::map<int, Tiles> layers;
+    for (ITile* tile : _grid.getAllTilesByArray())
+        if (!tile->hasPair && tile->task() == ITile::Task::NONE)
+            layers[tile->place.layer].push_back(tile);
+
+    Tiles likely, others;
+    const auto& chances = CHANCES_BY_LAYER[std::clamp(layers.size(), size_t{1}, LAYERS) - 1];
+    auto chance = chances.begin();
+    for (auto& [layer, tiles] : layers) {
+        const size_t percent = chance == chances.end() ? 0 : *chance++;
+        tiles = ArrayUtil::shuffle(std::move(tiles));
+        const auto end = tiles.begin() + static_cast<ptrdiff_t>((tiles.size() * percent + 99) / 100); // rounded up
+        likely.insert(likely.end(), tiles.begin(), end);
+        others.insert(others.end(), end, tiles.end());
+    }
+    likely = ArrayUtil::shuffle(std::move(likely));
+    likely.insert(likely.end(), others.begin(), others.end());
+    return likely;
+}

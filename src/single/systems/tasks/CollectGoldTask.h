@@ -1,0 +1,17 @@
+#pragma once
+
+#include "systems/tasks/TaskControl.h"
+
+/// The golden pair: two tiles without a symbol, to be found under the others.
+class CollectGoldTask : public TaskControl {
+public:
+    using TaskControl::TaskControl;
+
+    void finishInit() override;
+
+private:
+    TileGrid::Tiles getPresetTiles() const;
+    TileGrid::Tiles getTilesByChance() const;
+    TileGrid::Tiles getCandidates() const;
+    bool isUnder(const ITile& tile, ITile& other) const;
+};

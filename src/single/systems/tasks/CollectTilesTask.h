@@ -1,0 +1,11 @@
+#pragma once
+
+#include "systems/tasks/TaskControl.h"
+
+/// The whole board.
+class CollectTilesTask : public TaskControl {
+public:
+    using TaskControl::TaskControl;
+
+    void finishInit() override { _task.amount = _grid.countTiles(); }
+};

@@ -1,0 +1,142 @@
+#include "model/GameModel.h"
+#include "model/Serializer.h"
+#include "single/LevelTable.h"
+#include "systems/board/PlainBoard.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "time/Random.h"
+
+#include <algorithm>
+
+namespace {
+
+/// The marks that tasks put on boards.
+struct Tasks : LevelTable {
+    ProgramRun run;
+    Random random{1};
+
+    static LevelVO levelWith(const std::string& layout, const TaskVO& task)
+    {
+        LevelVO level;
+        level.layout = Serializer::deserializeLayout(layout);
+        level.tasks[task.type] = task;
+        return level;
+    }
+    static std::vector<TilePlace> marked(PlainBoard& board, ITile::Task mark)
+    {
+        std::vector<TilePlace> places;
+        for (const ITile* tile : board.grid().getAllTilesByArray())
+            if (tile->task() == mark)
+                places.push_back(tile->place);
+        return places;
+    }
+};
+
+TEST_F(Tasks, a_golden_pair_lies_where_the_designer_wants_it)
+{
+    const LevelVO level = levelWith("0.0,2.0,4.0,6.0|2.0,4.0",
+                                    {.type = TaskVO::COLLECT_GOLDEN_TASK, .params = "0.0.0-0.6.0-|1.2.0-0.4.0-"});
+    std::set<int> seen;
+    for (int deal = 0; deal < 20; ++deal) {
+        PlainBoard board(level, {}, TaskVO::COLLECT_GOLDEN_TASK);
+        const auto golden = marked(board, ITile::Task::GOLD);
+        ASSERT_EQ(golden.size(), 2u);
+        EXPECT_TRUE(golden[0] == (TilePlace{0, 0, 0}) ? golden[1] == (TilePlace{0, 6, 0})
+                                                      : golden[1] == (TilePlace{1, 2, 0}));
+        seen.insert(golden[1].layer);
+    }
+    EXPECT_EQ(seen.size(), 2u) << "either place has its turn";
+}
+
+/// None would ever become free beneath its own partner.
+TEST_F(Tasks, golden_tiles_by_chance_never_lie_on_each_other)
+{
+    for (const char* places : {"", "0.0.0-0.9.9-"}) { // the second one lies nowhere
+        LevelVO level = levelWith("0.0|0.0|0.0|0.0,10.10", {.type = TaskVO::COLLECT_GOLDEN_TASK, .params = places});
+        for (int deal = 0; deal < 50; ++deal) {
+            PlainBoard board(level, {}, TaskVO::COLLECT_GOLDEN_TASK);
+            const auto golden = marked(board, ITile::Task::GOLD);
+            ASSERT_EQ(golden.size(), 2u);
+            EXPECT_EQ(golden[1], (TilePlace{3, 10, 10}));
+        }
+    }
+}
+
+TEST_F(Tasks, gems_stay_in_place_while_tiles_move_in_the_deal_and_go_with_them_afterwards)
+{
+    PlainBoard board(*levels.getLevel(50), levels.getLevel(50)->suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
+    const auto gems = marked(board, ITile::Task::GEM);
+    EXPECT_EQ(gems.size(), static_cast<size_t>(levels.getLevel(50)->tasks.at(TaskVO::COLLECT_GEMS_TASK).amount));
+    const auto shuffle = [&board] {
+        TileGrid& grid = board.grid();
+        const auto tiles = grid.getAllTilesByArray();
+        std::vector<TilePlace> places;
+        for (ITile* tile : tiles) {
+            places.push_back(tile->place);
+            grid.removeTile(*tile);
+        }
+        for (size_t i = 0; i < tiles.size(); ++i) {
+            tiles[i]->place = places[(i + 5) % tiles.size()];
+            grid.addTile(*tiles[i]);
+        }
+        board.restoreTasks();
+    };
+    shuffle();
+    EXPECT_TRUE(std::ranges::is_permutation(marked(board, ITile::Task::GEM), gems));
+    board.initComplete();
+    shuffle();
+    EXPECT_EQ(marked(board, ITile::Task::GEM).size(), gems.size());
+    EXPECT_FALSE(std::ranges::is_permutation(marked(board, ITile::Task::GEM), gems));
+}
+
+TEST_F(Tasks, no_more_is_asked_for_than_the_board_holds)
+{
+    const struct {
+        const char* type;
+        int asked;
+        bool isEasy;
+        int amount;
+    } cases[] = {
+        {TaskVO::COLLECT_GOLDEN_TASK, 7, false, 2}, {TaskVO::COLLECT_GEMS_TASK, 3, false, 3},
+        {TaskVO::COLLECT_GEMS_TASK, 9, false, 4},   {TaskVO::COLLECT_GEMS_TASK, -1, false, 0},
+        {TaskVO::COLLECT_GEMS_TASK, 3, true, 2},    {TaskVO::COLLECT_TILES_TASK, 0, false, 4},
+    };
+    for (const auto& [type, asked, isEasy, amount] : cases) {
+        PredictionLevelSystem::rigMode =
+            isEasy ? PredictionLevelSystem::RigMode::EASY : PredictionLevelSystem::RigMode::UNRIGGED;
+        std::map<std::string, TaskVO> tasks{{type, {.type = type, .amount = asked}}};
+        PlainBoard board(levelWith("0.0,3.0,6.0,9.0", {}), {});
+        board.tasks().init(tasks);
+        board.predictTilesAgain();
+        EXPECT_EQ(tasks[type].amount, amount) << type << " " << asked;
+    }
+}
+
+/// What is asked of the player, and how the symbols are dealt for it.
+TEST_F(Tasks, each_chest_of_a_level_has_its_own)
+{
+    EventSender bus;
+    GameModel game(bus);
+    const LevelVO& level = *levels.getLevel(50);
+    const struct {
+        int chests;
+        const char* task;
+        const LevelVO::Symbols &symbols, &easy;
+    } cases[] = {
+        {0, TaskVO::COLLECT_GOLDEN_TASK, level.goldDuplicate, level.easyGoldDuplicate},
+        {1, TaskVO::COLLECT_GEMS_TASK, level.suitsDuplicate, level.easySuitsDuplicate},
+        {2, TaskVO::COLLECT_TILES_TASK, level.tilesDuplicate, level.easyTilesDuplicate},
+    };
+    for (const auto& [chests, task, symbols, easy] : cases) {
+        EXPECT_EQ(game.setTasksForLevel(50, chests), chests);
+        ASSERT_EQ(game.tasks.size(), 1u);
+        EXPECT_EQ(game.tasks.begin()->first, task);
+        PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::UNRIGGED;
+        EXPECT_EQ(&game.getDuplicate(level), &symbols);
+        PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::EASY;
+        EXPECT_EQ(&game.getDuplicate(level), &easy);
+    }
+    EXPECT_EQ(game.setTasksForLevel(-1), -1);
+    EXPECT_TRUE(game.tasks.empty());
+}
+
+} // namespace
