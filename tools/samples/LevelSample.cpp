@@ -12,11 +12,10 @@ LevelSample::LevelSample()
 void LevelSample::showContent()
 {
     _clips = std::make_unique<TileClips>();
-    sounds.loadSoundsPackage("assets/sounds/SoundsM");
     const auto data = Json::read(Files::current().packaged.read("assets/mobileData.json").value_or(""));
     if (data)
         _levels.loadLevels((*data)["LEVELS"]);
-    showLevels();
+    sounds.loadSoundsPackage("assets/sounds/SoundsM", [this] { showLevels(); });
 }
 
 Ref<Board> LevelSample::deal(int levelNo, int openedChests)
