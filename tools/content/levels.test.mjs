@@ -62,7 +62,7 @@ test('a house belongs to its zone, and its first stage tells what it needs', asy
 
 test('every slip in a drawing is one line with its place and what to do', async () => {
     write({
-        '001': `name\nfeel odd\nsame a 99\nstars 60 25 100\ncolour red\nsymbols 9,9\n${PLINTH.replaceAll('b', ']')}`,
+        '001': `name\nfeel odd\nsame a 99\nstars 60 25 100\ncolour red\nsymbols 9,9\ntasks gems 40\n${PLINTH.replaceAll('b', ']')}`,
         '002': 'name Slips\n\n[][][].[\n[][][]\n\n......[]\n',
         '003': 'name Empty\n',
         '005': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`,
@@ -71,6 +71,7 @@ test('every slip in a drawing is one line with its place and what to do', async 
     const found = start => lines.filter(line => line.startsWith(start)).length;
     for (const start of ['001.level:1: it has no name', '001.level:2: "odd" is no feeling', '001.level:3: "99" is no symbol',
         '001.level:4: the three stars must rise', '001.level:5: "colour" is unknown here', '001.level:6: symbols make 54 tiles',
+        '001.level:7: 40 gems',
         '002.level:3: "[" in column 8 is half a tile', '002.level:6: the tile in column 7 of layer 2 hangs in the air',
         '002.level:1: 7 tiles can\'t all be paired', '003.level:1: no tile is drawn', '005.level:1: number 4 is missing'])
         assert.equal(found(start), 1, `${start}\n${lines.join('\n')}`);

@@ -112,9 +112,7 @@ void SetupMap::setTuning(const Value& data)
     TileView::CLICKABLE_TILES_REVEAL = static_cast<bool>(config["CLICKABLE_TILES_REVEAL"]);
     if (data["RESHUFFLE_TILES_PER_FRAME"].whole() >= 1)
         Board::RESHUFFLE_TILES_PER_FRAME = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
-    PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS = static_cast<int>(config["MAX_RESHUFFLE_ATTEMPTS"].whole());
-    PredictPairSystem::MAX_RESTORE_ATTEMPTS = static_cast<int>(config["MAX_RESTORE_ATTEMPTS"].whole());
-    PredictPairSystem::MAX_MAKE_LOSE_ATTEMPTS = static_cast<int>(config["MAX_MAKE_LOSE_ATTEMPTS"].whole());
+    PredictPairSystem::initData(config);
     CometTail::initData(data);
 }
 

@@ -2,7 +2,6 @@
 #include "single/LevelTable.h"
 #include "systems/board/PlainBoard.h"
 #include "systems/board/PredictPairSystem.h"
-#include "systems/board/TileSymbols.h"
 #include "time/Random.h"
 
 #include <algorithm>
@@ -13,29 +12,6 @@ namespace {
 /// All levels of the shipped worlds, dealt.
 struct Deal : LevelTable {
     Random random{1};
-
-    /// Goes the way by the rules alone. Tells where they forbid it.
-    static std::string replay(TileGrid& grid, const PredictPairSystem::Way& way)
-    {
-        for (size_t step = 0; step < way.size(); ++step) {
-            const auto& [a, b] = way[step];
-            if (!grid.isSelectableTile(*a) || !grid.isSelectableTile(*b))
-                return "a tile is not free at step " + std::to_string(step);
-            if (!TileSymbols::checkPair(a->symbol(), b->symbol()))
-                return "no pair at step " + std::to_string(step);
-            grid.removeTile(*a);
-            grid.removeTile(*b);
-        }
-        return "";
-    }
-    static bool hasNextMatch(const TileGrid& grid)
-    {
-        const auto free = grid.getSelectableTiles();
-        return std::ranges::any_of(free, [&](const ITile* a) {
-            return std::ranges::any_of(
-                free, [&](const ITile* b) { return a != b && TileSymbols::checkPair(a->symbol(), b->symbol()); });
-        });
-    }
 };
 
 TEST_F(Deal, every_board_can_be_won_as_it_was_dealt)
@@ -45,7 +21,7 @@ TEST_F(Deal, every_board_can_be_won_as_it_was_dealt)
             PlainBoard board(level, deal % 2 ? level.tilesDuplicate : level.easyTilesDuplicate);
             const auto prediction = PredictPairSystem::predictTiles(board, {4});
             ASSERT_TRUE(prediction.isSuccess) << number;
-            ASSERT_EQ(replay(board.grid(), prediction.way), "") << number;
+            ASSERT_TRUE(board.takePairs(prediction.way)) << number;
             ASSERT_EQ(board.grid().countTiles(), 0) << number;
         }
 }
@@ -60,15 +36,15 @@ TEST_F(Deal, a_board_that_shall_be_lost_ends_with_as_many_tiles_as_asked_for)
             PlainBoard board(level, level.tilesDuplicate);
             const auto prediction = isShuffled ? PredictPairSystem::reshuffleTiles(board, level.attemptRange)
                                                : PredictPairSystem::predictTiles(board, level.attemptRange);
-            ASSERT_TRUE(hasNextMatch(board.grid())) << number;
+            ASSERT_TRUE(board.hasNextMatch()) << number;
             ++asked;
             if (!prediction.isSuccess)
                 continue;
             ++found;
-            ASSERT_EQ(replay(board.grid(), prediction.way), "") << number;
+            ASSERT_TRUE(board.takePairs(prediction.way)) << number;
             EXPECT_GE(board.grid().countTiles(), level.attemptRange[0]) << number;
             EXPECT_LE(board.grid().countTiles(), level.attemptRange[1]) << number;
-            EXPECT_FALSE(hasNextMatch(board.grid())) << number;
+            EXPECT_FALSE(board.hasNextMatch()) << number;
         }
     }
     EXPECT_GT(found, asked * 3 / 4); // small boards seldom have one, and then the game gives up
@@ -82,7 +58,7 @@ TEST_F(Deal, a_way_to_the_golden_pair_ends_with_it)
         const auto [way, isSuccess, closeAttempt] = PredictPairSystem::predictTiles(board, {4});
         ASSERT_TRUE(isSuccess);
         EXPECT_TRUE(way.back()[0]->isGolden() && way.back()[1]->isGolden());
-        EXPECT_EQ(replay(board.grid(), way), "");
+        EXPECT_TRUE(board.takePairs(way));
         EXPECT_EQ(closeAttempt, 4 + board.grid().countTiles());
     }
 }

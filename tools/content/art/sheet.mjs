@@ -41,7 +41,7 @@ async function prepare() {
 }
 
 /// Draws pictures by their names, all at once: [{ name, picture }].
-export async function drawAll(names, scale) {
+async function drawAll(names, scale) {
     const pictures = names.map(name => ({ name, file: path.join(art, `${name}.svg`) }));
     for (const { file } of pictures)
         if (!fs.existsSync(file)) throw new Mistake(file, 0, 'is missing; draw it or correct the name');
@@ -54,13 +54,11 @@ export async function drawAll(names, scale) {
     return pictures;
 }
 
-export const renderSheet = svg => render(svg, 1, fonts);
-
 async function main([target, ...names]) {
     const at = names.indexOf('--scale'), scale = at < 0 ? 1 : Number(names.splice(at, 2)[1]);
     const wanted = names.flatMap(name => (name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : name));
     if (!wanted.length) throw new Mistake(art, 0, 'name the sheet to write, then pictures or folders of this folder');
-    fs.writeFileSync(target, await renderSheet(sheetOf(await drawAll(wanted, scale))));
+    fs.writeFileSync(target, await render(sheetOf(await drawAll(wanted, scale)), 1, fonts));
 }
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url))

@@ -6,16 +6,11 @@ import path from 'path';
 import { Mistake } from '../mistake.mjs';
 import { houseOf, zoneOfLevel } from './world.mjs';
 
-/// What a level should feel like: how many of 100 games a normal player wins, and how many tiles share a symbol.
-export const FEELS = {
-    easy: { least: 85, most: 100, tilesPerSymbol: 6 },
-    normal: { least: 70, most: 97, tilesPerSymbol: 5 },
-    hard: { least: 35, most: 75, tilesPerSymbol: 4 },
-    feast: { least: 60, most: 95, tilesPerSymbol: 5 },
-};
+/// What a level can feel like, and how many tiles share a symbol then. tools/levels tells whether it does.
+const TILES_PER_SYMBOL = { easy: 6, normal: 5, hard: 4, feast: 5 };
 
 /// One code for each symbol that a deal can use. Any two seasons match, and any two plants: each group counts once.
-export const SYMBOLS = ['0', '1', '2'].flatMap(suit => [...'123456789'].map(n => suit + n))
+const SYMBOLS = ['0', '1', '2'].flatMap(suit => [...'123456789'].map(n => suit + n))
     .concat('31 32 33 41 42 43 44 51 61'.split(' '));
 const isSymbol = code => SYMBOLS.includes(code) || /^[56][1-4]$/.test(code);
 const sameKind = (a, b) => a === b || (a[0] === b[0] && '56'.includes(a[0]));
@@ -99,18 +94,14 @@ function putOnBoard(level) {
     level.tiles.sort((a, b) => a.layer - b.layer || a.y - b.y || a.x - b.x);
 }
 
-/// Tells each tile the numbers of those that touch it.
+/// Tells each tile the numbers of those under it, and of those that lie across it.
 function connect(tiles) {
     tiles.forEach((tile, i) => (tile.i = i));
     for (const tile of tiles) {
-        const near = (layer, isThere) =>
-            tiles.filter(other => other !== tile && other.layer === layer && Math.abs(other.y - tile.y) < 2 &&
-                isThere(other.x - tile.x)).map(other => other.i);
-        tile.over = near(tile.layer + 1, dx => Math.abs(dx) < 2);
-        tile.under = near(tile.layer - 1, dx => Math.abs(dx) < 2);
-        tile.west = near(tile.layer, dx => dx === -2);
-        tile.east = near(tile.layer, dx => dx === 2);
-        tile.across = near(tile.layer, dx => Math.abs(dx) < 2);
+        const near = layer => tiles.filter(other => other !== tile && other.layer === layer &&
+            Math.abs(other.x - tile.x) < 2 && Math.abs(other.y - tile.y) < 2).map(other => other.i);
+        tile.under = near(tile.layer - 1);
+        tile.across = near(tile.layer);
     }
 }
 
@@ -133,8 +124,7 @@ function fillIn(level) {
     level.feel = head.feel ?? 'normal';
     level.same = level.same.map(([mark, code = '']) => ({ mark, code, tiles: marked(mark) }));
     level.loose = count - sum(level.same.map(group => group.tiles.length)); // tiles that the deal gives their symbols
-    const { tilesPerSymbol } = FEELS[level.feel] ?? FEELS.normal;
-    const standard = Math.round(count / tilesPerSymbol + (level.feel === 'hard' ? 0 : 2));
+    const standard = Math.round(count / (TILES_PER_SYMBOL[level.feel] ?? 5) + (level.feel === 'hard' ? 0 : 2));
     level.symbols = spread(head.symbols, standard, level.loose);
     level.easy = spread(head.easy, Math.ceil(sum(level.symbols) * 0.6), level.loose);
     level.without = words(head.without);
@@ -169,15 +159,14 @@ function checkBoard({ tiles, tell, width, height, layers }) {
         if (tile.layer && quarters.filter(isHeld).length < 2)
             tell(tile.line, `${place} hangs in the air; put it on the layer below, or draw tiles under it`);
     }
-    const start = tiles.filter(tile => !tile.over.length && !(tile.west.length && tile.east.length)).length;
-    if (start < 6) tell(1, `only ${start} tiles are free at the start; give it more ends, better 8 or more`);
 }
 
 function checkHead(level) {
     const { tell, tiles, house, zone } = level, isItem = item => /^item\d+$/.test(item) && item.slice(4) <= MOST_ITEMS;
     if (!zone) tell(1, 'no world has this number; see tools/content/levels/world.mjs');
     if (!level.name) tell(1, 'it has no name; write "name" and what the shape is');
-    if (!FEELS[level.feel]) tell('feel', `"${level.feel}" is no feeling; choose ${Object.keys(FEELS).join(', ')}`);
+    if (!TILES_PER_SYMBOL[level.feel])
+        tell('feel', `"${level.feel}" is no feeling; choose ${Object.keys(TILES_PER_SYMBOL).join(', ')}`);
     if (!/^-?\d+,-?\d+$/.test(level.node)) tell('node', `"${level.node}" is no place; write it like 512,340`);
 
     const taken = [...level.without, ...level.same.map(group => group.code)].filter(Boolean);
@@ -211,6 +200,9 @@ function checkHead(level) {
     const kinds = level.tasks.map(([kind]) => kind);
     if (kinds.some(kind => !['gold', 'gems', 'tiles'].includes(kind)) || new Set(kinds).size < kinds.length)
         tell('tasks', 'tasks are gold, gems and tiles, each once; mend the line');
+    const [, gems] = level.tasks.find(([kind]) => kind === 'gems') ?? [];
+    if (gems !== undefined && !(gems >= 2 && gems <= tiles.length / 2))
+        tell('tasks', `${gems} gems can't be asked for; write 4 to 8, or no number`);
     if (level.items.length !== 3 || new Set(level.items).size < 3 || !level.items.every(isItem))
         tell('items', `a level has three different items; name three of item1 to item${MOST_ITEMS}, or none`);
     for (const { mark, tiles: pair } of level.gold) {

@@ -16,6 +16,7 @@ public:
 
     const LevelVO& levelVO() const { return _level; }
     TileGrid& grid() override { return _grid; }
+    const TileGrid& grid() const { return _grid; }
     TasksSystem& tasks() { return _tasks; }
     /// What a hint may follow: pairs that lead to the board's end, or to a dead end.
     PredictPairSystem::Way way;

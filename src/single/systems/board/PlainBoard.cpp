@@ -1,5 +1,7 @@
 #include "systems/board/PlainBoard.h"
 
+#include "systems/board/TileSymbols.h"
+
 PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task)
     : BoardUtils(level, std::move(symbols))
 {
@@ -11,4 +13,16 @@ PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std
         _task.insert(*played);
     tasks().init(_task);
     fillBoard();
+}
+
+bool PlainBoard::takePairs(const PredictPairSystem::Way& pairs)
+{
+    for (const auto& [one, other] : pairs) {
+        if (!grid().isSelectableTile(*one) || !grid().isSelectableTile(*other) ||
+            !TileSymbols::checkPair(one->symbol(), other->symbol()))
+            return false;
+        grid().removeTile(*one);
+        grid().removeTile(*other);
+    }
+    return true;
 }

@@ -287,6 +287,13 @@ double calculatePoints(const TileGrid& grid, ITile& tile, int highestLayer)
 
 } // namespace
 
+void PredictPairSystem::initData(const Value& config)
+{
+    MAX_RESHUFFLE_ATTEMPTS = static_cast<int>(config["MAX_RESHUFFLE_ATTEMPTS"].whole());
+    MAX_RESTORE_ATTEMPTS = static_cast<int>(config["MAX_RESTORE_ATTEMPTS"].whole());
+    MAX_MAKE_LOSE_ATTEMPTS = static_cast<int>(config["MAX_MAKE_LOSE_ATTEMPTS"].whole());
+}
+
 PredictPairSystem::Prediction PredictPairSystem::predictTiles(IAbstractBoard& board, const std::vector<int>& range)
 {
     return predict(board, range, true);

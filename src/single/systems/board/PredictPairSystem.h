@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Static.h"
+#include "codec/Value.h"
 #include "systems/board/IAbstractBoard.h"
 
 /// Plays a board ahead of the player, and moves tiles until it can be won, or until it leads to a dead end that leaves
@@ -13,6 +14,9 @@ public:
     inline static Static<int> MAX_RESHUFFLE_ATTEMPTS{2}; // to free a pair when there is none
     inline static Static<int> MAX_RESTORE_ATTEMPTS{6};   // to go back a little
     inline static Static<int> MAX_MAKE_LOSE_ATTEMPTS{6}; // to find a dead end of the wanted size
+
+    /// Takes them over from the game's `CONFIG`; what that lacks is 0.
+    static void initData(const Value& config);
 
     /// About every seventh deal can't be won, mostly because the last two tiles lie on each other. Then tiles are laid
     /// anew.

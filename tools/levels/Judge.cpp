@@ -1,0 +1,163 @@
+#include "Judge.h"
+
+#include "model/Serializer.h"
+#include "systems/board/PlainBoard.h"
+#include "time/Random.h"
+#include "utils/ArrayUtil.h"
+
+#include <algorithm>
+#include <fstream>
+#include <map>
+
+namespace {
+
+/// How many of 100 games a normal player should win.
+struct Feel {
+    int least, most;
+};
+const std::map<std::string, Feel> FEELS{
+    {"easy", {85, 100}}, {"normal", {70, 97}}, {"hard", {35, 75}}, {"feast", {60, 95}}};
+
+constexpr size_t FREE_AT_START = 6;
+
+/// Takes any two free tiles at a time, whatever their symbols. True when the board gets empty; or, when some tiles are
+/// left alone, when these become free together.
+bool clear(TileGrid grid, const TileGrid::Tiles& kept = {})
+{
+    while (grid.countTiles() > 0) {
+        TileGrid::Tiles free = grid.getSelectableTiles();
+        const size_t all = free.size();
+        ArrayUtil::removeMultiValuesFromArray(free, kept);
+        if (!kept.empty() && all - free.size() == kept.size())
+            return true;
+        if (free.size() < 2)
+            return false;
+        for (int i = 0; i < 2; ++i)
+            grid.removeTile(**ArrayUtil::takeRandomElement(free));
+    }
+    return true;
+}
+
+} // namespace
+
+Judge::Judge(const LevelVO& level, int games) : _level(level), _games(games)
+{
+    readHead();
+    Random::current().seed(static_cast<uint64_t>(level.number));
+}
+
+/// The table has no names.
+void Judge::readHead()
+{
+    const std::string number = std::to_string(_level.number);
+    _file = "content/levels/" + std::string(3 - std::min<size_t>(number.size(), 3), '0') + number + ".level";
+    std::ifstream file(_file);
+    for (std::string line; std::getline(file, line) && !line.empty();) {
+        const size_t gap = line.find(' ');
+        if (line.starts_with("name "))
+            _name = line.substr(gap + 1);
+        if (line.starts_with("feel "))
+            _feel = line.substr(gap + 1);
+    }
+}
+
+template <class Game>
+int Judge::rateOf(Game game) const
+{
+    int wins = 0;
+    for (int i = 0; i < _games; ++i)
+        wins += game();
+    return (100 * wins + _games / 2) / _games;
+}
+
+Judge::Rates Judge::play()
+{
+    checkStart();
+    checkMarks();
+    const auto rate = [this](const Player& player, const LevelVO::Symbols& symbols, const char* task) {
+        return rateOf([&] {
+            PlainBoard board(_level, symbols, task);
+            PredictPairSystem::predictTiles(board, {});
+            return player.play(board);
+        });
+    };
+    Rates rates{};
+    const PlainBoard board(_level, _level.tilesDuplicate);
+    rates.trial = rateOf([&board] { return clear(board.grid()); });
+    if (rates.trial < 50)
+        tell("random pairs empty the board in only " + std::to_string(rates.trial) +
+             " of 100 games; make high parts wider at the top and break long rows");
+    for (size_t i = 0; i < PLAYERS.size(); ++i)
+        rates.wins[i] = rate(PLAYERS[i], _level.tilesDuplicate, TaskVO::COLLECT_TILES_TASK);
+    checkFeel(rates.wins[1]);
+    if (_level.mode == LevelVO::NORMAL) {
+        rates.gold = rate(PLAYERS[1], _level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
+        rates.gems = rate(PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
+    }
+    return rates;
+}
+
+void Judge::checkStart()
+{
+    const size_t free = PlainBoard(_level, _level.tilesDuplicate).grid().getSelectableTiles().size();
+    if (free < FREE_AT_START)
+        tell("only " + std::to_string(free) + " tiles are free at the start; give it more ends, better 8 or more");
+}
+
+bool Judge::comeFree(const std::vector<TilePlace>& places) const
+{
+    const PlainBoard board(_level, _level.tilesDuplicate);
+    const TileGrid::Tiles tiles = board.grid().getTiles(places);
+    return 2 * rateOf([&] { return clear(board.grid(), tiles); }) >= 100;
+}
+
+void Judge::checkMarks()
+{
+    for (const FixedTiles& fixed : _level.pairs)
+        for (const TilePlace& place : fixed.places)
+            if (!comeFree({place}))
+                tell("a tile of \"same\" seldom gets free; mark another");
+    const auto gold = _level.tasks.find(TaskVO::COLLECT_GOLDEN_TASK);
+    if (gold == _level.tasks.end())
+        return;
+    for (const FixedTiles& pair : Serializer::deserializePairs(gold->second.params.text()))
+        if (!comeFree(pair.places))
+            tell("a golden pair seldom gets free together; never put one above the other, mark tiles further out");
+}
+
+void Judge::checkFeel(int wins)
+{
+    const auto feel = FEELS.find(_feel);
+    const int chance = 1000 / _games; // so far off a rate may be by chance
+    if (feel == FEELS.end())
+        return;
+    const std::string found = "a normal player wins " + std::to_string(wins) + " of 100 games, too ";
+    const std::string hardest = std::to_string(_level.totalTiles() / 4) + ", the hardest";
+    if (wins < feel->second.least - chance)
+        tell(found + "few for " + _feel + "; draw lower parts, or take a number of symbols further from " + hardest);
+    if (wins > feel->second.most + chance)
+        tell(found + "many for " + _feel + "; draw higher or wider parts, or take a number of symbols nearer to " +
+             hardest);
+}
+
+void Judge::replay(int deals)
+{
+    for (int deal = 0; deal < deals; ++deal) {
+        PlainBoard board(_level, deal % 2 ? _level.tilesDuplicate : _level.easyTilesDuplicate);
+        const auto prediction = PredictPairSystem::predictTiles(board, {});
+        if (!prediction.isSuccess || !board.takePairs(prediction.way) || board.grid().countTiles() > 0)
+            return tell("deal " + std::to_string(deal) + " can't be won; draw lower and wider parts");
+    }
+    const std::vector<int>& range = _level.attemptRange;
+    for (int deal = 0; deal < deals; ++deal) {
+        PlainBoard board(_level, _level.tilesDuplicate);
+        const auto prediction = PredictPairSystem::predictTiles(board, range);
+        if (!prediction.isSuccess)
+            continue; // small boards have no such dead end
+        const bool isGone = board.takePairs(prediction.way);
+        const int left = board.grid().countTiles();
+        if (!isGone || board.hasNextMatch() || left < range.front() || left > range.back())
+            return tell("deal " + std::to_string(deal) + " has no dead end with " + std::to_string(range.front()) +
+                        " to " + std::to_string(range.back()) + " tiles");
+    }
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Player.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+/// Plays one level many times, by the game's own rules and deals, and tells what is wrong with it.
+class Judge {
+public:
+    Judge(const LevelVO& level, int games);
+
+    /// In 100 games: how often each player clears the board, and the normal one finds the golden pair or the gems.
+    struct Rates {
+        int trial; // boards that get empty when any two free tiles are taken at a time
+        std::array<int, PLAYERS.size()> wins;
+        int gold, gems;
+    };
+    Rates play();
+    /// Deals it so often, goes the way to win by the rules alone, and looks for dead ends of the wanted size.
+    void replay(int deals);
+
+    const std::string& name() const { return _name; }
+    const std::string& feel() const { return _feel; }
+    /// What is wrong, and what to do.
+    const std::vector<std::string>& mistakes() const { return _mistakes; }
+
+private:
+    const LevelVO& _level;
+    const int _games;
+    std::string _file, _name, _feel = "normal";
+    std::vector<std::string> _mistakes;
+
+    void readHead();
+    void tell(const std::string& mistake) { _mistakes.push_back(_file + ": " + mistake); }
+    void checkStart();
+    void checkMarks();
+    void checkFeel(int wins);
+    bool comeFree(const std::vector<TilePlace>& places) const;
+    template <class Game>
+    int rateOf(Game game) const;
+};

@@ -1,0 +1,102 @@
+#include "Player.h"
+
+#include "systems/board/TileSymbols.h"
+#include "utils/ArrayUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+using Tiles = TileGrid::Tiles;
+
+std::vector<BoardUtils::Pair> pairsOn(const TileGrid& grid)
+{
+    std::vector<BoardUtils::Pair> pairs;
+    for (const Tiles& group : BoardUtils::getAllMatchedFor(grid.getSelectableTiles()))
+        for (size_t i = 0; i < group.size(); ++i)
+            for (size_t j = 0; j < i; ++j)
+                pairs.push_back({group[i], group[j]});
+    return pairs;
+}
+
+/// The same number for all symbols that match. Millions are compared.
+int kindOf(const ITile* tile)
+{
+    const std::string& symbol = tile->symbol();
+    const bool isGroup = !TileSymbols::isSpecialType(symbol).empty();
+    return symbol.empty() ? 0 : isGroup || symbol.size() == 1 ? symbol[0] : 256 * symbol[0] + symbol[1];
+}
+
+/// How many symbols have a pair among the tiles.
+ptrdiff_t choicesAmong(const Tiles& tiles)
+{
+    std::vector<int> kinds(tiles.size());
+    std::ranges::transform(tiles, kinds.begin(), kindOf);
+    std::ranges::sort(kinds);
+    ptrdiff_t choices = 0;
+    for (size_t i = 1; i < kinds.size(); ++i)
+        choices += kinds[i] == kinds[i - 1] && (i == 1 || kinds[i] != kinds[i - 2]);
+    return choices;
+}
+
+bool hasGems(const TileGrid& grid)
+{
+    return std::ranges::any_of(grid.getAllTilesByArray(), &ITile::hasGem);
+}
+
+} // namespace
+
+bool Player::play(const BoardUtils& board) const
+{
+    TileGrid grid = board.grid();
+    const bool collectsGems = hasGems(grid);
+    while (grid.countTiles() > 0) {
+        auto pairs = ArrayUtil::shuffle(pairsOn(grid));
+        if (pairs.empty())
+            return false;
+        pairs.resize(std::min(pairs.size(), notices));
+        const BoardUtils::Pair best = bestOf(pairs, grid);
+        for (ITile* tile : best)
+            grid.removeTile(*tile);
+        if (best[0]->isGolden() || (collectsGems && !hasGems(grid)))
+            return true;
+    }
+    return true;
+}
+
+BoardUtils::Pair Player::bestOf(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const
+{
+    std::pair<double, BoardUtils::Pair> best{-1000, pairs[0]};
+    for (size_t i = 0; pairs.size() > 1 && i < pairs.size(); ++i)
+        best = std::max(best, {worthOf(pairs[i], grid), pairs[i]}, [](auto& a, auto& b) { return a.first < b.first; });
+    return best.second;
+}
+
+/// High tiles go first, and those that free others.
+double Player::worthOf(const BoardUtils::Pair& pair, TileGrid& grid) const
+{
+    constexpr double GOLD = 100, FREED = 2, CHOICE = 1.5, LAST_ONES = 6, LEFT_ALONE = -1;
+    if (pair[0]->isGolden())
+        return GOLD;
+    Tiles around;
+    for (const ITile* tile : pair)
+        around = ArrayUtil::unite(around, grid.getAllSurroundTiles(*tile));
+    ArrayUtil::removeMultiValuesFromArray(around, {pair[0], pair[1]});
+    const auto isFree = [&grid](const ITile* tile) { return grid.isSelectableTile(*tile); };
+    const auto freeBefore = std::ranges::count_if(around, isFree);
+    const auto isSame = [kind = kindOf(pair[0])](const ITile* tile) { return kindOf(tile) == kind; };
+    const bool leavesOne = looksAhead && std::ranges::count_if(grid.getSelectableTiles(), isSame) == 3;
+
+    for (ITile* tile : pair)
+        grid.removeTile(*tile);
+    double worth = pair[0]->place.layer + pair[1]->place.layer;
+    worth += FREED * static_cast<double>(std::ranges::count_if(around, isFree) - freeBefore);
+    if (looksAhead) {
+        const auto isSeen = [&](const ITile* tile) { return isSame(tile) && !grid.isFullCovered(*tile); };
+        worth += CHOICE * static_cast<double>(choicesAmong(grid.getSelectableTiles()));
+        worth += std::ranges::none_of(grid.getAllTilesByArray(), isSeen) ? LAST_ONES : leavesOne ? LEFT_ALONE : 0;
+    }
+    for (ITile* tile : pair)
+        grid.addTile(*tile);
+    return worth;
+}

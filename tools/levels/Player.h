@@ -1,0 +1,22 @@
+#pragma once
+
+#include "systems/board/BoardUtils.h"
+
+#include <array>
+
+/// One way to play, without boosters. No player knows what lies fully covered.
+struct Player {
+    const char* name;
+    size_t notices;  // so many of the pairs that are there, before the best of them is taken
+    bool looksAhead; // to what can be matched afterwards
+
+    /// True when the task is done.
+    bool play(const BoardUtils& board) const;
+
+private:
+    BoardUtils::Pair bestOf(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const;
+    double worthOf(const BoardUtils::Pair& pair, TileGrid& grid) const;
+};
+
+inline constexpr std::array PLAYERS{Player{"careless", 1, false}, Player{"normal", 3, false},
+                                    Player{"careful", 1000, true}};

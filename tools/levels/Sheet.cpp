@@ -1,0 +1,58 @@
+#include "Sheet.h"
+
+#include "app/Application.h"
+#include "app/Renderer.h"
+#include "codec/Picture.h"
+#include "display/Quad.h"
+#include "display/Stage.h"
+#include "text/Fonts.h"
+
+#include <cmath>
+#include <fstream>
+
+namespace {
+
+constexpr int CELL_WIDTH = 380, CELL_HEIGHT = 500, TITLE = 40;
+constexpr Color WATER = 0x47B0BA;
+
+int columnsOf(size_t levels)
+{
+    return static_cast<int>(std::ceil(std::sqrt(1.4 * static_cast<double>(levels))));
+}
+
+} // namespace
+
+bool Sheet::draw(const std::vector<Level>& levels, bool isLampOn, const std::string& content, const std::string& file)
+{
+    const int columns = columnsOf(levels.size()), rows = (static_cast<int>(levels.size()) + columns - 1) / columns;
+    const int pixels = levels.size() > 12 ? 1 : 2; // a unit
+    const int width = columns * CELL_WIDTH * pixels, height = rows * CELL_HEIGHT * pixels;
+    Application application({.width = width, .height = height, .isHeld = true, .packagedFolder = content});
+    Fonts::current().load(content + "/assets/fonts/fonts.json");
+    Renderer renderer([&] { return make<Sheet>(levels, isLampOn); },
+                      {0, 0, static_cast<double>(width), static_cast<double>(height)});
+    renderer.stage().setSize(width / pixels, height / pixels);
+    renderer.start();
+    application.play(2);
+    return static_cast<bool>(std::ofstream(file, std::ios::binary) << Picture::writePng(application.picture()));
+}
+
+void Sheet::showLevels()
+{
+    const int columns = columnsOf(_shown.size());
+    addChildAt(make<Quad>(columns * CELL_WIDTH, 100 * CELL_HEIGHT, WATER), 0);
+    for (size_t i = 0; i < _shown.size(); ++i) {
+        const int at = static_cast<int>(i);
+        show(_shown[i],
+             {1.0 * (at % columns * CELL_WIDTH), 1.0 * (at / columns * CELL_HEIGHT), CELL_WIDTH, CELL_HEIGHT});
+    }
+}
+
+void Sheet::show(const Level& level, const Rect& cell)
+{
+    label(level.title, cell.x + cell.width / 2, cell.y + 8);
+    const Ref<Board> board = addChild(deal(level.number));
+    board->fitInto({cell.x + 14, cell.y + TITLE, cell.width - 28, cell.height - TITLE - 10});
+    for (const Ref<Tile>& tile : board->allTiles())
+        tile->lamp(_isLampOn);
+}
