@@ -75,7 +75,7 @@ void Board::resetTiles()
 double Board::flyTiles(bool areLeaving)
 {
     constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE = 400;
-    constexpr double ANGLE = MathUtil::TWO_PI / 40; // between one tile's way and the next one's
+    const double turn = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40; // from one tile's way to the next one's
     const Rect stage = AlignUtil::stageRect();
     const double radius = std::max(stage.width, stage.height) + OUTSIDE;
     const auto groupSize = static_cast<size_t>(*RESHUFFLE_TILES_PER_FRAME);
@@ -86,7 +86,7 @@ double Board::flyTiles(bool areLeaving)
         Tile& tile = *_tiles[i];
         const size_t before = areLeaving ? _tiles.size() - 1 - i : i; // the lowest come first, and go last
         const double delay = GROUP_DELAY * static_cast<double>(before / groupSize);
-        const double angle = ANGLE * static_cast<double>(areLeaving ? -i : i);
+        const double angle = turn * static_cast<double>(i);
         const Point outside =
             tile.parent()->fromGlobal(stage.center() + Point{std::cos(angle), std::sin(angle)} * radius);
         if (areLeaving)
