@@ -4,7 +4,7 @@
 #include <utility>
 
 /// A service that everyone reaches by its class's name, `Clock::current()`, and that one object owns.
-/// It is the current one from its making to its end; a test that makes its own never meets another's.
+/// The one that was made last is the current one until it ends; a test that makes its own never meets another's.
 template <class T>
 class Current {
 public:
@@ -20,7 +20,13 @@ public:
 
 protected:
     Current() : _previous(std::exchange(_current, this)) {}
-    ~Current() { _current = _previous; }
+    ~Current()
+    {
+        Current** link = &_current;
+        while (*link != this)
+            link = &(*link)->_previous;
+        *link = _previous;
+    }
 
 private:
     Current* _previous;
