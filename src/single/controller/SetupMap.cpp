@@ -110,8 +110,8 @@ void SetupMap::setTuning(const Value& data)
     InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
     TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number();
     TileView::CLICKABLE_TILES_REVEAL = static_cast<bool>(config["CLICKABLE_TILES_REVEAL"]);
-    if (data["RESHUFFLE_TILES_PER_FRAME"].whole() >= 1)
-        Board::RESHUFFLE_TILES_PER_FRAME = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
+    const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
+    Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
     PredictPairSystem::initData(config);
     CometTail::initData(data);
 }

@@ -73,6 +73,7 @@ TEST_F(BoardUtilsTest, searches_find_what_matches_and_leave_out_what_they_are_to
     EXPECT_EQ(textsOf(BoardUtils::getAllPairsBy(all)), "6 3 | 5 1 | 4 2 | ");
     EXPECT_EQ(textsOf(BoardUtils::getAllPairsBy(all, BoardUtils::GOLD)), "6 3 | 4 2 | ");
     EXPECT_EQ(textsOf(BoardUtils::getAllMatchedFor(all)), "3 6 | 1 5 | 0 2 4 | ");
+    EXPECT_EQ(textsOf(BoardUtils::getAllMatchedFor({&tile(0), &tile(4), &tile(2)}, BoardUtils::GEMS)), "0 4 | ");
     EXPECT_EQ(textOf(BoardUtils::getAllPairFor(tile(0), all, BoardUtils::GEMS)), "0 4 ");
     EXPECT_EQ(textOf(board->getBombTiles(tile(3))), "3 6 ");
     EXPECT_EQ(textOf(board->getAvailableTiles(BoardUtils::GOLD | BoardUtils::TIME)), "0 2 3 4 6 ");

@@ -1,4 +1,5 @@
 #include "base/Static.h"
+#include "model/Serializer.h"
 #include "single/LevelTable.h"
 #include "systems/board/PlainBoard.h"
 #include "systems/board/PredictPairSystem.h"
@@ -78,6 +79,38 @@ TEST_F(Deal, symbols_lie_on_as_many_tiles_as_the_level_says)
     EXPECT_EQ(std::ranges::count_if(tiles, [](const auto& entry) { return entry.second == 4; }), rest / 4);
     for (const char* excluded : {"", "22", "51", "52", "53", "54"})
         EXPECT_FALSE(tiles.contains(excluded)) << excluded;
+}
+
+/// Undo puts new tiles back, boosters turn some into tiles that are taken alone; then the player shuffles.
+TEST_F(Deal, a_board_can_be_won_again_whatever_happened_to_its_tiles)
+{
+    LevelVO level;
+    level.layout = Serializer::deserializeLayout("0.0,2.0,4.0,6.0,8.0,10.0,0.2,2.2,4.2,6.2,8.2,10.2|2.0,4.0,6.0,8.0");
+    const struct {
+        const char* what;
+        std::vector<std::string> symbols;
+    } cases[] = {
+        {"two pairs that came back", {"01", "02", "02", "01"}},
+        {"one of two bombs was tapped", {"h"}},
+        {"two seasons that came back, and one clock", {"51", "52", "t"}},
+    };
+    for (const auto& [what, symbols] : cases)
+        for (int shuffle = 0; shuffle < 20; ++shuffle) {
+            PlainBoard board(level, {8});
+            auto pairs = PredictPairSystem::predictTiles(board, {}).way;
+            pairs.resize((symbols.size() + 1) / 2);
+            ASSERT_TRUE(board.takePairs(pairs));
+            std::vector<std::unique_ptr<ITile>> back;
+            for (size_t i = 0; i < symbols.size(); ++i) {
+                back.push_back(std::make_unique<ITile>(pairs[i / 2][i % 2]->place));
+                back[i]->setSymbol(symbols[i]);
+                board.grid().addTile(*back[i]);
+            }
+            const auto prediction = PredictPairSystem::reshuffleTiles(board, {4});
+            ASSERT_TRUE(prediction.isSuccess) << what;
+            ASSERT_TRUE(board.takePairs(prediction.way)) << what;
+            ASSERT_EQ(board.grid().countTiles(), 0) << what;
+        }
 }
 
 /// The limits come from the game data. A tower has one free tile, so nothing can be moved to free a pair.

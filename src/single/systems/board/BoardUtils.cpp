@@ -41,6 +41,13 @@ std::vector<TilePlace> placesOf(const Tiles& tiles)
 
 BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols) : _level(level), _symbols(std::move(symbols)) {}
 
+void BoardUtils::setWay(const PredictPairSystem::Way& pairs)
+{
+    way.clear();
+    for (const auto& [tile, partner] : pairs)
+        way.push_back(placesOf(partner ? Tiles{tile, partner} : Tiles{tile}));
+}
+
 void BoardUtils::fillBoard()
 {
     TileDealer dealer(_level.excludedTiles);
@@ -132,9 +139,8 @@ bool BoardUtils::areAllTilesAvailable() const
 
 bool BoardUtils::hasNextMatch() const
 {
-    const auto isTakenAlone = [](const ITile* tile) { return tile->isHelper() || tile->extraTime(); };
     const Tiles free = _grid.getSelectableTiles();
-    return std::ranges::any_of(free, isTakenAlone) || !getAllPairsBy(free).empty();
+    return std::ranges::any_of(free, &ITile::goesAlone) || !getAllPairsBy(free).empty();
 }
 
 std::vector<BoardUtils::Pair> BoardUtils::getAllPairsBy(Tiles tiles, int without)
@@ -158,9 +164,13 @@ std::vector<Tiles> BoardUtils::getAllMatchedFor(Tiles tiles, int without)
     std::vector<Tiles> groups;
     while (!tiles.empty()) {
         const ITile* tile = tiles.back();
-        Tiles group = getAllPairFor(*tile, tiles);
+        if (isOneOf(without, *tile)) {
+            tiles.pop_back();
+            continue;
+        }
+        Tiles group = getAllPairFor(*tile, tiles, without);
         std::erase_if(tiles, matches(*tile));
-        if (group.size() >= 2 && !isOneOf(without, *tile))
+        if (group.size() >= 2)
             groups.push_back(std::move(group));
     }
     return groups;

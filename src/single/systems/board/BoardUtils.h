@@ -18,8 +18,10 @@ public:
     TileGrid& grid() override { return _grid; }
     const TileGrid& grid() const { return _grid; }
     TasksSystem& tasks() { return _tasks; }
-    /// What a hint may follow: pairs that lead to the board's end, or to a dead end.
-    PredictPairSystem::Way way;
+    /// What a hint may follow, step by step: tiles that lead to the board's end, or to a dead end. Their places are
+    /// kept, for tiles leave, and others come back in their stead.
+    std::vector<std::vector<TilePlace>> way;
+    void setWay(const PredictPairSystem::Way& pairs);
 
     // The deal.
 

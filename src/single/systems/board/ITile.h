@@ -16,8 +16,7 @@ public:
 
     TilePlace place; // changes only while the tile is in no grid
 
-    int pair = 0;         // the same for all tiles that were dealt together
-    bool hasPair = false; // the level's designer put them together
+    bool hasPair = false; // the level's designer chose its partner
     double usefulValue = 0;
 
     const std::string& symbol() const { return _symbol; }
@@ -26,6 +25,8 @@ public:
     bool hasGem() const { return _task == Task::GEM; }
     bool isHelper() const { return _symbol == HELPER; }
     bool extraTime() const { return _symbol == TIME; }
+    /// A tap on it is enough, it needs no partner.
+    bool goesAlone() const { return isHelper() || extraTime(); }
 
     /// A golden tile has none, whatever it is given.
     void setSymbol(std::string symbol)
@@ -45,7 +46,6 @@ public:
     /// As before the deal.
     void reset()
     {
-        pair = 0;
         hasPair = false;
         setTask(Task::NONE);
         setSymbol("");

@@ -18,11 +18,14 @@ PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std
 bool PlainBoard::takePairs(const PredictPairSystem::Way& pairs)
 {
     for (const auto& [one, other] : pairs) {
-        if (!grid().isSelectableTile(*one) || !grid().isSelectableTile(*other) ||
-            !TileSymbols::checkPair(one->symbol(), other->symbol()))
+        const bool isAllowed =
+            !other ? one->goesAlone()
+                   : grid().isSelectableTile(*other) && TileSymbols::checkPair(one->symbol(), other->symbol());
+        if (!isAllowed || !grid().isSelectableTile(*one))
             return false;
         grid().removeTile(*one);
-        grid().removeTile(*other);
+        if (other)
+            grid().removeTile(*other);
     }
     return true;
 }

@@ -1,5 +1,6 @@
 #include "systems/board/PredictPairSystem.h"
 
+#include "systems/board/TileSymbols.h"
 #include "utils/ArrayUtil.h"
 #include "utils/MathUtil.h"
 
@@ -13,14 +14,10 @@ using Tiles = TileGrid::Tiles;
 using Pair = PredictPairSystem::Pair;
 using Way = PredictPairSystem::Way;
 
-bool belongTogether(const ITile& a, const ITile& b)
-{
-    return a.pair == b.pair || (a.isGolden() && b.isGolden());
-}
-
 ITile* takePartner(const ITile& tile, Tiles& tiles)
 {
-    const auto partner = std::ranges::find_if(tiles, [&](const ITile* other) { return belongTogether(tile, *other); });
+    const auto partner = std::ranges::find_if(
+        tiles, [&](const ITile* other) { return TileSymbols::checkPair(tile.symbol(), other->symbol()); });
     if (partner == tiles.end())
         return nullptr;
     ITile* found = *partner;
@@ -153,10 +150,13 @@ private:
             _lastGood = {_tiles, _way};
         const Pair pair = _pairs.front();
         _pairs.erase(_pairs.begin());
-        for (ITile* tile : pair)
-            _tiles.removeTile(*tile);
+        const auto [tile, partner] = pair;
+        _tiles.removeTile(*tile);
+        if (partner)
+            _tiles.removeTile(*partner);
         _way.push_back(pair);
-        _isTaskDone = pair[1]->isGolden() || (std::ranges::any_of(pair, &ITile::hasGem) && !hasGems());
+        const bool hadGem = tile->hasGem() || (partner && partner->hasGem());
+        _isTaskDone = (tile->isGolden() && partner->isGolden()) || (hadGem && !hasGems());
     }
 
     bool hasGems() const { return std::ranges::any_of(_tiles.getAllTilesByArray(), &ITile::hasGem); }
@@ -168,10 +168,10 @@ private:
         Way pairs;
         for (Tiles free = _tiles.getSelectableTiles(); !free.empty();) {
             ITile* tile = takeFirst(free);
-            ITile* partner = takePartner(*tile, free);
-            if (!partner)
+            ITile* partner = tile->goesAlone() ? nullptr : takePartner(*tile, free);
+            if (!partner && !tile->goesAlone())
                 continue;
-            if (!golden && tile->isGolden() && partner->isGolden())
+            if (!golden && partner && tile->isGolden() && partner->isGolden())
                 golden = {tile, partner};
             else
                 pairs.push_back({tile, partner});

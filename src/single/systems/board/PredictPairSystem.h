@@ -22,7 +22,7 @@ public:
     /// anew.
     static constexpr int MAX_WIN_ATTEMPTS = 50;
 
-    using Pair = std::array<ITile*, 2>;
+    using Pair = std::array<ITile*, 2>; // the second is none where a tile goes alone
     using Way = std::vector<Pair>;
 
     struct Prediction {

@@ -55,10 +55,8 @@ std::string TileDealer::getNextSymbol() const
 
 void TileDealer::createPair(const TileGrid::Tiles& tiles, const std::string& symbol, bool isFixed)
 {
-    ++_pairCounter;
     for (ITile* tile : tiles) {
         tile->hasPair = isFixed;
-        tile->pair = _pairCounter;
         tile->setSymbol(checkSymbol(symbol));
     }
     std::erase_if(_tileSet, matches(symbol));

@@ -16,7 +16,6 @@ public:
 
 private:
     std::vector<std::string> _tileSet; // symbols that are still to be had
-    int _pairCounter = 0;
 
     std::string getNextSymbol() const;
     void createPair(const TileGrid::Tiles& tiles, const std::string& symbol, bool isFixed = false);

@@ -4,7 +4,7 @@ void PredictionLevelSystem::startPrediction(BoardUtils& board)
 {
     board.fillBoard();
     if (board.levelVO().rigEnabled)
-        board.way = PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange)).way;
+        board.setWay(PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange)).way);
     board.initComplete();
 }
 

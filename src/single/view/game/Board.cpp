@@ -56,6 +56,13 @@ void Board::liftTile(Tile& tile, Container& holder)
     std::erase(_tiles, kept);
     holder.adopt(tile);
     tile.deactivate();
+    std::erase_if(_removedTiles, [](const Weak<Tile>& removed) { return !removed; });
+    _removedTiles.push_back(&tile);
+}
+
+bool Board::hasRemovedTiles() const
+{
+    return std::ranges::any_of(_removedTiles, [](const Weak<Tile>& removed) { return static_cast<bool>(removed); });
 }
 
 /// From the upper left corner to the lower right one, diagonal by diagonal. So a tile always comes after its neighbours

@@ -26,6 +26,8 @@ public:
     Tile& addTile(const TilePlace& place);
     /// Takes a tile out of play. It stays where it is seen, above all that is in the holder.
     void liftTile(Tile& tile, Container& holder);
+    /// Some that were lifted are still seen.
+    bool hasRemovedTiles() const;
     /// Puts every tile to its place, so that each hides the edge of those to its left and above it.
     void resetTiles();
     /// All tiles fly in from around the screen, or out to there. Tells after how many seconds the last ones set off.
@@ -47,6 +49,7 @@ private:
     EventSender& _bus;
     BoardUtils _boardUtils;
     std::vector<Ref<Tile>> _tiles;
+    std::vector<Weak<Tile>> _removedTiles;
     std::vector<Ref<TileLayer>> _layers;
     Tween _zoom;
 

@@ -205,6 +205,62 @@ TEST_F(BoardTest, tiles_become_free_as_others_leave)
     EXPECT_FALSE(top->isSelected()); // it is out of play
 }
 
+TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
+{
+    LevelVO level;
+    level.rigEnabled = true;
+    level.layout = Serializer::deserializeLayout("0.0,2.0,4.0,6.0,0.2,2.2,4.2,6.2|2.0,4.0,2.2,4.2");
+    const Ref<Board> board = root->addChild(make<Board>(level, bus));
+    TileGrid& grid = board->boardUtils().grid();
+    for (const std::vector<TilePlace>& step : board->boardUtils().way) {
+        for (ITile* tile : grid.getTiles(step)) {
+            ASSERT_TRUE(grid.isSelectableTile(*tile));
+            board->liftTile(static_cast<Tile&>(*tile), *root);
+            static_cast<Tile*>(tile)->playDestroyAnimation(false);
+        }
+        EXPECT_TRUE(board->hasRemovedTiles());
+        play(0.5);
+        EXPECT_FALSE(board->hasRemovedTiles());
+    }
+    EXPECT_TRUE(board->allTiles().empty());
+}
+
+TEST_F(BoardTest, a_tile_leaves_as_it_should_whatever_it_did_before)
+{
+    const Ref<Tile> tile = this->tile();
+    const auto& face = static_cast<const Container&>(*tile->childAt(0));
+    tile->setTask(ITile::Task::GEM);
+    tile->errorShake(0, 0.1, 7);
+    tile->showRedHint();
+    tile->select();
+    play(0.1);
+    tile->deactivate();
+    tile->playMatchAnimation(1);
+    const Point middle{BoardConfig::TILE_WIDTH / 2, BoardConfig::TILE_HEIGHT / 2};
+    for (int moment = 0; moment < 3; ++moment) {
+        const Point seen = face.matrix() * middle; // it turns about its middle
+        EXPECT_NEAR(seen.x, middle.x, 1e-9);
+        EXPECT_NEAR(seen.y, middle.y, 1e-9);
+        play(0.13);
+    }
+}
+
+/// A level may hide what is under other tiles.
+TEST_F(BoardTest, a_covered_bomb_looks_like_any_covered_tile)
+{
+    const Ref<Tile> bomb = this->tile();
+    const Point face{30, 60};
+    bomb->hideSymbol(true);
+    play(0.1);
+    const Color blank = colorAt(face);
+    bomb->setHelper(Tile::INCIDENTAL_BOMB);
+    play(0.1);
+    EXPECT_EQ(colorAt(face), blank);
+    bomb->hideSymbol(false);
+    play(0.1);
+    EXPECT_NE(colorAt(face), blank);
+}
+
 TEST_F(BoardTest, a_bomb_takes_all_that_match)
 {
     const Ref<Board> board = this->board("0.0,4.0,8.0,12.0,16.0");

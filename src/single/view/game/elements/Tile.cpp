@@ -6,7 +6,6 @@
 #include "managers/SoundsManager.h"
 #include "systems/board/BoardConfig.h"
 #include "tween/Tweens.h"
-#include "utils/AlignUtil.h"
 #include "utils/MathUtil.h"
 #include "view/game/elements/CometTail.h"
 
@@ -75,7 +74,6 @@ void Tile::setHelper(const std::string& kind)
 void Tile::setExtraTime(bool isPlayed)
 {
     _view->showClock(isPlayed);
-    pair = TIME_PAIR;
     setTask(Task::NONE);
     setSymbol(TIME);
 }
@@ -105,6 +103,8 @@ void Tile::deactivate()
     setTouchable(false);
     Tweens::current().stop(*this);
     unhint();
+    clearTutorialMarks();
+    _view->setPosition(0, 0); // it may have been shaking
 }
 
 void Tile::clearTutorialMarks()
@@ -127,7 +127,9 @@ void Tile::playMatchAnimation(double duration)
     if (isGolden())
         return;
     if (hasGem()) {
-        AlignUtil::pivotCenter(_view.get());
+        constexpr Point MIDDLE{BoardConfig::TILE_WIDTH / 2, BoardConfig::TILE_HEIGHT / 2};
+        _view->setPivot(MIDDLE.x, MIDDLE.y);
+        _view->setPosition(MIDDLE);
         tween(*_view, duration, {.rotation = 3 * MathUtil::TWO_PI}, Ease::linear);
         return;
     }

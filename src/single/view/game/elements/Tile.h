@@ -13,7 +13,6 @@
 class Tile : public Container, public ITile {
 public:
     static constexpr const char *INCIDENTAL_BOMB = "incidentalBomb", *INCIDENTAL_HINT = "incidentalHint";
-    static constexpr int TIME_PAIR = 1001; // the pair of all time tiles
 
     explicit Tile(const TilePlace& place);
     void dispose() override;

@@ -71,9 +71,23 @@ void TileView::show(const Look& look)
         addPicture(*_icons, "task/gold");
     if (!look.helper.empty())
         addPicture(*_icons, "tovels/" + (isGem && look.helper == "incidentalBomb" ? "bombGem" : look.helper));
-    _back->setVisible(!isGold && look.helper.empty()); // these are whole tiles
+    showIcons();
     if (_hint)
         placeHint();
+}
+
+void TileView::hideSymbol(bool isHidden)
+{
+    _isSymbolHidden = isHidden;
+    showIcons();
+}
+
+void TileView::showIcons()
+{
+    const bool isGold = _look.task == ITile::Task::GOLD;
+    const bool areShown = isGold || !_isSymbolHidden;
+    _icons->setVisible(areShown);
+    _back->setVisible(!areShown || (!isGold && _look.helper.empty())); // these are whole tiles
 }
 
 void TileView::showClock(bool isPlayed)

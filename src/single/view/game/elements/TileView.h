@@ -27,8 +27,8 @@ public:
         friend bool operator==(const Look&, const Look&) = default;
     };
     void show(const Look& look);
-    /// A golden tile is always seen.
-    void hideSymbol(bool isHidden) { _icons->setVisible(!isHidden || _look.task == ITile::Task::GOLD); }
+    /// Leaves the back alone. A golden tile is always seen.
+    void hideSymbol(bool isHidden);
     /// The symbol gives way to a clock, which stays for good; at once, if it is not to be played.
     void showClock(bool isPlayed);
 
@@ -51,6 +51,7 @@ private:
     Ref<Image> _redFrame, _cover;
 
     Look _look;
+    bool _isSymbolHidden = false;
     bool _isBlocked = false;
     bool _isLampOn = false;
 
@@ -60,6 +61,7 @@ private:
 
     Ref<Image> addPicture(Container& parent, const std::string& key, Point place = {});
     bool isShowing(const Ref<Clip>& clip) const { return clip && clip->parent() == this; }
+    void showIcons();
     void placeHint();
     void repeatHint();
     void fadeVeil(double seconds);
