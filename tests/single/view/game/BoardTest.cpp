@@ -351,7 +351,8 @@ TEST_F(BoardTest, a_matched_tile_goes_with_stars_and_leaves_nothing_behind)
         play(0.5);
         EXPECT_EQ(root->childCount() > 1, !hasGem) << "a trail behind tiles without a gem";
         int ends = 0;
-        tile->playDestroyAnimation(true, [&] { ends += tile->isDisposed(); });
+        tile->whenDestroyed(*this, [&] { ends += tile->isDisposed(); });
+        tile->playDestroyAnimation(true);
         EXPECT_GE(root->childCount(), 6u);
         play(0.5);
         EXPECT_EQ(ends, 1);
@@ -360,6 +361,19 @@ TEST_F(BoardTest, a_matched_tile_goes_with_stars_and_leaves_nothing_behind)
         play(3);
         EXPECT_EQ(root->childCount(), 0u);
     }
+}
+
+TEST_F(BoardTest, a_tile_in_flight_calls_no_board_that_is_gone)
+{
+    const Ref<Tile> tile = this->tile();
+    {
+        const Ref<Board> board = this->board("0.0");
+        tile->whenDestroyed(*board, [] { ADD_FAILURE(); });
+        tile->playDestroyAnimation(false);
+        board->dispose();
+    }
+    play(0.5);
+    EXPECT_TRUE(tile->isDisposed());
 }
 
 TEST_F(BoardTest, a_golden_tile_gives_its_diamond_to_the_screen)

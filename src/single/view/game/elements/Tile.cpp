@@ -35,7 +35,8 @@ void Tile::dispose()
 {
     const Ref<Tile> kept = this;
     Container::dispose();
-    if (const auto onDestroyed = std::exchange(_onDestroyed, nullptr))
+    const auto onDestroyed = std::exchange(_onDestroyed, nullptr);
+    if (onDestroyed && !_destroyedOwner.isOver())
         onDestroyed();
 }
 
@@ -144,9 +145,14 @@ void Tile::startTail()
     CometTail::current().makeTail(*this);
 }
 
-void Tile::playDestroyAnimation(bool hasStars, std::function<void()> onDestroyed)
+void Tile::whenDestroyed(const Owner& owner, std::function<void()> onDestroyed)
 {
+    _destroyedOwner = owner.lifetime();
     _onDestroyed = std::move(onDestroyed);
+}
+
+void Tile::playDestroyAnimation(bool hasStars)
+{
     cancelLater(&Tile::startTail);
     CometTail::current().makeHit(*this, hasStars);
     if (hasGem()) {

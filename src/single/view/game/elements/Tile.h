@@ -65,8 +65,10 @@ public:
 
     /// With the start of its flight: it fades, or spins if it has a gem.
     void playMatchAnimation(double duration);
-    /// At the end; then the tile is disposed, and the function is called. Stars burst from it if wanted.
-    void playDestroyAnimation(bool hasStars, std::function<void()> onDestroyed = {});
+    /// At the end; then the tile is disposed. Stars burst from it if wanted.
+    void playDestroyAnimation(bool hasStars);
+    /// Calls the function once the tile is disposed, unless the owner has ended before.
+    void whenDestroyed(const Owner& owner, std::function<void()> onDestroyed);
     /// A golden tile carries its diamond from the match on. It bursts out where the tile's flight ends, and its clip's
     /// end is the end of the tile's own show.
     Ref<Clip> showGoldAnimation();
@@ -83,6 +85,7 @@ private:
     bool _isRemoved = false;
     Tween _shake;
     Ref<Clip> _diamond;
+    Lifetime _destroyedOwner;
     std::function<void()> _onDestroyed;
 
     void setSelected(bool isSelected);
