@@ -14,7 +14,7 @@ public:
 
     explicit GameModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    std::string mode; // of the level in play: "normal", "poi", "egl" or "liveOp"
+    std::string mode; // of the level in play: "normal" or "poi"
 
     /// What the attempt plays for: one task in a level, none in a point of interest.
     std::map<std::string, TaskVO> tasks;

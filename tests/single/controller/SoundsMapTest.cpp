@@ -29,7 +29,7 @@ TEST_F(SoundsMapTest, every_place_has_its_music)
     game.setGameStarted(true);
     run->play(4);
     EXPECT_EQ(playing(), "gameMusic1 ");
-    game.mode = "liveOp";
+    game.mode = "poi";
     game.setGameStarted(true);
     run->play(4);
     EXPECT_EQ(playing(), "poiMusic ");

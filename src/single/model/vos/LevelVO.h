@@ -26,7 +26,7 @@ struct LevelVO {
     static constexpr const char *NORMAL = "normal", *POI = "poi";
 
     using Layer = std::vector<TilePlace>;
-    using Symbols = std::vector<int>; // how many tiles each symbol gets
+    using Symbols = std::vector<int>; // how many symbols lie on 2 tiles each, on 4, on 6 and so on
 
     int number = 0;
     std::string mode;

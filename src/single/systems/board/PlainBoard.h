@@ -8,7 +8,7 @@ public:
     /// Dealt at once, by one of the level's lists of symbols and for one of its tasks.
     PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task = "");
 
-    /// Takes the pairs off, one after the other, as a player would. False when the rules forbid a step.
+    /// Takes the tiles of a way off, step by step, as a player would. False when the rules forbid a step.
     bool takePairs(const PredictPairSystem::Way& pairs);
 
 private:
