@@ -60,6 +60,6 @@ private:
     }
 };
 
-const Sample::Page page("board", "Boards: tap two free tiles that match", make<BoardPage>);
+const Sample::Page page("board", "Boards: tap two free tiles that match", make<BoardPage>, 2);
 
 } // namespace
