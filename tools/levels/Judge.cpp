@@ -6,7 +6,6 @@
 #include "utils/ArrayUtil.h"
 
 #include <algorithm>
-#include <fstream>
 #include <map>
 
 namespace {
@@ -40,25 +39,9 @@ bool clear(TileGrid grid, const TileGrid::Tiles& kept = {})
 
 } // namespace
 
-Judge::Judge(const LevelVO& level, int games) : _level(level), _games(games)
+Judge::Judge(const LevelVO& level, int games) : _level(level), _games(games), _drawing(level.number)
 {
-    readHead();
     Random::current().seed(static_cast<uint64_t>(level.number));
-}
-
-/// The table has no names.
-void Judge::readHead()
-{
-    const std::string number = std::to_string(_level.number);
-    _file = "content/levels/" + std::string(3 - std::min<size_t>(number.size(), 3), '0') + number + ".level";
-    std::ifstream file(_file);
-    for (std::string line; std::getline(file, line) && !line.empty();) {
-        const size_t gap = line.find(' ');
-        if (line.starts_with("name "))
-            _name = line.substr(gap + 1);
-        if (line.starts_with("feel "))
-            _feel = line.substr(gap + 1);
-    }
 }
 
 template <class Game>
@@ -127,17 +110,18 @@ void Judge::checkMarks()
 
 void Judge::checkFeel(int wins)
 {
-    const auto feel = FEELS.find(_feel);
+    const auto feel = FEELS.find(_drawing.feel);
     const int chance = 1000 / _games; // so far off a rate may be by chance
     if (feel == FEELS.end())
         return;
     const std::string found = "a normal player wins " + std::to_string(wins) + " of 100 games, too ";
     const std::string hardest = std::to_string(_level.totalTiles() / 4) + ", the hardest";
     if (wins < feel->second.least - chance)
-        tell(found + "few for " + _feel + "; draw lower parts, or take a number of symbols further from " + hardest);
-    if (wins > feel->second.most + chance)
-        tell(found + "many for " + _feel + "; draw higher or wider parts, or take a number of symbols nearer to " +
+        tell(found + "few for " + _drawing.feel + "; draw lower parts, or take a number of symbols further from " +
              hardest);
+    if (wins > feel->second.most + chance)
+        tell(found + "many for " + _drawing.feel +
+             "; draw higher or wider parts, or take a number of symbols nearer to " + hardest);
 }
 
 void Judge::replay(int deals)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Drawing.h"
 #include "Player.h"
 
 #include <array>
@@ -21,19 +22,17 @@ public:
     /// Deals it so often, goes the way to win by the rules alone, and looks for dead ends of the wanted size.
     void replay(int deals);
 
-    const std::string& name() const { return _name; }
-    const std::string& feel() const { return _feel; }
+    const Drawing& drawing() const { return _drawing; }
     /// What is wrong, and what to do.
     const std::vector<std::string>& mistakes() const { return _mistakes; }
 
 private:
     const LevelVO& _level;
     const int _games;
-    std::string _file, _name, _feel = "normal";
+    const Drawing _drawing;
     std::vector<std::string> _mistakes;
 
-    void readHead();
-    void tell(const std::string& mistake) { _mistakes.push_back(_file + ": " + mistake); }
+    void tell(const std::string& mistake) { _mistakes.push_back(_drawing.file + ": " + mistake); }
     void checkStart();
     void checkMarks();
     void checkFeel(int wins);

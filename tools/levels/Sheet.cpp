@@ -1,14 +1,9 @@
 #include "Sheet.h"
 
-#include "app/Application.h"
-#include "app/Renderer.h"
-#include "codec/Picture.h"
+#include "Shot.h"
 #include "display/Quad.h"
-#include "display/Stage.h"
-#include "text/Fonts.h"
 
 #include <cmath>
-#include <fstream>
 
 namespace {
 
@@ -25,16 +20,12 @@ int columnsOf(size_t levels)
 bool Sheet::draw(const std::vector<Level>& levels, bool isLampOn, const std::string& content, const std::string& file)
 {
     const int columns = columnsOf(levels.size()), rows = (static_cast<int>(levels.size()) + columns - 1) / columns;
-    const int pixels = levels.size() > 12 ? 1 : 2; // a unit
-    const int width = columns * CELL_WIDTH * pixels, height = rows * CELL_HEIGHT * pixels;
-    Application application({.width = width, .height = height, .isHeld = true, .packagedFolder = content});
-    Fonts::current().load(content + "/assets/fonts/fonts.json");
-    Renderer renderer([&] { return make<Sheet>(levels, isLampOn); },
-                      {0, 0, static_cast<double>(width), static_cast<double>(height)});
-    renderer.stage().setSize(width / pixels, height / pixels);
-    renderer.start();
-    application.play(2);
-    return static_cast<bool>(std::ofstream(file, std::ios::binary) << Picture::writePng(application.picture()));
+    const Shot shot{.file = file,
+                    .width = columns * CELL_WIDTH,
+                    .height = rows * CELL_HEIGHT,
+                    .pixels = levels.size() > 12 ? 1 : 2,
+                    .at = 2};
+    return shot.take(content, [&] { return make<Sheet>(levels, isLampOn); });
 }
 
 void Sheet::showLevels()

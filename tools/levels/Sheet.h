@@ -9,7 +9,7 @@ public:
         int number;
         std::string title;
     };
-    /// Under the lamp only free tiles are bright. False when the file can't be written.
+    /// Under the lamp only free tiles are bright. False when it fails.
     static bool draw(const std::vector<Level>& levels, bool isLampOn, const std::string& content,
                      const std::string& file);
 

@@ -5,13 +5,14 @@
 //     --draw FILE.png [--lamp]   only draws them; under the lamp free tiles are bright
 #include "Judge.h"
 #include "Sheet.h"
+#include "Shot.h"
 #include "codec/Json.h"
 #include "model/LevelsModel.h"
 #include "time/Random.h"
 
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
@@ -26,6 +27,7 @@ struct Wish {
     int replays = 0;
     std::string picture;
     bool isLampOn = false;
+    std::string unknown; // a word that means nothing here
 
     explicit Wish(std::span<char*> words)
     {
@@ -39,6 +41,8 @@ struct Wish {
                 picture = words[++i];
             else if (word == "--lamp")
                 isLampOn = true;
+            else if (!std::isdigit(static_cast<unsigned char>(word[0])))
+                unknown = word;
             else {
                 const size_t dash = word.find('-');
                 const int from = std::atoi(word.c_str());
@@ -53,12 +57,6 @@ struct Wish {
                });
     }
 };
-
-/// The content lies beside the folder in which this program was built.
-std::string contentFolder(const char* program)
-{
-    return (std::filesystem::absolute(program).parent_path().parent_path() / "content").string();
-}
 
 Value gameData(const std::string& content)
 {
@@ -75,7 +73,7 @@ void print(const LevelVO& level, const Judge& judge, const Judge::Rates& rates)
         std::printf(" %4d %4d", rates.gold, rates.gems);
     else
         std::printf("          ");
-    std::printf("  %6s  %s\n", judge.feel().c_str(), judge.name().c_str());
+    std::printf("  %6s  %s\n", judge.drawing().feel.c_str(), judge.drawing().name.c_str());
     std::fflush(stdout);
 }
 
@@ -101,7 +99,7 @@ int draw(const std::vector<const LevelVO*>& levels, const Wish& wish, const std:
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     std::vector<Sheet::Level> shown;
     for (const LevelVO* level : levels)
-        shown.push_back({level->number, std::to_string(level->number) + " " + Judge(*level, 1).name() + " · " +
+        shown.push_back({level->number, std::to_string(level->number) + " " + Drawing(level->number).name + " · " +
                                             std::to_string(level->totalTiles())});
     return Sheet::draw(shown, wish.isLampOn, content, wish.picture) ? 0 : 1;
 }
@@ -111,7 +109,11 @@ int draw(const std::vector<const LevelVO*>& levels, const Wish& wish, const std:
 int main(int count, char** arguments)
 {
     const Wish wish({arguments + 1, static_cast<size_t>(count - 1)});
-    const std::string content = contentFolder(arguments[0]);
+    if (!wish.unknown.empty()) {
+        std::cerr << '"' << wish.unknown << "\" is no level; write numbers such as 7 or 20-25\n";
+        return 1;
+    }
+    const std::string content = Shot::contentFolder(arguments[0]);
     Random random(1);
     ProgramRun run;
     const Value data = gameData(content);

@@ -454,7 +454,8 @@ void StatsController::awardStatLevelWon(int value, int level)
                                                      {"additional_data", info}})));
 }
 
-void StatsController::awardTreasureStat(const std::string& currency, int value, int awardingZone, int step)
+void StatsController::reportBonus(const std::string& currency, int value, const std::string& type,
+                                  const std::string& eventId, const std::string& eventType, int step)
 {
     if (value == 0 || currency.empty())
         return;
@@ -462,10 +463,15 @@ void StatsController::awardTreasureStat(const std::string& currency, int value, 
                                    {"currency_name", currency},
                                    {"currency_val", value},
                                    {"level_id", maxLevel()},
-                                   {"award_type", "zone_treasure"},
-                                   {"event_id", "zt_" + std::to_string(awardingZone)},
-                                   {"event_type", "zone_treasure"},
+                                   {"award_type", type},
+                                   {"event_id", eventId},
+                                   {"event_type", eventType},
                                    {"event_step", step}}));
+}
+
+void StatsController::awardTreasureStat(const std::string& currency, int value, int awardingZone, int step)
+{
+    reportBonus(currency, value, "zone_treasure", "zt_" + std::to_string(awardingZone), "zone_treasure", step);
 }
 
 void StatsController::awardSubscriptionStat(const std::string& helper, const std::string& currency, double value,
@@ -485,16 +491,7 @@ void StatsController::awardSubscriptionStat(const std::string& helper, const std
 
 void StatsController::sequentialRewardStat(const std::string& currency, int value)
 {
-    if (value == 0 || currency.empty())
-        return;
-    report("award", Value::record({{"currency_type", classOf(currency, BONUS_CURRENCIES)},
-                                   {"currency_name", currency},
-                                   {"currency_val", value},
-                                   {"level_id", maxLevel()},
-                                   {"award_type", "consecutive_daily_bonus"},
-                                   {"event_id", ""},
-                                   {"event_type", ""},
-                                   {"event_step", play().sequentialDay}}));
+    reportBonus(currency, value, "consecutive_daily_bonus", "", "", play().sequentialDay);
 }
 
 void StatsController::specialEventsStat(const std::string& action, const Value& completed)

@@ -104,6 +104,8 @@ private:
     PlayState play() const { return _playState ? _playState() : PlayState(); }
 
     void report(std::string_view kind, const Value& record, bool sendNow = true);
+    void reportBonus(const std::string& currency, int value, const std::string& type, const std::string& eventId,
+                     const std::string& eventType, int step);
     Value sharedField(std::string_view name) const;
     Value addAdditionalInfo(const Value& record) const;
     void reportSpecialEvent(const std::string& action, const Value& completed, const PlayState::Event& event);

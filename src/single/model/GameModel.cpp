@@ -24,8 +24,10 @@ int GameModel::setTasksForLevel(int levelNo, int openedChests)
     _stage = openedChests < ALL ? openedChests : MathUtil::randomInt(0, ALL - 1);
     if (const LevelVO* level = LevelsModel::current().getLevel(levelNo)) {
         const auto task = level->tasks.find(TasksSystem::ORDER_BY_CHESTS[static_cast<size_t>(_stage)]);
-        if (task != level->tasks.end())
-            tasks.insert(*task).first->second.achieved = 0;
+        if (task != level->tasks.end()) {
+            tasks[task->first] = std::make_shared<TaskVO>(task->second);
+            tasks[task->first]->achieved = 0;
+        }
     }
     return _stage;
 }

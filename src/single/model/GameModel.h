@@ -4,7 +4,6 @@
 #include "event/EventSender.h"
 #include "model/vos/LevelVO.h"
 
-#include <map>
 #include <string>
 
 /// What the player is doing: a level, a story, or looking at the map; and the attempt at that level.
@@ -17,7 +16,7 @@ public:
     std::string mode; // of the level in play: "normal" or "poi"
 
     /// What the attempt plays for: one task in a level, none in a point of interest.
-    std::map<std::string, TaskVO> tasks;
+    AttemptTasks tasks;
     /// Chooses the task by the number of the level's chests that are open, and answers with that number. When none is
     /// named, those count that the player has opened; when he has all, chance decides.
     int setTasksForLevel(int levelNo, int openedChests = -1);

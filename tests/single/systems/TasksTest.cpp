@@ -103,12 +103,24 @@ TEST_F(Tasks, no_more_is_asked_for_than_the_board_holds)
     for (const auto& [type, asked, isEasy, amount] : cases) {
         PredictionLevelSystem::rigMode =
             isEasy ? PredictionLevelSystem::RigMode::EASY : PredictionLevelSystem::RigMode::UNRIGGED;
-        std::map<std::string, TaskVO> tasks{{type, {.type = type, .amount = asked}}};
+        const AttemptTasks tasks{{type, std::make_shared<TaskVO>(TaskVO{.type = type, .amount = asked})}};
         PlainBoard board(levelWith("0.0,3.0,6.0,9.0", {}), {});
         board.tasks().init(tasks);
         board.predictTilesAgain();
-        EXPECT_EQ(tasks[type].amount, amount) << type << " " << asked;
+        EXPECT_EQ(tasks.at(type)->amount, amount) << type << " " << asked;
     }
+}
+
+TEST_F(Tasks, a_board_keeps_its_own_when_others_are_chosen)
+{
+    EventSender bus;
+    GameModel game(bus);
+    game.setTasksForLevel(50, 0);
+    PlainBoard board(*levels.getLevel(50), levels.getLevel(50)->goldDuplicate);
+    board.tasks().init(game.tasks);
+    game.setTasksForLevel(50, 1);
+    board.predictTilesAgain();
+    EXPECT_EQ(marked(board, ITile::Task::GOLD).size(), 2u);
 }
 
 /// What is asked of the player, and how the symbols are dealt for it.

@@ -2,6 +2,9 @@
 
 #include "utils/Fields.h"
 
+#include <map>
+#include <memory>
+
 /// What a level asks of the player beyond clearing tiles.
 struct TaskVO {
     static constexpr const char* COLLECT_TILES_TASK = "collectTiles";
@@ -21,3 +24,6 @@ struct TaskVO {
                           field("time", &TaskVO::time)};
     }
 };
+
+/// What an attempt plays for, by type. The board in play keeps its own alive when others are chosen.
+using AttemptTasks = std::map<std::string, std::shared_ptr<TaskVO>>;

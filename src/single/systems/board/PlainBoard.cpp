@@ -10,8 +10,7 @@ PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std
             grid().addTile(*_tiles.emplace_back(std::make_unique<ITile>(place)));
     const auto played = level.tasks.find(task);
     if (played != level.tasks.end())
-        _task.insert(*played);
-    tasks().init(_task);
+        tasks().init({{task, std::make_shared<TaskVO>(played->second)}});
     fillBoard();
 }
 

@@ -13,5 +13,4 @@ public:
 
 private:
     std::vector<std::unique_ptr<ITile>> _tiles;
-    std::map<std::string, TaskVO> _task;
 };

@@ -13,10 +13,10 @@ constexpr int EASY_AMOUNT = 2;
 void CollectGemsTask::finishInit()
 {
     if (PredictionLevelSystem::isEasy())
-        _task.amount = EASY_AMOUNT;
+        _task->amount = EASY_AMOUNT;
     TileGrid::Tiles tiles = getCandidates();
-    tiles.resize(std::min(tiles.size(), static_cast<size_t>(std::max(_task.amount, 0))));
-    _task.amount = static_cast<int>(tiles.size());
+    tiles.resize(std::min(tiles.size(), static_cast<size_t>(std::max(_task->amount, 0))));
+    _task->amount = static_cast<int>(tiles.size());
     _usedPositions.clear();
     for (ITile* tile : tiles) {
         tile->setTask(ITile::Task::GEM);

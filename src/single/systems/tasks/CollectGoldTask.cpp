@@ -29,13 +29,13 @@ void CollectGoldTask::finishInit()
         tiles = getTilesByChance();
     for (ITile* tile : tiles)
         tile->setTask(ITile::Task::GOLD);
-    _task.amount = static_cast<int>(tiles.size());
+    _task->amount = static_cast<int>(tiles.size());
 }
 
 /// One of the pairs that the level's designer thought of.
 Tiles CollectGoldTask::getPresetTiles() const
 {
-    const auto pair = ArrayUtil::getRandomElement(Serializer::deserializePairs(_task.params.text()));
+    const auto pair = ArrayUtil::getRandomElement(Serializer::deserializePairs(_task->params.text()));
     return pair ? _grid.getTiles(pair->places) : Tiles();
 }
 

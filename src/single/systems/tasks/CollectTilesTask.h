@@ -7,5 +7,5 @@ class CollectTilesTask : public TaskControl {
 public:
     using TaskControl::TaskControl;
 
-    void finishInit() override { _task.amount = _grid.countTiles(); }
+    void finishInit() override { _task->amount = _grid.countTiles(); }
 };

@@ -6,7 +6,10 @@
 /// One kind of task: which tiles of a board it marks.
 class TaskControl {
 public:
-    TaskControl(TaskVO& task, const LevelVO& level, const TileGrid& grid) : _task(task), _level(level), _grid(grid) {}
+    TaskControl(std::shared_ptr<TaskVO> task, const LevelVO& level, const TileGrid& grid)
+        : _task(std::move(task)), _level(level), _grid(grid)
+    {
+    }
     virtual ~TaskControl() = default;
 
     /// Marks the tiles of a fresh deal, and asks for no more than there are.
@@ -15,7 +18,7 @@ public:
     virtual void restoreTasks(bool /*hasDealEnded*/) {}
 
 protected:
-    TaskVO& _task; // of this attempt
+    const std::shared_ptr<TaskVO> _task; // of this attempt
     const LevelVO& _level;
     const TileGrid& _grid;
 };

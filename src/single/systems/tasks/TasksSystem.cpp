@@ -4,21 +4,21 @@
 #include "systems/tasks/CollectGoldTask.h"
 #include "systems/tasks/CollectTilesTask.h"
 
-void TasksSystem::init(std::map<std::string, TaskVO>& tasks)
+void TasksSystem::init(const AttemptTasks& tasks)
 {
     _taskControls.clear();
-    for (auto& [type, task] : tasks)
+    for (const auto& [type, task] : tasks)
         if (auto control = createTaskByType(task))
             _taskControls[type] = std::move(control);
 }
 
-std::unique_ptr<TaskControl> TasksSystem::createTaskByType(TaskVO& task) const
+std::unique_ptr<TaskControl> TasksSystem::createTaskByType(const std::shared_ptr<TaskVO>& task) const
 {
-    if (task.type == TaskVO::COLLECT_GOLDEN_TASK)
+    if (task->type == TaskVO::COLLECT_GOLDEN_TASK)
         return std::make_unique<CollectGoldTask>(task, _level, _grid);
-    if (task.type == TaskVO::COLLECT_GEMS_TASK)
+    if (task->type == TaskVO::COLLECT_GEMS_TASK)
         return std::make_unique<CollectGemsTask>(task, _level, _grid);
-    if (task.type == TaskVO::COLLECT_TILES_TASK)
+    if (task->type == TaskVO::COLLECT_TILES_TASK)
         return std::make_unique<CollectTilesTask>(task, _level, _grid);
     return nullptr;
 }

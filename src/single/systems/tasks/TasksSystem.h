@@ -2,9 +2,6 @@
 
 #include "systems/tasks/TaskControl.h"
 
-#include <map>
-#include <memory>
-
 /// What an attempt plays for, on its board: one task in a level, none in a point of interest.
 class TasksSystem {
 public:
@@ -14,8 +11,8 @@ public:
 
     TasksSystem(const LevelVO& level, const TileGrid& grid) : _level(level), _grid(grid) {}
 
-    /// The attempt's own, by their types. Their amounts become those of the board.
-    void init(std::map<std::string, TaskVO>& tasks);
+    /// Their amounts become those of the board.
+    void init(const AttemptTasks& tasks);
 
     void finishInit(const std::string& type);
     void restoreTasks(bool hasDealEnded);
@@ -26,5 +23,5 @@ private:
     const TileGrid& _grid;
     std::map<std::string, std::unique_ptr<TaskControl>> _taskControls;
 
-    std::unique_ptr<TaskControl> createTaskByType(TaskVO& task) const;
+    std::unique_ptr<TaskControl> createTaskByType(const std::shared_ptr<TaskVO>& task) const;
 };

@@ -1,7 +1,6 @@
 #include "view/game/Board.h"
 
 #include "controller/Context.h"
-#include "display/Stage.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/TutorialEvent.h"
