@@ -22,7 +22,8 @@ bool Shot::take(const std::string& content, const std::function<Ref<Container>()
     renderer.start();
     application.play(at);
     std::ofstream picture(file, std::ios::binary);
-    picture << Picture::writePng(application.picture());
+    if (!(picture << Picture::writePng(application.picture())))
+        std::cerr << file << " can't be written\n";
     for (const std::string& missing : Missing::all())
         std::cerr << file << " misses " << missing << '\n';
     return picture && Missing::all().empty();
