@@ -1,31 +1,127 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
 #include "event/EventSender.h"
 #include "model/vos/LevelVO.h"
+#include "systems/attempt/MatchTimes.h"
 
+#include <functional>
 #include <string>
+#include <vector>
 
-/// What the player is doing: a level, a story, or looking at the map; and the attempt at that level.
-class GameModel : public Current<GameModel> {
+/// The attempt at a level, from its start to its end: what it plays for, its time, its points, how it ends. Also tells
+/// whether the player is in a level, in a story or on the map.
+///
+/// An attempt is started when the level screen comes up; `playing` once the board takes taps; ended by `endGame`. It
+/// stays the game's level until the map or a story takes over.
+class GameModel : public Owner, public Current<GameModel> {
 public:
-    static constexpr const char* END_SUCCESS = "endSuccess"; // how a won level ends
+    static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI, *EGL_MODE = "egl",
+                                *LIVE_OP_MODE = "liveOp"; // the last two are told at the end alone
+
+    // How an attempt ends.
+    static constexpr const char* END_SUCCESS = "endSuccess";
+    static constexpr const char* END_TIMEOUT = "endTimeOut";
+    static constexpr const char* END_MOVESOUT = "endMovesOut";
+    static constexpr const char* END_TASKS_LOSE = "endTaskLose";
+    static constexpr const char* END_EXIT = "endExit";
+
+    /// Seconds left where no clock runs.
+    static constexpr int INFINITY_TIME = 1'000'000'000;
 
     explicit GameModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    std::string mode; // of the level in play: "normal" or "poi"
+    // Its course.
 
-    /// What the attempt plays for: one task in a level, none in a point of interest.
-    AttemptTasks tasks;
+    /// Ignored while another level is on.
+    void startGame(int levelNo);
+    /// The board takes taps from now on.
+    bool playing = false;
+    /// A pause is one for all who ask for it: the first to resume ends it.
+    void pauseGame(bool lockBoard = true);
+    void resumeGame();
+    bool isPaused() const { return _isPaused; }
+    /// Tells in a moment that the board has come to rest, so that it is looked at for what comes next.
+    void boardStable(bool immediately = false);
+    /// Ends the attempt when there is nothing left to do, or when the time is over and nobody wants more.
+    void performGameEnding();
+    void endGame(const std::string& ending);
+
+    // The level.
+
+    int levelNo() const { return _levelNo; } // a point of interest is called by its first stage
+    std::string mode;                        // "normal" or "poi"
+    bool isPOI() const { return mode == POI_MODE; }
+    /// Including this one.
+    int attempts() const;
+    /// How the symbols of the level's board are to be dealt.
+    const LevelVO::Symbols& getDuplicate(const LevelVO& level) const;
+    /// Free tiles are shown as if a lamp were on.
+    bool clickableTilesReveal() const;
+    /// The player has all that the point of interest asks for.
+    static bool checkPoiReady(int levelNo);
+
+    // What it plays for.
+
+    AttemptTasks tasks; // one in a level, none in a point of interest
     /// Chooses the task by the number of the level's chests that are open, and answers with that number. When none is
     /// named, those count that the player has opened; when he has all, chance decides.
     int setTasksForLevel(int levelNo, int openedChests = -1);
-    /// How the symbols of the level's board are to be dealt.
-    const LevelVO::Symbols& getDuplicate(const LevelVO& level) const;
+    int currentChestsNo() const { return isPOI() ? 0 : _stage; }
+    int itemsCollectedNo() const;
+    bool checkTaskDone(bool includeAllTasks = true) const;
+    /// Tells the task bar which tasks came forward.
+    void tasksUpdate(const std::vector<std::string>& taskTypes, bool isFinish = false);
+    std::string currentTasksForStatCompleted() const;
+
+    // Tiles, of all stages together.
+
+    int levelTotalTiles() const { return _levelTotalTiles; }
+    int levelUsedTiles = 0; // matched or taken by a tap
+    int tilesLeft() const { return std::max(0, _levelTotalTiles - levelUsedTiles); }
+    int totalTiles = 0;         // of the board in play
+    int finishedLevelTiles = 0; // that were left when the task was done
+
+    // Time, in seconds. The level's clock counts it down.
+
+    int timeLeft() const { return _timeLeft; }
+    void setTimeLeft(int seconds);
+    int levelTotalTime() const { return _levelTotalTime; }
+    bool isInfinityTime() const { return _isInfinityTime; }
+    /// Something was matched, or the first match can begin: by the pace the next limits are set.
+    void makeMatch(bool allTaskDone);
+    /// What a victory earns now.
+    int coinAward() const;
+    int coinsPerSec() const;
+
+    // Points.
+
+    int score = 0;
+    int multiplier = 1;
+    /// Answers with what it added. The points show at these places of the stage.
+    int scoreUpdate(const std::string& type, const std::vector<Point>& positions, bool usedBomb = false);
+    void undoScore(int points);
+    void updateFlowersScore(int points, const std::vector<Point>& positions = {});
+
+    // Taps of this attempt, for the reports.
+
+    int match_clicks = 0;
+    int deselect_other_tile_clicks = 0; // on a free tile that does not match the selected one
+    int deselect_clicks = 0;
+    int empty_clicks = 0;
+    int unselectable_clicks = 0;
+    void sendClickStat(int levelNo);
+
+    std::string activeHelper; // the booster at work
+    double boardScale = 1;
+
+    // The last end.
+
+    bool wasLevelPassed = false; // the level had been won before
+    int gateUnlockedNo = 0;      // -1 from a level's end until a gate opens
 
     int gameSessionsCounter = 0; // levels begun in this run
-    bool wasLevelPassed = false; // the last one had been won before
-    int gateUnlockedNo = 0;      // -1 from a level's end until a gate opens
 
     bool gameStarted() const { return _state == State::GAME; }
     bool storyStarted() const { return _state == State::STORY; }
@@ -40,7 +136,19 @@ private:
 
     EventSender& _dispatcher;
     State _state = State::NONE;
+    int _levelNo = 0;
     int _stage = 0; // the chests that were open when the attempt's task was chosen
+    bool _isPaused = false;
+    int _levelTotalTiles = 0;
+    int _timeLeft = 0;
+    int _levelTotalTime = 0;
+    bool _isInfinityTime = true;
+    MatchTimes _matchTimes;
+    double _timeToFinish = 0; // of the whole board, at the player's pace
 
     void setState(State state);
+    void chooseTime(const LevelVO& level);
+    int timeLimit(const LevelVO& level) const;
+    void tellStable();
+    void tellScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
 };

@@ -10,6 +10,8 @@ struct PredictionLevelSystem {
     /// Of the attempt in play.
     inline static Static<RigMode> rigMode{RigMode::UNRIGGED};
     static bool isEasy() { return rigMode == RigMode::EASY; }
+    /// Not as it came.
+    static bool isRigged() { return rigMode != RigMode::UNRIGGED; }
 
     /// Deals the board, and leaves its way with it. A level without the difficulty system is left to chance.
     static void startPrediction(BoardUtils& board);

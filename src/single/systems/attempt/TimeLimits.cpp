@@ -1,0 +1,93 @@
+#include "systems/attempt/TimeLimits.h"
+
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+constexpr int LAST_EARLY_POI = 6; // until then all times of the player count
+constexpr int EASY = 2;           // the kind of attempt
+
+/// None when the player has not tried it.
+const AttemptVO* findAttempt(int levelNo, int stage)
+{
+    const UserVO* user = UserModel::current().user();
+    const LevelResultVO* level = user ? user->level(levelNo) : nullptr;
+    const auto place = static_cast<size_t>(stage);
+    return level && place < level->stages.size() && level->stages[place] ? &*level->stages[place] : nullptr;
+}
+
+double average(const std::vector<int>& times)
+{
+    return std::accumulate(times.begin(), times.end(), 0.0) / static_cast<double>(times.size());
+}
+
+} // namespace
+
+double TimeLimits::generousTime(const AttemptVO& attempt)
+{
+    const double factors[] = {TUNING->unrigged, TUNING->rigged, TUNING->easy};
+    return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY)];
+}
+
+int TimeLimits::getStageTime(const LevelVO& level, int stage)
+{
+    const AttemptVO* first = findAttempt(level.number, 0);
+    const AttemptVO* second = findAttempt(level.number, 1);
+    const auto isKnown = [](const AttemptVO* attempt) { return attempt && attempt->timeToFinish >= LEAST_KNOWN; };
+
+    double time = 0;
+    if (stage == 1 && first)
+        time = isKnown(first) ? generousTime(*first) : level.totalTiles() * TUNING->secondsPerTileStage1;
+    else if (stage == 2 && second) {
+        const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
+        time = known ? generousTime(*known) * TUNING->allTiles : level.totalTiles() * TUNING->secondsPerTileStage2;
+    }
+    const double least = first && first->rigMode == EASY ? TUNING->minimumAfterEasy : TUNING->minimum;
+    time = std::floor(std::max(std::floor(time), least));
+    return static_cast<int>(std::max(std::max(1.0, MathUtil::round(time / STEP)) * STEP, TUNING->minimum));
+}
+
+/// By level number.
+std::vector<AttemptVO> TimeLimits::finishedPois(int fromLevel, int toLevel)
+{
+    std::vector<AttemptVO> attempts;
+    for (const LevelVO* poi : LevelsModel::current().pois())
+        if (fromLevel <= poi->level && poi->level <= toLevel && UserModel::current().isLevelFinished(poi->number)) {
+            const AttemptVO* attempt = findAttempt(poi->number, 0);
+            attempts.push_back(attempt ? *attempt : AttemptVO());
+        }
+    return attempts;
+}
+
+int TimeLimits::fitPoiTime(double seconds)
+{
+    const double steps = std::max(0.0, MathUtil::round(std::floor(seconds) / STEP));
+    return static_cast<int>(std::max(steps * STEP, TUNING->poiMinimum));
+}
+
+int TimeLimits::getPoiTime(const LevelVO& poi)
+{
+    const bool isEarly = poi.level <= LAST_EARLY_POI;
+    const std::vector<AttemptVO> attempts =
+        isEarly ? finishedPois(0, LAST_EARLY_POI) : finishedPois(LAST_EARLY_POI, std::numeric_limits<int>::max());
+    std::vector<int> times;
+    for (const AttemptVO& attempt : attempts)
+        if (isEarly || (attempt.rigMode != EASY && attempt.timeToFinish >= LEAST_KNOWN))
+            times.push_back(attempt.timeToFinish);
+    if (!isEarly) {
+        std::ranges::sort(times);
+        const double slowest = MathUtil::round(static_cast<double>(times.size()) * TUNING->poiIgnoreSlowest / 100);
+        times.resize(times.size() - std::min(times.size(), static_cast<size_t>(std::max(0.0, slowest))));
+    }
+    if (times.empty())
+        return static_cast<int>(TUNING->poiStartMinutes * 60);
+    if (isEarly)
+        return fitPoiTime(average(times) * poi.timeMultiplier);
+    const double factor = poi.timeMultiplier + TUNING->poiPerFail * attempts.back().fails;
+    return fitPoiTime(std::floor(average(times)) * factor);
+}
