@@ -28,9 +28,11 @@ Ref<Board> LevelSample::deal(int levelNo, int openedChests)
     return board;
 }
 
-Ref<Tile> LevelSample::tile(const std::string& symbol)
+Ref<Tile> LevelSample::tile(const std::string& symbol, ITile::Task task)
 {
     const Ref<Tile> tile = make<Tile>(TilePlace{});
     tile->setSymbol(symbol);
+    tile->setTask(task);
+    tile->updateDisplay();
     return tile;
 }

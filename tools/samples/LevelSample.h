@@ -20,7 +20,7 @@ protected:
     /// page deals the same each time.
     Ref<Board> deal(int levelNo, int openedChests = 0);
     /// A tile of its own, beside any board.
-    static Ref<Tile> tile(const std::string& symbol);
+    static Ref<Tile> tile(const std::string& symbol, ITile::Task task = ITile::Task::NONE);
 
     void showContent() final;
     virtual void showLevels() = 0;

@@ -53,8 +53,8 @@ TEST_F(BoardUtilsTest, a_board_has_a_next_move_when_two_free_tiles_match_or_one_
         bool hasNextMatch;
         const char* pairs;
     } cases[] = {
-        {{"11", "12", "11"}, true, "2 0 | "},   {{"11", "11", "12"}, false, ""},   {{"51", "12", "54"}, true, "2 0 | "},
-        {{"gold", "", "gold"}, true, "2 0 | "}, {{"gold", "12", "11"}, false, ""}, {{"t", "12", "11"}, true, ""},
+        {{"11", "12", "11"}, true, "2 0 | "},   {{"11", "11", "12"}, false, ""}, {{"51", "12", "54"}, true, "2 0 | "},
+        {{"gold", "", "gold"}, true, "2 0 | "}, {{"gold", "12", ""}, false, ""}, {{"t", "12", "11"}, true, ""},
         {{"12", "12", "h"}, true, ""},          {{"h", "12", "h"}, true, ""},
     };
     for (const auto& [symbols, hasNextMatch, pairs] : cases) {

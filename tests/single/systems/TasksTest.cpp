@@ -61,6 +61,16 @@ TEST_F(Tasks, golden_tiles_by_chance_never_lie_on_each_other)
     }
 }
 
+TEST_F(Tasks, a_board_of_fixed_pairs_has_a_golden_one_as_well)
+{
+    LevelVO level = levelWith("0.0,2.0,4.0,6.0,9.0", {.type = TaskVO::COLLECT_GOLDEN_TASK});
+    level.pairs = {{{{0, 0, 0}, {0, 2, 0}}, "11", true}, {{{0, 4, 0}, {0, 6, 0}}, "", true}};
+    PlainBoard board(level, {}, TaskVO::COLLECT_GOLDEN_TASK);
+    const auto golden = marked(board, ITile::Task::GOLD);
+    ASSERT_EQ(golden.size(), 2u);
+    EXPECT_EQ(golden[1].posX, golden[0].posX + 2);
+}
+
 TEST_F(Tasks, gems_stay_in_place_while_tiles_move_in_the_deal_and_go_with_them_afterwards)
 {
     PlainBoard board(*levels.getLevel(50), levels.getLevel(50)->suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);

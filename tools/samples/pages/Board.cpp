@@ -1,6 +1,5 @@
 #include "LevelSample.h"
 #include "display/Image.h"
-#include "systems/board/TileSymbols.h"
 #include "touch/Touch.h"
 #include "utils/AlignUtil.h"
 
@@ -37,7 +36,7 @@ private:
         }
         sounds.playSound("tileClick");
         Tile* before = std::exchange(_selected, nullptr).get();
-        if (before && before != &tile && TileSymbols::checkPair(before->symbol(), tile.symbol()))
+        if (before && before != &tile && before->matches(tile))
             return match(*before, tile);
         if (before)
             before->deselect();
@@ -49,10 +48,8 @@ private:
     void match(Tile& one, Tile& other)
     {
         sounds.playSound("match1");
+        _board->destroyPair({&one, &other});
         for (Tile* tile : {&one, &other}) {
-            const TileGrid::Tiles around = _board->boardUtils().grid().getAllSurroundTiles(*tile);
-            _board->liftTile(*tile, *this);
-            _board->updateSelectableTiles(around);
             tile->playMatchAnimation(1);
             AlignUtil::flyPath(*tile, *tile, {WIDTH / 2, -60}, {.scale = 1, .duration = 1, .ease = Ease::quadIn})
                 .then([tile] { tile->playDestroyAnimation(true); });

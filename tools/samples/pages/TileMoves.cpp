@@ -22,6 +22,7 @@ struct TileMoves : LevelSample {
         strip(
             [](Tile& tile) {
                 tile.setTask(ITile::Task::GOLD);
+                tile.updateDisplay();
                 tile.showGoldAnimation();
                 tile.playGoldenAnimation(4);
             },

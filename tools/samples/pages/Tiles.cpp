@@ -28,12 +28,12 @@ private:
         tile->setScale(scale);
         return tile;
     }
-    Ref<Tile> state(const char* name, const char* symbol = "25")
+    Ref<Tile> state(const char* name, ITile::Task task = ITile::Task::NONE)
     {
         const double x = 24 + _states % 8 * 116, y = 290 + _states / 8 * 160;
         ++_states;
         label(name, x + 39, y + 104);
-        return put(tile(symbol), {x, y}, 1);
+        return put(tile("25", task), {x, y}, 1);
     }
     void showStates()
     {
@@ -45,19 +45,13 @@ private:
         state("selected")->select();
         state("hinted")->hint();
         state("better match")->playBestMatch();
-        state("gem")->setTask(ITile::Task::GEM);
-        const Ref<Tile> gem = state("hinted gem");
-        gem->setTask(ITile::Task::GEM);
-        gem->hint();
-        state("golden")->setTask(ITile::Task::GOLD);
-        const Ref<Tile> gold = state("hinted gold");
-        gold->setTask(ITile::Task::GOLD);
-        gold->hint();
+        state("gem", ITile::Task::GEM);
+        state("hinted gem", ITile::Task::GEM)->hint();
+        state("golden", ITile::Task::GOLD);
+        state("hinted gold", ITile::Task::GOLD)->hint();
         state("time")->setExtraTime();
         state("bomb")->setHelper(Tile::INCIDENTAL_BOMB);
-        const Ref<Tile> bomb = state("bomb on a gem");
-        bomb->setTask(ITile::Task::GEM);
-        bomb->setHelper(Tile::INCIDENTAL_BOMB);
+        state("bomb on a gem", ITile::Task::GEM)->setHelper(Tile::INCIDENTAL_BOMB);
         state("glass")->setHelper(Tile::INCIDENTAL_HINT);
         state("tutorial")->showRedHint();
         state("covered")->showTutorialDisabler();

@@ -2,7 +2,6 @@
 
 #include "systems/board/DuplicateController.h"
 #include "systems/board/TileDealer.h"
-#include "systems/board/TileSymbols.h"
 #include "utils/ArrayUtil.h"
 
 #include <algorithm>
@@ -19,7 +18,7 @@ bool isOneOf(int kinds, const ITile& tile)
 
 auto matches(const ITile& tile)
 {
-    return [&tile](const ITile* other) { return TileSymbols::checkPair(tile.symbol(), other->symbol()); };
+    return [&tile](const ITile* other) { return tile.matches(*other); };
 }
 
 ITile* takeLast(Tiles& tiles)

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "model/vos/TilePlace.h"
+#include "systems/board/TileSymbols.h"
 
 #include <string>
 #include <utility>
 
-/// A tile as the rules know it. What shows it on the screen derives from it.
+/// A tile as the rules know it. What shows it on the screen derives from it; a deal changes tiles many times before the
+/// player sees them, so nothing is drawn here.
 class ITile {
 public:
     enum class Task { NONE, GOLD, GEM };                    // a level's task marks some tiles
@@ -27,20 +29,23 @@ public:
     bool extraTime() const { return _symbol == TIME; }
     /// A tap on it is enough, it needs no partner.
     bool goesAlone() const { return isHelper() || extraTime(); }
+    /// Golden tiles match each other only, and so do blank ones.
+    bool matches(const ITile& other) const
+    {
+        return isGolden() == other.isGolden() && TileSymbols::checkPair(_symbol, other._symbol);
+    }
 
     /// A golden tile has none, whatever it is given.
     void setSymbol(std::string symbol)
     {
         if (!isGolden())
             _symbol = std::move(symbol);
-        updateDisplay();
     }
     void setTask(Task task)
     {
         _task = task;
         if (isGolden())
             _symbol.clear();
-        updateDisplay();
     }
 
     /// As before the deal.
@@ -50,9 +55,6 @@ public:
         setTask(Task::NONE);
         setSymbol("");
     }
-
-    /// Shows what has changed.
-    virtual void updateDisplay() {}
 
 private:
     std::string _symbol;

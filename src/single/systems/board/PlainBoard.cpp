@@ -1,7 +1,5 @@
 #include "systems/board/PlainBoard.h"
 
-#include "systems/board/TileSymbols.h"
-
 PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task)
     : BoardUtils(level, std::move(symbols))
 {
@@ -17,9 +15,7 @@ PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std
 bool PlainBoard::takePairs(const PredictPairSystem::Way& pairs)
 {
     for (const auto& [one, other] : pairs) {
-        const bool isAllowed =
-            !other ? one->goesAlone()
-                   : grid().isSelectableTile(*other) && TileSymbols::checkPair(one->symbol(), other->symbol());
+        const bool isAllowed = !other ? one->goesAlone() : grid().isSelectableTile(*other) && one->matches(*other);
         if (!isAllowed || !grid().isSelectableTile(*one))
             return false;
         grid().removeTile(*one);

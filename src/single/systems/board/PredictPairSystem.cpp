@@ -1,6 +1,5 @@
 #include "systems/board/PredictPairSystem.h"
 
-#include "systems/board/TileSymbols.h"
 #include "utils/ArrayUtil.h"
 #include "utils/MathUtil.h"
 
@@ -16,8 +15,7 @@ using Way = PredictPairSystem::Way;
 
 ITile* takePartner(const ITile& tile, Tiles& tiles)
 {
-    const auto partner = std::ranges::find_if(
-        tiles, [&](const ITile* other) { return TileSymbols::checkPair(tile.symbol(), other->symbol()); });
+    const auto partner = std::ranges::find_if(tiles, [&](const ITile* other) { return tile.matches(*other); });
     if (partner == tiles.end())
         return nullptr;
     ITile* found = *partner;
@@ -156,7 +154,7 @@ private:
             _tiles.removeTile(*partner);
         _way.push_back(pair);
         const bool hadGem = tile->hasGem() || (partner && partner->hasGem());
-        _isTaskDone = (tile->isGolden() && partner->isGolden()) || (hadGem && !hasGems());
+        _isTaskDone = tile->isGolden() || (hadGem && !hasGems());
     }
 
     bool hasGems() const { return std::ranges::any_of(_tiles.getAllTilesByArray(), &ITile::hasGem); }
@@ -171,7 +169,7 @@ private:
             ITile* partner = tile->goesAlone() ? nullptr : takePartner(*tile, free);
             if (!partner && !tile->goesAlone())
                 continue;
-            if (!golden && partner && tile->isGolden() && partner->isGolden())
+            if (tile->isGolden())
                 golden = {tile, partner};
             else
                 pairs.push_back({tile, partner});

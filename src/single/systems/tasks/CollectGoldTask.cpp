@@ -27,6 +27,8 @@ void CollectGoldTask::finishInit()
     Tiles tiles = getPresetTiles();
     if (tiles.size() != PAIR)
         tiles = getTilesByChance();
+    if (tiles.size() != PAIR)
+        tiles = getFixedPair();
     for (ITile* tile : tiles)
         tile->setTask(ITile::Task::GOLD);
     _task->amount = static_cast<int>(tiles.size());
@@ -39,14 +41,28 @@ Tiles CollectGoldTask::getPresetTiles() const
     return pair ? _grid.getTiles(pair->places) : Tiles();
 }
 
-/// Two that can be taken together: neither lies on the other. None when the board has no such tiles.
+/// Two that can be taken together, neither lying on the other, if there are such tiles.
 Tiles CollectGoldTask::getTilesByChance() const
 {
-    const Tiles candidates = getCandidates();
+    Tiles candidates = getCandidates();
     for (ITile* one : candidates)
         for (ITile* other : candidates)
             if (one != other && !isUnder(*one, *other) && !isUnder(*other, *one))
                 return {one, other};
+    candidates.resize(std::min(candidates.size(), PAIR));
+    return candidates;
+}
+
+/// Two of those that the level's designer put together; for a board that has no others.
+Tiles CollectGoldTask::getFixedPair() const
+{
+    for (const FixedTiles& fixed : ArrayUtil::shuffle(_level.pairs)) {
+        Tiles tiles = _grid.getTiles(fixed.places);
+        if (tiles.size() < PAIR)
+            continue;
+        tiles.resize(PAIR);
+        return tiles;
+    }
     return {};
 }
 

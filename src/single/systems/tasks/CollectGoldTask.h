@@ -8,10 +8,12 @@ public:
     using TaskControl::TaskControl;
 
     void finishInit() override;
+    bool hasTile(const ITile& tile) const override { return tile.isGolden(); }
 
 private:
     TileGrid::Tiles getPresetTiles() const;
     TileGrid::Tiles getTilesByChance() const;
+    TileGrid::Tiles getFixedPair() const;
     TileGrid::Tiles getCandidates() const;
     bool isUnder(const ITile& tile, ITile& other) const;
 };

@@ -10,6 +10,7 @@
 #include "model/UserModel.h"
 #include "systems/board/BoardConfig.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
+#include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
@@ -32,6 +33,14 @@ Board::Board(const LevelVO& level, EventSender& bus)
     listen(_bus, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);
 }
 
+/// What is still in the air goes with the board.
+void Board::dispose()
+{
+    Container::dispose();
+    if (_sky)
+        _sky->dispose();
+}
+
 TileLayer& Board::layer(int number)
 {
     while (static_cast<int>(_layers.size()) <= number)
@@ -48,15 +57,22 @@ Tile& Board::addTile(const TilePlace& place)
     return *tile;
 }
 
-void Board::liftTile(Tile& tile, Container& holder)
+void Board::destroyPair(const std::vector<Tile*>& tiles)
 {
-    const Ref<Tile> kept = &tile;
-    _boardUtils.grid().removeTile(tile);
-    std::erase(_tiles, kept);
-    holder.adopt(tile);
-    tile.deactivate();
+    if (!_sky)
+        _sky = parent()->addChild(make<Container>());
     std::erase_if(_removedTiles, [](const Weak<Tile>& removed) { return !removed; });
-    _removedTiles.push_back(&tile);
+    for (Tile* tile : tiles) {
+        if (tile->removed())
+            continue;
+        const TileGrid::Tiles around = _boardUtils.grid().getAllSurroundTiles(*tile);
+        _boardUtils.grid().removeTile(*tile);
+        _sky->adopt(*tile);
+        std::erase(_tiles, tile);
+        tile->deactivate();
+        _removedTiles.push_back(tile);
+        updateSelectableTiles(around);
+    }
 }
 
 bool Board::hasRemovedTiles() const
@@ -73,6 +89,7 @@ void Board::resetTiles()
         return std::tuple(layer, posX + posY, posY);
     });
     for (const Ref<Tile>& tile : _tiles) {
+        tile->updateDisplay();
         layer(tile->place.layer).addTile(tile);
         tile->moveToPos();
     }
@@ -90,6 +107,7 @@ double Board::flyTiles(bool areLeaving)
     double lastDelay = 0;
     for (size_t i = 0; i < _tiles.size(); ++i) {
         Tile& tile = *_tiles[i];
+        Tweens::current().stop(tile);                                 // an earlier flight
         const size_t before = areLeaving ? _tiles.size() - 1 - i : i; // the lowest come first, and go last
         const double delay = GROUP_DELAY * static_cast<double>(before / groupSize);
         const double angle = turn * static_cast<double>(i);

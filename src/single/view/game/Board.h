@@ -17,6 +17,7 @@ public:
     /// Deals it for the task that `GameModel` has. In a level its tiles are hidden until the game starts and they fly
     /// in; a point of interest shows them at once.
     Board(const LevelVO& level, EventSender& bus);
+    void dispose() override;
 
     /// What the rules see of it. A tile that moved there is shown in its new place by `resetTiles`.
     BoardUtils& boardUtils() { return _boardUtils; }
@@ -24,11 +25,12 @@ public:
     const std::vector<Ref<Tile>>& allTiles() const { return _tiles; }
 
     Tile& addTile(const TilePlace& place);
-    /// Takes a tile out of play. It stays where it is seen, above all that is in the holder.
-    void liftTile(Tile& tile, Container& holder);
-    /// Some that were lifted are still seen.
+    /// Takes tiles out of play, and frees those around them. They stay where they are seen, above all that is there,
+    /// and are left to whoever lets them go. One that has left does nothing more.
+    void destroyPair(const std::vector<Tile*>& tiles);
+    /// Some that left the board are still seen.
     bool hasRemovedTiles() const;
-    /// Puts every tile to its place, so that each hides the edge of those to its left and above it.
+    /// Shows every tile as it is now and in its place, so that each hides the edge of those to its left and above it.
     void resetTiles();
     /// All tiles fly in from around the screen, or out to there. Tells after how many seconds the last ones set off.
     double flyTiles(bool areLeaving = false);
@@ -51,6 +53,7 @@ private:
     std::vector<Ref<Tile>> _tiles;
     std::vector<Weak<Tile>> _removedTiles;
     std::vector<Ref<TileLayer>> _layers;
+    Ref<Container> _sky; // above the board, beside it: tiles that have left, and their stars
     Tween _zoom;
 
     TileLayer& layer(int number);

@@ -71,10 +71,12 @@ struct BoardTest : testing::Test, Owner {
             tile->setVisible(true);
         return board;
     }
-    Ref<Tile> tile(const std::string& symbol = "11")
+    Ref<Tile> tile(const std::string& symbol = "11", ITile::Task task = ITile::Task::NONE)
     {
         const Ref<Tile> tile = root->addChild(make<Tile>(TilePlace{}));
         tile->setSymbol(symbol);
+        tile->setTask(task);
+        tile->updateDisplay();
         return tile;
     }
     /// What is seen at a place of the stage.
@@ -193,11 +195,8 @@ TEST_F(BoardTest, tiles_become_free_as_others_leave)
     EXPECT_FALSE(middle->selectable());
     EXPECT_TRUE(top->selectable());
     const Point seen = top->toGlobal({});
-    for (const Ref<Tile>& tile : {top, left}) {
-        const TileGrid::Tiles around = board->boardUtils().grid().getAllSurroundTiles(*tile);
-        board->liftTile(*tile, *root);
-        board->updateSelectableTiles(around);
-    }
+    board->destroyPair({top.get(), left.get()});
+    board->destroyPair({top.get()}); // a second finger
     EXPECT_TRUE(middle->selectable());
     EXPECT_EQ(top->toGlobal({}), seen); // it leaves from where it lay
     EXPECT_EQ(board->allTiles().size(), 2u);
@@ -215,7 +214,7 @@ TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
     for (const std::vector<TilePlace>& step : board->boardUtils().way) {
         for (ITile* tile : grid.getTiles(step)) {
             ASSERT_TRUE(grid.isSelectableTile(*tile));
-            board->liftTile(static_cast<Tile&>(*tile), *root);
+            board->destroyPair({static_cast<Tile*>(tile)});
             static_cast<Tile*>(tile)->playDestroyAnimation(false);
         }
         EXPECT_TRUE(board->hasRemovedTiles());
@@ -225,11 +224,49 @@ TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
     EXPECT_TRUE(board->allTiles().empty());
 }
 
+TEST_F(BoardTest, a_board_takes_along_what_has_left_it)
+{
+    const Ref<Board> board = this->board("0.0,3.0");
+    Tile& tile = *board->allTiles()[0];
+    tile.whenDestroyed(*board, [] { ADD_FAILURE(); });
+    board->destroyPair({&tile});
+    tile.playMatchAnimation(1);
+    play(0.3);
+    board->dispose();
+    EXPECT_EQ(root->childCount(), 0u); // nor are there stars
+    play(1);
+}
+
+TEST_F(BoardTest, tiles_that_wait_to_fly_out_fly_in_when_they_are_called_back)
+{
+    const Ref<Board> board = this->board("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0,16.0,18.0,20.0,22.0");
+    board->flyTiles(true);
+    play(0.02);
+    board->flyTiles();
+    play(1);
+    for (const Ref<Tile>& tile : board->allTiles())
+        EXPECT_EQ(tile->position(), tile->crd());
+}
+
+TEST_F(BoardTest, a_shadow_belongs_to_a_tile_and_fades_with_it)
+{
+    const Ref<Board> board = this->board("0.0,6.0");
+    Tile& tile = *board->allTiles()[0];
+    const auto& shadows = static_cast<const Container&>(*static_cast<const Container&>(*board->childAt(0)).childAt(0));
+    tile.parent()->addChild(make<Container>()); // a star, or a clip
+    tile.playDestroyAnimation(true);
+    play(0.2);
+    ASSERT_EQ(shadows.childCount(), 2u);
+    EXPECT_LT(shadows.childAt(0)->alpha(), 0.8);
+    EXPECT_EQ(shadows.childAt(1)->alpha(), 1);
+    play(0.3);
+    EXPECT_EQ(shadows.childCount(), 1u);
+}
+
 TEST_F(BoardTest, a_tile_leaves_as_it_should_whatever_it_did_before)
 {
-    const Ref<Tile> tile = this->tile();
+    const Ref<Tile> tile = this->tile("11", ITile::Task::GEM);
     const auto& face = static_cast<const Container&>(*tile->childAt(0));
-    tile->setTask(ITile::Task::GEM);
     tile->errorShake(0, 0.1, 7);
     tile->showRedHint();
     tile->select();
@@ -283,8 +320,7 @@ TEST_F(BoardTest, every_tile_has_its_pictures)
         tile(symbol);
     for (const ITile::Task task : {ITile::Task::GOLD, ITile::Task::GEM})
         for (const char* helper : {"", Tile::INCIDENTAL_BOMB, Tile::INCIDENTAL_HINT}) {
-            const Ref<Tile> one = tile();
-            one->setTask(task);
+            const Ref<Tile> one = tile("11", task);
             if (*helper)
                 one->setHelper(helper);
             one->hint();
@@ -343,8 +379,7 @@ TEST_F(BoardTest, two_clicks_are_shared_by_all_tiles)
 TEST_F(BoardTest, a_matched_tile_goes_with_stars_and_leaves_nothing_behind)
 {
     for (const bool hasGem : {false, true}) {
-        const Ref<Tile> tile = this->tile();
-        tile->setTask(hasGem ? ITile::Task::GEM : ITile::Task::NONE);
+        const Ref<Tile> tile = this->tile("11", hasGem ? ITile::Task::GEM : ITile::Task::NONE);
         tile->hint();
         tile->deactivate();
         tile->playMatchAnimation(0.8);
@@ -378,8 +413,7 @@ TEST_F(BoardTest, a_tile_in_flight_calls_no_board_that_is_gone)
 
 TEST_F(BoardTest, a_golden_tile_gives_its_diamond_to_the_screen)
 {
-    const Ref<Tile> tile = this->tile();
-    tile->setTask(ITile::Task::GOLD);
+    const Ref<Tile> tile = this->tile("", ITile::Task::GOLD);
     const Ref<Clip> diamond = tile->showGoldAnimation();
     int ends = 0;
     diamond->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [&ends](const ClipEvent&) { ++ends; });

@@ -58,6 +58,24 @@ TEST_F(CometTailTest, after_a_clean_stars_fade_where_they_are)
     EXPECT_EQ(count(), 0u);
 }
 
+TEST_F(CometTailTest, there_is_a_limit_to_all_stars_and_every_trail_has_its_share)
+{
+    std::vector<Ref<Container>> skies;
+    for (int i = 0; i < 20; ++i) {
+        skies.push_back(root->addChild(make<Container>()));
+        stars.makeTail(*skies[static_cast<size_t>(i)]->addChild(make<Quad>(20, 20)), 1);
+    }
+    for (int i = 0; i < 10; ++i) {
+        play(0.3);
+        size_t all = 0;
+        for (const Ref<Container>& sky : skies) {
+            all += sky->childCount() - 1;
+            EXPECT_GT(sky->childCount(), 1u);
+        }
+        EXPECT_LE(all, CometTail::MOST_STARS);
+    }
+}
+
 TEST_F(CometTailTest, a_target_may_go_at_any_time)
 {
     stars.makeTail(*comet, 1);

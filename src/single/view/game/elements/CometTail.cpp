@@ -159,8 +159,13 @@ void CometTail::onFrame(const FrameEvent& event)
     std::erase_if(_tails, [](const Tail& tail) { return !tail.view; });
     for (_ticks = std::min(_ticks + event.seconds * TICKS, MOST_TICKS); _ticks >= 1; --_ticks)
         for (const Tail& tail : _tails)
-            if (MathUtil::flipCoin(tail.chance))
+            if (MathUtil::flipCoin(tail.chance * roomLeft()))
                 spawn(*tail.view.get(), STARS_TAIL, STARS_TAIL_PER_FRAME);
+}
+
+double CometTail::roomLeft() const
+{
+    return 1 - static_cast<double>(_particles.size()) / MOST_STARS;
 }
 
 void CometTail::spawn(DisplayObject& target, const Stars& stars, int quantity)
@@ -169,7 +174,7 @@ void CometTail::spawn(DisplayObject& target, const Stars& stars, int quantity)
     if (!parent)
         return;
     const Point origin = originOf(target);
-    for (int i = 0; i <= quantity; ++i) {
+    for (int i = 0; i <= quantity && roomLeft() > 0; ++i) {
         const size_t below = target.alpha() == 1 ? *parent->indexOf(target) : parent->childCount();
         _particles.push_back(parent->addChildAt(make<Particle>(stars, origin), below));
     }

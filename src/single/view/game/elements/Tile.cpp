@@ -70,6 +70,7 @@ void Tile::setHelper(const std::string& kind)
 {
     _helper = kind;
     setSymbol(HELPER);
+    updateDisplay();
 }
 
 void Tile::setExtraTime(bool isPlayed)

@@ -26,7 +26,10 @@ public:
     void moveToPos();
     Tween moveToPos(double seconds, const Ease& ease = Ease::quadOut);
 
-    // What it turns into during play.
+    /// Draws what the deal has made of it.
+    void updateDisplay();
+
+    // What it turns into during play; that is seen at once.
 
     /// Makes it a booster, by one of the names above; its symbol is gone.
     void setHelper(const std::string& kind);
@@ -36,6 +39,8 @@ public:
 
     // How it stands in the game.
 
+    /// How much of it is seen.
+    double opacity() const { return alpha() * _view->alpha(); }
     bool selectable() const { return _isSelectable; }
     void setSelectable(bool isFree);
     void hideSymbol(bool isHidden) { _view->hideSymbol(isHidden); }
@@ -73,8 +78,6 @@ public:
     /// end is the end of the tile's own show.
     Ref<Clip> showGoldAnimation();
     void playGoldenAnimation(int levelNo);
-
-    void updateDisplay() override;
 
 private:
     const Ref<TileView> _view = addChild(make<TileView>());

@@ -1,9 +1,10 @@
 #include "view/game/elements/TileLayer.h"
 
-#include "display/Image.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "systems/board/BoardConfig.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -30,15 +31,26 @@ void TileLayer::onRemovedFromStage()
     unlisten(Stage::current(), FrameEvent::FRAME, &TileLayer::placeShadows);
 }
 
+void TileLayer::addTile(const Ref<Tile>& tile)
+{
+    const bool isNew = std::ranges::find(_shades, tile, &Shade::tile) == _shades.end();
+    _tiles->addChild(tile);
+    if (isNew)
+        _shades.push_back(
+            {tile, _shadows->addChild(make<Image>(AssetsManager::current().getTexture("tovels/shadow")))});
+}
+
 void TileLayer::placeShadows()
 {
-    const auto &tiles = _tiles->children(), &shadows = _shadows->children();
-    while (shadows.size() > tiles.size())
-        _shadows->removeChild(*shadows.back());
-    while (shadows.size() < tiles.size())
-        _shadows->addChild(make<Image>(AssetsManager::current().getTexture("tovels/shadow")));
-    for (size_t i = 0; i < tiles.size(); ++i) {
-        shadows[i]->setPosition(tiles[i]->position() + SHADOW);
-        shadows[i]->setVisible(tiles[i]->isVisible());
+    std::erase_if(_shades, [this](const Shade& shade) {
+        const bool isGone = shade.tile->parent() != _tiles.get();
+        if (isGone)
+            shade.shadow->dispose();
+        return isGone;
+    });
+    for (const auto& [tile, shadow] : _shades) {
+        shadow->setPosition(tile->position() + SHADOW);
+        shadow->setVisible(tile->isVisible());
+        shadow->setAlpha(tile->opacity());
     }
 }
