@@ -6,6 +6,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
+#include "managers/ToolTipManager.h"
 #include "touch/Touches.h"
 #include "utils/AlignUtil.h"
 
@@ -20,6 +21,7 @@ struct StageRun : Owner {
     EventSender bus;
     AssetsManager assets;
     LayersManager layers{root};
+    ToolTipManager toolTips{layers};
     PopUpManager popUps{layers, bus};
 
     explicit StageRun(const TestFolder& folder)

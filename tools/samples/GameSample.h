@@ -5,6 +5,7 @@
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
+#include "managers/ToolTipManager.h"
 
 /// A page that needs what the game's views need: their pictures, texts, styles, layers and panels. It shows its content
 /// as soon as the pictures are loaded.
@@ -21,6 +22,7 @@ protected:
     LangManager texts;
     Ref<Container> stageRoot = make<Container>();
     LayersManager layers{stageRoot};
+    ToolTipManager toolTips{layers};
     PopUpManager popUps{layers, bus};
 
     Ref<Texture> picture(const std::string& key) const { return assets.getTexture(key); }

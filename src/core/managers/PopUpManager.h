@@ -3,29 +3,16 @@
 #include "base/Current.h"
 #include "base/Static.h"
 #include "display/Quad.h"
-#include "touch/Touch.h"
-#include "tween/DisplayValues.h"
-#include "tween/Tween.h"
-#include "ui/ToolTip.h"
-#include "vos/InitObject.h"
+#include "ui/PanelOptions.h"
 
-#include <map>
-#include <memory>
-#include <optional>
+#include <string_view>
 #include <vector>
 
 class LayersManager;
-class OAlert;
 class Panel;
 
-/// From where a panel comes and where it goes. A panel without a way out goes back the way it came.
-struct PanelTransition {
-    std::optional<DisplayValues> open = {};
-    std::optional<DisplayValues> close = {};
-};
-
-/// Opens, stacks and closes panels and alerts. Modal ones share one dark background, which lies right below the topmost
-/// of them. It also keeps the tooltips: a text or view that shows while a finger rests on something.
+/// Opens, stacks and closes panels and alerts. Modal ones share one dark background, which lies right below the
+/// topmost of them.
 class PopUpManager : public Owner, public Current<PopUpManager> {
 public:
     inline static Static<double> TRANSITION_DURATION{0.3};
@@ -43,25 +30,12 @@ public:
         return {.open = DisplayValues{.alpha = 0}, .close = DisplayValues{.alpha = 0}};
     }
 
-    struct Options {
-        PanelTransition transition = {};
-        InitObject initObj = {};
-        std::optional<Point> offsets = {};
-        bool centerOnScreen = true;
-        bool fitToScreen = true;
-        bool lockBackground = true; // modal
-        Container* parent = nullptr;
-        bool autoOpen = true;                                // when its content is ready
-        std::optional<std::vector<std::string>> sounds = {}; // opening, closing
-        std::vector<double> durations = {};                  // opening, closing, in seconds
-    };
-
     PopUpManager(LayersManager& layers, EventSender& dispatcher, int layer = 3, bool hasResize = true);
     ~PopUpManager();
 
     /// `createPanel(make<SettingsPanel>(), {.transition = …})`
     template <class P>
-    Ref<P> createPanel(Ref<P> panel, const Options& options)
+    Ref<P> createPanel(Ref<P> panel, const PanelOptions& options)
     {
         addPanel(panel, options);
         return panel;
@@ -83,27 +57,12 @@ public:
     /// The one with this name.
     Panel* getPanel(std::string_view name) const;
     int panelsNo() const { return static_cast<int>(_panels.size()); }
-    int lockingPanelsNo() const { return _holders; }
-
-    /// What every generic alert looks like.
-    struct GenericAlert {
-        Ref<Texture> supportTexture;
-        std::optional<Rect> supportGrid;
-        std::string supportLayout;
-        TextStyle titleStyle, messageStyle, buttonLabelStyle;
-        Ref<Texture> buttonTexture;
-        std::string okButton, cancelButton, yesButton, noButton;
-        double buttonsGap = 0;
-        Point buttonsOffset;
-    };
-    inline static Static<std::optional<GenericAlert>> GENERIC_ALERT;
-    /// The flags are those of `OAlert`, added up. It answers by an `AlertEvent`.
-    Ref<OAlert> createAlert(const std::string& message, int buttonFlags, const std::string& title = "",
-                            std::optional<Point> offsets = {});
+    int lockingPanelsNo() const { return static_cast<int>(_holders.size()); }
 
     /// Takes a hold on the background; alpha -1 is the usual one.
     void addBackgroundScreen(double alpha = -1);
     void removeBackgroundScreen();
+    /// Whoever holds it.
     void removeBackgroundScreenForced();
     /// Unseen, it still takes the touches.
     void transparentBackgroundScreen() { setBackgroundScreenAlpha(0); }
@@ -113,41 +72,15 @@ public:
 
     Container& displayRoot() const;
 
-    // Tooltips.
-
-    struct TipOptions {
-        std::string align = {}; // "alignRight-alignTop" if not told
-        std::optional<Point> offset = {};
-        Weak<Container> parent = {}; // the top layer if not told
-        double showDelay = 0;        // seconds
-    };
-    /// A text, or what a function says each time that it shows.
-    void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look, const TipOptions& options);
-    void assignToolTip(ToolTip::Text text, DisplayObject& target) { assignToolTip(std::move(text), target, {}, {}); }
-    void assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObject& target, const TipOptions& options);
-    DisplayObject* getToolTip(const DisplayObject& target) const;
-    void clearToolTip(DisplayObject& target, bool remove = true);
-    void closeAllToolTips();
-    void positionToolTip(DisplayObject& tooltip, std::string_view align, Point place, Point offset) const;
-    static void checkScreenBorders(DisplayObject& tooltip);
-
-    /// False while a tooltip shows: the finger that reads it means no tap.
-    static bool canDo() { return !_isTooltipStarted; }
-
 private:
-    struct Tip;
-
     LayersManager& _layers;
     EventSender& _dispatcher;
     const int _layer;
     std::vector<Ref<Panel>> _panels;
     Ref<Quad> _background;
-    int _holders = 0;
-    std::vector<std::unique_ptr<Tip>> _tips;
-    int _tipTouch = 0; // the finger that reads
-    inline static Static<bool> _isTooltipStarted{false};
+    std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
 
-    void addPanel(const Ref<Panel>& panel, const Options& options);
+    void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
     void place(Panel& panel) const;
     void playSound(const std::string& id) const;
     void track(Panel& panel);
@@ -155,13 +88,9 @@ private:
     void onPanelClose(const struct PanelEvent& event);
     void onOpened(Panel& panel);
     void onClosed(Panel& panel, bool remove);
+    void holdBackground(const DisplayObject* holder);
+    void releaseBackground(const DisplayObject* holder);
     void sinkBackground();
+    void fadeBackground();
     void onResize();
-
-    Tip* findTip(const DisplayObject& target) const;
-    void onTipTouch(Tip& tip, const TouchEvent& event);
-    void showTip(Tip& tip, int finger);
-    void hideTip(Tip& tip);
-    void onStageTouch(const TouchEvent& event);
-    void endTipLater();
 };

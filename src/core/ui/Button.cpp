@@ -4,8 +4,8 @@
 #include "display/Image.h"
 #include "display/NineSlice.h"
 #include "display/Stage.h"
-#include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
 #include "tween/Tweens.h"
@@ -270,7 +270,7 @@ void Button::release()
 void Button::click()
 {
     const double now = Clock::current().seconds();
-    if (!action || !PopUpManager::canDo() || (_lastAction >= 0 && now - _lastAction < CLICK_PAUSE))
+    if (!action || !ToolTipManager::canDo() || (_lastAction >= 0 && now - _lastAction < CLICK_PAUSE))
         return;
     _lastAction = now;
     const Action call = action;

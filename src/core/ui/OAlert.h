@@ -16,8 +16,6 @@ public:
                     std::string_view align = AlignUtil::ALIGN_NONE);
 
 protected:
-    friend class PopUpManager;
-
     Ref<Texture> supportTexture;
     std::optional<Rect> supportGrid;
     std::string supportLayout;

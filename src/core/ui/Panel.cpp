@@ -26,14 +26,13 @@ void Panel::announceContentReady()
 
 void Panel::onBackKey()
 {
-    if (!_isClosing && isVisible() && closeButton && closeButton->isVisible() && closeButton->alpha() > 0)
+    if (!_isClosing && isVisible() && closeButton && closeButton->isVisible() && closeButton->alpha() > 0 &&
+        closeButton->isEnabled() && closeButton->isTouchable())
         close();
 }
 
 void Panel::close(std::function<void()> onClose)
 {
-    if (closeButton)
-        closeButton->setTouchable(false);
     if (onClose)
         _onClose = std::move(onClose);
     if (!_isClosing)

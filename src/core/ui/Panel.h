@@ -2,42 +2,33 @@
 
 #include "display/Container.h"
 #include "display/Image.h"
-#include "managers/PopUpManager.h"
 #include "text/TextField.h"
 #include "tween/Tween.h"
 #include "ui/Button.h"
-#include "vos/InitObject.h"
+#include "ui/PanelOptions.h"
 
 #include <functional>
 #include <map>
-#include <optional>
 #include <string>
 #include <vector>
 
 /// Base of every panel that pops up. `PopUpManager` makes it known what it is opened with (`initObj`) and calls `init`;
 /// the panel builds its content in `createChildren`, says when that is ready, and asks to be closed. Its frame comes
 /// from the layout entries that bear its name.
-class Panel : public Container {
+class Panel : public Container, public PanelOptions {
 public:
-    // Set by the manager, or by the panel in its constructor.
-    InitObject initObj;
-    bool lockBackground = false; // modal
-    bool centerOnScreen = false;
-    bool fitToScreen = false;
-    std::optional<Point> offsets = Point{5, 20};    // from the centre, or the place itself
-    std::optional<std::vector<std::string>> sounds; // opening, closing
-    PanelTransition transition;
-    double transitionDurationOpen = 0;
-    double transitionDurationClose = 0;
-    EventSender* dispatcher = nullptr;
+    Panel() { offsets = Point{5, 20}; }
+
+    EventSender* dispatcher = nullptr; // the bus, set by the manager
 
     bool isReady() const { return _isReady; }
 
     virtual void init();
     /// After the stage has changed and the manager has put the panel in its new place.
     virtual void onResize() {}
-    /// Asks the manager to close it; the function runs once it has gone.
+    /// Asks the manager to close it; the function runs once it has gone. What leaves can't be pressed any more.
     virtual void close(std::function<void()> onClose = {});
+    DisplayObject* hitTest(Point local) override { return _isClosing ? nullptr : Container::hitTest(local); }
     void dispose() override;
 
 protected:
@@ -77,7 +68,6 @@ private:
     friend class PopUpManager;
     Tween _openTransition;
     bool _isClosing = false;
-    bool _holdsBackground = false;
     bool _isReady = false;
     std::function<void()> _onClose;
 

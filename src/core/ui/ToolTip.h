@@ -10,7 +10,7 @@
 #include <optional>
 #include <string>
 
-/// A small plate with a text, shown by `PopUpManager` while a finger rests on something.
+/// A small plate with a text, shown by `ToolTipManager` while a finger rests on something.
 class ToolTip : public Container {
 public:
     /// A text, or a function that is asked each time the tooltip shows.

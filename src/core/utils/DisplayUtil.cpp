@@ -3,7 +3,7 @@
 #include "clip/Clip.h"
 #include "display/ColorFilter.h"
 #include "display/Image.h"
-#include "managers/PopUpManager.h"
+#include "managers/ToolTipManager.h"
 #include "time/Clock.h"
 #include "time/Timers.h"
 #include "touch/Touch.h"
@@ -210,7 +210,7 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, co
             return;
         _touchPos = touch->place;
         _lastClickTime = Clock::current().now();
-        if (PopUpManager::canDo())
+        if (ToolTipManager::canDo())
             call(actions.onPress);
         if (*_currentState != Look::DOWN)
             applyEffect(Look::DOWN, actions.viewObject);
@@ -219,7 +219,7 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, co
         if (*_currentState != Look::DOWN)
             return call(actions.onReleaseOutSide);
         applyEffect(Look::UP, actions.viewObject);
-        if (actions.noCanDo || PopUpManager::canDo())
+        if (actions.noCanDo || ToolTipManager::canDo())
             call(actions.onRelease);
         return;
     case Touch::Phase::MOVED:

@@ -113,11 +113,30 @@ void Touches::tell(const std::vector<Ref<DisplayObject>>& told)
 void Touches::claim(int id, DisplayObject& object)
 {
     const auto touch = find(id);
-    if (touch == _touches.end() || !touch->isOn(object))
+    if (touch == _touches.end())
         return;
     const auto claimant = std::ranges::find(touch->path, &object, &Ref<DisplayObject>::get);
-    const std::vector<Ref<DisplayObject>> left(touch->path.begin(), claimant);
-    touch->path.erase(touch->path.begin(), claimant);
+    if (claimant != touch->path.end())
+        takeOff(*touch, claimant);
+}
+
+void Touches::letGo(const DisplayObject& object)
+{
+    for (const Touch& each : std::vector(_touches)) {
+        const auto touch = find(each.id); // a listener may have ended it
+        if (touch == _touches.end())
+            continue;
+        const auto own = std::ranges::find(touch->path, &object, &Ref<DisplayObject>::get);
+        if (own != touch->path.end())
+            takeOff(*touch, std::next(own));
+    }
+}
+
+/// All below this one on the way up.
+void Touches::takeOff(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end)
+{
+    const std::vector<Ref<DisplayObject>> left(touch.path.begin(), end);
+    touch.path.erase(touch.path.begin(), end);
     tell(left);
 }
 

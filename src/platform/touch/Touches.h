@@ -27,6 +27,9 @@ public:
     /// From now on the touch belongs to this object, one of the parents of its target, such as a list that begins to
     /// scroll. What lies below hears that the touch is gone.
     void claim(int id, DisplayObject& object);
+    /// Takes all fingers off the object and off everything in it, which hears that its touches are gone. They stay with
+    /// its parents.
+    void letGo(const DisplayObject& object);
 
     const std::vector<Touch>& present() const { return _touches; }
 
@@ -47,4 +50,5 @@ private:
     std::vector<Ref<DisplayObject>> pathAt(Point place) const;
     void take(const Report& report, std::vector<Ref<DisplayObject>>& told);
     void tell(const std::vector<Ref<DisplayObject>>& told);
+    void takeOff(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end);
 };

@@ -19,6 +19,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/CustomDataModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/GameModel.h"
@@ -42,6 +43,7 @@ struct Context::InjectorMap {
     AssetsManager assetsManager;
     LayersManager layersManager{&Context::root().screenContainer()};
     ScreensManager screensManager{layersManager, dispatcher, assetsManager, LayersManager::SCREENS_LAYER};
+    ToolTipManager toolTipManager{layersManager};
     PopUpManager popUpManager{layersManager, dispatcher, LayersManager::PANELS_LAYER};
     MobileStorageManager storageManager{SetupMap::STORAGE_NAME};
     SoundsManager soundsManager;

@@ -140,7 +140,7 @@ void EventsMap::openAlert(EventType<OpenAlertEvent> type, const OpenAlertEvent& 
                                                                .offsets = event.offset,
                                                                .centerOnScreen = event.centerOnScreen,
                                                                .fitToScreen = event.fitToScreen,
-                                                               .parent = isAboveAll ? &Context::stage() : nullptr});
+                                                               .holder = isAboveAll ? &Context::stage() : nullptr});
 }
 
 void EventsMap::openPanel(EventType<OpenPanelEvent> type, const OpenPanelEvent& event)

@@ -24,7 +24,9 @@
 #include "notifications/InitLocalNotifications.h"
 #include "notifications/InitPushNotifications.h"
 #include "service/ServiceCaller.h"
+#include "ui/GenericAlert.h"
 #include "ui/LinearProgress.h"
+#include "ui/ToolTip.h"
 #include "ui/TouchSheet.h"
 #include "ui/TweenedTextField.h"
 #include "utils/LayoutManager.h"
@@ -193,20 +195,20 @@ void SetupMap::setGenericAlert()
 {
     const AssetsManager& assets = AssetsManager::current();
     const LangManager& texts = LangManager::current();
-    PopUpManager::GENERIC_ALERT =
-        PopUpManager::GenericAlert{.supportTexture = assets.getTexture("panels/panelBack"),
-                                   .supportGrid = LayoutManager::askRectangle("GenericAlert.support.grid"),
-                                   .supportLayout = "GenericAlert.support",
-                                   .titleStyle = LayoutManager::askStyle("GenericAlert.titleStyle"),
-                                   .messageStyle = LayoutManager::askStyle("GenericAlert.messageStyle"),
-                                   .buttonLabelStyle = LayoutManager::askStyle("GenericAlert.genericButton.label"),
-                                   .buttonTexture = assets.getTexture("panels/okButton"),
-                                   .okButton = texts.getLang("button_ok"),
-                                   .cancelButton = texts.getLang("button_cancel"),
-                                   .yesButton = texts.getLang("button_yes"),
-                                   .noButton = texts.getLang("button_no"),
-                                   .buttonsGap = LayoutManager::ask("GenericAlert.buttonsGap").number(),
-                                   .buttonsOffset = LayoutManager::askPoint("GenericAlert.buttonsOffset")};
+    GenericAlert::GENERIC_ALERT =
+        GenericAlert::Look{.supportTexture = assets.getTexture("panels/panelBack"),
+                           .supportGrid = LayoutManager::askRectangle("GenericAlert.support.grid"),
+                           .supportLayout = "GenericAlert.support",
+                           .titleStyle = LayoutManager::askStyle("GenericAlert.titleStyle"),
+                           .messageStyle = LayoutManager::askStyle("GenericAlert.messageStyle"),
+                           .buttonLabelStyle = LayoutManager::askStyle("GenericAlert.genericButton.label"),
+                           .buttonTexture = assets.getTexture("panels/okButton"),
+                           .okButton = texts.getLang("button_ok"),
+                           .cancelButton = texts.getLang("button_cancel"),
+                           .yesButton = texts.getLang("button_yes"),
+                           .noButton = texts.getLang("button_no"),
+                           .buttonsGap = LayoutManager::ask("GenericAlert.buttonsGap").number(),
+                           .buttonsOffset = LayoutManager::askPoint("GenericAlert.buttonsOffset")};
 }
 
 void SetupMap::finishDataLoad()

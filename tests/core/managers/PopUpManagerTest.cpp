@@ -3,7 +3,7 @@
 #include "events/AppUIEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
-#include "ui/OAlert.h"
+#include "ui/GenericAlert.h"
 #include "ui/Panel.h"
 
 namespace {
@@ -124,33 +124,59 @@ TEST_F(PopUpManagerTest, panels_stay_in_the_middle_when_the_stage_changes)
     EXPECT_EQ(background.height, 400);
 }
 
-TEST_F(PopUpManagerTest, the_back_key_presses_a_close_button_that_is_seen)
+struct CloseableCard : Card {
+    using Panel::closeButton;
+    int presses = 0;
+
+    void createChildren() override
+    {
+        Card::createChildren();
+        closeButton = addChild(Button::createButton(Texture::ofColor(10, 10, 0), [this] { ++presses; }));
+    }
+};
+
+TEST_F(PopUpManagerTest, the_back_key_presses_a_close_button_that_can_be_pressed)
 {
-    struct Closable : Card {
-        using Panel::closeButton;
-        void createChildren() override
-        {
-            Card::createChildren();
-            closeButton = addChild(Button::createButton(Texture::ofColor(10, 10, 0)));
-        }
-    };
-    const auto card = popUps.createPanel(make<Closable>(), {});
-    card->closeButton->setVisible(false);
-    bus.send(AppUIEvent::PRESS_BACK_BUTTON);
-    EXPECT_EQ(popUps.panelsNo(), 1);
-    card->closeButton->setVisible(true);
+    const auto card = popUps.createPanel(make<CloseableCard>(), {});
+    Button& button = *card->closeButton;
+    const std::function<void(bool)> ways[] = {
+        [&](bool is) { button.setVisible(is); }, [&](bool is) { button.setAlpha(is); },
+        [&](bool is) { button.setEnabled(is); }, [&](bool is) { button.setTouchable(is); }};
+    for (const auto& setPressable : ways) {
+        setPressable(false);
+        bus.send(AppUIEvent::PRESS_BACK_BUTTON);
+        EXPECT_EQ(popUps.panelsNo(), 1);
+        setPressable(true);
+    }
     bus.send(AppUIEvent::PRESS_BACK_BUTTON);
     EXPECT_EQ(popUps.panelsNo(), 0);
 }
 
+TEST_F(PopUpManagerTest, nothing_on_a_panel_that_leaves_can_be_pressed)
+{
+    const auto card = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    play(1);
+    const Point button = card->closeButton->bounds(*root).center();
+    press(button, 1);
+    popUps.closePanel(card.get(), false);
+    lift(button, 1);
+    tap(button);
+    EXPECT_EQ(card->presses, 0);
+    play(1);
+    popUps.openPanel(*card);
+    play(1);
+    tap(button);
+    EXPECT_EQ(card->presses, 1) << "it came back";
+}
+
 TEST_F(PopUpManagerTest, an_alert_answers_with_its_button_and_closes)
 {
-    PopUpManager::GENERIC_ALERT = PopUpManager::GenericAlert{.supportTexture = Texture::ofColor(200, 100, 0x808080),
-                                                             .buttonTexture = Texture::ofColor(60, 20, 0xffffff),
-                                                             .yesButton = "Yes",
-                                                             .noButton = "No",
-                                                             .buttonsGap = 10};
-    const Ref<OAlert> alert = popUps.createAlert("Leave?", OAlert::YES | OAlert::NO, "", Point());
+    GenericAlert::GENERIC_ALERT = GenericAlert::Look{.supportTexture = Texture::ofColor(200, 100, 0x808080),
+                                                     .buttonTexture = Texture::ofColor(60, 20, 0xffffff),
+                                                     .yesButton = "Yes",
+                                                     .noButton = "No",
+                                                     .buttonsGap = 10};
+    const Ref<OAlert> alert = GenericAlert::createAlert("Leave?", OAlert::YES | OAlert::NO, "", Point());
     std::string answer;
     alert->addListener<AlertEvent>(AlertEvent::ON_YES, *this, [&](const auto&) { answer += "yes"; });
     alert->addListener<AlertEvent>(AlertEvent::ON_NO, *this, [&](const auto&) { answer += "no"; });
@@ -209,14 +235,7 @@ TEST_F(PopUpManagerTest, a_panel_leaves_from_where_the_turned_stage_has_put_it)
 
 TEST_F(PopUpManagerTest, the_back_key_leaves_a_hidden_panel_alone)
 {
-    struct Closable : Card {
-        void createChildren() override
-        {
-            Card::createChildren();
-            closeButton = addChild(Button::createButton(Texture::ofColor(10, 10, 0)));
-        }
-    };
-    const auto settings = popUps.createPanel(make<Closable>(), {.lockBackground = false});
+    const auto settings = popUps.createPanel(make<CloseableCard>(), {.lockBackground = false});
     popUps.closePanel(settings.get(), false);
     bus.send(AppUIEvent::PRESS_BACK_BUTTON);
     ASSERT_FALSE(settings->isDisposed());
@@ -228,7 +247,7 @@ TEST_F(PopUpManagerTest, a_panel_within_another_opens_when_it_is_told)
 {
     const Ref<Card> outer = open();
     const auto inner =
-        popUps.createPanel(make<Card>(), {.lockBackground = false, .parent = outer.get(), .autoOpen = false});
+        popUps.createPanel(make<Card>(), {.lockBackground = false, .holder = outer.get(), .autoOpen = false});
     EXPECT_EQ(heard, "o");
     EXPECT_FALSE(inner->isVisible());
     popUps.openPanel(*inner);
@@ -247,6 +266,34 @@ TEST_F(PopUpManagerTest, a_panel_that_closes_as_it_opens_is_gone)
             EXPECT_EQ(popUps.panelsNo(), 0);
             EXPECT_EQ(popUps.displayRoot().childCount(), 0u);
         }
+}
+
+TEST_F(PopUpManagerTest, a_background_removed_by_force_is_not_given_back_again)
+{
+    const Ref<Card> below = open(), above = open();
+    popUps.removeBackgroundScreenForced();
+    play(1);
+    EXPECT_EQ(order({{below.get(), 'a'}, {above.get(), 'b'}}), "ab");
+    const Ref<Card> later = open();
+    popUps.closePanel(above.get());
+    popUps.closePanel(below.get());
+    play(1);
+    EXPECT_EQ(popUps.lockingPanelsNo(), 1);
+    EXPECT_EQ(order({{later.get(), 'c'}}), "_c");
+}
+
+TEST_F(PopUpManagerTest, a_panel_that_is_not_modal_never_counts)
+{
+    const Ref<Card> settings = open(PopUpManager::panelFade(), false);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(popUps.panelsNo() + popUps.lockingPanelsNo(), 0);
+        popUps.closePanel(settings.get(), false);
+        play(0.1 + i); // while it leaves, and when it has gone
+        popUps.openPanel(*settings);
+    }
+    popUps.closeAllPanels();
+    play(1);
+    EXPECT_FALSE(settings->isDisposed());
 }
 
 TEST_F(PopUpManagerTest, a_panel_that_others_dispose_gives_the_game_free)
@@ -274,86 +321,6 @@ TEST_F(PopUpManagerTest, a_modal_panel_that_comes_back_while_it_leaves_counts_ag
     play(1);
     EXPECT_EQ(popUps.panelsNo(), 0);
     EXPECT_TRUE(card->isDisposed());
-}
-
-struct ToolTipTest : StageTest {
-    Ref<Quad> coin = root->addChild(make<Quad>(40, 40));
-
-    void SetUp() override
-    {
-        coin->setPosition(360, 10);
-        popUps.assignToolTip("A coin", *coin);
-    }
-    DisplayObject* tip() { return popUps.getToolTip(*coin); }
-};
-
-TEST_F(ToolTipTest, shows_under_a_finger_that_rests_and_makes_its_end_no_tap)
-{
-    press({380, 30});
-    play(0.1);
-    EXPECT_FALSE(tip()->parent());
-    EXPECT_TRUE(PopUpManager::canDo());
-    play(0.3);
-    ASSERT_TRUE(tip()->parent());
-    EXPECT_LE(tip()->bounds(*root).right(), 400) << "the screen's edge pushes it back";
-    EXPECT_GE(tip()->bounds(*root).y, 0);
-    EXPECT_FALSE(PopUpManager::canDo());
-    lift({380, 30});
-    play(0.5);
-    EXPECT_FALSE(tip()->parent());
-    EXPECT_TRUE(PopUpManager::canDo());
-}
-
-TEST_F(ToolTipTest, a_quick_tap_shows_none)
-{
-    tap({380, 30});
-    play(0.5);
-    EXPECT_FALSE(tip()->parent());
-    EXPECT_TRUE(PopUpManager::canDo());
-}
-
-TEST_F(ToolTipTest, goes_with_its_target)
-{
-    const Ref<DisplayObject> shown = tip();
-    press({380, 30});
-    play(0.3);
-    coin->dispose();
-    lift({380, 30});
-    play(1);
-    EXPECT_FALSE(shown->parent());
-    EXPECT_TRUE(PopUpManager::canDo());
-}
-
-TEST_F(ToolTipTest, comes_whatever_becomes_of_other_targets)
-{
-    const Ref<Quad> star = root->addChild(make<Quad>(10, 10));
-    popUps.assignToolTip("A star", *star);
-    press({380, 30});
-    play(0.05);
-    popUps.clearToolTip(*star);
-    popUps.assignToolTip("A star", *star);
-    star->removeFromParent();
-    play(0.3);
-    EXPECT_TRUE(tip()->parent());
-    lift({380, 30});
-}
-
-TEST_F(ToolTipTest, fades_while_the_finger_moves_on_and_comes_again_when_it_returns)
-{
-    press({380, 30});
-    play(1.5);
-    for (int i = 0; i < 20; ++i)
-        move({200.0 + i, 200});
-    EXPECT_FALSE(tip()->parent()) << "after 0.34 s outside";
-    move({380, 30});
-    play(0.2);
-    move({200, 200});
-    play(0.1);
-    move({380, 30});
-    play(1.5);
-    ASSERT_TRUE(tip()->parent());
-    EXPECT_EQ(tip()->alpha(), 1);
-    lift({380, 30});
 }
 
 } // namespace

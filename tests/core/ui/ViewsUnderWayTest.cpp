@@ -4,7 +4,7 @@
 #include "events/PanelEvent.h"
 #include "managers/ScreensManager.h"
 #include "time/Timer.h"
-#include "ui/OAlert.h"
+#include "ui/GenericAlert.h"
 
 #include <fstream>
 #include <random>
@@ -21,7 +21,7 @@ struct BusyPanel : Panel {
         const Ref<Image> photo = addChild(make<Image>(Texture::ofColor(80, 60, 0)));
         AssetsManager::current().loadPhoto("/photo.png", photo.get());
         closeButton = addChild(Button::createButton(Texture::ofColor(30, 30, 0), [this] { close(); }));
-        PopUpManager::current().assignToolTip("Closes it", *closeButton);
+        ToolTipManager::current().assignToolTip("Closes it", *closeButton);
         tween(*photo, 0.4, {.rotation = 1}).then(&BusyPanel::mind);
         later(0.2, &BusyPanel::mind);
         timer(150ms, &BusyPanel::mind);
@@ -54,8 +54,8 @@ struct ViewsUnderWay : StageTest {
         std::ofstream(path() + "/photo.png", std::ios::binary)
             << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
         ScreensManager::LOADING_POLICY = ScreensManager::LOAD_AND_UNLOAD;
-        PopUpManager::GENERIC_ALERT = PopUpManager::GenericAlert{.supportTexture = Texture::ofColor(200, 100, 0),
-                                                                 .buttonTexture = Texture::ofColor(90, 60, 0)};
+        GenericAlert::GENERIC_ALERT = GenericAlert::Look{.supportTexture = Texture::ofColor(200, 100, 0),
+                                                         .buttonTexture = Texture::ofColor(90, 60, 0)};
         screens.registerScreen("map", make<BusyScreen>());
         screens.registerScreen("shop", make<BusyScreen>());
     }
@@ -89,7 +89,7 @@ struct ViewsUnderWay : StageTest {
         case 1:
             return create();
         case 2:
-            panels.push_back(popUps.createAlert("Leave?", draw(16)));
+            panels.push_back(GenericAlert::createAlert("Leave?", draw(16)));
             return;
         case 3:
             return anyPanel().close();
@@ -108,7 +108,7 @@ struct ViewsUnderWay : StageTest {
             return bus.send(ScreenEvent::CHANGE_SCREEN, {draw(2) == 0 ? "map" : "shop"});
         case 10:
             if (DisplayObject* target = anyPanel().childAt(1))
-                popUps.clearToolTip(*target);
+                toolTips.clearToolTip(*target);
             return;
         case 11:
             return move(anywhere(), draw(2));
@@ -147,7 +147,7 @@ TEST_F(ViewsUnderWay, end_without_a_trace)
         EXPECT_EQ(popUps.lockingPanelsNo(), 0);
         EXPECT_EQ(popUps.displayRoot().childCount(), 0u);
         EXPECT_EQ(layers.numChildren(LayersManager::TOP_LAYER), 0) << "tooltips";
-        EXPECT_TRUE(PopUpManager::canDo());
+        EXPECT_TRUE(ToolTipManager::canDo());
         for (const Ref<Panel>& panel : panels)
             EXPECT_TRUE(panel->isDisposed());
         panels.clear();

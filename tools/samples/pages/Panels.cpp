@@ -1,6 +1,6 @@
 #include "GameSample.h"
 #include "display/Image.h"
-#include "ui/OAlert.h"
+#include "ui/GenericAlert.h"
 #include "ui/Panel.h"
 #include "utils/LayoutManager.h"
 
@@ -50,7 +50,7 @@ struct Panels : GameSample {
 struct Alerts : GameSample {
     void showContent() override
     {
-        PopUpManager::GenericAlert look;
+        GenericAlert::Look look;
         look.supportTexture = picture("panels/panelBack");
         look.supportGrid = LayoutManager::askRectangle("GenericAlert.support.grid");
         look.supportLayout = "GenericAlert.support";
@@ -64,13 +64,13 @@ struct Alerts : GameSample {
         look.noButton = texts.getLang("button_no");
         look.buttonsGap = LayoutManager::ask("GenericAlert.buttonsGap").number();
         look.buttonsOffset = LayoutManager::askPoint("GenericAlert.buttonsOffset");
-        PopUpManager::GENERIC_ALERT = look;
+        GenericAlert::GENERIC_ALERT = look;
         const std::pair<int, const char*> cases[] = {{OAlert::OK, "OK"},
                                                      {OAlert::OK + OAlert::CANCEL, "OK and cancel"},
                                                      {OAlert::YES + OAlert::NO, "Yes and no"}};
         for (int i = 0; i < 3; ++i) {
-            const Ref<OAlert> alert = popUps.createAlert("The bay is calm, the lanterns are lit. Shall we sail on?",
-                                                         cases[i].first, cases[i].second, Point{});
+            const Ref<OAlert> alert = GenericAlert::createAlert(
+                "The bay is calm, the lanterns are lit. Shall we sail on?", cases[i].first, cases[i].second, Point{});
             alert->setScale(0.62);
             alert->setPosition(i % 2 * 478 + 8, i / 2 * 315 + 8);
         }

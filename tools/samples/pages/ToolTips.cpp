@@ -17,11 +17,11 @@ struct ToolTips : GameSample {
                     make<ToolTip>("Hold your finger on a thing to read about it", ToolTip::Look{.fixedWidth = 220});
                 layers.addChild(tip, LayersManager::TOP_LAYER);
                 tip->setPosition(x, y);
-                PopUpManager::checkScreenBorders(*tip);
+                ToolTipManager::checkScreenBorders(*tip);
             }
         const Ref<Quad> target = addChild(make<Quad>(120, 80, 0x1FA6B4));
         target->setPosition(WIDTH / 2 - 60, HEIGHT / 2 - 40);
-        popUps.assignToolTip("Well held!", *target);
+        toolTips.assignToolTip("Well held!", *target);
     }
 };
 

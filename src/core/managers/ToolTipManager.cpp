@@ -1,0 +1,187 @@
+#include "managers/ToolTipManager.h"
+
+#include "display/Stage.h"
+#include "managers/LayersManager.h"
+#include "touch/Touches.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double PRESS = 0.15; // seconds that a finger has to rest
+constexpr double AFTER = 0.01; // seconds in which the end of reading is no tap
+
+} // namespace
+
+/// A tooltip and what it belongs to.
+struct ToolTipManager::Tip : Owner {
+    Weak<DisplayObject> target;
+    Ref<DisplayObject> tooltip;
+    Options options;
+    DelayedCall showing; // a finger rests on the target
+    bool isLeaving = false;
+
+    using Owner::later;
+};
+
+ToolTipManager::ToolTipManager(LayersManager& layers) : _layers(layers) {}
+ToolTipManager::~ToolTipManager() = default;
+
+Container& ToolTipManager::topLayer() const
+{
+    return *_layers.getLayer(LayersManager::TOP_LAYER);
+}
+
+void ToolTipManager::assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look,
+                                   const Options& options)
+{
+    if (auto* present = dynamic_cast<ToolTip*>(getToolTip(target)))
+        present->setParameters(std::move(text), look);
+    else
+        assignCustomToolTip(make<ToolTip>(std::move(text), look), target, options);
+}
+
+void ToolTipManager::assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObject& target, const Options& options)
+{
+    if (!tooltip)
+        return;
+    clearToolTip(target);
+    tooltip->setTouchable(false);
+    tooltip->removeFromParent();
+    Tip& tip = *_tips.emplace_back(std::make_unique<Tip>());
+    tip.target = &target;
+    tip.tooltip = std::move(tooltip);
+    tip.options = options;
+    target.addListener<TouchEvent>(TouchEvent::TOUCH, tip,
+                                   [this, &tip](const TouchEvent& event) { onTouch(tip, event); });
+    target.addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, tip,
+                                     [this, &tip](const DisplayEvent&) { hide(tip); });
+}
+
+ToolTipManager::Tip* ToolTipManager::findTip(const DisplayObject& target) const
+{
+    const auto tip = std::ranges::find_if(_tips, [&](const auto& each) { return each->target.get() == &target; });
+    return tip == _tips.end() ? nullptr : tip->get();
+}
+
+DisplayObject* ToolTipManager::getToolTip(const DisplayObject& target) const
+{
+    const Tip* tip = findTip(target);
+    return tip ? tip->tooltip.get() : nullptr;
+}
+
+void ToolTipManager::clearToolTip(DisplayObject& target, bool remove)
+{
+    const Tip* tip = findTip(target);
+    std::erase_if(_tips, [](const auto& each) { return !each->target; }); // their targets are gone
+    if (!tip)
+        return;
+    const Ref<DisplayObject> tooltip = tip->tooltip;
+    std::erase_if(_tips, [tip](const auto& each) { return each.get() == tip; });
+    if (remove)
+        tooltip->dispose();
+}
+
+void ToolTipManager::closeAllToolTips()
+{
+    for (const auto& tip : _tips) {
+        Tweens::current().stop(*tip->tooltip);
+        tip->tooltip->removeFromParent();
+    }
+}
+
+void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
+{
+    DisplayObject* target = tip.target.get();
+    const Touch* touch = target ? event.on(*target) : nullptr;
+    const bool isInside = touch && target->hitTest(touch->placeIn(*target));
+    if (isInside && touch->phase != Touch::Phase::ENDED) {
+        const auto isNear = [](const auto& each) { return each->showing.isPending(); };
+        if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
+            tip.showing = tip.later(PRESS, [this, &tip, finger = touch->id] { show(tip, finger); });
+        return;
+    }
+    if (tip.tooltip->parent())
+        endReadingLater();
+    hide(tip);
+}
+
+void ToolTipManager::show(Tip& tip, int finger)
+{
+    const auto& touches = Touches::current().present();
+    const auto touch = std::ranges::find(touches, finger, &Touch::id);
+    if (touch == touches.end())
+        return;
+    DisplayObject& tooltip = *tip.tooltip;
+    Container* parent = tip.options.parent ? tip.options.parent.get() : &topLayer();
+    if (std::exchange(tip.isLeaving, false) || tooltip.parent() != parent) {
+        Tweens::current().stop(tooltip);
+        parent->addChild(tip.tooltip);
+        tooltip.setAlpha(1);
+        const double delay = tip.options.showDelay == 0 ? ToolTip::TOOLTIP_DELAY : tip.options.showDelay;
+        tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).after(delay);
+        if (auto* text = dynamic_cast<ToolTip*>(&tooltip))
+            text->update();
+    }
+    const std::string& align = tip.options.align;
+    positionToolTip(tooltip, align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(align), touch->place,
+                    tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET));
+    checkScreenBorders(tooltip);
+    _reader = finger;
+    _isTooltipStarted = true;
+    if (Stage* stage = parent->stage())
+        listen(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);
+}
+
+/// The finger that reads may end its touch when the target is long gone.
+void ToolTipManager::onStageTouch(const TouchEvent& event)
+{
+    const auto touch = std::ranges::find(event.touches, _reader, &Touch::id);
+    if (touch == event.touches.end() || touch->phase == Touch::Phase::ENDED)
+        endReadingLater();
+}
+
+void ToolTipManager::endReadingLater()
+{
+    later(AFTER, [this] {
+        _isTooltipStarted = false;
+        if (Stage* stage = topLayer().stage())
+            unlisten(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);
+    });
+}
+
+void ToolTipManager::hide(Tip& tip)
+{
+    tip.showing.cancel();
+    const Ref<DisplayObject> tooltip = tip.tooltip;
+    if (!tooltip->parent() || std::exchange(tip.isLeaving, true))
+        return;
+    Tweens::current().stop(*tooltip);
+    tween(*tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).then([tooltip] {
+        tooltip->removeFromParent();
+    });
+}
+
+void ToolTipManager::positionToolTip(DisplayObject& tooltip, std::string_view align, Point place, Point offset) const
+{
+    const auto has = [align](std::string_view word) { return align.find(word) != align.npos; };
+    const double width = tooltip.width(), height = tooltip.height();
+    const Point corner{has(AlignUtil::ALIGN_LEFT)     ? place.x - width - offset.x
+                       : has(AlignUtil::ALIGN_CENTER) ? place.x - width / 2
+                       : has(AlignUtil::ALIGN_RIGHT)  ? place.x + offset.x
+                                                      : 0,
+                       has(AlignUtil::ALIGN_TOP)      ? place.y - height - offset.y
+                       : has(AlignUtil::ALIGN_MIDDLE) ? place.y - height / 2
+                       : has(AlignUtil::ALIGN_BOTTOM) ? place.y + offset.y
+                                                      : 0};
+    const Point local = topLayer().fromGlobal({std::trunc(corner.x), std::trunc(corner.y)});
+    tooltip.setPosition(local);
+}
+
+void ToolTipManager::checkScreenBorders(DisplayObject& tooltip)
+{
+    const Point room{AlignUtil::STAGE_WIDTH - tooltip.width(), AlignUtil::STAGE_HEIGHT - tooltip.height()};
+    tooltip.setPosition(std::max(0.0, std::min(tooltip.x(), room.x)), std::max(0.0, std::min(tooltip.y(), room.y)));
+}
