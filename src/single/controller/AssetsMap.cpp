@@ -25,8 +25,10 @@ AssetsMap::Paths AssetsMap::inFolder(Paths paths)
 
 AssetsMap::Paths AssetsMap::getStartAssets()
 {
-    return inFolder(join(
-        {atlas("/startup"), {"/backgrounds/startBackground.jpg"}, atlas("/tips"), {"/animations/LoadingAnim.zip"}}));
+    return inFolder(join({atlas("/startup"),
+                          {"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"},
+                          atlas("/tips"),
+                          {"/animations/LoadingAnim.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getStandardCommon()

@@ -35,7 +35,27 @@
 
 namespace {
 
-constexpr double LOGO_TOP = 480, BIRD_TOP = 1050; // in the picture
+constexpr double SMALLEST_BUTTON = 0.9; // a thumb still meets it
+constexpr double KEL_SHARE = 0.92;      // of Kel's picture; below lies shore
+
+/// In hundredths of the stage. They stand here since no layout is loaded yet while the bar fills.
+struct Places {
+    Rect logo, kel, buttons;
+};
+constexpr Places UPRIGHT{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
+constexpr Places WIDE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
+
+bool isWide()
+{
+    return AlignUtil::STAGE_WIDTH > AlignUtil::STAGE_HEIGHT;
+}
+
+Rect onStage(Rect Places::*part)
+{
+    const Rect& share = (isWide() ? WIDE : UPRIGHT).*part;
+    const double x = AlignUtil::STAGE_WIDTH / 100, y = AlignUtil::STAGE_HEIGHT / 100;
+    return {share.x * x, share.y * y, share.width * x, share.height * y};
+}
 
 } // namespace
 
@@ -57,10 +77,11 @@ void StartScreen::hide()
     Screen::hide();
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    _background = _logo = nullptr;
+    _background = _kel = _logo = nullptr;
     _progress = nullptr;
     _percentage = nullptr;
     _startButton = _facebookButton = _appleButton = nullptr;
+    _isLeaving = false;
     Context::dispatcher().removeListeners(*this);
 }
 
@@ -74,6 +95,7 @@ void StartScreen::createChildren()
 {
     const AssetsManager& assets = AssetsManager::current();
     _background = addChild(make<Image>(assets.getTexture("startBackground")));
+    _kel = addChild(make<Image>(assets.getTexture("startKel")));
     _logo = addChild(make<Image>(assets.getTexture("gameLogo")));
     _progress = addChild(
         make<LinearProgress>(assets.getTexture("loadingBar"), assets.getTexture("loadingMeter"), Point{16, 16}, true));
@@ -92,6 +114,7 @@ void StartScreen::createChildren()
     _percentage = addChild(DisplayUtil::createTextFieldFromStyle(style));
 
     EventSender& bus = Context::dispatcher();
+    listen(bus, UserEvent::USER_LOADED, &StartScreen::updateButtons); // perhaps he has signed in
     listen(bus, UserEvent::USER_LOGOUT, &StartScreen::onLogout);
     listen(bus, UserEvent::LOCALE_CHANGE, &StartScreen::updateLabels);
     listen(bus, ScreenEvent::RESIZE, &StartScreen::layOut);
@@ -123,10 +146,19 @@ void StartScreen::showButtons()
     _percentage->setVisible(false);
     updateLabels();
     readServerFlags();
-    _startButton->setVisible(_showStartButton);
-    _facebookButton->setVisible(_showFacebookButton && !Context::isFBConnected());
+    updateButtons();
+}
+
+void StartScreen::updateButtons()
+{
+    if (!_startButton)
+        return;
+    const bool hasFacebook = _showFacebookButton && !Context::isFBConnected();
+    const bool hasApple = _showAppleButton && _appleButton;
+    _facebookButton->setVisible(hasFacebook);
     if (_appleButton)
-        _appleButton->setVisible(_showAppleButton);
+        _appleButton->setVisible(hasApple);
+    _startButton->setVisible(_showStartButton || (!hasFacebook && !hasApple)); // one way in there always is
     layOut();
 }
 
@@ -150,7 +182,7 @@ void StartScreen::createButtons()
         return;
     const Rect size = LayoutManager::askRectangle("StartScreen.appleButton");
     _appleButton = addChild(Button::createButton(
-        Texture::ofColor(static_cast<int>(size.width), static_cast<int>(size.height), 0), [this] { onApple(); }));
+        Texture::ofColor(static_cast<int>(size.width), static_cast<int>(size.height), 0, 0), [this] { onApple(); }));
     assets.addAppleButton(*_appleButton, {size.width, size.height}, {});
 }
 
@@ -226,7 +258,7 @@ void StartScreen::onLogout()
 double StartScreen::buttonScale() const
 {
     const double form = AlignUtil::STAGE_HEIGHT / AlignUtil::STAGE_WIDTH;
-    return std::clamp(std::min(1.0, _background->scaleY()) - (1.5 - form), 0.5, 1.0);
+    return std::clamp(std::min(1.0, _background->scaleY()) - (1.5 - form), SMALLEST_BUTTON, 1.0);
 }
 
 void StartScreen::layOut()
@@ -234,35 +266,34 @@ void StartScreen::layOut()
     if (!_background)
         return;
     AlignUtil::fit(AlignUtil::stageRect(), _background.get(), {.shrinkOnly = false, .invertFit = true});
-    const bool isWide = AlignUtil::STAGE_WIDTH > AlignUtil::STAGE_HEIGHT;
-    _logo->setVisible(isWide); // the picture has its own, which a wide stage cuts off
-    AlignUtil::fit(Rect{0, 0, AlignUtil::STAGE_WIDTH * 0.36, AlignUtil::STAGE_HEIGHT * 0.4}, _logo.get());
-    const double top = (isWide ? BIRD_TOP : LOGO_TOP) * _background->scaleY();
-    _background->setY(std::max(_background->y(), -top)); // what matters is not cut off
+    AlignUtil::fit(onStage(&Places::logo), _logo.get(), {.shrinkOnly = false});
     AlignUtil::centerBottom(AlignUtil::stageRect(), _progress.get(), {0, -20});
-    AlignUtil::centerMiddle(_progress, _percentage.get());
-    layOutButtons(isWide);
+    AlignUtil::centerMiddle(_progress, _percentage.get(), {0, -7}); // below the bar lies its shadow
+    const double buttonsTop = layOutButtons();
+    Rect room = onStage(&Places::kel);
+    if (!isWide()) // the buttons may lie on his shore, not on his tiles
+        room.height = std::min(room.height, (buttonsTop - room.y) / KEL_SHARE);
+    AlignUtil::fit(room, _kel.get(), {.shrinkOnly = false});
 }
 
-/// From below: Apple, guest, social network; on a wide stage side by side.
-void StartScreen::layOutButtons(bool isWide)
+/// From below: Apple, guest, social network. Gives the height where they begin.
+double StartScreen::layOutButtons()
 {
     std::vector<Button*> buttons;
+    double height = 0;
     for (const Ref<Button>& button : {_appleButton, _startButton, _facebookButton})
-        if (button && button->isVisible())
+        if (button && button->isVisible()) {
+            button->setScale(buttonScale());
+            height += button->height();
             buttons.push_back(button.get());
-    const double gap = 24 * buttonScale();
-    double width = -gap, bottom = AlignUtil::STAGE_HEIGHT - gap;
-    for (Button* button : buttons) {
-        button->setScale(buttonScale());
-        width += button->width() + gap;
-    }
-    double x = (AlignUtil::STAGE_WIDTH - width) / 2;
-    for (Button* button : buttons) {
-        button->setPosition(isWide ? x : (AlignUtil::STAGE_WIDTH - button->width()) / 2, bottom - button->height());
-        x += button->width() + gap;
-        bottom -= isWide ? 0 : button->height() + gap;
-    }
+        }
+    if (buttons.empty())
+        return AlignUtil::STAGE_HEIGHT;
+    const Rect room = onStage(&Places::buttons);
+    double y = std::min(room.center().y + height / 2, room.bottom());
+    for (Button* button : buttons)
+        button->setPosition(room.center().x - button->width() / 2, y -= button->height());
+    return y;
 }
 
 // ---- on
@@ -273,6 +304,8 @@ void StartScreen::setCurrentScreen()
         timer(100ms, &StartScreen::setCurrentScreen);
         return;
     }
+    if (isShow() && std::exchange(_isLeaving, true))
+        return; // two quick taps, or a network that came back meanwhile
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
     const int completed = user.maxCompletedLevel(), world = user.maxMap();

@@ -25,8 +25,9 @@ public:
 
 private:
     bool _isFirstShow = true;
+    bool _isLeaving = false;
     bool _showStartButton = true, _showFacebookButton = true, _showAppleButton = false;
-    Ref<Image> _background, _logo;
+    Ref<Image> _background, _kel, _logo;
     Ref<LinearProgress> _progress;
     Ref<TextField> _percentage;
     Ref<Button> _startButton, _facebookButton, _appleButton;
@@ -34,9 +35,10 @@ private:
     void createChildren();
     void createButtons();
     void readServerFlags();
+    void updateButtons();
     void updateLabels();
     void layOut();
-    void layOutButtons(bool isWide);
+    double layOutButtons();
     double buttonScale() const;
 
     void onGuest();
