@@ -62,6 +62,13 @@ public:
         int ttf = 0; // seconds
     };
     void saveUserData(const LevelResult& result);
+    void removeLife(int level, bool isEasyModeCandidate, int difficulty, int rigMode)
+    {
+        report(
+            "single/removeLife",
+            {{"level", level}, {"em", isEasyModeCandidate ? 1 : 0}, {"difficulty", difficulty}, {"rig_mode", rigMode}});
+    }
+    void addLife() { report("single/addLife", {}); }
     void addItem(const std::string& item, int amount, const std::string& info)
     {
         report("addItem", {{"item", item}, {"amount", amount}, {"info", info}});

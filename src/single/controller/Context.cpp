@@ -21,12 +21,17 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/CustomDataModel.h"
+#include "model/EndGameLoopModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/GameModel.h"
 #include "model/HitAreasModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "native/Reachability.h"
 #include "service/ServiceCaller.h"
@@ -59,8 +64,13 @@ struct Context::InjectorMap {
 
     UserModel userModel{dispatcher};
     ItemsModel itemsModel{dispatcher};
+    LivesModel livesModel{dispatcher};
     LevelsModel levelsModel;
     GameModel gameModel{dispatcher};
+    EndGameLoopModel endGameLoopModel;
+    LiveOpsModel liveOpsModel;
+    MapMerchantModel mapMerchantModel;
+    SubscriptionModel subscriptionModel;
     ProfileModel profileModel{dispatcher};
     FeaturesProfileModel featuresProfileModel;
     CustomDataModel customDataModel;

@@ -18,12 +18,18 @@
 #include "model/HitAreasModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 #include "native/AppRating.h"
 #include "notifications/InitLocalNotifications.h"
 #include "notifications/InitPushNotifications.h"
 #include "service/ServiceCaller.h"
+#include "systems/attempt/CoinAwards.h"
+#include "systems/attempt/ScoreRules.h"
+#include "systems/attempt/TimeLimits.h"
+#include "systems/attempt/TimeSystem.h"
+#include "systems/difficulty/RigTables.h"
 #include "ui/GenericAlert.h"
 #include "ui/LinearProgress.h"
 #include "ui/ToolTip.h"
@@ -116,6 +122,11 @@ void SetupMap::setTuning(const Value& data)
     Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
     PredictPairSystem::initData(config);
     CometTail::initData(data);
+    ScoreRules::readTuning(data);
+    CoinAwards::readTuning(data);
+    TimeLimits::readTuning(data);
+    TimeSystem::readTuning(data);
+    RigTables::parseData(data);
 }
 
 void SetupMap::loadTables(const Value& data)
@@ -153,6 +164,7 @@ void SetupMap::loadStoredPlayer()
         UserModel::current().loadUserData(stored["userData"]);
         UserModel::current().setCurrentLocalTime(stored["offsetTime"].number());
         ItemsModel::current().loadUserItems(stored["items"]);
+        LivesModel::current().loadLives(stored["lives"]);
         ProfileModel::current().loadProfile(stored["profile"]);
         CustomDataModel::current().setData(storage.getCustomData());
     }
@@ -171,6 +183,7 @@ void SetupMap::loadPlayer(const Value& answer)
         UserModel::current().loadUserData(user);
         UserModel::current().setCurrentTime(answer["currentTime"].whole());
         ItemsModel::current().loadUserItems(answer["items"].isNone() ? profile["items"] : answer["items"]);
+        LivesModel::current().loadLives(answer["lives"]);
         ProfileModel::current().loadProfile(profile);
     }
     CustomDataModel::current().setTimestamps(user);

@@ -1,12 +1,15 @@
 #pragma once
 
 #include "base/Current.h"
+#include "model/vos/UserVO.h"
 
 /// Live events, each with levels of its own.
 class LiveOpsModel : public Current<LiveOpsModel> {
 public:
     /// A level of an event is being played.
     static bool isActive() { return exists() && current()._isActive; }
+    /// How the player did at its next level.
+    AttemptVO formatAttempt() const { return {}; }
 
 private:
     bool _isActive = false;

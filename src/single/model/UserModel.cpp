@@ -1,11 +1,12 @@
 #include "model/UserModel.h"
 
-#include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/CustomDataModel.h"
+#include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "native/SocialLogin.h"
@@ -195,6 +196,84 @@ void UserModel::alterCurrency(int change, const std::string& currency, bool allo
         removeCash(change, true, allowNegative);
 }
 
+// ---- attempts
+
+void UserModel::startAttempt(bool isEasyModeCandidate, int levelNo, int stage)
+{
+    AttemptVO& attempt = _user->attempt(levelNo, stage);
+    for (int64_t* first : {&attempt.firstTime, &_user->firstAttempt})
+        if (*first == 0)
+            *first = _user->currentTime;
+    if (!isEasyModeCandidate)
+        attempt.lastTime = _user->lastAttempt = _user->currentTime;
+}
+
+void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
+{
+    if (currentLevel < nextLevel() || ending != GameModel::END_SUCCESS)
+        return;
+    AttemptVO& attempt = _user->attempt(levelNo, stage);
+    attempt.firstTime = attempt.lastTime = _user->firstAttempt = _user->lastAttempt = 0;
+}
+
+void UserModel::saveUserScore(const std::string& ending, const CallsMap::LevelResult& result)
+{
+    const LevelVO* level = LevelsModel::current().getLevel(result.levelNo);
+    if (ending == GameModel::END_EXIT || !level)
+        return;
+    const bool isWon = ending == GameModel::END_SUCCESS;
+    const int starsWon = getStarsWon(result.levelNo, result.stars);
+    const bool wasZonePassed = isZonePassedByLevel(result.levelNo);
+    ItemsModel& items = ItemsModel::current();
+    if (isWon && level->mode == LevelVO::POI && !items.hasGotForLevel(ItemsModel::KEY, level->level))
+        items.addItem(ItemsModel::KEY, 1, std::to_string(level->level));
+
+    AttemptVO& attempt = _user->attempt(result.levelNo, result.difficulty);
+    attempt.rigMode = result.rigMode;
+    attempt.timeToFinish = result.ttf;
+    LevelResultVO& best = _user->levels[result.levelNo];
+    best.isPlayed = true;
+    best.highScore = std::max(best.highScore, result.score);
+    best.stars = std::max(best.stars, result.stars);
+    if (result.score == 0) {
+        ++attempt.fails;
+        ++best.fails;
+        ++best.sessionFails;
+    }
+    if (isWon) {
+        ++best.wins;
+        noteZone(*level, wasZonePassed);
+    }
+    if (starsWon > 0) {
+        const Value prize = Context::config()["STARS_PRIZE"][static_cast<size_t>(starsWon - 1)];
+        (*STARS_CURRECY == COINS_CURRENCY ? _user->coins : _user->cash) += static_cast<int>(prize.whole());
+    }
+    tellChange();
+    updateSO();
+    CallsMap::current().saveUserData(result);
+}
+
+/// The time between a zone's last level and its last point of interest is kept.
+void UserModel::noteZone(const LevelVO& level, bool wasPassed) const
+{
+    CustomDataModel& times = CustomDataModel::current();
+    if (wasPassed || !areZoneLevelsPassed(level.zone, LevelVO::NORMAL))
+        return;
+    const bool isLastLevel = level.number == LevelsModel::current().getMaxLevelForZone(level.zone, LevelVO::NORMAL);
+    if (areZoneLevelsPassed(level.zone, LevelVO::POI)) {
+        times.setFinishedZoneTimestamp(0);
+        times.setLastOpenedChestTimestamp(0);
+    } else if (isLastLevel && times.finishedZoneTimestamp() == 0) {
+        times.setFinishedZoneTimestamp(_user->currentTime);
+        times.setLastOpenedChestTimestamp(_user->currentTime);
+    }
+}
+
+int UserModel::getStarsWon(int levelNo, int stars) const
+{
+    return std::max(0, stars - getLevelStars(levelNo));
+}
+
 // ---- progress
 
 int UserModel::getBestScore(int levelNo) const
@@ -263,6 +342,12 @@ bool UserModel::areZoneLevelsPassed(int zone, const std::string& mode) const
 {
     return _user && std::ranges::all_of(LevelsModel::current().getLevelsByZone(zone, mode),
                                         [this](const LevelVO* level) { return isLevelFinished(level->number); });
+}
+
+bool UserModel::isZonePassedByLevel(int levelNo) const
+{
+    const int zone = LevelsModel::current().getZone(levelNo);
+    return areZoneLevelsPassed(zone, LevelVO::NORMAL) && areZoneLevelsPassed(zone, LevelVO::POI);
 }
 
 bool UserModel::isLockOpened(int lockNo) const

@@ -3,6 +3,8 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
+#include "controller/CallsMap.h"
+#include "model/vos/LevelVO.h"
 #include "model/vos/UserVO.h"
 #include "time/Timer.h"
 
@@ -71,6 +73,14 @@ public:
     // How far the player has come.
 
     int currentLevel = 0; // being played
+    /// A board begins. Attempts that were due to be easy don't count as the last one.
+    void startAttempt(bool isEasyModeCandidate, int levelNo, int stage);
+    /// A victory in the newest level ends the wait for easier boards.
+    void endAttempt(const std::string& ending, int levelNo, int stage);
+    /// Keeps what the attempt at the current level brought, pays for new stars and tells the server.
+    void saveUserScore(const std::string& ending, const CallsMap::LevelResult& result);
+    /// Those that the player did not have there before.
+    int getStarsWon(int levelNo, int stars) const;
     bool isLevelFinished(int levelNo) const;
     int getBestScore(int levelNo) const;
     int getLevelStars(int levelNo) const;
@@ -81,6 +91,7 @@ public:
     int maxCompletedLevel() const;
     int nextLevel() const;
     bool areZoneLevelsPassed(int zone, const std::string& mode) const;
+    bool isZonePassedByLevel(int levelNo) const;
     bool isLockOpened(int lockNo) const;
     bool isLockCurrent(int lockNo) const { return !isLockOpened(lockNo) && isLockOpened(lockNo - 1); }
     /// The highest map that the player may enter.
@@ -94,6 +105,7 @@ private:
     Timer _clock;
 
     static int releasedLevels();
+    void noteZone(const LevelVO& level, bool wasPassed) const;
     void tellChange();
     void tick();
 };

@@ -48,6 +48,13 @@ public:
             _symbol.clear();
     }
 
+    /// Makes it a time tile. One that comes back after an undo is not played again.
+    virtual void setExtraTime(bool /*isPlayed*/ = true)
+    {
+        setTask(Task::NONE);
+        setSymbol(TIME);
+    }
+
     /// As before the deal.
     void reset()
     {

@@ -1,19 +1,244 @@
 #include "systems/difficulty/PredictionLevelSystem.h"
 
+#include "controller/Context.h"
+#include "events/GameEvent.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/UserModel.h"
+#include "systems/difficulty/RigTables.h"
+#include "time/Random.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+#include <sstream>
+
+namespace {
+
+constexpr int ALL_CHESTS = 3;
+constexpr double HOUR = 3600;
+
+bool isPassed(int levelNo)
+{
+    return ItemsModel::current().collectedAmountForLevel(levelNo) == ALL_CHESTS;
+}
+
+double closeRatio(const AttemptVO& attempt)
+{
+    return attempt.fails == 0 ? 0 : std::floor(100.0 * attempt.closeFails / attempt.fails) / 100;
+}
+
+/// The last one serves all that follow; without any it is none.
+double chanceOfShuffle(const std::vector<double>& chances, int shuffleNo)
+{
+    return chances.empty() ? -1 : chances[std::min(static_cast<size_t>(shuffleNo), chances.size()) - 1];
+}
+
+template <class... Parts>
+std::string report(const Parts&... lines)
+{
+    std::ostringstream text;
+    text << "-----------------------";
+    ((text << '\n' << lines), ...);
+    return text.str();
+}
+
+template <class T>
+std::string line(const char* label, const T& value)
+{
+    std::ostringstream text;
+    text << std::boolalpha << label << value;
+    return text.str();
+}
+
+} // namespace
+
+const char* PredictionLevelSystem::getRigNameBy(RigMode mode)
+{
+    return mode == RigMode::RIGGED ? "rigged" : mode == RigMode::EASY ? "easy" : "unrigged";
+}
+
+void PredictionLevelSystem::setRigMode(RigMode mode)
+{
+    rigMode = mode;
+    if (Context::exists())
+        Context::dispatcher().send(GameEvent::RIG_MODE_CHANGED);
+}
+
+/// Programs that only deal boards have nobody to tell.
+void PredictionLevelSystem::tellChange()
+{
+    if (Context::exists())
+        Context::dispatcher().send(GameEvent::RIG_INFO_CHANGED);
+}
+
+// ---- how the player did so far
+
+AttemptVO PredictionLevelSystem::getAttempt(int levelNo)
+{
+    if (EndGameLoopModel::isSetStarted())
+        return EndGameLoopModel::current().attempt();
+    if (LiveOpsModel::isActive())
+        return LiveOpsModel::current().formatAttempt();
+    return UserModel::current().user()->attempt(levelNo, GameModel::current().currentChestsNo());
+}
+
+bool PredictionLevelSystem::checkEasyModeCandidate(int levelNo)
+{
+    const LevelVO* level = LevelsModel::current().getLevel(levelNo);
+    const RigSegmentVO* segment = level && level->rigEnabled ? RigTables::getSegment(*level) : nullptr;
+    return segment && isEasyModeDue(*segment, getAttempt(levelNo));
+}
+
+bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt)
+{
+    if (attempt.rigMode == static_cast<int>(RigMode::EASY)) // until the level is won
+        return true;
+    if (!segment.easyMode)
+        return false;
+    const RigEasyModeVO& rule = *segment.easyMode;
+    const int64_t now = UserModel::current().user()->currentTime;
+    const int64_t first = attempt.firstTime == 0 ? now : attempt.firstTime;
+    const int64_t last = attempt.lastTime == 0 ? first : attempt.lastTime;
+    const auto isOver = [now](int64_t time, double hours) { return static_cast<double>(now - time) >= hours * HOUR; };
+    return attempt.fails >= rule.failedAttempts ||
+           (isOver(first, rule.hoursAfterFirstAttempt) && isOver(last, rule.hoursAfterLastAttempt) &&
+            attempt.fails >= rule.failedAttempts2) ||
+           (isOver(last, rule.hoursAfterLastAttempt) && attempt.closeFails >= rule.closeAttempts);
+}
+
+// ---- the attempt's mode
+
+void PredictionLevelSystem::checkRigMode(const LevelVO& level)
+{
+    isEasyModeCandidate = false;
+    rigInfo = std::string();
+    shuffleInfo = std::string();
+    setRigMode(RigMode::UNRIGGED);
+    if (!level.rigEnabled) {
+        rigModeStats = report("rigEnabled = 0");
+        return tellChange();
+    }
+    const int levelNo = GameModel::current().levelNo();
+    const AttemptVO attempt = getAttempt(levelNo);
+    const LevelResultVO* result = UserModel::current().user()->level(levelNo);
+    const int runAttempt = 1 + (result ? result->sessionFails : 0);
+    const auto counts = report(line("Failed Ats: ", attempt.fails), line("Close Ats: ", attempt.closeFails),
+                               line("Session Ats: ", runAttempt));
+
+    if (isPassed(levelNo) && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive()) {
+        const auto& rows = RigTables::passedLevels();
+        const RigLevelProbabilityVO* row = RigTables::getPassedLevel(levelNo);
+        if (row || !rows.empty())
+            setRigMode(getProbabilityBy((row ? *row : rows.back()).rig_mode_chance));
+        rigModeStats = counts;
+        return tellChange();
+    }
+    const RigSegmentVO* segment = RigTables::getSegment(level);
+    if (!segment) {
+        rigModeStats = report("no segment for this level");
+        return tellChange();
+    }
+    isEasyModeCandidate = isEasyModeDue(*segment, attempt);
+    const RigMode wanted = isEasyModeCandidate ? RigMode::EASY : RigMode::RIGGED;
+    const Draw draw = findDraw(*segment, attempt, runAttempt);
+    if (draw.chance > 0 && MathUtil::flipCoin(draw.chance))
+        setRigMode(wanted);
+    rigModeStats = report(line("Ses Rig Mode: ", getRigNameBy(wanted)), line("Difficulty: ", segment->name),
+                          line("Chance Name: ", draw.name), line("Chance No: ", draw.chance), counts);
+    tellChange();
+}
+
+PredictionLevelSystem::RigMode PredictionLevelSystem::getProbabilityBy(const RigLevelProbabilityVO::Chances& chances)
+{
+    const double draw = Random::current().next();
+    if (draw <= chances.disabled)
+        return RigMode::UNRIGGED;
+    return draw <= chances.disabled + chances.regular ? RigMode::RIGGED : RigMode::EASY;
+}
+
+/// What decides about the mode that the player is due.
+PredictionLevelSystem::Draw PredictionLevelSystem::findDraw(const RigSegmentVO& segment, const AttemptVO& attempt,
+                                                            int runAttempt)
+{
+    if (isEasyModeCandidate) {
+        if (segment.easyMode)
+            for (const RigAttemptVO& band : segment.easyMode->attempts)
+                if (MathUtil::inFullRangeArray(runAttempt, band.range))
+                    return {"easyModeChance", band.easyModeChance};
+        return {};
+    }
+    for (const RigAttemptVO& band : segment.attempts)
+        if (MathUtil::inFullRangeArray(attempt.fails + 1, band.range) &&
+            MathUtil::inFullRangeArray(closeRatio(attempt), band.closeChance))
+            return {"rigChance", band.rigChance};
+    return {};
+}
+
+// ---- boards
+
 void PredictionLevelSystem::startPrediction(BoardUtils& board)
 {
     board.fillBoard();
-    if (board.levelVO().rigEnabled)
-        board.setWay(PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange)).way);
+    if (board.levelVO().rigEnabled) {
+        const bool leadsToWin = rigMode != RigMode::RIGGED;
+        const auto prediction =
+            PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange, leadsToWin));
+        board.setWay(prediction.way);
+        rigInfo = report(line("Rig Mode: ", getRigNameBy(rigMode)),
+                         line("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES),
+                         line(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
+    }
     board.initComplete();
+    tellChange();
+}
+
+void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffleNo)
+{
+    const int tiles = board.grid().countTiles();
+    const auto third = static_cast<int>(MathUtil::round(tiles * 0.33));
+    const auto range = isReshuffleWinPath(board, shuffleNo) ? getAttemptRangeByRig(board.levelVO().attemptRange, true)
+                                                            : std::vector{4, 2 * third};
+    board.reshuffleTiles();
+    board.setWay(PredictPairSystem::reshuffleTiles(board, range).way);
+    tellChange();
+}
+
+bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuffleNo)
+{
+    const LevelVO& level = board.levelVO();
+    const char* reason = "No conditions";
+    double chance = -1;
+    if (isPassed(level.number) && !EndGameLoopModel::isSetStarted()) {
+        reason = "For Passed Level";
+        if (const RigLevelProbabilityVO* row = RigTables::getPassedLevel(level.number))
+            chance = chanceOfShuffle(row->reshuffleRigChance, shuffleNo);
+    } else if (const RigSegmentVO* segment = RigTables::getSegment(level); !segment)
+        reason = "No Segment for level";
+    else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
+        reason = "Few tiles";
+    else {
+        const int attempt = getAttempt(GameModel::current().levelNo()).fails + 1;
+        const auto band = std::ranges::find_if(segment->reshuffleAttempts, [attempt](const RigReshuffleAttemptVO& one) {
+            return MathUtil::inFullRangeArray(attempt, one.range);
+        });
+        if (band != segment->reshuffleAttempts.end())
+            chance = chanceOfShuffle(band->rigChance, shuffleNo);
+    }
+    const bool leadsToWin = chance <= 0 || !MathUtil::flipCoin(chance);
+    shuffleInfo = report(reason, line("Reshuffle No: ", shuffleNo), line("No win path chance: ", chance),
+                         line("Make Win Path: ", leadsToWin));
+    return leadsToWin;
 }
 
 /// How many tiles may be left at a dead end; one number alone asks for a way to win.
-std::vector<int> PredictionLevelSystem::getAttemptRangeByRig(std::vector<int> range)
+std::vector<int> PredictionLevelSystem::getAttemptRangeByRig(std::vector<int> range, bool leadsToWin)
 {
     if (range.empty())
         range = {0};
-    if (rigMode != RigMode::RIGGED)
+    if (leadsToWin)
         return {range.size() == 2 ? range[1] : range[0]};
     return range.size() == 1 ? std::vector{0, range[0]} : range;
 }

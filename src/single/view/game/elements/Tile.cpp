@@ -76,8 +76,7 @@ void Tile::setHelper(const std::string& kind)
 void Tile::setExtraTime(bool isPlayed)
 {
     _view->showClock(isPlayed);
-    setTask(Task::NONE);
-    setSymbol(TIME);
+    ITile::setExtraTime(isPlayed);
 }
 
 void Tile::setSelectable(bool isFree)

@@ -34,8 +34,7 @@ public:
     /// Makes it a booster, by one of the names above; its symbol is gone.
     void setHelper(const std::string& kind);
     const std::string& helper() const { return _helper; }
-    /// Makes it a time tile. One that comes back after an undo is not played again.
-    void setExtraTime(bool isPlayed = true);
+    void setExtraTime(bool isPlayed = true) override;
 
     // How it stands in the game.
 

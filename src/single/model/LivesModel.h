@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "codec/Value.h"
+#include "time/Timer.h"
+
+#include <optional>
+
+/// The player's lives. An attempt costs one, a victory gives it back, and time brings new ones until all slots are
+/// full. For some time a player may have as many as he likes.
+class LivesModel : public Owner, public Current<LivesModel> {
+public:
+    explicit LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+
+    /// From the server or the device. None gives a new player's.
+    void loadLives(const Value& record);
+
+    /// Those that can be spent.
+    int fullLives() const { return hasUnlimitedLives() ? 1 : static_cast<int>(_lives); }
+    int lifeSlots() const { return _lifeSlots; }
+    int timeToNextLife() const;
+    bool hasUnlimitedLives() const { return _unlimitedSeconds > 0; }
+    bool hasMaximumLives() const { return fullLives() >= _lifeSlots; }
+
+    /// An attempt begins: `difficulty` is its stage.
+    void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
+    void addLife();
+
+private:
+    EventSender& _dispatcher;
+    double _lives = 0; // a part of one is on its way
+    int _lifeSlots = 0;
+    int _unlimitedSeconds = 0;
+    std::optional<int64_t> _lastTick; // none while nothing grows
+    Timer _ticker;
+
+    bool canGrow() const { return hasUnlimitedLives() || _lives < _lifeSlots; }
+    void grow(double seconds);
+    void startTicker();
+    void tick();
+    void change(int lives);
+    void store() const;
+};

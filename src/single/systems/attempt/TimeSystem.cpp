@@ -1,0 +1,125 @@
+#include "systems/attempt/TimeSystem.h"
+
+#include "controller/StatsController.h"
+#include "events/GameEvent.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "tween/Tween.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+using Tiles = TileGrid::Tiles;
+
+constexpr int SHORTEST_CORRECTION = 5; // seconds that an undo takes at least
+
+double thousandths(double value)
+{
+    return MathUtil::roundNumber(value, 3);
+}
+
+} // namespace
+
+TimeSystem::TimeSystem(BoardUtils& board, EventSender& bus) : _board(board), _bus(bus)
+{
+    listen(_bus, GameEvent::ADDED_EXTRA_TIME, &TimeSystem::onAddedTime);
+}
+
+void TimeSystem::finishInit()
+{
+    const GameModel& game = GameModel::current();
+    _startingTime = game.levelTotalTime();
+    _startingPairs = game.levelTotalTiles() / 2;
+    _pendingSeconds = 0;
+}
+
+void TimeSystem::onAddedTime(const GameEvent& event)
+{
+    _pendingSeconds = std::max(0, _pendingSeconds - event.seconds);
+}
+
+/// As a part of those at the start.
+double TimeSystem::pairsLeft() const
+{
+    return _startingPairs == 0 ? 0 : thousandths(GameModel::current().tilesLeft() / 2.0 / _startingPairs);
+}
+
+/// By the pace that would just do; below 0 when the player is faster.
+int TimeSystem::secondsBehind() const
+{
+    if (_startingTime == 0)
+        return 0;
+    const double timeLeft = GameModel::current().timeLeft() + _pendingSeconds;
+    return -static_cast<int>(thousandths(thousandths(timeLeft / _startingTime) - pairsLeft()) * _startingTime);
+}
+
+bool TimeSystem::makeMatch()
+{
+    const GameModel& game = GameModel::current();
+    const int behind = secondsBehind();
+    if (game.isInfinityTime() || behind <= 0 || _awardedPairs >= TUNING->maxPairs ||
+        game.tilesLeft() <= TUNING->noneInLastTiles ||
+        static_cast<int>(100 - pairsLeft() * 100) <= TUNING->noneInFirstPercent)
+        return false;
+    const auto& chances = game.isPOI() ? TUNING->poiChances : TUNING->chances;
+    const auto chance = std::ranges::find_if(
+        chances, [behind](const TimeTileChanceVO& one) { return MathUtil::inRangeArray(behind, one.timeRange); });
+    if (chance == chances.end() || !MathUtil::flipCoin(chance->awardChance / 100.0))
+        return false;
+    award(behind - TUNING->secondsBehind);
+    return true;
+}
+
+void TimeSystem::award(int seconds)
+{
+    const double wanted = TUNING->reward == 0 ? 1 : MathUtil::round(static_cast<double>(seconds) / TUNING->reward);
+    const int pairs = std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)), TUNING->maxPairs - _awardedPairs);
+    for (const Tiles& tiles : chooseTiles(pairs)) {
+        makeTimeTiles(tiles, true);
+        StatsController& reports = StatsController::current();
+        reports.setStatsData("levelNo", _board.levelVO().number);
+        reports.helperStat("extraTime", 0, static_cast<int>(tiles.size()) / 2, false, true,
+                           PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), false, 0);
+    }
+}
+
+/// Groups of equal tiles of which at least one can be tapped: one for a pair; for two pairs four tiles, or else two
+/// groups of two. Those come first that are free the most.
+std::vector<Tiles> TimeSystem::chooseTiles(int pairs) const
+{
+    const auto freeTiles = [this](const Tiles& tiles) { return _board.getSelectableTilesFor(tiles).size(); };
+    std::vector<Tiles> twos, fours;
+    for (Tiles& group :
+         BoardUtils::getAllMatchedFor(_board.grid().getAllTilesByArray(),
+                                      BoardUtils::GOLD | BoardUtils::GEMS | BoardUtils::TIME | BoardUtils::HELPERS))
+        if (group.size() == 2 || group.size() == 4)
+            (group.size() == 2 ? twos : fours).push_back(std::move(group));
+    const bool takesFour = pairs == 2 && !fours.empty();
+    std::vector<Tiles>& groups = takesFour ? fours : twos;
+    std::ranges::stable_sort(groups, std::ranges::greater(), freeTiles);
+    groups.resize(std::min(groups.size(), static_cast<size_t>(takesFour ? 1 : pairs)));
+    std::erase_if(groups, [&](const Tiles& tiles) { return freeTiles(tiles) == 0; });
+    return groups;
+}
+
+void TimeSystem::makeTimeTiles(const Tiles& tiles, bool isPlayed)
+{
+    for (const double delay : {0.0, 0.4})
+        later(delay, [] { SoundsManager::current().playSound("second"); });
+    for (ITile* tile : tiles)
+        tile->setExtraTime(isPlayed);
+    _pendingSeconds += secondsOfTile() * static_cast<int>(tiles.size());
+    _awardedPairs += static_cast<int>(tiles.size()) / 2;
+}
+
+void TimeSystem::undo(const Tiles& tiles)
+{
+    if (tiles.empty() || !tiles.front()->extraTime())
+        return;
+    makeTimeTiles(tiles, false);
+    const bool canTakeAll = GameModel::current().timeLeft() - TUNING->reward > SHORTEST_CORRECTION;
+    _bus.send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -(canTakeAll ? TUNING->reward : SHORTEST_CORRECTION)});
+}

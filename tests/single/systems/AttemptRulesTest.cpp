@@ -1,0 +1,186 @@
+#include "codec/Json.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "single/GameTest.h"
+#include "systems/attempt/MatchTimes.h"
+#include "systems/attempt/ScoreRules.h"
+#include "systems/attempt/TimeLimits.h"
+#include "systems/attempt/TimeSystem.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "systems/difficulty/RigTables.h"
+
+namespace {
+
+Value json(const std::string& text)
+{
+    return Json::read(text).value();
+}
+
+TEST(ScoreRulesTest, points_grow_with_victories_and_with_the_multiplier)
+{
+    const ProgramRun run;
+    ScoreRules::readTuning(json(R"({"SCORING": {"makePair": 15, "multipliers": [1, 1, 2, 0, 5]},
+                                    "SCORE_MULTIPLIER_WINS": [1, 3, 5], "SCORE_MULTIPLIERS": [1.5, 1.2]})"));
+    const std::pair<int, int> byWins[] = {{0, 15}, {1, 22}, {2, 22}, {3, 18}, {9, 18}};
+    for (const auto& [wins, points] : byWins)
+        EXPECT_EQ(ScoreRules::points("makePair", wins), points) << wins;
+    EXPECT_EQ(ScoreRules::points("sneeze", 0), 0);
+    const std::pair<int, int> byMeter[] = {{1, 1}, {2, 2}, {3, 5}, {7, 5}};
+    for (const auto& [wanted, multiplier] : byMeter)
+        EXPECT_EQ(ScoreRules::multiplier(wanted), multiplier) << wanted;
+}
+
+TEST(ScoreRulesTest, the_meters_parts_follow_each_other)
+{
+    const ProgramRun run;
+    EXPECT_EQ(ScoreRules::getMultiplier(3), nullptr);
+    ScoreRules::readTuning(json(R"({"MULTIPLIERS": {"data": [[1, 10, 2], [2, 8.5, 2], [3, 6, 1]]}})"));
+    const std::pair<double, int> parts[] = {{-1, 3}, {0, 1}, {9.9, 1}, {10, 2}, {18.4, 2}, {18.5, 3}, {99, 3}};
+    for (const auto& [time, multiplier] : parts)
+        EXPECT_EQ(ScoreRules::getMultiplier(time)->multiplier, multiplier) << time;
+}
+
+TEST(MatchTimesTest, the_pace_so_far_tells_how_long_the_board_takes)
+{
+    MatchTimes times;
+    EXPECT_EQ(times.timeToFinish(40), 0);
+    for (int64_t match = 0; match <= 10; ++match)
+        times.add(1000 + match * 5000, 30);
+    EXPECT_DOUBLE_EQ(times.timeToFinish(40), 150);
+    times.add(1000 + 50'000 + 100'000, 30); // somebody came to the door
+    EXPECT_DOUBLE_EQ(times.timeToFinish(0), 80);
+}
+
+/// What the game knows of a player decides about his next attempt.
+struct AttemptRules : GameTest {
+    static UserVO& player() { return *UserModel::current().user(); }
+    static LevelVO level(int number = 3) { return *LevelsModel::current().getLevel(number); }
+};
+
+TEST_F(AttemptRules, a_chests_time_is_learnt_from_the_ones_before)
+{
+    TimeLimits::readTuning(json(R"({"SECOND_CHEST_TIME_TILE_MULTIPLIER": 3, "THIRD_CHEST_TIME_TILE_MULTIPLIER": 2,
+        "TTF_UNRIGGED_TIME_MULTIPLIER": 1, "TTF_RIGGED_TIME_MULTIPLIER": 2, "TTF_EASY_TIME_MULTIPLIER": 3,
+        "HARD_TILE_TASK_TIME_MULTIPLIER": 1.5, "MINIMUM_TIME_GIVEN": 40, "MINIMUM_TIME_GIVEN_EASY_GOLD_TASK": 400})"));
+    const int tiles = level().totalTiles();
+    const auto limit = [](int stage, AttemptVO first, AttemptVO second) {
+        player().attempt(3, 0) = first;
+        player().attempt(3, 1) = second;
+        return TimeLimits::getStageTime(level(), stage);
+    };
+    const auto took = [](int seconds, int rigMode = 0) {
+        return AttemptVO{.rigMode = rigMode, .timeToFinish = seconds};
+    };
+    EXPECT_EQ(limit(1, took(97), {}), 90);
+    EXPECT_EQ(limit(1, took(98), {}), 105);
+    EXPECT_EQ(limit(1, took(98, 1), {}), 195);
+    EXPECT_EQ(limit(1, took(10), {}), 45) << "at least 40, in steps of a quarter minute";
+    EXPECT_EQ(limit(1, took(10, 2), {}), 405) << "400 after an easy board";
+    EXPECT_NEAR(limit(1, took(2), {}), tiles * 3, 8) << "two seconds tell nothing";
+    EXPECT_EQ(limit(2, took(100), took(500)), 150);
+    EXPECT_EQ(limit(2, took(0), took(200)), 300);
+    EXPECT_NEAR(limit(2, took(0), took(0)), std::max(tiles * 2, 40), 8);
+}
+
+TEST_F(AttemptRules, a_houses_time_is_learnt_from_the_houses_before)
+{
+    TimeLimits::readTuning(json(R"({"POI_START_TIME": 6, "POI_MINIMUM_TIME_GIVEN": 60,
+                                    "POI_IGNORE_SLOWEST_PERCENT": 25, "INCREASE_MULTIPLIER_PER_FAIL": 0.5})"));
+    const LevelsModel& levels = LevelsModel::current();
+    const auto finish = [&](int house, AttemptVO attempt) {
+        const int number = levels.getPoiLevels(house, 1)->number;
+        player().levels[number].stars = 1;
+        player().attempt(number, 0) = attempt;
+    };
+    LevelVO early = *levels.getPoiLevels(2, 1), late = early;
+    early.timeMultiplier = late.timeMultiplier = 1;
+    late.level = 9;
+    EXPECT_EQ(TimeLimits::getPoiTime(early), 360) << "nothing is known";
+    finish(1, {.timeToFinish = 200});
+    finish(2, {.timeToFinish = 100});
+    EXPECT_EQ(TimeLimits::getPoiTime(early), 150);
+    EXPECT_EQ(TimeLimits::getPoiTime(late), 360) << "later houses ask for others";
+
+    finish(6, {.timeToFinish = 900});
+    finish(7, {.timeToFinish = 300});
+    finish(8, {.rigMode = 2, .timeToFinish = 30});
+    EXPECT_EQ(TimeLimits::getPoiTime(late), 300) << "the slowest and the easy one don't count";
+    finish(8, {.fails = 1, .timeToFinish = 0});
+    EXPECT_EQ(TimeLimits::getPoiTime(late), 450) << "more time after a loss";
+}
+
+struct Difficulty : AttemptRules {
+    using Mode = PredictionLevelSystem::RigMode;
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        GameModel::current().setTasksForLevel(3, 0);
+    }
+    static void setSegment(const std::string& segment)
+    {
+        RigTables::parseData(json(R"({"RIG_SYSTEM_SEGMENTS_GOLD_TASK": {"RELIEF": )" + segment + "}}"));
+    }
+    static Mode choose(AttemptVO attempt = {})
+    {
+        GameModel::current().startGame(3);
+        GameModel::current().setMapStarted(true);
+        player().attempt(3, 0) = attempt;
+        LevelVO played = level();
+        played.rigEnabled = true;
+        played.rigDifficulty = "RELIEF";
+        PredictionLevelSystem::checkRigMode(played);
+        return PredictionLevelSystem::rigMode;
+    }
+};
+
+TEST_F(Difficulty, who_loses_again_and_again_gets_an_easy_board)
+{
+    setSegment(R"({"easyMode": {"failedAttempts": 3, "failedAttempts2": 1, "closeAttempts": 1,
+                                "hoursAfterFirstAttempt": 4, "hoursAfterLastAttempt": 2,
+                                "attempts": [{"range": [1, 99], "easyModeChance": 1}]},
+                   "attempts": [{"range": [1, 1], "closeChance": [0, 1], "rigChance": 1}]})");
+    const int64_t now = player().currentTime, hour = 3600;
+    const struct {
+        const char* who;
+        AttemptVO attempt;
+        Mode mode;
+    } players[] = {
+        {"new", {}, Mode::RIGGED},
+        {"lost twice", {.fails = 2}, Mode::UNRIGGED},
+        {"lost three times", {.fails = 3}, Mode::EASY},
+        {"comes back", {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - 3 * hour}, Mode::EASY},
+        {"comes back too soon", {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - hour}, Mode::UNRIGGED},
+        {"so near", {.fails = 1, .closeFails = 1, .firstTime = now - 2 * hour}, Mode::EASY},
+        {"until the level is won", {.fails = 0, .rigMode = 2}, Mode::EASY},
+    };
+    for (const auto& [who, attempt, mode] : players) {
+        EXPECT_EQ(choose(attempt), mode) << who;
+        EXPECT_EQ(PredictionLevelSystem::isEasyModeCandidate, mode == Mode::EASY) << who;
+    }
+}
+
+/// Otherwise each of their players would always meet the same kind of board.
+TEST_F(Difficulty, tables_with_holes_leave_the_deal_to_chance)
+{
+    for (const char* segment : {"{}", R"({"attempts": [{}]})", R"({"attempts": [{"range": [1, 9], "rigChance": 1}]})",
+                                R"({"easyMode": {"attempts": [{"easyModeChance": 1}]}})"}) {
+        setSegment(segment);
+        EXPECT_EQ(choose(), Mode::UNRIGGED) << segment;
+    }
+    RigTables::parseData(json("{}"));
+    EXPECT_EQ(choose(), Mode::UNRIGGED);
+}
+
+TEST_F(Difficulty, a_level_with_all_its_items_has_odds_of_its_own)
+{
+    for (const auto& item : level().items)
+        ItemsModel::current().addItem(item.front().text(), 1, "3");
+    RigTables::parseData(json(R"({"RIG_PROBABILITY_FOR_PASSED_LEVEL": [
+        {"level_range": [10, 20], "rig_mode_chance": {"disabled": 1, "regular": 0}},
+        {"level_range": [21, 30], "rig_mode_chance": {"disabled": -1, "regular": 0}}]})"));
+    EXPECT_EQ(choose({.fails = 9}), Mode::EASY) << "the last row serves all that no row names";
+}
+
+} // namespace
