@@ -68,11 +68,13 @@ struct Session {
         for (const std::string_view name : EventsMap::names()) {
             if (!isWanted(name) || (only.empty() && !EventsMap::isBuilt(name)))
                 continue;
-            EventsMap::current().open(name);
-            application.play(SETTLED);
-            shoot(name);
-            PopUpManager::current().closeAllPanels();
-            application.play(SETTLED);
+            for (const std::string& example : EventsMap::examples(name)) {
+                EventsMap::current().open(name, example);
+                application.play(SETTLED);
+                shoot(example.empty() ? std::string(name) : std::string(name) + "-" + example);
+                PopUpManager::current().closeAllPanels();
+                application.play(SETTLED);
+            }
         }
     }
 };

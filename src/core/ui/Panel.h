@@ -17,6 +17,9 @@
 /// from the layout entries that bear its name.
 class Panel : public Container, public PanelOptions {
 public:
+    /// The record that it is opened with; a panel that needs one names its own.
+    using Init = NoInit;
+
     Panel() { offsets = Point{5, 20}; }
 
     EventSender* dispatcher = nullptr; // the bus, set by the manager

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "base/Missing.h"
 #include "utils/Fields.h"
 
 #include <any>
 
+/// Says that a panel needs nothing to be opened.
+struct NoInit {};
+
 /// What a panel or a screen is opened with: a record of its own type, or data from outside that becomes one by the
-/// record's table of fields. A panel reads it as `initObj.as<LevelStartInit>()`.
+/// record's table of fields. A panel reads it as `initObj.as<LevelInit>()`.
 class InitObject {
 public:
     InitObject() = default;
@@ -14,7 +18,7 @@ public:
 
     bool isNone() const { return !_content.has_value(); }
 
-    /// The record as it was given; a fresh one when there is none, or one of another type.
+    /// The record as it was given; a fresh one when there is none. One of another type is a mistake, and reported.
     template <class T>
     T as() const
     {
@@ -23,6 +27,8 @@ public:
         if constexpr (HasFields<T>)
             if (const Value* data = std::any_cast<Value>(&_content))
                 return fromValue<T>(*data);
+        if (!isNone())
+            Missing::report("record", std::string("to open with: ") + typeid(T).name());
         return {};
     }
 

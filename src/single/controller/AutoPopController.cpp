@@ -82,7 +82,7 @@ void AutoPopController::clearPendingEvents(bool checkMapAvailable)
 void AutoPopController::showAutoPopElementsForce()
 {
     if (_game && !LevelsModel::isPoi(_game->levelNo) && _game->levelNo == LevelsModel::current().maxLevel())
-        _dispatcher.send(MapEvent::CHECK_NEW_STORY, {.initObj = _game->levelNo});
+        _dispatcher.send(MapEvent::CHECK_NEW_STORY, {_game->levelNo});
 }
 
 void AutoPopController::showAutoPopElements()
@@ -120,7 +120,7 @@ void AutoPopController::addFirstLevel()
     StorageManager::current().clearOpenedChests();
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = 1, .isCompleted = true});
     add(OpenPanelEvent::MAP_CHARACTER_PANEL,
-        {.initObj = MapCharacterInit{1, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE}});
+        {.initObj = {1, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE}});
     add(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
 }
 
@@ -131,9 +131,8 @@ void AutoPopController::addSetLevel(const GameEndVO& game)
     if (staysHere)
         add(DialogueEvent::CHARGE, {.levelNo = levelNo, .isEgl = true, .isCompleted = game.completed});
     add(MapEvent::MAP_CHARACTER,
-        {.initObj =
-             MapCharacterInit{levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
-                              MapCharacterInit::AT_ONCE}});
+        {levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
+         MapCharacterInit::AT_ONCE});
     add(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
 }
 
@@ -141,8 +140,7 @@ void AutoPopController::addLiveOpLevel(const GameEndVO& game)
 {
     add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
     add(OpenPanelEvent::MAP_CHARACTER_PANEL,
-        {.initObj =
-             MapCharacterInit{game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::WHEN_DONE}});
+        {.initObj = {game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::WHEN_DONE, true}});
     add(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
 }
 
@@ -160,12 +158,11 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // does not wait
     if (!isWon(game) || GameModel::current().wasLevelPassed)
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
-    add(MapEvent::MAP_CHARACTER,
-        {.initObj = MapCharacterInit{game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::AT_ONCE}});
+    add(MapEvent::MAP_CHARACTER, {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::AT_ONCE});
     if (!game.showFlyingItemsPanel)
         return;
     add(OpenPanelEvent::FLYING_ITEMS_PANEL);
-    add(MapEvent::CHECK_NEW_STORY, {.initObj = game.levelNo});
+    add(MapEvent::CHECK_NEW_STORY, {game.levelNo});
 }
 
 void AutoPopController::addOffers(int levelNo)
@@ -188,7 +185,7 @@ void AutoPopController::addFlight(const GameEndVO& game)
         const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI;
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
         add(OpenPanelEvent::MAP_CHARACTER_PANEL,
-            {.initObj = MapCharacterInit{game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE}});
+            {.initObj = {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE}});
     }
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
     add(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});

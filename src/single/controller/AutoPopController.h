@@ -3,6 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
+#include "model/vos/GameEndVO.h"
 #include "time/Timer.h"
 
 #include <deque>
@@ -12,17 +13,6 @@
 #include <set>
 #include <string>
 #include <vector>
-
-/// A level that has just ended.
-struct GameEndVO {
-    int levelNo = 0;
-    std::string mode = {}; // "normal", "poi", "egl" or "liveOp"
-    std::string ending = {};
-    bool completed = false;
-    bool isLastLevel = false; // of a set or an event
-    bool showChestPanel = false;
-    bool showFlyingItemsPanel = false;
-};
 
 /// Decides what the player sees when the map comes up, and in which order: chests, offers, the character's flight. Each
 /// thing waits until the panel before it is closed. How often offers come is told by the server, as a rule for each.

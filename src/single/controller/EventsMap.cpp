@@ -6,110 +6,157 @@
 #include "view/panels/PlainPanel.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
-constexpr EventType<OpenAlertEvent> ALERTS[] = {
-    OpenAlertEvent::AWARD_COIN_ALERT,        OpenAlertEvent::EXIT_GAME_ALERT,
-    OpenAlertEvent::LEVEL_GOAL_ALERT,        OpenAlertEvent::NO_CURRENCY_ALERT,
-    OpenAlertEvent::NO_LIVES_ALERT,          OpenAlertEvent::NO_ENERGY_ALERT,
-    OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, OpenAlertEvent::OUT_OF_TIME_ALERT,
-    OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT, OpenAlertEvent::OUT_OF_MOVES_ALERT,
-    OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, OpenAlertEvent::HELPER_UNLOCKED_ALERT,
-    OpenAlertEvent::PAUSED_GAME_ALERT,       OpenAlertEvent::UPDATE_APP_ALERT,
-    OpenAlertEvent::OFFLINE_ALERT,           OpenAlertEvent::INFO_ALERT,
-    OpenAlertEvent::MESSAGE_ALERT,           OpenAlertEvent::CONNECT_ALERT,
-    OpenAlertEvent::SERVER_ERROR_ALERT};
-constexpr EventType<OpenPanelEvent> PANELS[] = {OpenPanelEvent::PURCHASE_PANEL,
-                                                OpenPanelEvent::SALE_PANEL,
-                                                OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL,
-                                                OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL,
-                                                OpenPanelEvent::DEALS_PANEL,
-                                                OpenPanelEvent::PROGRESSIVE_SALE_PANEL,
-                                                OpenPanelEvent::CROSS_PROMOTION_PANEL,
-                                                OpenPanelEvent::DAILY_BONUS_PANEL,
-                                                OpenPanelEvent::STORY_PANEL,
-                                                OpenPanelEvent::GIFTS_PANEL,
-                                                OpenPanelEvent::LIKE_PANEL,
-                                                OpenPanelEvent::SHARE_PANEL,
-                                                OpenPanelEvent::RATE_PANEL,
-                                                OpenPanelEvent::PERMANENT_HELPER_PANEL,
-                                                OpenPanelEvent::PASSED_FRIEND_PANEL,
-                                                OpenPanelEvent::INVITE_FRIENDS_PANEL,
-                                                OpenPanelEvent::SEND_LIVES_PANEL,
-                                                OpenPanelEvent::LEVEL_START_PANEL,
-                                                OpenPanelEvent::LEVEL_END_PANEL,
-                                                OpenPanelEvent::EGL_LEVEL_START_PANEL,
-                                                OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL,
-                                                OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
-                                                OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL,
-                                                OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL,
-                                                OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
-                                                OpenPanelEvent::LOCALES_PANEL,
-                                                OpenPanelEvent::GATE_UNLOCK_PANEL,
-                                                OpenPanelEvent::POI_UNLOCK_PANEL,
-                                                OpenPanelEvent::FIND_POI_ITEM_PANEL,
-                                                OpenPanelEvent::POI_START_PANEL,
-                                                OpenPanelEvent::POI_END_PANEL,
-                                                OpenPanelEvent::POI_COMPLETE_PANEL,
-                                                OpenPanelEvent::CHESTS_PANEL,
-                                                OpenPanelEvent::CHESTS_POI_PANEL,
-                                                OpenPanelEvent::MAP_CHESTS_PANEL,
-                                                OpenPanelEvent::PROFILE_PANEL,
-                                                OpenPanelEvent::TUTORIAL_PANEL,
-                                                OpenPanelEvent::FB_CONNECTING_PANEL,
-                                                OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
-                                                OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL,
-                                                OpenPanelEvent::WELCOME_PANEL,
-                                                OpenPanelEvent::LOGOUT_PANEL,
-                                                OpenPanelEvent::PERMISSIONS_PANEL,
-                                                OpenPanelEvent::FLYING_ITEMS_PANEL,
-                                                OpenPanelEvent::MAP_CHARACTER_PANEL,
-                                                OpenPanelEvent::TREASURE_REWARD_PANEL,
-                                                OpenPanelEvent::MAP_MERCHANT_PANEL,
-                                                OpenPanelEvent::TEST_PANEL,
-                                                OpenPanelEvent::MAP_MERCHANT_FAIL,
-                                                OpenPanelEvent::MAP_MERCHANT_WIN,
-                                                OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL};
+constexpr std::tuple ALERTS{OpenAlertEvent::AWARD_COIN_ALERT,        OpenAlertEvent::EXIT_GAME_ALERT,
+                            OpenAlertEvent::LEVEL_GOAL_ALERT,        OpenAlertEvent::NO_CURRENCY_ALERT,
+                            OpenAlertEvent::NO_LIVES_ALERT,          OpenAlertEvent::NO_ENERGY_ALERT,
+                            OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, OpenAlertEvent::OUT_OF_TIME_ALERT,
+                            OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT, OpenAlertEvent::OUT_OF_MOVES_ALERT,
+                            OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, OpenAlertEvent::HELPER_UNLOCKED_ALERT,
+                            OpenAlertEvent::PAUSED_GAME_ALERT,       OpenAlertEvent::UPDATE_APP_ALERT,
+                            OpenAlertEvent::OFFLINE_ALERT,           OpenAlertEvent::INFO_ALERT,
+                            OpenAlertEvent::MESSAGE_ALERT,           OpenAlertEvent::CONNECT_ALERT,
+                            OpenAlertEvent::SERVER_ERROR_ALERT};
+constexpr std::tuple PANELS{OpenPanelEvent::PURCHASE_PANEL,
+                            OpenPanelEvent::SALE_PANEL,
+                            OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL,
+                            OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL,
+                            OpenPanelEvent::DEALS_PANEL,
+                            OpenPanelEvent::PROGRESSIVE_SALE_PANEL,
+                            OpenPanelEvent::CROSS_PROMOTION_PANEL,
+                            OpenPanelEvent::DAILY_BONUS_PANEL,
+                            OpenPanelEvent::STORY_PANEL,
+                            OpenPanelEvent::GIFTS_PANEL,
+                            OpenPanelEvent::LIKE_PANEL,
+                            OpenPanelEvent::SHARE_PANEL,
+                            OpenPanelEvent::RATE_PANEL,
+                            OpenPanelEvent::PERMANENT_HELPER_PANEL,
+                            OpenPanelEvent::PASSED_FRIEND_PANEL,
+                            OpenPanelEvent::INVITE_FRIENDS_PANEL,
+                            OpenPanelEvent::SEND_LIVES_PANEL,
+                            OpenPanelEvent::LEVEL_START_PANEL,
+                            OpenPanelEvent::LEVEL_END_PANEL,
+                            OpenPanelEvent::EGL_LEVEL_START_PANEL,
+                            OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL,
+                            OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
+                            OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL,
+                            OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL,
+                            OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
+                            OpenPanelEvent::LOCALES_PANEL,
+                            OpenPanelEvent::GATE_UNLOCK_PANEL,
+                            OpenPanelEvent::POI_UNLOCK_PANEL,
+                            OpenPanelEvent::FIND_POI_ITEM_PANEL,
+                            OpenPanelEvent::POI_START_PANEL,
+                            OpenPanelEvent::POI_END_PANEL,
+                            OpenPanelEvent::POI_COMPLETE_PANEL,
+                            OpenPanelEvent::CHESTS_PANEL,
+                            OpenPanelEvent::CHESTS_POI_PANEL,
+                            OpenPanelEvent::MAP_CHESTS_PANEL,
+                            OpenPanelEvent::PROFILE_PANEL,
+                            OpenPanelEvent::TUTORIAL_PANEL,
+                            OpenPanelEvent::FB_CONNECTING_PANEL,
+                            OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+                            OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL,
+                            OpenPanelEvent::WELCOME_PANEL,
+                            OpenPanelEvent::LOGOUT_PANEL,
+                            OpenPanelEvent::PERMISSIONS_PANEL,
+                            OpenPanelEvent::FLYING_ITEMS_PANEL,
+                            OpenPanelEvent::MAP_CHARACTER_PANEL,
+                            OpenPanelEvent::TREASURE_REWARD_PANEL,
+                            OpenPanelEvent::MAP_MERCHANT_PANEL,
+                            OpenPanelEvent::TEST_PANEL,
+                            OpenPanelEvent::MAP_MERCHANT_FAIL,
+                            OpenPanelEvent::MAP_MERCHANT_WIN,
+                            OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL};
 
-/// These come without a way.
-bool appearsInPlace(std::string_view name)
+/// Calls the function with each name.
+template <class Names>
+void forEach(const Names& names, auto&& function)
 {
-    return name == OpenPanelEvent::PURCHASE_PANEL.name || name == OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL.name;
+    std::apply([&function](const auto&... name) { (function(name), ...); }, names);
+}
+
+template <class Init>
+PanelOptions optionsOf(std::string_view name, const OpenAlert<Init>& event)
+{
+    const bool isAboveAll = name == OpenAlertEvent::SERVER_ERROR_ALERT.name; // also above the loading curtain
+    return {.transition = PopUpManager::panelSlideBottom(),
+            .initObj = event.initObj,
+            .offsets = event.offset,
+            .centerOnScreen = event.centerOnScreen,
+            .fitToScreen = event.fitToScreen,
+            .holder = isAboveAll ? &Context::stage() : nullptr};
+}
+
+template <class Init>
+PanelOptions optionsOf(std::string_view name, const OpenPanel<Init>& event)
+{
+    const bool appearsInPlace =
+        name == OpenPanelEvent::PURCHASE_PANEL.name || name == OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL.name;
+    return {.transition = appearsInPlace ? PopUpManager::panelNoSlide() : PopUpManager::panelSlideBottom(),
+            .initObj = event.initObj,
+            .offsets = event.offset,
+            .centerOnScreen = event.centerOnScreen,
+            .fitToScreen = event.fitToScreen,
+            .lockBackground = event.lockBackground,
+            .durations = event.durations};
 }
 
 } // namespace
 
 EventsMap::EventsMap(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    for (const auto type : ALERTS)
-        dispatcher.addListener<OpenAlertEvent>(type, *this,
-                                               [type](const OpenAlertEvent& event) { openAlert(type, event); });
-    for (const auto type : PANELS)
-        dispatcher.addListener<OpenPanelEvent>(type, *this,
-                                               [type](const OpenPanelEvent& event) { openPanel(type, event); });
+    const auto route = [this]<class E>(EventType<E> type) {
+        _dispatcher.addListener<E>(type, *this, [type](const E& event) {
+            PopUpManager::current().createPanel(makePanel(type.name), optionsOf(type.name, event));
+        });
+    };
+    forEach(ALERTS, route);
+    forEach(PANELS, route);
 }
 
 std::vector<std::string_view> EventsMap::names()
 {
     std::vector<std::string_view> all;
-    for (const auto type : ALERTS)
-        all.push_back(type.name);
-    for (const auto type : PANELS)
-        all.push_back(type.name);
+    const auto add = [&all](const auto& type) { all.push_back(type.name); };
+    forEach(ALERTS, add);
+    forEach(PANELS, add);
     return all;
 }
 
-bool EventsMap::open(std::string_view name)
+std::vector<std::string> EventsMap::examples(std::string_view name)
 {
-    const InitObject example = isBuilt(name) ? entries()[name].example : InitObject();
-    const auto alert = std::ranges::find(ALERTS, name, &EventType<OpenAlertEvent>::name);
-    const auto panel = std::ranges::find(PANELS, name, &EventType<OpenPanelEvent>::name);
-    if (alert != std::end(ALERTS))
-        _dispatcher.send(*alert, {.initObj = example});
-    else if (panel != std::end(PANELS))
-        _dispatcher.send(*panel, {.initObj = example});
-    return alert != std::end(ALERTS) || panel != std::end(PANELS);
+    std::vector<std::string> all;
+    if (isBuilt(name))
+        for (const Entry::Shown& example : entries()[name].examples)
+            all.push_back(example.name);
+    return all;
+}
+
+bool EventsMap::open(std::string_view name, std::string_view example)
+{
+    if (isBuilt(name)) {
+        const auto& examples = entries()[name].examples;
+        const auto shown =
+            example.empty() ? examples.begin() : std::ranges::find(examples, example, &Entry::Shown::name);
+        if (shown == examples.end())
+            return false;
+        shown->open(_dispatcher);
+        return true;
+    }
+    bool isFound = false;
+    const auto openPlain = [&]<class E>(EventType<E> type) {
+        if (type.name != name)
+            return;
+        isFound = true;
+        _dispatcher.send(type);
+    };
+    forEach(ALERTS, openPlain);
+    forEach(PANELS, openPlain);
+    return isFound;
 }
 
 std::map<std::string_view, EventsMap::Entry>& EventsMap::entries()
@@ -125,33 +172,9 @@ Ref<Panel> EventsMap::makePanel(std::string_view name)
     return panel;
 }
 
-void EventsMap::close(EventType<OpenPanelEvent> type)
+void EventsMap::close(std::string_view name)
 {
     PopUpManager& popUps = PopUpManager::current();
-    if (Panel* panel = popUps.getPanel(type.name))
+    if (Panel* panel = popUps.getPanel(name))
         popUps.closePanel(panel);
-}
-
-void EventsMap::openAlert(EventType<OpenAlertEvent> type, const OpenAlertEvent& event)
-{
-    const bool isAboveAll = type.name == OpenAlertEvent::SERVER_ERROR_ALERT.name; // also above the loading curtain
-    PopUpManager::current().createPanel(makePanel(type.name), {.transition = PopUpManager::panelSlideBottom(),
-                                                               .initObj = event.initObj,
-                                                               .offsets = event.offset,
-                                                               .centerOnScreen = event.centerOnScreen,
-                                                               .fitToScreen = event.fitToScreen,
-                                                               .holder = isAboveAll ? &Context::stage() : nullptr});
-}
-
-void EventsMap::openPanel(EventType<OpenPanelEvent> type, const OpenPanelEvent& event)
-{
-    PopUpManager::current().createPanel(
-        makePanel(type.name),
-        {.transition = appearsInPlace(type.name) ? PopUpManager::panelNoSlide() : PopUpManager::panelSlideBottom(),
-         .initObj = event.initObj,
-         .offsets = event.offset,
-         .centerOnScreen = event.centerOnScreen,
-         .fitToScreen = event.fitToScreen,
-         .lockBackground = event.lockBackground,
-         .durations = event.durations});
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/Current.h"
-#include "base/Owner.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/PopUpManager.h"
@@ -12,12 +11,13 @@
 #include <vector>
 
 /// Opens panels and alerts by their names, so that whoever wants one needs to know nothing else of it. Each registers
-/// itself, beside its own code:
+/// itself, beside its own code, with examples for whoever only wants to look at it:
 ///
-///     static const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL};
+///     static const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL,
+///                                                        {{"won", {.levelNo = 7, .completed = true}}, {"lost", {7}}}};
 ///
-/// and perhaps an example of what it is opened with, for whoever only wants to look at it.
-/// One that is not there yet opens as a plain panel that says its name.
+/// A panel names the record that it is opened with as its `Init`. One that is not there yet opens as a plain panel that
+/// says its name.
 class EventsMap : public Owner, public Current<EventsMap> {
 public:
     explicit EventsMap(EventSender& dispatcher);
@@ -25,31 +25,51 @@ public:
     /// All names, alerts first.
     static std::vector<std::string_view> names();
     static bool isBuilt(std::string_view name) { return entries().contains(name); }
-    /// Opens the example of a panel or an alert; false when there is none of this name.
-    bool open(std::string_view name);
+    /// The states of which a panel has an example; one without a name if it has none of its own.
+    static std::vector<std::string> examples(std::string_view name);
+    /// Opens an example of a panel or an alert, the first one if not told; false when there is none of this name.
+    bool open(std::string_view name, std::string_view example = "");
 
     /// If it is open.
-    static void close(EventType<OpenPanelEvent> type);
+    static void close(std::string_view name);
+
+    template <class Init>
+    struct Example {
+        std::string name;
+        Init initObj = {};
+        std::function<void()> prepare = {}; // brings the game into a state in which it is worth a look
+    };
 
     template <class P>
     struct Route {
-        template <class E>
-        explicit Route(EventType<E> name, InitObject example = {})
+        using Init = typename P::Init;
+
+        template <template <class> class Open>
+        explicit Route(EventType<Open<Init>> type, std::vector<Example<Init>> examples = {{""}})
         {
-            entries()[name.name] = {[] { return Ref<Panel>(make<P>()); }, std::move(example)};
+            Entry& entry = entries()[type.name];
+            entry.make = [] { return Ref<Panel>(make<P>()); };
+            for (const Example<Init>& example : examples)
+                entry.examples.push_back({example.name, [type, example](EventSender& dispatcher) {
+                                              if (example.prepare)
+                                                  example.prepare();
+                                              dispatcher.send(type, {.initObj = example.initObj});
+                                          }});
         }
     };
 
 private:
     struct Entry {
+        struct Shown {
+            std::string name;
+            std::function<void(EventSender&)> open;
+        };
         std::function<Ref<Panel>()> make;
-        InitObject example;
+        std::vector<Shown> examples;
     };
 
     EventSender& _dispatcher;
 
     static std::map<std::string_view, Entry>& entries();
     static Ref<Panel> makePanel(std::string_view name);
-    static void openAlert(EventType<OpenAlertEvent> type, const OpenAlertEvent& event);
-    static void openPanel(EventType<OpenPanelEvent> type, const OpenPanelEvent& event);
 };

@@ -373,7 +373,7 @@ void LoadController::onError(std::function<void()> callback, const std::string& 
     }
     const char* type = callback ? ServerErrorAlert::SIMPLE_ERROR : ServerErrorAlert::FATAL_ERROR;
     _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
-                     {.initObj = ServerErrorInit{.type = type, .error = key, .callback = std::move(callback)}});
+                     {.initObj = {.type = type, .error = key, .callback = std::move(callback)}});
 }
 
 void LoadController::onErrorAssetsLoading(const ScreenEvent& event)

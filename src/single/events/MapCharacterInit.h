@@ -2,7 +2,7 @@
 
 #include <string>
 
-/// What the map's character is to do; goes with `MapEvent::MAP_CHARACTER`.
+/// What the map's character is to do.
 struct MapCharacterInit {
     static constexpr const char *FLY = "typeFly", *EMOTION = "typeEmotion", *EGL = "egl", *STOP = "stop";
     static constexpr const char *WHEN_DONE = "callBackFull", *AT_ONCE = "callBackImmediately";
@@ -11,4 +11,5 @@ struct MapCharacterInit {
     bool isCompleted = false;
     std::string animationType = {};
     std::string callBackType = {}; // when the game goes on
+    bool isLiveOp = false;         // it is the character of the live event's map
 };

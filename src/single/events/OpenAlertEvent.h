@@ -1,35 +1,83 @@
 #pragma once
 
+#include "codec/Value.h"
 #include "display/Geometry.h"
 #include "event/EventSender.h"
+#include "model/vos/TaskVO.h"
 #include "vos/InitObject.h"
 
+#include <functional>
 #include <optional>
+#include <string>
+#include <vector>
 
-/// A wish of any part of the game to open an alert, by name.
-struct OpenAlertEvent {
-    static constexpr EventType<OpenAlertEvent> AWARD_COIN_ALERT{"awardCoinAlert"};
-    static constexpr EventType<OpenAlertEvent> EXIT_GAME_ALERT{"exitGameAlert"};
-    static constexpr EventType<OpenAlertEvent> LEVEL_GOAL_ALERT{"levelGoalAlert"};
-    static constexpr EventType<OpenAlertEvent> NO_CURRENCY_ALERT{"noCurrencyAlert"};
-    static constexpr EventType<OpenAlertEvent> NO_LIVES_ALERT{"noLivesAlert"};
-    static constexpr EventType<OpenAlertEvent> NO_ENERGY_ALERT{"noEnergyAlert"};
-    static constexpr EventType<OpenAlertEvent> NO_POSSIBLE_MOVES_ALERT{"noPossibleMovesAlert"};
-    static constexpr EventType<OpenAlertEvent> OUT_OF_TIME_ALERT{"outOfTimeAlert"};
-    static constexpr EventType<OpenAlertEvent> OUT_OF_CHEST_TIME_ALERT{"outOfChestTimeAlert"};
-    static constexpr EventType<OpenAlertEvent> OUT_OF_MOVES_ALERT{"outOfMovesAlert"};
-    static constexpr EventType<OpenAlertEvent> OUT_OF_MOVES_TIME_ALERT{"outOfMovesTimeAlert"};
-    static constexpr EventType<OpenAlertEvent> HELPER_UNLOCKED_ALERT{"helperUnlockedAlert"};
-    static constexpr EventType<OpenAlertEvent> PAUSED_GAME_ALERT{"pausedGameAlert"};
-    static constexpr EventType<OpenAlertEvent> UPDATE_APP_ALERT{"updateAppAlert"};
-    static constexpr EventType<OpenAlertEvent> OFFLINE_ALERT{"offlineAlert"};
-    static constexpr EventType<OpenAlertEvent> INFO_ALERT{"infoAlert"};
-    static constexpr EventType<OpenAlertEvent> MESSAGE_ALERT{"messageAlert"};
-    static constexpr EventType<OpenAlertEvent> CONNECT_ALERT{"connectAlert"};
-    static constexpr EventType<OpenAlertEvent> SERVER_ERROR_ALERT{"serverErrorAlert"};
-
-    InitObject initObj = {};
+/// Opens an alert, with the record that belongs to its name:
+///
+///     Context::dispatcher().send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = "coins"}});
+template <class Init>
+struct OpenAlert {
+    Init initObj = {};
     std::optional<Point> offset = {};
     bool centerOnScreen = true;
     bool fitToScreen = true;
+};
+
+struct AwardCoinInit {
+    int amount = 0;
+};
+
+struct LevelGoalInit {
+    std::vector<TaskVO> tasks = {};
+    std::function<void()> onClose = {};
+};
+
+struct NoCurrencyInit {
+    std::string currency = {}; // "coins" or "cash"
+};
+
+/// An offer to go on with a level.
+struct ContinueInit {
+    bool isFree = false;
+    bool isTutor = false;
+    std::string helper = {}; // the booster that is offered
+};
+
+struct UpdateAppInit {
+    std::string type = {};
+    Value notification = {}; // the keys of its title, message and button; perhaps a url
+};
+
+struct MessageInit {
+    std::string message = "no message"; // the key of its text
+};
+
+struct ServerErrorInit {
+    std::string type = "simpleError";
+    std::string error = {}; // the key of its text, or the text itself
+    std::vector<std::string> errorParams = {};
+    std::function<void()> callback = {};      // once, when it closes
+    std::function<void()> smartCallback = {}; // sends what the server does not have yet
+};
+
+/// The names of all alerts.
+struct OpenAlertEvent {
+    static constexpr EventType<OpenAlert<AwardCoinInit>> AWARD_COIN_ALERT{"awardCoinAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> EXIT_GAME_ALERT{"exitGameAlert"};
+    static constexpr EventType<OpenAlert<LevelGoalInit>> LEVEL_GOAL_ALERT{"levelGoalAlert"};
+    static constexpr EventType<OpenAlert<NoCurrencyInit>> NO_CURRENCY_ALERT{"noCurrencyAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> NO_LIVES_ALERT{"noLivesAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> NO_ENERGY_ALERT{"noEnergyAlert"};
+    static constexpr EventType<OpenAlert<ContinueInit>> NO_POSSIBLE_MOVES_ALERT{"noPossibleMovesAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> OUT_OF_TIME_ALERT{"outOfTimeAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> OUT_OF_CHEST_TIME_ALERT{"outOfChestTimeAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> OUT_OF_MOVES_ALERT{"outOfMovesAlert"};
+    static constexpr EventType<OpenAlert<ContinueInit>> OUT_OF_MOVES_TIME_ALERT{"outOfMovesTimeAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> HELPER_UNLOCKED_ALERT{"helperUnlockedAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> PAUSED_GAME_ALERT{"pausedGameAlert"};
+    static constexpr EventType<OpenAlert<UpdateAppInit>> UPDATE_APP_ALERT{"updateAppAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> OFFLINE_ALERT{"offlineAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> INFO_ALERT{"infoAlert"};
+    static constexpr EventType<OpenAlert<MessageInit>> MESSAGE_ALERT{"messageAlert"};
+    static constexpr EventType<OpenAlert<NoInit>> CONNECT_ALERT{"connectAlert"};
+    static constexpr EventType<OpenAlert<ServerErrorInit>> SERVER_ERROR_ALERT{"serverErrorAlert"};
 };

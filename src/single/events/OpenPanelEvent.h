@@ -1,70 +1,154 @@
 #pragma once
 
+#include "codec/Value.h"
 #include "display/Geometry.h"
 #include "event/EventSender.h"
+#include "events/MapCharacterInit.h"
+#include "model/vos/GameEndVO.h"
 #include "vos/InitObject.h"
 
+#include <functional>
 #include <optional>
+#include <string>
 #include <vector>
 
-/// A wish of any part of the game to open a panel, by name. `EventsMap` knows the panels behind the names.
-struct OpenPanelEvent {
-    static constexpr EventType<OpenPanelEvent> PURCHASE_PANEL{"purchasePanel"};
-    static constexpr EventType<OpenPanelEvent> SALE_PANEL{"salePanel"};
-    static constexpr EventType<OpenPanelEvent> DEAL_SUBSCRIPTION_PANEL{"dealSubscriptionPanel"};
-    static constexpr EventType<OpenPanelEvent> DEAL_SUBSCRIPTION_INFO_PANEL{"dealSubscriptionInfoPanel"};
-    static constexpr EventType<OpenPanelEvent> DEALS_PANEL{"dealsPanel"};
-    static constexpr EventType<OpenPanelEvent> PROGRESSIVE_SALE_PANEL{"progressiveSalePanel"};
-    static constexpr EventType<OpenPanelEvent> CROSS_PROMOTION_PANEL{"crossPromotionPanel"};
-    static constexpr EventType<OpenPanelEvent> DAILY_BONUS_PANEL{"dailyBonusPanel"};
-    static constexpr EventType<OpenPanelEvent> STORY_PANEL{"storyPanel"};
-    static constexpr EventType<OpenPanelEvent> GIFTS_PANEL{"giftsPanel"};
-    static constexpr EventType<OpenPanelEvent> LIKE_PANEL{"likePanel"};
-    static constexpr EventType<OpenPanelEvent> SHARE_PANEL{"sharePanel"};
-    static constexpr EventType<OpenPanelEvent> RATE_PANEL{"ratePanel"};
-    static constexpr EventType<OpenPanelEvent> PERMANENT_HELPER_PANEL{"permanentHelperPanel"};
-    static constexpr EventType<OpenPanelEvent> PASSED_FRIEND_PANEL{"passedFriendPanel"};
-    static constexpr EventType<OpenPanelEvent> INVITE_FRIENDS_PANEL{"inviteFriendsPanel"};
-    static constexpr EventType<OpenPanelEvent> SEND_LIVES_PANEL{"sendLivesPanel"};
-    static constexpr EventType<OpenPanelEvent> LEVEL_START_PANEL{"levelStarPanel"};
-    static constexpr EventType<OpenPanelEvent> LEVEL_END_PANEL{"levelEndPanel"};
-    static constexpr EventType<OpenPanelEvent> EGL_LEVEL_START_PANEL{"eglLevelStartPanel"};
-    static constexpr EventType<OpenPanelEvent> LIVE_OPS_LEVEL_START_PANEL{"liveOpsLevelStartPanel"};
-    static constexpr EventType<OpenPanelEvent> LIVE_OPS_EVENT_START_PANEL{"liveOpsEventStartPanel"};
-    static constexpr EventType<OpenPanelEvent> LIVE_OPS_EVENT_WIN_PANEL{"LiveOpsEventWinPanel"};
-    static constexpr EventType<OpenPanelEvent> LIVE_OPS_EVENT_FAIL_PANEL{"liveOpsEventFailPanel"};
-    static constexpr EventType<OpenPanelEvent> LIVE_OPS_REWARD_PANEL{"liveOpRewardPanel"};
-    static constexpr EventType<OpenPanelEvent> LOCALES_PANEL{"localesPanel"};
-    static constexpr EventType<OpenPanelEvent> GATE_UNLOCK_PANEL{"unlockPanel"};
-    static constexpr EventType<OpenPanelEvent> POI_UNLOCK_PANEL{"unlockPoiPanel"};
-    static constexpr EventType<OpenPanelEvent> FIND_POI_ITEM_PANEL{"findPoiItemPanel"};
-    static constexpr EventType<OpenPanelEvent> POI_START_PANEL{"poiStartPanel"};
-    static constexpr EventType<OpenPanelEvent> POI_END_PANEL{"poiEndPanel"};
-    static constexpr EventType<OpenPanelEvent> POI_COMPLETE_PANEL{"poiCompletePanel"};
-    static constexpr EventType<OpenPanelEvent> CHESTS_PANEL{"chestsPanel"};
-    static constexpr EventType<OpenPanelEvent> CHESTS_POI_PANEL{"chestsPoiPanel"};
-    static constexpr EventType<OpenPanelEvent> MAP_CHESTS_PANEL{"mapChestsPanel"};
-    static constexpr EventType<OpenPanelEvent> PROFILE_PANEL{"profilePanel"};
-    static constexpr EventType<OpenPanelEvent> TUTORIAL_PANEL{"tutorialPanel"};
-    static constexpr EventType<OpenPanelEvent> FB_CONNECTING_PANEL{"fbConnectingPanel"};
-    static constexpr EventType<OpenPanelEvent> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};
-    static constexpr EventType<OpenPanelEvent> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};
-    static constexpr EventType<OpenPanelEvent> WELCOME_PANEL{"welcomePanel"};
-    static constexpr EventType<OpenPanelEvent> LOGOUT_PANEL{"logoutPanel"};
-    static constexpr EventType<OpenPanelEvent> PERMISSIONS_PANEL{"permissionsPanel"};
-    static constexpr EventType<OpenPanelEvent> FLYING_ITEMS_PANEL{"flyingItemsPanelPanel"};
-    static constexpr EventType<OpenPanelEvent> MAP_CHARACTER_PANEL{"mapCharacterPanelPanel"};
-    static constexpr EventType<OpenPanelEvent> TREASURE_REWARD_PANEL{"treasureRewardPanel"};
-    static constexpr EventType<OpenPanelEvent> MAP_MERCHANT_PANEL{"mapMerchantPanel"};
-    static constexpr EventType<OpenPanelEvent> TEST_PANEL{"testPanel"};
-    static constexpr EventType<OpenPanelEvent> MAP_MERCHANT_FAIL{"mapMerchantFail"};
-    static constexpr EventType<OpenPanelEvent> MAP_MERCHANT_WIN{"mapMerchantWin"};
-    static constexpr EventType<OpenPanelEvent> MAP_MERCHANT_REWARD_PANEL{"mapMerchantRewardPanel"};
-
-    InitObject initObj = {};
+/// Opens a panel, with the record that belongs to its name:
+///
+///     Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {.levelNo = 7}});
+template <class Init>
+struct OpenPanel {
+    Init initObj = {};
     std::optional<Point> offset = {};
     bool centerOnScreen = true;
     bool fitToScreen = true;
     bool lockBackground = true;
     std::vector<double> durations = {}; // opening, closing, in seconds
+};
+
+struct LevelInit {
+    int levelNo = 0;
+};
+
+/// A price to be agreed to.
+struct ConfirmBuyInit {
+    std::string name = {}; // of the booster or the item
+    int cost = 0;
+    std::string currency = {};
+    std::function<bool()> callback = {}; // buys; the panel closes when that worked
+    std::function<void()> closeCallback = {};
+};
+
+struct CrossPromotionInit {
+    std::string slot = {}; // "more_games", "out_of_lives" or "in_game"
+};
+
+struct GateInit {
+    int lockNo = 0;
+    std::function<void()> callBack = {};
+};
+
+struct HelperInit {
+    std::string name = {};
+};
+
+struct InviteFriendsInit {
+    std::string from = {};
+    int levelNo = 0;
+};
+
+struct LiveOpInit {
+    std::string eventId = {};
+};
+
+/// The chest of a live event's level.
+struct LiveOpRewardInit {
+    std::string eventId = {};
+    int levelId = 0;
+    Value rewards = {};
+    bool reopen = false; // it was open when the player left the program
+    std::function<void()> callback = {};
+};
+
+/// The choice of a language.
+struct LocalesInit {
+    std::function<void()> callback = {}; // once one is chosen
+    bool fromStartScreen = false;
+};
+
+struct PassedFriendInit {
+    std::string friendName = {}, friendId = {};
+    int level = 0;
+    std::string myPicturePath = {}, opponentPicturePath = {};
+};
+
+struct PurchaseInit {
+    std::string tab = {}; // "coins", "cash" or "lives"
+};
+
+/// The pages of a world's story.
+struct StoryInit {
+    std::function<void()> callBack = {}; // after the last page
+    bool fromButton = false;
+};
+
+/// The chest of a zone's treasure.
+struct TreasureInit {
+    int zone = 0;
+    int chestLevel = 0;
+    bool reopen = false; // as above
+};
+
+/// The names of all panels.
+struct OpenPanelEvent {
+    static constexpr EventType<OpenPanel<PurchaseInit>> PURCHASE_PANEL{"purchasePanel"};
+    static constexpr EventType<OpenPanel<NoInit>> SALE_PANEL{"salePanel"};
+    static constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_PANEL{"dealSubscriptionPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_INFO_PANEL{"dealSubscriptionInfoPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> DEALS_PANEL{"dealsPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> PROGRESSIVE_SALE_PANEL{"progressiveSalePanel"};
+    static constexpr EventType<OpenPanel<CrossPromotionInit>> CROSS_PROMOTION_PANEL{"crossPromotionPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> DAILY_BONUS_PANEL{"dailyBonusPanel"};
+    static constexpr EventType<OpenPanel<StoryInit>> STORY_PANEL{"storyPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> GIFTS_PANEL{"giftsPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> LIKE_PANEL{"likePanel"};
+    static constexpr EventType<OpenPanel<NoInit>> SHARE_PANEL{"sharePanel"};
+    static constexpr EventType<OpenPanel<NoInit>> RATE_PANEL{"ratePanel"};
+    static constexpr EventType<OpenPanel<HelperInit>> PERMANENT_HELPER_PANEL{"permanentHelperPanel"};
+    static constexpr EventType<OpenPanel<PassedFriendInit>> PASSED_FRIEND_PANEL{"passedFriendPanel"};
+    static constexpr EventType<OpenPanel<InviteFriendsInit>> INVITE_FRIENDS_PANEL{"inviteFriendsPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> SEND_LIVES_PANEL{"sendLivesPanel"};
+    static constexpr EventType<OpenPanel<LevelInit>> LEVEL_START_PANEL{"levelStarPanel"};
+    static constexpr EventType<OpenPanel<GameEndVO>> LEVEL_END_PANEL{"levelEndPanel"};
+    static constexpr EventType<OpenPanel<LevelInit>> EGL_LEVEL_START_PANEL{"eglLevelStartPanel"};
+    static constexpr EventType<OpenPanel<LevelInit>> LIVE_OPS_LEVEL_START_PANEL{"liveOpsLevelStartPanel"};
+    static constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_START_PANEL{"liveOpsEventStartPanel"};
+    static constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_WIN_PANEL{"LiveOpsEventWinPanel"};
+    static constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_FAIL_PANEL{"liveOpsEventFailPanel"};
+    static constexpr EventType<OpenPanel<LiveOpRewardInit>> LIVE_OPS_REWARD_PANEL{"liveOpRewardPanel"};
+    static constexpr EventType<OpenPanel<LocalesInit>> LOCALES_PANEL{"localesPanel"};
+    static constexpr EventType<OpenPanel<GateInit>> GATE_UNLOCK_PANEL{"unlockPanel"};
+    static constexpr EventType<OpenPanel<LevelInit>> POI_UNLOCK_PANEL{"unlockPoiPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> FIND_POI_ITEM_PANEL{"findPoiItemPanel"};
+    static constexpr EventType<OpenPanel<LevelInit>> POI_START_PANEL{"poiStartPanel"};
+    static constexpr EventType<OpenPanel<GameEndVO>> POI_END_PANEL{"poiEndPanel"};
+    static constexpr EventType<OpenPanel<LevelInit>> POI_COMPLETE_PANEL{"poiCompletePanel"};
+    static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_PANEL{"chestsPanel"};
+    static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_POI_PANEL{"chestsPoiPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> MAP_CHESTS_PANEL{"mapChestsPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> PROFILE_PANEL{"profilePanel"};
+    static constexpr EventType<OpenPanel<NoInit>> TUTORIAL_PANEL{"tutorialPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> FB_CONNECTING_PANEL{"fbConnectingPanel"};
+    static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};
+    static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> WELCOME_PANEL{"welcomePanel"};
+    static constexpr EventType<OpenPanel<NoInit>> LOGOUT_PANEL{"logoutPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> PERMISSIONS_PANEL{"permissionsPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> FLYING_ITEMS_PANEL{"flyingItemsPanelPanel"};
+    static constexpr EventType<OpenPanel<MapCharacterInit>> MAP_CHARACTER_PANEL{"mapCharacterPanelPanel"};
+    static constexpr EventType<OpenPanel<TreasureInit>> TREASURE_REWARD_PANEL{"treasureRewardPanel"};
+    static constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_PANEL{"mapMerchantPanel"};
+    static constexpr EventType<OpenPanel<NoInit>> TEST_PANEL{"testPanel"};
+    static constexpr EventType<OpenPanel<LiveOpInit>> MAP_MERCHANT_FAIL{"mapMerchantFail"};
+    static constexpr EventType<OpenPanel<NoInit>> MAP_MERCHANT_WIN{"mapMerchantWin"};
+    static constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_REWARD_PANEL{"mapMerchantRewardPanel"};
 };

@@ -6,7 +6,7 @@
 #include "managers/LangManager.h"
 #include "utils/LayoutManager.h"
 
-static const EventsMap::Route<AwardCoinAlert> route{OpenAlertEvent::AWARD_COIN_ALERT, AwardCoinInit{50}};
+static const EventsMap::Route<AwardCoinAlert> route{OpenAlertEvent::AWARD_COIN_ALERT, {{"", {50}}}};
 
 void AwardCoinAlert::createChildren()
 {

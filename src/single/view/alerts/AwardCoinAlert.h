@@ -1,14 +1,13 @@
 #pragma once
 
+#include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
-
-struct AwardCoinInit {
-    int amount = 0;
-};
 
 /// Coins for having played a while.
 class AwardCoinAlert : public PictureAlert {
 public:
+    using Init = AwardCoinInit;
+
     AwardCoinAlert() : PictureAlert("AwardCoinAlert") {}
     void createChildren() override;
 };

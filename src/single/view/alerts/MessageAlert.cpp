@@ -3,7 +3,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 
-static const EventsMap::Route<MessageAlert> route{OpenAlertEvent::MESSAGE_ALERT, MessageInit{"alert_offline_body"}};
+static const EventsMap::Route<MessageAlert> route{OpenAlertEvent::MESSAGE_ALERT, {{"", {"alert_offline_body"}}}};
 
 void MessageAlert::createChildren()
 {

@@ -1,14 +1,13 @@
 #pragma once
 
+#include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
-
-struct MessageInit {
-    std::string message = "no message"; // the key of its text
-};
 
 /// One sentence.
 class MessageAlert : public PictureAlert {
 public:
+    using Init = MessageInit;
+
     MessageAlert() : PictureAlert("MessageAlert") {}
     void createChildren() override;
 };

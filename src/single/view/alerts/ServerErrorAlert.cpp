@@ -9,7 +9,7 @@
 #include "view/screens/MapScreen.h"
 
 static const EventsMap::Route<ServerErrorAlert> route{OpenAlertEvent::SERVER_ERROR_ALERT,
-                                                      ServerErrorInit{.error = "alert_serverError_offline"}};
+                                                      {{"", {.error = "alert_serverError_offline"}}}};
 
 void ServerErrorAlert::createChildren()
 {

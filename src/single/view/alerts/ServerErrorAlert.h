@@ -1,19 +1,14 @@
 #pragma once
 
+#include "events/OpenAlertEvent.h"
 #include "events/ServiceErrorEvent.h"
 #include "view/alerts/PictureAlert.h"
-
-struct ServerErrorInit {
-    std::string type = "simpleError";
-    std::string error = {}; // the key of its text, or the text itself
-    std::vector<std::string> errorParams = {};
-    std::function<void()> callback = {};      // once, when it closes
-    std::function<void()> smartCallback = {}; // sends what the server does not have yet
-};
 
 /// Something that needs the server, the network or the store did not work.
 class ServerErrorAlert : public PictureAlert {
 public:
+    using Init = ServerErrorInit;
+
     static constexpr const char* SIMPLE_ERROR = "simpleError";
     static constexpr const char* FATAL_ERROR = "fatalError"; // the program ends when it closes
     static constexpr const char* SMART_ERROR = "smartError"; // OK sends again

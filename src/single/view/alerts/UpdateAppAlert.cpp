@@ -10,7 +10,7 @@
 #include "view/screens/MapScreen.h"
 
 static const EventsMap::Route<UpdateAppAlert> route{OpenAlertEvent::UPDATE_APP_ALERT,
-                                                    UpdateAppInit{UpdateAppAlert::RECOMMENDED_UPDATE_TYPE}};
+                                                    {{"", {UpdateAppAlert::RECOMMENDED_UPDATE_TYPE}}}};
 
 void UpdateAppAlert::createChildren()
 {

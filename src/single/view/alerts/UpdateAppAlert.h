@@ -1,15 +1,13 @@
 #pragma once
 
+#include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
-
-struct UpdateAppInit {
-    std::string type = {};
-    Value notification = {}; // the keys of its title, message and button; perhaps a url
-};
 
 /// There is a newer build, which the player may or must take; or the server has something to say.
 class UpdateAppAlert : public PictureAlert {
 public:
+    using Init = UpdateAppInit;
+
     static constexpr const char* FORCED_UPDATE_TYPE = "forcedUpdate";
     static constexpr const char* RECOMMENDED_UPDATE_TYPE = "recommendedUpdate";
     static constexpr const char* NOTIFICATION_TYPE = "notification";

@@ -10,7 +10,7 @@ void MapScreen::hide()
     autoPop.clearJustLaunched();
     autoPop.clearPendingEvents();
     // These wait for the map to close them.
-    EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL);
-    EventsMap::close(OpenPanelEvent::FLYING_ITEMS_PANEL);
+    EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
+    EventsMap::close(OpenPanelEvent::FLYING_ITEMS_PANEL.name);
     PlainScreen::hide();
 }

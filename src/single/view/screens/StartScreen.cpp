@@ -12,6 +12,7 @@
 #include "controller/StatsController.h"
 #include "display/Stage.h"
 #include "events/AppleSignInManagerEvent.h"
+#include "events/GameInit.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
@@ -28,7 +29,6 @@
 #include "utils/ObjectUtil.h"
 #include "view/GameApp.h"
 #include "view/screens/MapScreen.h"
-#include "view/screens/StartInits.h"
 
 #include <algorithm>
 #include <cmath>
@@ -210,9 +210,8 @@ void StartScreen::onGuest()
     if (!SetupMap::FIRST_RUN)
         return setCurrentScreen();
     FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
-    Context::dispatcher().send(
-        OpenPanelEvent::LOCALES_PANEL,
-        {.initObj = LocalesInit{.callback = [this] { setCurrentScreen(); }, .fromStartScreen = true}});
+    Context::dispatcher().send(OpenPanelEvent::LOCALES_PANEL,
+                               {.initObj = {.callback = [this] { setCurrentScreen(); }, .fromStartScreen = true}});
 }
 
 void StartScreen::onFacebook()
@@ -332,8 +331,7 @@ void StartScreen::openStory(int world, bool leadsToLevel)
         else
             toMapScreen();
     };
-    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL,
-                               {.initObj = StoryInit{.callBack = next, .makeDarker = leadsToLevel}});
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = next}});
     if (leadsToLevel)
         later(1, [] {
             LoadController::FIRST_LEVEL_ASSETS_LOADED = true;

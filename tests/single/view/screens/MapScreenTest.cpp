@@ -16,15 +16,16 @@ struct MapScreenTest : GameTest {
 TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
 {
     for (const char* map : {GameApp::MAP_SCREEN, GameApp::LIVE_OP_MAP_SCREEN})
-        for (const auto panel : {OpenPanelEvent::MAP_CHARACTER_PANEL, OpenPanelEvent::FLYING_ITEMS_PANEL}) {
+        for (const std::string_view panel :
+             {OpenPanelEvent::MAP_CHARACTER_PANEL.name, OpenPanelEvent::FLYING_ITEMS_PANEL.name}) {
             go(map);
             PopUpManager::current().closeAllPanels();
             run->play(1);
-            EventsMap::current().open(panel.name);
+            EventsMap::current().open(panel);
             run->play(1);
-            ASSERT_TRUE(PopUpManager::current().getPanel(panel.name)) << map;
+            ASSERT_TRUE(PopUpManager::current().getPanel(panel)) << map;
             go(GameApp::WORLDS_SCREEN);
-            EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << map << " " << panel.name;
+            EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << map << " " << panel;
             EXPECT_FALSE(AutoPopController::current().hasEvents());
         }
 }

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+
+/// What the level screen is opened with: a level to be played.
+struct GameInit {
+    int level = 0;
+    std::string mode = {};
+};
