@@ -9,10 +9,10 @@
 /// Points and tasks of the level.
 struct ScoreEvent {
     struct Score {
-        int score = 0;               // below 0 when a pair is taken back
         std::vector<Point> pos = {}; // where the points appear
-        int countTiles = 0;          // that are left
+        int score = 0;               // below 0 when a pair is taken back
         int percent = 0;             // of the board that is cleared
+        int countTiles = 0;          // that are left
         bool usedBomb = false;
     };
     static constexpr EventType<Score> SCORE_UPDATE{"scoreUpdate"};
