@@ -1,7 +1,6 @@
 #include "systems/attempt/TimeSystem.h"
 
 #include "controller/StatsController.h"
-#include "events/GameEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
@@ -36,7 +35,7 @@ void TimeSystem::finishInit()
     _pendingSeconds = 0;
 }
 
-void TimeSystem::onAddedTime(const GameEvent& event)
+void TimeSystem::onAddedTime(const GameEvent::AddedTime& event)
 {
     _pendingSeconds = std::max(0, _pendingSeconds - event.seconds);
 }

@@ -2,6 +2,7 @@
 
 #include "base/Owner.h"
 #include "base/Static.h"
+#include "events/GameEvent.h"
 #include "systems/board/BoardUtils.h"
 #include "utils/Fields.h"
 
@@ -71,5 +72,5 @@ private:
     void award(int seconds);
     std::vector<TileGrid::Tiles> chooseTiles(int pairs) const;
     void makeTimeTiles(const TileGrid::Tiles& tiles, bool isPlayed);
-    void onAddedTime(const struct GameEvent& event);
+    void onAddedTime(const GameEvent::AddedTime& event);
 };
