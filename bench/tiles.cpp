@@ -1,15 +1,8 @@
 // A board of 152 tiles on the screen: what a frame costs while the whole board moves, as when it zooms. Counted is
 // everything from there to the graphics driver, which draws nothing.
 #include "Bench.h"
-#include "BigLevel.h"
-#include "app/Application.h"
-#include "display/Painter.h"
-#include "display/Stage.h"
+#include "BoardScene.h"
 #include "gpu/Gpu.h"
-#include "managers/AssetsManager.h"
-#include "managers/SoundsManager.h"
-#include "model/GameModel.h"
-#include "view/game/Board.h"
 
 #include <chrono>
 #include <cstdio>
@@ -17,39 +10,11 @@
 
 namespace {
 
-constexpr int WIDTH = 768, HEIGHT = 1366;
-
-struct Scene {
-    Application application{{.isHeld = true, .packagedFolder = "build/content"}};
-    Ref<Stage> stage = make<Stage>(WIDTH, HEIGHT);
-    AssetsManager assets;
-    EventSender bus;
-    GameModel game{bus};
-    Painter painter;
-    Ref<Board> board;
-
-    Scene()
-    {
-        AssetsManager::BASE_PATH = "";
-        assets.loadAssets({"/assets/graphics/mobile/game.png", "/assets/graphics/mobile/game.xml"});
-        application.play(1);
-        const LevelVO level = bigLevel();
-        board = stage->addChild(make<Board>(level, bus));
-        for (const Ref<Tile>& tile : board->allTiles())
-            tile->setVisible(true);
-        board->fitInto({0, 0, WIDTH, HEIGHT});
-    }
-    void show()
-    {
-        stage->send(FrameEvent::FRAME, {1 / 60.0});
-        painter.show(std::array{Painter::Layer{*stage, {0, 0, WIDTH, HEIGHT}}}, WIDTH, HEIGHT);
-    }
-    void zoom()
-    {
-        board->setScale(board->scaleX() == 1 ? 0.99 : 1);
-        show();
-    }
-};
+void zoom(BoardScene& scene)
+{
+    scene.board->setScale(scene.board->scaleX() == 1 ? 0.99 : 1);
+    scene.show();
+}
 
 template <class Work>
 double microseconds(Work work)
@@ -66,13 +31,13 @@ double microseconds(Work work)
 int main()
 {
     setenv("GALLIUM_NOOP", "1", 1);
-    Scene scene;
+    BoardScene scene;
     for (int i = 0; i < 3; ++i) // until there is room for all
-        scene.zoom();
+        zoom(scene);
     const int before = Gpu::current().drawCalls();
-    scene.zoom();
+    zoom(scene);
     const int drawCalls = Gpu::current().drawCalls() - before;
     std::printf("  a frame: %.0f us while the board moves, %.1f us while it is still, %d draw calls\n",
-                microseconds([&] { scene.zoom(); }), microseconds([&] { scene.show(); }), drawCalls);
-    return Bench::count({"tiles", "instructions a tile", 3000}, 152, [&] { scene.zoom(); });
+                microseconds([&] { zoom(scene); }), microseconds([&] { scene.show(); }), drawCalls);
+    return Bench::count({"tiles", "instructions a tile", 3000}, 152, [&] { zoom(scene); });
 }

@@ -12,6 +12,9 @@ LevelSample::LevelSample()
 void LevelSample::showContent()
 {
     _clips = std::make_unique<TileClips>();
+    _user.loadUserData({});
+    _game.setGameStarted(true);
+    _game.playing = true;
     const auto data = Json::read(Files::current().packaged.read("assets/mobileData.json").value_or(""));
     if (data)
         _levels.loadLevels((*data)["LEVELS"]);
@@ -22,7 +25,7 @@ Ref<Board> LevelSample::deal(int levelNo, int openedChests)
 {
     Random::current().seed(static_cast<uint64_t>(levelNo));
     _game.setTasksForLevel(levelNo, openedChests);
-    const Ref<Board> board = make<Board>(*_levels.getLevel(levelNo), bus);
+    const Ref<Board> board = make<Board>(*_levels.getLevel(levelNo), bus, *this);
     for (const Ref<Tile>& tile : board->allTiles())
         tile->setVisible(true);
     return board;

@@ -1,9 +1,13 @@
 #pragma once
 
 #include "GameSample.h"
+#include "controller/StatsController.h"
+#include "events/GameEvent.h"
 #include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/UserModel.h"
 #include "view/game/Board.h"
 #include "view/game/elements/CometTail.h"
 #include "view/game/elements/TileClips.h"
@@ -11,7 +15,7 @@
 #include <memory>
 
 /// A page that shows boards of the game's own levels, dealt as in play.
-class LevelSample : public GameSample {
+class LevelSample : public GameSample, public IGameScreen {
 public:
     LevelSample();
 
@@ -22,6 +26,8 @@ protected:
     /// A tile of its own, beside any board.
     static Ref<Tile> tile(const std::string& symbol, ITile::Task task = ITile::Task::NONE);
 
+    Container& playground() override { return *this; }
+
     void showContent() final;
     virtual void showLevels() = 0;
 
@@ -31,5 +37,8 @@ protected:
 private:
     std::unique_ptr<TileClips> _clips;
     LevelsModel _levels;
+    StorageManager _storage;
+    UserModel _user{bus};
+    StatsController _reports{"samples"};
     GameModel _game{bus};
 };

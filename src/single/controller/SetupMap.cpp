@@ -40,7 +40,9 @@
 #include "view/GameApp.h"
 #include "view/alerts/InfoAlert.h"
 #include "view/game/Board.h"
+#include "view/game/FlowersTime.h"
 #include "view/game/elements/CometTail.h"
+#include "view/game/systems/HelpersSystem.h"
 
 std::string SetupMap::setting(const std::string& name)
 {
@@ -117,7 +119,6 @@ void SetupMap::setTuning(const Value& data)
     ServiceCaller::INTERNET_CONNECTION_TIMEOUT = static_cast<int>(data["INTERNET_CONNECTION_TIMEOUT"].whole());
     InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
     TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number();
-    TileView::CLICKABLE_TILES_REVEAL = static_cast<bool>(config["CLICKABLE_TILES_REVEAL"]);
     const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
     Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
     PredictPairSystem::initData(config);
@@ -126,6 +127,8 @@ void SetupMap::setTuning(const Value& data)
     CoinAwards::readTuning(data);
     TimeLimits::readTuning(data);
     TimeSystem::readTuning(data);
+    HelpersSystem::readTuning(data);
+    FlowersTime::readTuning(data);
     RigTables::parseData(data);
 }
 

@@ -20,10 +20,10 @@ struct TileMoves : LevelSample {
         strip([](Tile& tile) { tile.setExtraTime(); });
         strip([this](Tile& tile) { fly(tile); }, 2);
         strip(
-            [](Tile& tile) {
+            [this](Tile& tile) {
                 tile.setTask(ITile::Task::GOLD);
                 tile.updateDisplay();
-                tile.showGoldAnimation();
+                tile.showDiamond(*this, [] {});
                 tile.playGoldenAnimation(4);
             },
             2, 2);

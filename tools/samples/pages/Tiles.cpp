@@ -35,6 +35,11 @@ private:
         label(name, x + 39, y + 104);
         return put(tile("25", task), {x, y}, 1);
     }
+    static void makeHelper(const Ref<Tile>& tile, const char* kind)
+    {
+        tile->setHelper(kind);
+        tile->updateDisplay();
+    }
     void showStates()
     {
         state("free")->setSelectable(true);
@@ -50,9 +55,9 @@ private:
         state("golden", ITile::Task::GOLD);
         state("hinted gold", ITile::Task::GOLD)->hint();
         state("time")->setExtraTime();
-        state("bomb")->setHelper(Tile::INCIDENTAL_BOMB);
-        state("bomb on a gem", ITile::Task::GEM)->setHelper(Tile::INCIDENTAL_BOMB);
-        state("glass")->setHelper(Tile::INCIDENTAL_HINT);
+        makeHelper(state("bomb"), ITile::INCIDENTAL_BOMB);
+        makeHelper(state("bomb on a gem", ITile::Task::GEM), ITile::INCIDENTAL_BOMB);
+        makeHelper(state("glass"), ITile::INCIDENTAL_HINT);
         state("tutorial")->showRedHint();
         state("covered")->showTutorialDisabler();
     }

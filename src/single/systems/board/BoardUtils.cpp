@@ -1,6 +1,7 @@
 #include "systems/board/BoardUtils.h"
 
 #include "systems/board/DuplicateController.h"
+#include "systems/board/IncidentalHelpers.h"
 #include "systems/board/TileDealer.h"
 #include "utils/ArrayUtil.h"
 
@@ -38,13 +39,26 @@ std::vector<TilePlace> placesOf(const Tiles& tiles)
 
 } // namespace
 
-BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols) : _level(level), _symbols(std::move(symbols)) {}
+BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSender& bus)
+    : _level(level), _symbols(std::move(symbols)), _tasks(_level, _grid, bus)
+{
+}
 
 void BoardUtils::setWay(const PredictPairSystem::Way& pairs)
 {
     way.clear();
     for (const auto& [tile, partner] : pairs)
         way.push_back(placesOf(partner ? Tiles{tile, partner} : Tiles{tile}));
+}
+
+Tiles BoardUtils::nextStep()
+{
+    while (!way.empty()) {
+        if (Tiles tiles = _grid.getTiles(way.front()); !tiles.empty())
+            return tiles;
+        way.erase(way.begin());
+    }
+    return {};
 }
 
 void BoardUtils::fillBoard()
@@ -93,6 +107,53 @@ void BoardUtils::initComplete()
     _tasks.restoreTasks(true);
     _initialTiles = _grid.countTiles();
     removedTiles = 0;
+    IncidentalHelpers::mark(_grid, _level.incidentalBombs, _level.incidentalHints);
+}
+
+void BoardUtils::saveUndo(const Tiles& tiles, int score)
+{
+    UndoStep step{{}, score};
+    for (const ITile* tile : tiles)
+        step.tiles.push_back({tile->place, tile->symbol(), tile->task()});
+    undoTiles.push_back(std::move(step));
+}
+
+void BoardUtils::clearUndo()
+{
+    undoTiles.clear();
+    way.clear();
+}
+
+void BoardUtils::dividePile()
+{
+    constexpr int FIRST_COLUMN = 4, TILE = 2, LAST = BoardConfig::COLUMNS - TILE;
+    Tiles tiles = _grid.getAllTilesByArray();
+    if (tiles.empty())
+        return;
+    const auto [_, posX, posY] = tiles.back()->place; // the highest
+    const size_t stacks = std::max<size_t>(2, (tiles.size() + BoardConfig::MAX_LAYERS - 1) / BoardConfig::MAX_LAYERS);
+    const int first = std::max(FIRST_COLUMN, posX - TILE);
+    const int across = posX < BoardConfig::BOARD_WIDTH ? TILE : -TILE,
+              down = posY < BoardConfig::BOARD_HEIGHT ? TILE : -TILE;
+
+    std::vector<TilePlace> places;
+    TilePlace place{0, first, posY};
+    for (size_t stack = 0; stack < stacks; ++stack) {
+        const size_t height = (tiles.size() + stacks - 1 - stack) / stacks; // the first ones are one tile higher
+        for (place.layer = 0; place.layer < static_cast<int>(height); ++place.layer)
+            places.push_back(place);
+        place.posX += across;
+        if (place.posX < 0 || place.posX > LAST)
+            place = {0, first, place.posY + down};
+    }
+    moveTiles(tiles, places);
+}
+
+void BoardUtils::makeDropTopTiles()
+{
+    for (ITile* tile : _grid.getAllTilesByArray())
+        while (tile->place.layer > 0 && _grid.below(*tile).empty())
+            _grid.moveTile(*tile, {tile->place.layer - 1, tile->place.posX, tile->place.posY});
 }
 
 Tiles BoardUtils::getAvailableTiles(int without) const
@@ -173,6 +234,18 @@ std::vector<Tiles> BoardUtils::getAllMatchedFor(Tiles tiles, int without)
             groups.push_back(std::move(group));
     }
     return groups;
+}
+
+Tiles BoardUtils::findGroup(const std::optional<std::string>& otherThan) const
+{
+    auto groups = ArrayUtil::shuffle(getAllMatchedFor(_grid.getSelectableTiles()));
+    if (groups.empty())
+        return {};
+    const auto isUnwanted = [&otherThan](const Tiles& group) {
+        const ITile& tile = *group.front();
+        return tile.isGolden() ? 1 : otherThan && TileSymbols::checkPair(*otherThan, tile.symbol()) ? 2 : 0;
+    };
+    return *std::ranges::min_element(groups, {}, isUnwanted);
 }
 
 Tiles BoardUtils::getAllPairFor(const ITile& tile, Tiles tiles, int without)

@@ -5,6 +5,19 @@
 #include "systems/board/PredictPairSystem.h"
 #include "systems/tasks/TasksSystem.h"
 
+#include <optional>
+
+/// A pair that was matched, so that it can be brought back.
+struct UndoStep {
+    struct Was {
+        TilePlace place;
+        std::string symbol;
+        ITile::Task task;
+    };
+    std::vector<Was> tiles;
+    int score = 0; // that it brought
+};
+
 /// The board in play without its picture: how it is dealt, what matches on it, how far it is cleared.
 class BoardUtils : public IAbstractBoard, public Current<BoardUtils> {
 public:
@@ -12,16 +25,19 @@ public:
     using Pair = PredictPairSystem::Pair;
 
     /// The symbols are one of the level's lists. Tiles come by `grid().addTile`, and belong to whoever adds them.
-    BoardUtils(const LevelVO& level, LevelVO::Symbols symbols);
+    BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSender& bus);
 
     const LevelVO& levelVO() const { return _level; }
     TileGrid& grid() override { return _grid; }
     const TileGrid& grid() const { return _grid; }
     TasksSystem& tasks() { return _tasks; }
+    const TasksSystem& tasks() const { return _tasks; }
     /// What a hint may follow, step by step: tiles that lead to the board's end, or to a dead end. Their places are
     /// kept, for tiles leave, and others come back in their stead.
     std::vector<std::vector<TilePlace>> way;
     void setWay(const PredictPairSystem::Way& pairs);
+    /// The tiles of its next step that are still there; steps that are done are forgotten.
+    Tiles nextStep();
 
     // The deal.
 
@@ -39,6 +55,20 @@ public:
     int removedTiles = 0; // matched or taken by a tap; an undo gives them back
     int tilesLeft() const { return _initialTiles - removedTiles; }
     int completePercent() const { return _initialTiles == 0 ? 0 : 100 * removedTiles / _initialTiles; }
+
+    // Matches that can be undone, the last one last; not beyond a shuffle.
+
+    std::vector<UndoStep> undoTiles;
+    void saveUndo(const Tiles& tiles, int score);
+    bool hasUndoTiles() const { return !undoTiles.empty(); }
+    void clearUndo();
+
+    // Tiles move.
+
+    /// Lays out what lies in one pile in stacks side by side, so that something can be matched.
+    void dividePile();
+    /// Every tile falls until it lies on something.
+    void makeDropTopTiles();
 
     // What can be done on it.
 
@@ -63,6 +93,8 @@ public:
     static std::vector<Tiles> getAllMatchedFor(Tiles tiles, int without = NOTHING);
     /// All that match the tile, itself included.
     static Tiles getAllPairFor(const ITile& tile, Tiles tiles, int without = NOTHING);
+    /// Free tiles that match, for a hint; of another kind than this symbol and not golden, if there are such.
+    Tiles findGroup(const std::optional<std::string>& otherThan) const;
     /// All that go when a bomb hits the tile.
     Tiles getBombTiles(const ITile& tile) const { return getAllPairFor(tile, _grid.getAllTilesByArray()); }
 
@@ -70,7 +102,7 @@ private:
     const LevelVO _level; // its own, for the tables may be loaded anew meanwhile
     const LevelVO::Symbols _symbols;
     TileGrid _grid;
-    TasksSystem _tasks{_level, _grid};
+    TasksSystem _tasks;
     int _initialTiles = 0;
 
     void moveTiles(const Tiles& tiles, const std::vector<TilePlace>& places);

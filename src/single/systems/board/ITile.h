@@ -1,8 +1,10 @@
 #pragma once
 
+#include "base/Owner.h"
 #include "model/vos/TilePlace.h"
 #include "systems/board/TileSymbols.h"
 
+#include <functional>
 #include <string>
 #include <utility>
 
@@ -12,6 +14,7 @@ class ITile {
 public:
     enum class Task { NONE, GOLD, GEM };                    // a level's task marks some tiles
     static constexpr const char *HELPER = "h", *TIME = "t"; // symbols of tiles that are taken by a single tap
+    static constexpr const char *INCIDENTAL_BOMB = "incidentalBomb", *INCIDENTAL_HINT = "incidentalHint";
 
     explicit ITile(const TilePlace& place) : place(place) {}
     virtual ~ITile() = default;
@@ -26,6 +29,8 @@ public:
     bool isGolden() const { return _task == Task::GOLD; }
     bool hasGem() const { return _task == Task::GEM; }
     bool isHelper() const { return _symbol == HELPER; }
+    /// The booster that it is, by one of the names above.
+    const std::string& helper() const { return _helper; }
     bool extraTime() const { return _symbol == TIME; }
     /// A tap on it is enough, it needs no partner.
     bool goesAlone() const { return isHelper() || extraTime(); }
@@ -47,23 +52,30 @@ public:
         if (isGolden())
             _symbol.clear();
     }
-
+    void setHelper(std::string kind)
+    {
+        _helper = std::move(kind);
+        setSymbol(HELPER);
+    }
     /// Makes it a time tile. One that comes back after an undo is not played again.
     virtual void setExtraTime(bool /*isPlayed*/ = true)
     {
         setTask(Task::NONE);
         setSymbol(TIME);
     }
+    /// A golden tile that was matched shows its diamond, and calls when that is done.
+    virtual void showDiamond(const Owner& /*owner*/, std::function<void()> then) { then(); }
 
     /// As before the deal.
     void reset()
     {
         hasPair = false;
+        _helper.clear();
         setTask(Task::NONE);
         setSymbol("");
     }
 
 private:
-    std::string _symbol;
+    std::string _symbol, _helper;
     Task _task = Task::NONE;
 };

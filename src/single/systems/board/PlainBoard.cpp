@@ -1,7 +1,7 @@
 #include "systems/board/PlainBoard.h"
 
 PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task)
-    : BoardUtils(level, std::move(symbols))
+    : BoardUtils(level, std::move(symbols), static_cast<EventSender&>(*this))
 {
     for (const LevelVO::Layer& layer : level.layout)
         for (const TilePlace& place : layer)

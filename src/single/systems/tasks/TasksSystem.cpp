@@ -1,8 +1,12 @@
 #include "systems/tasks/TasksSystem.h"
 
+#include "events/BoardEvent.h"
+#include "events/GameEvent.h"
+#include "events/ScoreEvent.h"
 #include "systems/tasks/CollectGemsTask.h"
 #include "systems/tasks/CollectGoldTask.h"
 #include "systems/tasks/CollectTilesTask.h"
+#include "tween/Tween.h"
 
 void TasksSystem::init(const AttemptTasks& tasks)
 {
@@ -34,4 +38,81 @@ void TasksSystem::restoreTasks(bool hasDealEnded)
 {
     for (const auto& [type, control] : _taskControls)
         control->restoreTasks(hasDealEnded);
+}
+
+std::vector<std::string> TasksSystem::checkTasks(const Tiles& tiles, bool areMatched)
+{
+    std::vector<std::string> counted;
+    for (const auto& [type, control] : _taskControls) {
+        if (control->countsAtMatch() != areMatched)
+            continue;
+        for (ITile* tile : tiles) {
+            if (!control->hasTile(*tile))
+                continue;
+            control->count(1);
+            counted.push_back(type);
+            if (tile->isGolden()) {
+                _goldenTiles.push_back(tile);
+                _bus.send(GameEvent::GOLD_FOUND_ANIMATION);
+            }
+        }
+    }
+    if (_areLeftovers)
+        return counted;
+    if (!counted.empty())
+        _bus.send(GameEvent::TASKS_UPDATED);
+    if (isAllTasksDone())
+        _bus.send(GameEvent::ALL_TASK_DONE);
+    return counted;
+}
+
+void TasksSystem::undo(const Tiles& tiles)
+{
+    for (const auto& [type, control] : _taskControls) {
+        const auto isOf = [&control = *control](const ITile* tile) { return control.hasTile(*tile); };
+        control->count(-static_cast<int>(std::ranges::count_if(tiles, isOf)));
+        _bus.send(ScoreEvent::TASKS_UNDO, {.taskType = type});
+    }
+}
+
+bool TasksSystem::isTaskComplete(const std::string& type) const
+{
+    const auto control = _taskControls.find(type);
+    return control != _taskControls.end() && control->second->isComplete();
+}
+
+bool TasksSystem::isAllTasksDone() const
+{
+    return std::ranges::all_of(_taskControls, [](const auto& entry) { return entry.second->isComplete(); });
+}
+
+void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool isFinish, const OnShown& onShown)
+{
+    for (const std::string& type : types) {
+        const auto control = _taskControls.find(type);
+        if (control == _taskControls.end() || (isFinish && type != TaskVO::COLLECT_TILES_TASK))
+            continue;
+        ITile* golden = nullptr;
+        if (type == TaskVO::COLLECT_GOLDEN_TASK && !_goldenTiles.empty()) {
+            golden = _goldenTiles.front();
+            _goldenTiles.erase(_goldenTiles.begin());
+        }
+        const auto finish = [this, &control = *control->second, golden, onShown] {
+            onShown(control, golden);
+            --_animations;
+            later(0.7, &TasksSystem::tellStable);
+            if (golden)
+                _bus.send(GameEvent::GOLD_FOUND_ANIMATION);
+        };
+        ++_animations;
+        if (golden)
+            golden->showDiamond(*this, finish);
+        else
+            finish();
+    }
+}
+
+void TasksSystem::tellStable()
+{
+    _bus.send(BoardEvent::BOARD_STABLE);
 }

@@ -3,42 +3,186 @@
 #include "controller/Context.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "systems/attempt/TimeSystem.h"
 #include "systems/board/BoardConfig.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
+#include "time/Timer.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
+#include "view/game/BoardHints.h"
+#include "view/game/BoardTaps.h"
+#include "view/game/BoardTutorials.h"
+#include "view/game/TileFlights.h"
+#include "view/game/systems/HelpersSystem.h"
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 #include <tuple>
 
-Board::Board(const LevelVO& level, EventSender& bus)
-    : _bus(bus), _boardUtils(level, GameModel::current().getDuplicate(level))
+/// In the order in which they need each other.
+struct Board::Systems {
+    Systems(Board& board, const LevelVO& level)
+        : utils(level, GameModel::current().getDuplicate(level), board.bus()),
+          time(utils, board.bus()),
+          flights(board),
+          hints(board, level),
+          taps(board, level),
+          tutorials(board),
+          helpers(board)
+    {
+    }
+    BoardUtils utils;
+    TimeSystem time;
+    TileFlights flights;
+    BoardHints hints;
+    BoardTaps taps;
+    BoardTutorials tutorials;
+    HelpersSystem helpers;
+};
+
+Board::Board(const LevelVO& level, EventSender& bus, IGameScreen& screen)
+    : _bus(bus), _screen(screen), _systems(std::make_unique<Systems>(*this, level))
 {
+    IS_INITED = false;
+    TileView::CLICKABLE_TILES_REVEAL = GameModel::current().clickableTilesReveal();
     for (const LevelVO::Layer& places : level.layout)
         for (const TilePlace& place : places)
             addTile(place).setVisible(isPoi());
-    _boardUtils.tasks().init(GameModel::current().tasks);
-    PredictionLevelSystem::startPrediction(_boardUtils);
+    GameModel::current().totalTiles = static_cast<int>(_tiles.size());
+    boardUtils().tasks().init(GameModel::current().tasks);
+    PredictionLevelSystem::startPrediction(boardUtils());
     resetTiles();
     updateSelectableTiles();
     listen(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
+    listen(_bus, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
     listen(_bus, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);
+    timer(0ms, &Board::tellInited); // when whoever makes it has it
 }
 
-/// What is still in the air goes with the board.
+Board::~Board() = default;
+
 void Board::dispose()
 {
+    _systems.reset(); // with all that they have begun
     Container::dispose();
-    if (_sky)
-        _sky->dispose();
+}
+
+BoardUtils& Board::boardUtils() const
+{
+    return _systems->utils;
+}
+BoardTaps& Board::taps() const
+{
+    return _systems->taps;
+}
+BoardHints& Board::hints() const
+{
+    return _systems->hints;
+}
+BoardTutorials& Board::tutorials() const
+{
+    return _systems->tutorials;
+}
+HelpersSystem& Board::helpers() const
+{
+    return _systems->helpers;
+}
+TimeSystem& Board::time() const
+{
+    return _systems->time;
+}
+
+void Board::tellInited()
+{
+    _bus.send(GameEvent::BOARD_INITED, {.order = boardUtils().levelVO().order});
+    _bus.send(ScreenEvent::FORCED_LOADING_HIDE);
+}
+
+void Board::onGameStarted()
+{
+    unlisten(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
+    if (isPoi())
+        return tellReady();
+    const int number = boardUtils().levelVO().number;
+    const double base = number == 1 || number == 22 ? 0.3 : 0.1;
+    later(base + 0.3 + std::max(base, flyTiles(false)), &Board::beginLevel);
+}
+
+void Board::beginLevel()
+{
+    startBoard();
+    const bool isLit = SubscriptionModel::hasUnlimitedLamp();
+    if (isLit)
+        _screen.helperActivateSound("lamp");
+    later(isLit ? 1 : 0, &Board::tellReady);
+    GameModel::current().makeMatch(false); // from now on the player's pace is measured
+}
+
+/// Tutorials may wait for a level, or for any that the player has won before.
+void Board::tellReady()
+{
+    const auto tell = [this](const Value& value) {
+        _bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});
+    };
+    const int number = isPoi() ? UserModel::current().currentLevel : boardUtils().levelVO().number;
+    if (!isPoi())
+        tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
+    tell(number);
+    timer(300ms, [this] { tutorials().checkMatchTutorial(true); });
+}
+
+void Board::startBoard(bool resume)
+{
+    constexpr double SETTLED = 0.7, BREATH = 0.5;
+    time().finishInit();
+    helpers().restoreLampHelpers(_screen.lampProgressNo());
+    _bus.send(BoardEvent::BOARD_START);
+    later(SETTLED, [] { IS_INITED = true; });
+    if (resume)
+        later(BREATH, [this] { _bus.send(GameEvent::RESUME_GAME, {.level = UserModel::current().currentLevel}); });
+    hints().restart();
+}
+
+void Board::onPauseGame()
+{
+    hints().pause();
+    tutorials().pauseReshuffleButton();
+}
+
+void Board::onResumeGame()
+{
+    hints().resume();
+    tutorials().resumeReshuffleButton();
+}
+
+void Board::onBoardStable()
+{
+    hints().restartWay();
+    tutorials().resumeReshuffleButton();
+}
+
+bool Board::checkEndingAndReshuffle()
+{
+    hints().cancelWay();
+    if (helpers().checkReshuffle())
+        return true;
+    tutorials().startTasksTutorial();
+    return false;
+}
+
+bool Board::hasRemovedTiles() const
+{
+    return _systems->flights.hasRemovedTiles();
 }
 
 TileLayer& Board::layer(int number)
@@ -51,33 +195,122 @@ TileLayer& Board::layer(int number)
 Tile& Board::addTile(const TilePlace& place)
 {
     const Ref<Tile> tile = make<Tile>(place);
-    _boardUtils.grid().addTile(*tile);
+    tile->lamp(_isLampOn);
+    boardUtils().grid().addTile(*tile);
     _tiles.push_back(tile);
     layer(place.layer).addTile(tile);
     return *tile;
 }
 
+/// Free tiles first, the nearest of them; else the topmost of those that can't be taken.
+Tile* Board::tileAt(Point place) const
+{
+    constexpr double REACH = 54.82; // half a tile's diagonal
+    constexpr double REACH_OF_FREE = 1.03 * REACH;
+    Tile* found = nullptr;
+    double foundAway = 0;
+    for (const Ref<Tile>& tile : std::views::reverse(_tiles)) {
+        const Point middle = _layers[static_cast<size_t>(tile->place.layer)]->position() + tile->center();
+        const double away = std::hypot(middle.x - place.x, middle.y - place.y);
+        const bool isFree = tile->selectable();
+        if (away >= (isFree ? REACH_OF_FREE : REACH))
+            continue;
+        if (!found || tile->place.layer > found->place.layer ||
+            (isFree && (!found->selectable() || away < foundAway))) {
+            found = tile.get();
+            foundAway = away;
+        }
+    }
+    return found;
+}
+
 void Board::destroyPair(const std::vector<Tile*>& tiles)
 {
-    if (!_sky)
-        _sky = parent()->addChild(make<Container>());
-    std::erase_if(_removedTiles, [](const Weak<Tile>& removed) { return !removed; });
+    TileFlights::Tiles leaving;
     for (Tile* tile : tiles) {
         if (tile->removed())
             continue;
-        const TileGrid::Tiles around = _boardUtils.grid().getAllSurroundTiles(*tile);
-        _boardUtils.grid().removeTile(*tile);
-        _sky->adopt(*tile);
+        leaving.push_back(tile);
+        const TileGrid::Tiles around = boardUtils().grid().getAllSurroundTiles(*tile);
+        boardUtils().grid().removeTile(*tile);
         std::erase(_tiles, tile);
         tile->deactivate();
-        _removedTiles.push_back(tile);
         updateSelectableTiles(around);
     }
+    countRemoved(static_cast<int>(leaving.size()));
+    if (!leaving.empty())
+        _systems->flights.fly(leaving);
 }
 
-bool Board::hasRemovedTiles() const
+/// An undo takes some back.
+void Board::countRemoved(int tiles)
 {
-    return std::ranges::any_of(_removedTiles, [](const Weak<Tile>& removed) { return static_cast<bool>(removed); });
+    boardUtils().removedTiles += tiles;
+    GameModel::current().levelUsedTiles += tiles;
+}
+
+void Board::destroyLeftoverTiles()
+{
+    GameModel::current().finishedLevelTiles = boardUtils().grid().countTiles();
+    boardUtils().tasks().setLeftovers();
+    _systems->flights.clearLeftovers(std::exchange(_tiles, {}));
+}
+
+void Board::reshuffle(bool mustBeDivided, const std::function<void()>& callBack)
+{
+    constexpr double FLIGHT = 1.1;
+    boardUtils().clearUndo();
+    hideHint();
+    later(flyTiles(true) + FLIGHT, &Board::placeAnew, mustBeDivided, callBack);
+}
+
+void Board::placeAnew(bool mustBeDivided, const std::function<void()>& callBack)
+{
+    constexpr double FLIGHT = 0.5;
+    if (mustBeDivided)
+        boardUtils().dividePile();
+    PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffles);
+    resetTiles();
+    updateSelectableTiles();
+    later(flyTiles(false) + FLIGHT, callBack);
+}
+
+/// The last pair that was matched comes back.
+void Board::undo(const std::function<void()>& callBack)
+{
+    constexpr double FLIGHT = 0.8;
+    BoardUtils& utils = boardUtils();
+    if (!utils.hasUndoTiles())
+        return callBack();
+    const UndoStep step = std::move(utils.undoTiles.back());
+    utils.undoTiles.pop_back();
+    GameModel::current().undoScore(step.score);
+
+    std::vector<Ref<Tile>> back;
+    for (const auto& [place, symbol, task] : step.tiles) {
+        Tile& tile = addTile(place);
+        tile.setSymbol(symbol);
+        tile.setTask(task);
+        back.push_back(&tile);
+    }
+    utils.makeDropTopTiles();
+    resetTiles();
+    updateSelectableTiles();
+    _systems->flights.flyBack(back);
+    later(FLIGHT, &Board::finishUndo, back, callBack);
+}
+
+void Board::finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack)
+{
+    TileGrid::Tiles tiles;
+    for (const Ref<Tile>& tile : back)
+        tiles.push_back(tile.get());
+    resetTiles();
+    countRemoved(-static_cast<int>(tiles.size()));
+    boardUtils().tasks().undo(tiles);
+    time().undo(tiles);
+    scaleGame(true);
+    callBack();
 }
 
 /// From the upper left corner to the lower right one, diagonal by diagonal. So a tile always comes after its neighbours
@@ -91,10 +324,12 @@ void Board::resetTiles()
     for (const Ref<Tile>& tile : _tiles) {
         tile->updateDisplay();
         layer(tile->place.layer).addTile(tile);
+        tile->setScale(1);
         tile->moveToPos();
     }
 }
 
+/// All tiles fly in from around the screen, or out to there. Tells after how many seconds the last ones set off.
 double Board::flyTiles(bool areLeaving)
 {
     constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE = 400;
@@ -124,42 +359,31 @@ double Board::flyTiles(bool areLeaving)
     return lastDelay;
 }
 
-void Board::onGameStarted()
-{
-    unlisten(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
-    if (isPoi())
-        return tellReady();
-    const int number = _boardUtils.levelVO().number;
-    const double base = number == 1 || number == 22 ? 0.3 : 0.1;
-    later(base + 0.3 + std::max(base, flyTiles()), &Board::startBoard);
-}
-
-void Board::startBoard()
-{
-    _bus.send(BoardEvent::BOARD_START);
-    tellReady();
-}
-
-/// Tutorials may wait for a level, or for any that the player has won before.
-void Board::tellReady()
-{
-    const auto tell = [this](const Value& value) {
-        _bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});
-    };
-    const int number = isPoi() ? UserModel::current().currentLevel : _boardUtils.levelVO().number;
-    if (!isPoi())
-        tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
-    tell(number);
-}
-
 void Board::updateSelectableTiles(const TileGrid::Tiles& tiles)
 {
     const bool isBlanking = static_cast<bool>(Context::config()["MAKE_TILES_BLANKED"]);
+    const TileGrid& grid = boardUtils().grid();
     for (ITile* one : tiles) {
         auto& tile = static_cast<Tile&>(*one);
-        tile.setSelectable(_boardUtils.grid().isSelectableTile(tile));
-        tile.hideSymbol(isBlanking && _boardUtils.grid().isFullCovered(tile));
+        tile.setSelectable(grid.isSelectableTile(tile));
+        tile.hideSymbol(isBlanking && grid.isFullCovered(tile));
     }
+}
+
+void Board::showHint(const TileGrid::Tiles& tiles)
+{
+    for (const Ref<Tile>& tile : _tiles)
+        if (std::ranges::find(tiles, tile.get()) != tiles.end())
+            tile->hint();
+        else if (tile->isHinted())
+            tile->unhint();
+}
+
+void Board::lamp(bool isOn)
+{
+    _isLampOn = isOn;
+    for (const Ref<Tile>& tile : _tiles)
+        tile->lamp(isOn);
 }
 
 std::vector<Tile*> Board::doBombClick(Tile& tapped)
@@ -167,11 +391,12 @@ std::vector<Tile*> Board::doBombClick(Tile& tapped)
     if (tapped.isGolden() || tapped.isHelper())
         return {};
     std::vector<Tile*> bombs;
-    for (ITile* tile : _boardUtils.getBombTiles(tapped))
+    for (ITile* tile : boardUtils().getBombTiles(tapped))
         bombs.push_back(static_cast<Tile*>(tile));
-    for (Tile* tile : bombs)
-        tile->setHelper(Tile::INCIDENTAL_BOMB);
-
+    for (Tile* tile : bombs) {
+        tile->setHelper(ITile::INCIDENTAL_BOMB);
+        tile->updateDisplay();
+    }
     const Ref<Clip> spark = addChild(AssetsManager::current().createClip("AddBomb", "GameAll"));
     spark->setPosition(tapped.parent()->matrixTo(this) * tapped.center());
     spark->setTouchable(false);
@@ -184,6 +409,11 @@ void Board::clearTutorialMarks()
 {
     for (const Ref<Tile>& tile : _tiles)
         tile->clearTutorialMarks();
+}
+
+Point Board::scorePlace(const Tile& tile)
+{
+    return tile.toGlobal({BoardConfig::TILE_WIDTH / 2, 0});
 }
 
 Rect Board::tilesArea() const
@@ -206,4 +436,10 @@ void Board::fitInto(const Rect& space, double seconds)
     const Point place = space.center() - area.center() * scale;
     _zoom.stop();
     _zoom = tween(*this, seconds, {.x = place.x, .y = place.y, .scale = scale});
+}
+
+void Board::scaleGame(bool isUndo)
+{
+    if (Context::config()["MOBILE_GAMEPLAY_ZOOM_FEATURE"])
+        _screen.scaleBoard(isUndo);
 }

@@ -22,7 +22,7 @@
 namespace {
 
 /// A stage with the pictures and clips of the level screen.
-struct BoardTest : testing::Test, Owner {
+struct BoardTest : testing::Test, Owner, IGameScreen {
     TestFolder folder;
     Application application{{.width = 768,
                              .height = 1366,
@@ -34,6 +34,7 @@ struct BoardTest : testing::Test, Owner {
     EventSender bus;
     AssetsManager assets;
     SoundsManager sounds;
+    UserModel user{bus};
     GameModel game{bus};
     CometTail stars;
     std::optional<TileClips> clips;
@@ -45,6 +46,7 @@ struct BoardTest : testing::Test, Owner {
         AlignUtil::STAGE_WIDTH = 768;
         AlignUtil::STAGE_HEIGHT = 1366;
         renderer.start();
+        user.loadUserData({});
         std::vector<std::string> paths;
         for (const char* file : {"common-0.png", "common-0.xml", "game.png", "game.xml", "animations/GameBase.zip",
                                  "animations/GameAll.zip"})
@@ -61,12 +63,13 @@ struct BoardTest : testing::Test, Owner {
         EXPECT_EQ(Missing::all(), missing);
     }
 
+    Container& playground() override { return *root; }
     void play(double seconds) { application.play(seconds); }
     Ref<Board> board(const std::string& layout)
     {
         LevelVO level;
         level.layout = Serializer::deserializeLayout(layout);
-        const Ref<Board> board = root->addChild(make<Board>(level, bus));
+        const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
         for (const Ref<Tile>& tile : board->allTiles())
             tile->setVisible(true);
         return board;
@@ -131,7 +134,6 @@ TEST_F(BoardTest, a_board_fills_its_space_but_never_grows_beyond_its_largest_siz
 
 TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
 {
-    UserModel user(bus);
     const struct {
         int number;
         double seconds; // of the whole flight; the first board is given more time
@@ -142,7 +144,7 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
         level.layout =
             Serializer::deserializeLayout("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0,0.2,2.2,4.2,6.2,8.2,10.2|0.0,2.0,"
                                           "4.0,6.0,8.0,10.0,12.0,14.0,0.2,2.2,4.2,6.2,8.2,10.2");
-        const Ref<Board> board = root->addChild(make<Board>(level, bus));
+        const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
         board->fitInto({0, 300, 768, 700});
         std::vector<std::string> told;
         const auto tell = [&told](const TutorialEvent& event) { told.push_back(event.triggerValue.text()); };
@@ -164,7 +166,7 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
             EXPECT_TRUE(tile->isVisible());
             EXPECT_EQ(tile->position(), tile->crd());
         }
-        board->flyTiles(true);
+        board->reshuffle(false, [] {});
         play(1.1);
         for (const Ref<Tile>& tile : board->allTiles()) {
             const Point place = tile->toGlobal({});
@@ -176,11 +178,10 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
 
 TEST_F(BoardTest, a_point_of_interest_shows_its_tiles_at_once)
 {
-    UserModel user(bus);
     LevelVO level;
     level.mode = LevelVO::POI;
     level.layout = Serializer::deserializeLayout("0.0,2.0");
-    const Ref<Board> board = root->addChild(make<Board>(level, bus));
+    const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
     EXPECT_TRUE(board->allTiles()[0]->isVisible());
     bus.send(GameEvent::GAME_STARTED);
     play(0.02);
@@ -209,16 +210,15 @@ TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
     LevelVO level;
     level.rigEnabled = true;
     level.layout = Serializer::deserializeLayout("0.0,2.0,4.0,6.0,0.2,2.2,4.2,6.2|2.0,4.0,2.2,4.2");
-    const Ref<Board> board = root->addChild(make<Board>(level, bus));
+    const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
     TileGrid& grid = board->boardUtils().grid();
     for (const std::vector<TilePlace>& step : board->boardUtils().way) {
         for (ITile* tile : grid.getTiles(step)) {
             ASSERT_TRUE(grid.isSelectableTile(*tile));
             board->destroyPair({static_cast<Tile*>(tile)});
-            static_cast<Tile*>(tile)->playDestroyAnimation(false);
         }
         EXPECT_TRUE(board->hasRemovedTiles());
-        play(0.5);
+        play(2);
         EXPECT_FALSE(board->hasRemovedTiles());
     }
     EXPECT_TRUE(board->allTiles().empty());
@@ -227,25 +227,11 @@ TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
 TEST_F(BoardTest, a_board_takes_along_what_has_left_it)
 {
     const Ref<Board> board = this->board("0.0,3.0");
-    Tile& tile = *board->allTiles()[0];
-    tile.whenDestroyed(*board, [] { ADD_FAILURE(); });
-    board->destroyPair({&tile});
-    tile.playMatchAnimation(1);
-    play(0.3);
+    board->destroyPair({board->allTiles()[0].get()});
+    play(0.5);
     board->dispose();
     EXPECT_EQ(root->childCount(), 0u); // nor are there stars
     play(1);
-}
-
-TEST_F(BoardTest, tiles_that_wait_to_fly_out_fly_in_when_they_are_called_back)
-{
-    const Ref<Board> board = this->board("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0,16.0,18.0,20.0,22.0");
-    board->flyTiles(true);
-    play(0.02);
-    board->flyTiles();
-    play(1);
-    for (const Ref<Tile>& tile : board->allTiles())
-        EXPECT_EQ(tile->position(), tile->crd());
 }
 
 TEST_F(BoardTest, a_shadow_belongs_to_a_tile_and_fades_with_it)
@@ -290,7 +276,8 @@ TEST_F(BoardTest, a_covered_bomb_looks_like_any_covered_tile)
     bomb->hideSymbol(true);
     play(0.1);
     const Color blank = colorAt(face);
-    bomb->setHelper(Tile::INCIDENTAL_BOMB);
+    bomb->setHelper(ITile::INCIDENTAL_BOMB);
+    bomb->updateDisplay();
     play(0.1);
     EXPECT_EQ(colorAt(face), blank);
     bomb->hideSymbol(false);
@@ -319,10 +306,11 @@ TEST_F(BoardTest, every_tile_has_its_pictures)
     for (const char* symbol : BoardConfig::TILE_SET_FULL)
         tile(symbol);
     for (const ITile::Task task : {ITile::Task::GOLD, ITile::Task::GEM})
-        for (const char* helper : {"", Tile::INCIDENTAL_BOMB, Tile::INCIDENTAL_HINT}) {
+        for (const char* helper : {"", ITile::INCIDENTAL_BOMB, ITile::INCIDENTAL_HINT}) {
             const Ref<Tile> one = tile("11", task);
             if (*helper)
                 one->setHelper(helper);
+            one->updateDisplay();
             one->hint();
             one->playBestMatch();
         }
@@ -414,9 +402,9 @@ TEST_F(BoardTest, a_tile_in_flight_calls_no_board_that_is_gone)
 TEST_F(BoardTest, a_golden_tile_gives_its_diamond_to_the_screen)
 {
     const Ref<Tile> tile = this->tile("", ITile::Task::GOLD);
-    const Ref<Clip> diamond = tile->showGoldAnimation();
     int ends = 0;
-    diamond->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [&ends](const ClipEvent&) { ++ends; });
+    tile->showDiamond(*this, [&ends] { ++ends; });
+    const Ref<Clip> diamond = tile->goldAnimation();
     tile->deactivate();
     tile->playMatchAnimation(1);
     tile->playGoldenAnimation(4);

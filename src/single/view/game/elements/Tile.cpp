@@ -63,14 +63,7 @@ Tween Tile::moveToPos(double seconds, const Ease& ease)
 void Tile::updateDisplay()
 {
     if (!_isRemoved)
-        _view->show({symbol(), task(), _helper});
-}
-
-void Tile::setHelper(const std::string& kind)
-{
-    _helper = kind;
-    setSymbol(HELPER);
-    updateDisplay();
+        _view->show({symbol(), task(), helper()});
 }
 
 void Tile::setExtraTime(bool isPlayed)
@@ -168,14 +161,14 @@ void Tile::fadeAway()
     tween(*_view, GONE, {.alpha = 0}).after(GONE_AFTER);
 }
 
-Ref<Clip> Tile::showGoldAnimation()
+void Tile::showDiamond(const Owner& owner, std::function<void()> then)
 {
     constexpr double ON_TILE = 0.5; // its size while it rides on the tile
     _diamond = addChild(AssetsManager::current().createClip("Diamond", "GameBase"));
     _diamond->setPosition(1, 1);
     _diamond->setScale(ON_TILE);
     _diamond->setLooping(false);
-    return _diamond;
+    _diamond->addListener<ClipEvent>(ClipEvent::COMPLETE, owner, [then](const ClipEvent&) { then(); });
 }
 
 void Tile::playGoldenAnimation(int levelNo)

@@ -12,8 +12,6 @@
 /// and knows how it leaves the board.
 class Tile : public Container, public ITile {
 public:
-    static constexpr const char *INCIDENTAL_BOMB = "incidentalBomb", *INCIDENTAL_HINT = "incidentalHint";
-
     explicit Tile(const TilePlace& place);
     void dispose() override;
 
@@ -31,9 +29,6 @@ public:
 
     // What it turns into during play; that is seen at once.
 
-    /// Makes it a booster, by one of the names above; its symbol is gone.
-    void setHelper(const std::string& kind);
-    const std::string& helper() const { return _helper; }
     void setExtraTime(bool isPlayed = true) override;
 
     // How it stands in the game.
@@ -54,7 +49,7 @@ public:
     void deactivate();
     bool removed() const { return _isRemoved; }
     /// A bomb that was taken on the advice of a hint.
-    bool isBombHelperHinted() const { return _helper == INCIDENTAL_BOMB && _wasHinted; }
+    bool isBombHelperHinted() const { return helper() == INCIDENTAL_BOMB && _wasHinted; }
 
     // What it tells the player.
 
@@ -75,12 +70,12 @@ public:
     void whenDestroyed(const Owner& owner, std::function<void()> onDestroyed);
     /// A golden tile carries its diamond from the match on. It bursts out where the tile's flight ends, and its clip's
     /// end is the end of the tile's own show.
-    Ref<Clip> showGoldAnimation();
+    void showDiamond(const Owner& owner, std::function<void()> then) override;
+    const Ref<Clip>& goldAnimation() const { return _diamond; }
     void playGoldenAnimation(int levelNo);
 
 private:
     const Ref<TileView> _view = addChild(make<TileView>());
-    std::string _helper;
     bool _isSelectable = false;
     bool _isSelected = false;
     bool _isHinted = false, _wasHinted = false;

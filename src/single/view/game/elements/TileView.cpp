@@ -16,6 +16,8 @@ constexpr int HINT_LOOP = 5; // the frame from which a hint repeats itself
 constexpr double PULSE = 0.03, PULSE_SECONDS = 0.5;
 constexpr Point PULSE_SHIFT{2, 2};
 
+constexpr Point LIFT{-3, -5}; // of a selected tile
+
 /// Marks lie within the rounded edge of the tile.
 Point placeOf(const char* mark)
 {
@@ -100,9 +102,15 @@ void TileView::showClock(bool isPlayed)
     addPicture(*_icons, symbolKey("t"), {1, 1});
 }
 
+/// The tile rises and glows with the next picture: a finger must feel that it was understood.
 void TileView::select(bool isSelected)
 {
-    tween(*_frame, isSelected ? 0.3 : 0.2, {.alpha = isSelected ? 1.0 : 0.0});
+    constexpr double GLOW = 0.6;
+    _isSelected = isSelected;
+    if (!_hint)
+        rest();
+    _frame->setAlpha(std::max(_frame->alpha(), isSelected ? GLOW : 0.0));
+    tween(*_frame, 0.2, {.alpha = isSelected ? 1.0 : 0.0});
     if (isShowing(_click) == isSelected || !TileClips::exists())
         return;
     if (!isSelected)
@@ -118,8 +126,7 @@ void TileView::highlight(bool isHinted)
     if (!isHinted) {
         std::exchange(_hint, nullptr)->dispose();
         _pulse.stop();
-        setPosition(0, 0);
-        setScale(1);
+        rest();
         return;
     }
     const bool isGold = _look.task == ITile::Task::GOLD;
@@ -135,6 +142,12 @@ void TileView::highlight(bool isHinted)
     _pulse = tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE}, Ease::linear)
                  .repeat(Tween::FOREVER)
                  .returning();
+}
+
+void TileView::rest()
+{
+    setPosition(_isSelected ? LIFT : Point{});
+    setScale(1);
 }
 
 /// Its light lies under the symbol, but over what covers the whole tile.

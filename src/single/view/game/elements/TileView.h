@@ -54,6 +54,7 @@ private:
     bool _isSymbolHidden = false;
     bool _isBlocked = false;
     bool _isLampOn = false;
+    bool _isSelected = false;
 
     Ref<Clip> _click; // of those that tiles share: it may be on another one by now
     Ref<Clip> _hint, _clock;
@@ -62,6 +63,7 @@ private:
     Ref<Image> addPicture(Container& parent, const std::string& key, Point place = {});
     bool isShowing(const Ref<Clip>& clip) const { return clip && clip->parent() == this; }
     void showIcons();
+    void rest();
     void placeHint();
     void repeatHint();
     void fadeVeil(double seconds);

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "BigLevel.h"
+#include "app/Application.h"
+#include "controller/StatsController.h"
+#include "display/Painter.h"
+#include "display/Stage.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "view/game/Board.h"
+#include "view/game/elements/CometTail.h"
+#include "view/game/elements/TileClips.h"
+
+#include <array>
+#include <optional>
+
+/// A board of 152 tiles in play, on an upright phone.
+struct BoardScene : IGameScreen {
+    static constexpr int WIDTH = 768, HEIGHT = 1366;
+
+    Application application{{.isHeld = true, .packagedFolder = "build/content"}};
+    Ref<Stage> stage = make<Stage>(WIDTH, HEIGHT);
+    EventSender bus;
+    AssetsManager assets;
+    LangManager texts;
+    SoundsManager sounds;
+    StorageManager storage;
+    UserModel user{bus};
+    ItemsModel items{bus};
+    LevelsModel levels;
+    StatsController reports{"bench"};
+    GameModel game{bus};
+    CometTail stars;
+    std::optional<TileClips> clips;
+    Painter painter;
+    Ref<Board> board;
+
+    BoardScene()
+    {
+        AssetsManager::BASE_PATH = "";
+        const std::string folder = "/assets/graphics/mobile/";
+        assets.loadAssets({folder + "game.png", folder + "game.xml", folder + "animations/GameBase.zip"});
+        application.play(1);
+        clips.emplace();
+        user.loadUserData({});
+        game.setGameStarted(true);
+        game.playing = true;
+        board = stage->addChild(make<Board>(bigLevel(), bus, *this));
+        for (const Ref<Tile>& tile : board->allTiles())
+            tile->setVisible(true);
+        board->fitInto({0, 0, WIDTH, HEIGHT});
+        board->startBoard();
+    }
+    Container& playground() override { return *stage; }
+
+    void show()
+    {
+        stage->send(FrameEvent::FRAME, {1 / 60.0});
+        painter.show(std::array{Painter::Layer{*stage, {0, 0, WIDTH, HEIGHT}}}, WIDTH, HEIGHT);
+    }
+};

@@ -1,0 +1,64 @@
+#include "systems/board/IncidentalHelpers.h"
+
+#include "systems/board/BoardUtils.h"
+#include "utils/ArrayUtil.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+using Tiles = TileGrid::Tiles;
+
+/// Seen from the start, or hidden deep within: one that lies low under others would come too late.
+bool isGoodPlace(const TileGrid& grid, const ITile& tile)
+{
+    return grid.above(tile).empty() || !grid.below(tile).empty();
+}
+
+/// Two of each symbol at most, from the most frequent symbols first.
+Tiles choose(const TileGrid& grid, size_t wanted)
+{
+    constexpr size_t OF_EACH = 2;
+    std::map<std::string, Tiles> bySymbol;
+    for (ITile* tile : grid.getAllTilesByArray())
+        if (tile->task() == ITile::Task::NONE)
+            bySymbol[tile->symbol()].push_back(tile);
+    std::vector<Tiles> groups;
+    for (auto& [symbol, tiles] : bySymbol)
+        groups.push_back(ArrayUtil::shuffle(std::move(tiles)));
+    std::ranges::stable_sort(groups, std::ranges::greater(), &Tiles::size);
+
+    Tiles chosen;
+    for (Tiles& tiles : groups) {
+        if (chosen.size() == wanted)
+            break;
+        std::erase_if(tiles, [&grid](const ITile* tile) { return !isGoodPlace(grid, *tile); });
+        tiles.resize(std::min(tiles.size(), OF_EACH));
+        chosen.insert(chosen.end(), tiles.begin(), tiles.end());
+    }
+    return chosen;
+}
+
+/// One of each kind that can't be taken in pairs.
+void markOddOnes(const TileGrid& grid)
+{
+    Tiles tiles = grid.getAllTilesByArray();
+    std::erase_if(tiles, [](const ITile* tile) { return tile->isGolden() || tile->goesAlone(); });
+    while (!tiles.empty()) {
+        Tiles group = BoardUtils::getAllPairFor(*tiles.front(), tiles);
+        ArrayUtil::removeMultiValuesFromArray(tiles, group);
+        if (group.size() % 2 == 1)
+            (*std::ranges::min_element(group, {}, &ITile::hasGem))->setHelper(ITile::INCIDENTAL_BOMB);
+    }
+}
+
+} // namespace
+
+void IncidentalHelpers::mark(const TileGrid& grid, int bombs, int hints)
+{
+    Tiles tiles = choose(grid, static_cast<size_t>(bombs + hints));
+    for (int i = 0; i < bombs + hints && !tiles.empty(); ++i, tiles.pop_back())
+        tiles.back()->setHelper(i < bombs ? ITile::INCIDENTAL_BOMB : ITile::INCIDENTAL_HINT);
+    markOddOnes(grid);
+}

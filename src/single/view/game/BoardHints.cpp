@@ -1,0 +1,104 @@
+#include "view/game/BoardHints.h"
+
+#include "controller/Context.h"
+#include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
+#include "view/game/Board.h"
+
+namespace {
+
+constexpr double WAY_INTERVAL = 0.5;
+
+double intervalFor(const LevelVO& level)
+{
+    const Value config = Context::config();
+    const bool isOn = config["USE_WAY_SYSTEM_FOR_HINT"] || config["USE_POINT_SYSTEM_FOR_HINT"];
+    return isOn ? WAY_INTERVAL : LevelsModel::getHintIntervalByLevel(level.number);
+}
+
+/// Of the configuration; below 0 means never.
+double limit(const char* key)
+{
+    const Value value = Context::config()[key];
+    return value.isNone() ? -1 : value.number();
+}
+
+} // namespace
+
+BoardHints::BoardHints(Board& board, const LevelVO& level) : _board(board), _interval(intervalFor(level)) {}
+
+void BoardHints::restart()
+{
+    startFlash();
+    restartWay();
+}
+
+void BoardHints::restartWay()
+{
+    cancelWay();
+    if (_interval >= 0)
+        later(_interval, &BoardHints::showNextStep);
+}
+
+void BoardHints::showNextStep()
+{
+    cancelWay();
+    _board.hideHint();
+    if (!Context::config()["USE_WAY_SYSTEM_FOR_HINT"])
+        return;
+    const TileGrid::Tiles tiles = _board.boardUtils().nextStep();
+    if (tiles.empty())
+        return;
+    _board.showHint(tiles);
+    restart();
+}
+
+void BoardHints::pause()
+{
+    _isPaused = true;
+    cancelWay();
+    stopFlash();
+}
+
+void BoardHints::startFlash()
+{
+    _flash.cancel();
+    const double seconds = limit("FLASH_HINT_BOOSTER_AFTER_X_SECONDS_PASSED");
+    if (_board.gameIsEnding() || seconds < 0)
+        return;
+    _flash = later(seconds, &BoardHints::flash);
+    if (_isPaused)
+        _flash.pause();
+}
+
+void BoardHints::countBadClick()
+{
+    const double most = limit("FLASH_HINT_BOOSTER_AFTER_X_BAD_CLICKS");
+    if (most >= 0 && ++_badClicks >= most)
+        flash();
+}
+
+void BoardHints::flash()
+{
+    if (_board.gameIsEnding())
+        return stopFlash();
+    if (TutorialsModel::isTutorialDisplayed())
+        return;
+    _badClicks = 0;
+    _board.screen().showHelperHint("magnifyingGlass");
+}
+
+void BoardHints::stopFlash()
+{
+    _badClicks = 0;
+    _flash.cancel();
+    _board.screen().hideHelperHint();
+}
+
+void BoardHints::restoreHelperHint()
+{
+    if (_flash.isPending())
+        _flash.resume();
+    else
+        startFlash();
+}

@@ -1,0 +1,238 @@
+#include "view/game/BoardTaps.h"
+
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/StatsController.h"
+#include "events/BoardEvent.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
+#include "systems/attempt/TimeSystem.h"
+#include "touch/Touch.h"
+#include "tween/Tween.h"
+#include "utils/Fields.h"
+#include "utils/MathUtil.h"
+#include "view/game/Board.h"
+#include "view/game/BoardHints.h"
+#include "view/game/BoardTutorials.h"
+#include "view/game/systems/HelpersSystem.h"
+
+#include <algorithm>
+#include <array>
+
+BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
+{
+    if (level.order <= 1)
+        _note = 1, _noteStep = 1;
+    listen(board.screen().playground(), TouchEvent::TOUCH, &BoardTaps::onTouchTile);
+    listen(board.bus(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::onActivateHelper);
+    listen(board.bus(), HelperEvent::HIDE_CUSTOM_CURSOR, &BoardTaps::onHideCursor);
+}
+
+/// Two thumbs may come down at once.
+void BoardTaps::onTouchTile(const TouchEvent& event)
+{
+    for (const Touch* touch : event.allOn(_board.screen().playground()))
+        if (touch->phase == Touch::Phase::BEGAN)
+            onTap(touch->place);
+}
+
+void BoardTaps::onTap(Point place)
+{
+    if (_board.helpers().helperInProgress() || _board.tutorials().isWaiting())
+        return;
+    if (TutorialsModel::isTutorialDisplayed() && !TutorialsModel::isLocationPermitted(place))
+        return;
+    Tile* tile = _board.tileAt(_board.fromGlobal(place));
+    if (!tile)
+        return;
+    if (!_isBombHelper)
+        tileClicked(*tile);
+    else if (!_board.doBombClick(*tile).empty())
+        _board.helpers().onActivateBomb(*tile);
+}
+
+void BoardTaps::onActivateHelper(const HelperEvent& event)
+{
+    deselect();
+    _isBombHelper = event.helper == "bomb";
+}
+
+void BoardTaps::tileClicked(Tile& tile)
+{
+    if (tile.removed())
+        return;
+    if (!tile.selectable())
+        return refuse(tile);
+    if (tile.goesAlone())
+        return takeAlone(tile);
+
+    GameModel& game = GameModel::current();
+    Tile* selected = _selectedTile.get();
+    if (selected == &tile) {
+        deselect();
+        ++game.deselect_clicks;
+        return;
+    }
+    SoundsManager::current().playSound("tileClick");
+    if (selected && selected->matches(tile)) {
+        tile.select();
+        _selectedTile = nullptr;
+        ++game.match_clicks;
+        clickedUnselectableTiles.clear();
+        return makeMatch(*selected, tile);
+    }
+    if (selected) {
+        ++game.deselect_other_tile_clicks;
+        deselect();
+        _board.hints().restartWay();
+    }
+    tile.select();
+    _selectedTile = &tile;
+}
+
+void BoardTaps::deselect()
+{
+    if (Tile* selected = std::exchange(_selectedTile, nullptr).get())
+        selected->deselect();
+}
+
+/// The tile shakes its head, and so do those that hold it.
+void BoardTaps::refuse(Tile& tile)
+{
+    const BoardUtils& utils = _board.boardUtils();
+    const TileGrid& grid = utils.grid();
+    ++GameModel::current().unselectable_clicks;
+    SoundsManager::current().playSound("invalidSwap");
+    tile.errorShake(0, 0.1, 7);
+    for (const TileGrid::Tiles& tiles : {grid.leftOf(tile), grid.rightOf(tile), grid.getStackOfAllTiles(tile)})
+        for (ITile* holding : tiles)
+            static_cast<Tile*>(holding)->errorShake(0.01, 0.1, 3);
+
+    const auto ranges =
+        fromValue<std::vector<std::vector<double>>>(Context::config()["BAD_CLICK_TUTORIAL_APPEAR_LEVEL_RANGE"]);
+    const bool isTaught = std::ranges::any_of(
+        ranges, [&](const auto& range) { return MathUtil::inFullRangeArray(utils.levelVO().number, range); });
+    if (isTaught && grid.above(tile).empty()) {
+        clickedUnselectableTiles.push_back(&tile);
+        _board.bus().send(
+            TutorialEvent::TRIGGER_TUTORIAL,
+            {.trigger = "clickBadTile", .triggerValue = static_cast<int>(clickedUnselectableTiles.size())});
+    }
+    if (!TutorialsModel::isTutorialDisplayed())
+        _board.hints().countBadClick();
+}
+
+/// A booster, or a tile that gives time.
+void BoardTaps::takeAlone(Tile& tile)
+{
+    deselect();
+    if (tile.extraTime())
+        takeTime(tile);
+    countTasks({&tile});
+    _board.destroyPair({&tile});
+    _board.helpers().runIncidentalHelper(tile);
+    finishMove({&tile});
+}
+
+/// The level's clock gets it.
+void BoardTaps::takeTime(Tile& tile)
+{
+    StatsController::current().helperStat("incidental_time", 0, 1, false);
+    _board.bus().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = TimeSystem::secondsOfTile(), .tiles = {&tile}});
+}
+
+void BoardTaps::makeMatch(Tile& one, Tile& other)
+{
+    ++_matchesNo;
+    funnelMatch();
+    playMatchSound();
+    const int score = GameModel::current().scoreUpdate("makePair", {_board.scorePlace(one), _board.scorePlace(other)});
+    _board.boardUtils().saveUndo({&one, &other}, score);
+    countTasks({&one, &other});
+    adviseUndo(one, other);
+
+    std::vector<Tile*> pair{&one, &other};
+    std::ranges::sort(pair, {}, [](const Tile* tile) { return std::pair(tile->place.posX, tile->place.posY); });
+    _board.destroyPair(pair);
+    finishMove(pair);
+}
+
+void BoardTaps::countTasks(const std::vector<Tile*>& tiles)
+{
+    const auto types = _board.boardUtils().tasks().checkTasks({tiles.begin(), tiles.end()}, true);
+    GameModel::current().tasksUpdate(types);
+}
+
+void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
+{
+    const BoardUtils& utils = _board.boardUtils();
+    _board.hints().stopFlash();
+    _board.scaleGame();
+    _board.tutorials().checkAfterMove();
+    _board.bus().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
+    if (utils.tasks().isFinishTasksDone() || utils.tilesLeft() == 0)
+        _board.bus().send(BoardEvent::BOARD_STOP);
+    later(0.1, &BoardTaps::closeTutorial);
+    GameModel::current().makeMatch(utils.tasks().isAllTasksDone());
+    if (_board.time().makeMatch())
+        _board.tutorials().checkIncidentalHelperTutorial();
+}
+
+void BoardTaps::closeTutorial()
+{
+    _board.bus().send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+void BoardTaps::playMatchSound()
+{
+    constexpr int HIGHEST = 8;
+    int number = GameModel::current().multiplier;
+    if (GameModel::current().isPOI()) {
+        number = _note;
+        if (_note + _noteStep > HIGHEST || _note + _noteStep < 1)
+            _noteStep = -_noteStep;
+        _note = _note + _noteStep;
+    }
+    SoundsManager::current().playSound("match" + std::to_string(number));
+}
+
+/// How far new players come: in the first two levels each match is told.
+void BoardTaps::funnelMatch() const
+{
+    constexpr int LEVELS = 10, POI_STAGES = 9, TOLD_FULLY = 2;
+    constexpr std::array TOLD{1, 3, 5, 7, 10};
+    const LevelVO& level = _board.boardUtils().levelVO();
+    const bool isPoi = level.mode == LevelVO::POI;
+    const int number = isPoi ? level.number - LevelsModel::FIRST_POI : level.number;
+    const bool isTold = (!isPoi && number <= TOLD_FULLY) || std::ranges::find(TOLD, _matchesNo) != TOLD.end();
+    if (!isTold || number > (isPoi ? POI_STAGES : LEVELS))
+        return;
+    const char* step = isPoi ? FunnelController::FUNNEL_POI_X_MATCH : FunnelController::FUNNEL_LEVEL_X_MATCH;
+    FunnelController::funnel(LangManager::current().setKeywords(step, isPoi ? level.level : number) +
+                             std::to_string(_matchesNo));
+}
+
+/// When another tile would have helped more, it says so, and the undo button beckons.
+void BoardTaps::adviseUndo(const Tile& one, const Tile& other)
+{
+    if (!HelpersSystem::TUNING->undoShake)
+        return;
+    const auto tiles = PredictPairSystem::getBestMatchesFor(_board.boardUtils().grid(), one.symbol());
+    const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
+    if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))
+        return;
+    static_cast<Tile*>(*better)->playBestMatch();
+    later(0.1, &BoardTaps::showUndoHint);
+}
+
+void BoardTaps::showUndoHint()
+{
+    _board.screen().showHelperHint("undo");
+    SoundsManager::current().playSound("bestMatch");
+}

@@ -1,0 +1,329 @@
+#include "view/game/BoardTutorials.h"
+
+#include "controller/Context.h"
+#include "events/OpenAlertEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/PopUpManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/SubscriptionModel.h"
+#include "model/TutorialsModel.h"
+#include "systems/board/BoardConfig.h"
+#include "time/Timer.h"
+#include "utils/StringUtil.h"
+#include "view/game/Board.h"
+#include "view/game/BoardHints.h"
+#include "view/game/BoardTaps.h"
+
+#include <algorithm>
+
+namespace {
+
+using Tiles = TileGrid::Tiles;
+
+constexpr size_t GROUP = 4; // so many free flowers, or seasons, are worth a word
+
+bool isToCome(const char* id)
+{
+    const TutorialVO* tutorial = TutorialsModel::getTutorial(id);
+    return tutorial && !tutorial->viewed;
+}
+
+std::string valueOf(const char* id)
+{
+    const TutorialVO* tutorial = TutorialsModel::getTutorial(id);
+    return tutorial ? tutorial->triggerValue() : "";
+}
+
+/// Of tiles that go alone, by the names that tutorials have for them.
+constexpr std::string_view BOMB = "b", GLASS = "h", CLOCK = "t";
+
+std::string_view kindOf(const ITile& tile)
+{
+    return tile.extraTime()                          ? CLOCK
+           : tile.helper() == ITile::INCIDENTAL_BOMB ? BOMB
+           : tile.helper() == ITile::INCIDENTAL_HINT ? GLASS
+                                                     : "";
+}
+
+/// "2_1_12"
+std::string joined(std::initializer_list<int> numbers)
+{
+    std::string text;
+    for (const int number : numbers)
+        text += (text.empty() ? "" : "_") + std::to_string(number);
+    return text;
+}
+
+std::vector<Tile*> shown(const Tiles& tiles)
+{
+    std::vector<Tile*> list;
+    for (ITile* tile : tiles)
+        list.push_back(static_cast<Tile*>(tile));
+    return list;
+}
+
+} // namespace
+
+void BoardTutorials::find(const std::string& trigger, const Value& value)
+{
+    _found = {{trigger, value}};
+    _isWaiting = true;
+}
+
+void BoardTutorials::startTasksTutorial()
+{
+    _isWaiting = false;
+    for (const Trigger& trigger : std::vector(_found))
+        _board.bus().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = trigger.name, .triggerValue = trigger.value});
+    if (!TutorialsModel::isTutorialDisplayed())
+        _board.hints().restart();
+}
+
+void BoardTutorials::checkAfterMove()
+{
+    checkBombTutorial();
+    checkUndoTutorial();
+    checkTasksTutorial();
+    checkMatchTutorial();
+    cancelReshuffleButton();
+    if (_board.boardUtils().tilesLeft() >= 2)
+        checkReshuffleButtonTutorials();
+}
+
+/// In one point of interest, when few tiles are left.
+void BoardTutorials::checkBombTutorial()
+{
+    const LevelVO& level = _board.boardUtils().levelVO();
+    if (!_board.isPoi() || !isToCome("poi_2_2_helper"))
+        return;
+    const std::string value = valueOf("poi_2_1_helper"), stage = joined({level.level, level.order}) + "_";
+    if (value.starts_with(stage) && _board.boardUtils().tilesLeft() <= std::atoi(value.c_str() + stage.size()))
+        find("tilesLeft", value);
+}
+
+void BoardTutorials::checkUndoTutorial()
+{
+    const std::string value = joined({_board.boardUtils().levelVO().number, _board.taps().matchesNo()});
+    if (!_board.isPoi() && isToCome("level4_1_undo") && valueOf("level4_1_undo") == value)
+        find("match", value);
+}
+
+/// The first golden pair that can be taken.
+void BoardTutorials::checkTasksTutorial()
+{
+    const BoardUtils& utils = _board.boardUtils();
+    if (utils.levelVO().number != 1 || !isToCome("level1_goldenTiles"))
+        return;
+    _found.clear();
+    if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
+        find("meetTask", "collectGold_1");
+}
+
+void BoardTutorials::checkMatchTutorial(bool runEvent)
+{
+    checkIncidentalHelperTutorial();
+    checkLampTutorial();
+    checkGroupsTutorial();
+    if (runEvent && _isWaiting)
+        startTasksTutorial();
+}
+
+void BoardTutorials::checkGroupsTutorial()
+{
+    const BoardUtils& utils = _board.boardUtils();
+    const std::string level = std::to_string(utils.levelVO().number) + "_";
+    if (_board.isPoi() || !valueOf("meet_flowers").starts_with(level))
+        return;
+    const auto isMet = [&](const char* id, std::string_view type) {
+        return isToCome(id) && utils.getTilesBySpecialType(type).size() >= GROUP;
+    };
+    if (isMet("meet_flowers", TileSymbols::TYPE_PLANTS))
+        find("match", level + "f");
+    else if (isMet("meet_seasons", TileSymbols::TYPE_SEASONS))
+        find("match", level + "s");
+}
+
+void BoardTutorials::checkIncidentalHelperTutorial()
+{
+    for (const auto& [id, kind] : {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", GLASS),
+                                   std::pair("meet_incidental_time", CLOCK)}) {
+        if (!isToCome(id))
+            continue;
+        _incidentalHelpers.clear();
+        for (Tile* tile : shown(_board.boardUtils().grid().getSelectableTiles()))
+            if (kindOf(*tile) == kind)
+                _incidentalHelpers.push_back(tile);
+        if (_incidentalHelpers.empty())
+            continue;
+        find("match", kind);
+        if (_board.boardUtils().removedTiles == 0)
+            startTasksTutorial();
+        return;
+    }
+}
+
+/// In two steps, the second after the first.
+void BoardTutorials::checkLampTutorial(bool showImmediately)
+{
+    constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
+    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !isToCome(SECOND) ||
+        SubscriptionModel::hasUnlimitedLamp())
+        return;
+    if (TutorialsModel::isTutorialDisplayed(FIRST)) {
+        timer(100ms, &BoardTutorials::checkLampTutorial, showImmediately);
+        return;
+    }
+    const bool isFirst = isToCome(FIRST) && !valueOf(FIRST).starts_with("0");
+    const int matches = _board.taps().matchesNo();
+    const std::string value = joined({isFirst ? 1 : 2, _board.boardUtils().levelVO().number, matches});
+    if (valueOf(isFirst ? FIRST : SECOND) != value)
+        return;
+    find("match", value);
+    if (showImmediately || matches == 0)
+        startTasksTutorial();
+    if (isFirst)
+        whenClosed(&BoardTutorials::goOnWithLamp);
+}
+
+void BoardTutorials::goOnWithLamp()
+{
+    timer(500ms, &BoardTutorials::checkLampTutorial, true);
+}
+
+bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
+{
+    if (mustBeDivided || EndGameLoopModel::isSetStarted() || !isToCome("level3_2_helper") ||
+        _board.boardUtils().hasNextMatch())
+        return false;
+    find("tilesLeft", "3_6");
+    startTasksTutorial();
+    if (!TutorialsModel::isTutorialDisplayed())
+        return false;
+    whenClosed(&BoardTutorials::openNoMovesAlert);
+    return true;
+}
+
+void BoardTutorials::openNoMovesAlert()
+{
+    _board.bus().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
+                      {.initObj = {.isFree = true, .isTutor = true, .helper = "shuffle"}});
+}
+
+/// Goes on once the tutorial that shows is closed. The player may have been quicker.
+void BoardTutorials::whenClosed(void (BoardTutorials::*next)())
+{
+    _next = next;
+    timer(500ms, [this] {
+        if (TutorialsModel::isTutorialDisplayed())
+            listen(_board.bus(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
+        else
+            (this->*_next)();
+    });
+}
+
+void BoardTutorials::onClosed()
+{
+    unlisten(_board.bus(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
+    (this->*_next)();
+}
+
+void BoardTutorials::checkReshuffleButtonTutorials()
+{
+    _reshuffleDelay.cancel();
+    if (isToCome("level_helper_shuffle"))
+        _reshuffleDelay = later(std::atoi(valueOf("level_helper_shuffle").c_str()), &BoardTutorials::teachReshuffle);
+}
+
+void BoardTutorials::resumeReshuffleButton()
+{
+    if (_reshuffleDelay.isPending())
+        _reshuffleDelay.resume();
+    else
+        checkReshuffleButtonTutorials();
+}
+
+void BoardTutorials::teachReshuffle()
+{
+    if (PopUpManager::current().panelsNo() > 0)
+        return checkReshuffleButtonTutorials();
+    _board.bus().send(TutorialEvent::TRIGGER_TUTORIAL,
+                      {.trigger = "spendTime", .triggerValue = valueOf("level_helper_shuffle")});
+}
+
+std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::string& task) const
+{
+    const BoardUtils& utils = _board.boardUtils();
+    std::vector<std::vector<Tile*>> groups;
+    if (task == TaskVO::COLLECT_GEMS_TASK) {
+        for (Tile* tile : shown(utils.grid().getSelectableTiles()))
+            if (tile->hasGem())
+                groups.push_back({tile});
+        return groups;
+    }
+    for (const auto& [one, other] : utils.getSelectablePairs())
+        if (task != TaskVO::COLLECT_GOLDEN_TASK || one->isGolden())
+            groups.push_back(shown({one, other}));
+    return groups;
+}
+
+std::vector<Tile*> BoardTutorials::getSpecialTilesForTutorial(const std::string& type) const
+{
+    if (type != BOMB && type != GLASS && type != CLOCK)
+        return shown(_board.boardUtils().getTilesBySpecialType(type));
+    std::vector<Tile*> tiles;
+    for (const Weak<Tile>& tile : _incidentalHelpers)
+        if (tile && kindOf(*tile.get()) == type)
+            tiles.push_back(tile.get());
+    return tiles;
+}
+
+std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int stepNo)
+{
+    const BoardUtils& utils = _board.boardUtils();
+    Tiles lit = utils.grid().getSelectableTiles();
+    auto& clicked = _board.taps().clickedUnselectableTiles;
+    if (stepNo == 1) {
+        lit.clear();
+        if (Tile* tile = clicked.empty() ? nullptr : clicked.back().get()) {
+            tile->showRedHint();
+            lit = utils.getLeftRightTopTiles(*tile);
+            lit.push_back(tile);
+        }
+    }
+    clicked.clear();
+    const Tiles seen = utils.getAllVisibleTilesByArray();
+    std::vector<Weak<Tile>> dark;
+    for (Tile* tile : shown(seen))
+        if (std::ranges::find(lit, tile) == lit.end())
+            dark.push_back(tile);
+    timer(50ms, &BoardTutorials::coverTiles, dark);
+    return getTutorialBubblesForTiles(shown(seen));
+}
+
+void BoardTutorials::coverTiles(const std::vector<Weak<Tile>>& tiles)
+{
+    for (const Weak<Tile>& tile : tiles)
+        if (tile)
+            tile->showTutorialDisabler();
+}
+
+std::vector<Rect> BoardTutorials::getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const
+{
+    std::vector<Rect> places;
+    for (const Tile* tile : tiles) {
+        const Point corner = tile->toGlobal({}),
+                    end = tile->toGlobal({BoardConfig::TILE_WIDTH, BoardConfig::TILE_HEIGHT});
+        places.push_back({corner.x, corner.y, end.x - corner.x, end.y - corner.y});
+    }
+    return places;
+}
+
+std::vector<Point> BoardTutorials::getTutorialArrowsForTiles(const std::vector<Tile*>& tiles, bool sameY) const
+{
+    std::vector<Point> places;
+    for (const Tile* tile : tiles) {
+        const Point place = tile->toGlobal({BoardConfig::STEP_X, 0});
+        places.push_back({place.x, sameY && !places.empty() ? places.front().y : place.y});
+    }
+    return places;
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "codec/Value.h"
+#include "tween/Tween.h"
+#include "view/game/elements/Tile.h"
+
+#include <string>
+#include <vector>
+
+class Board;
+
+/// Sees on the board when the player is ready to learn something, and tells tutorials what to point at.
+class BoardTutorials : public Owner {
+public:
+    explicit BoardTutorials(Board& board) : _board(board) {}
+
+    /// An occasion was found. The board takes no taps until it has come to rest and the tutorial shows.
+    bool isWaiting() const { return _isWaiting; }
+    /// Tells the occasions that were found.
+    void startTasksTutorial();
+
+    void checkAfterMove();
+    /// Flowers, seasons, boosters and clocks that the player meets for the first time; at the start they are told at
+    /// once.
+    void checkMatchTutorial(bool runEvent = false);
+    void checkIncidentalHelperTutorial();
+    /// True when nothing can be matched and a tutorial shows how to go on; after it comes the offer of a shuffle.
+    bool checkReshuffleTutorials(bool mustBeDivided);
+
+    // After a while without a match, the shuffle is taught.
+    void checkReshuffleButtonTutorials();
+    void cancelReshuffleButton() { _reshuffleDelay.cancel(); }
+    void pauseReshuffleButton() { _reshuffleDelay.pause(); }
+    void resumeReshuffleButton();
+
+    // What tutorials point at. Places are on the stage.
+
+    using Pair = std::vector<Tile*>;
+    /// Free pairs, with "collectGold" golden ones alone; with "collectGems" each free tile that has a gem.
+    std::vector<Pair> getTilesForTutorial(const std::string& task) const;
+    /// What was met last: "b" bombs, "h" magnifying glasses, "t" clocks; or the free tiles of a group of symbols.
+    std::vector<Tile*> getSpecialTilesForTutorial(const std::string& type) const;
+    /// Shows on the board why a tile can't be taken: step 1 lights up the one that was tapped and its neighbours, step
+    /// 2 all that can be taken. Answers with the places of all tiles that are seen.
+    std::vector<Rect> getTutorialBubblesForUnselectableTiles(int stepNo);
+    std::vector<Rect> getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const;
+    /// Over each tile; at the first one's height if wanted.
+    std::vector<Point> getTutorialArrowsForTiles(const std::vector<Tile*>& tiles, bool sameY) const;
+
+private:
+    struct Trigger {
+        std::string name;
+        Value value;
+    };
+
+    Board& _board;
+    std::vector<Trigger> _found;
+    std::vector<Weak<Tile>> _incidentalHelpers; // that were met last
+    bool _isWaiting = false;
+    DelayedCall _reshuffleDelay;
+    void (BoardTutorials::*_next)() = nullptr; // after the tutorial that shows
+
+    void find(const std::string& trigger, const Value& value);
+    void checkBombTutorial();
+    void checkUndoTutorial();
+    void checkTasksTutorial();
+    void checkLampTutorial(bool showImmediately = false);
+    void checkGroupsTutorial();
+    void goOnWithLamp();
+    void openNoMovesAlert();
+    void teachReshuffle();
+    void whenClosed(void (BoardTutorials::*next)());
+    void onClosed();
+    void coverTiles(const std::vector<Weak<Tile>>& tiles);
+};

@@ -1,0 +1,325 @@
+#include "view/game/FlowersTime.h"
+
+#include "clip/Clip.h"
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "display/Image.h"
+#include "display/Quad.h"
+#include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/TutorialsModel.h"
+#include "touch/Touch.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+constexpr const char* TUTORIAL = "level2_3_flowers";
+constexpr int TUTORIAL_SCORE = 30;
+constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // in the splash
+
+constexpr FlowersTime::Range FLY_DURATION{3, 5}; // seconds
+constexpr double OUTSIDE = 45;                   // below the stage
+constexpr int PICTURES = 6;
+
+void playSound(const std::string& id)
+{
+    SoundsManager::current().playSound(id);
+}
+
+bool hasTutorial(int levelNo)
+{
+    const TutorialVO* tutorial = TutorialsModel::getTutorial(TUTORIAL);
+    return tutorial && !tutorial->viewed && Context::config()["MIN_FLOWER_TIME_LEVEL"].whole() == levelNo;
+}
+
+} // namespace
+
+/// One flower, with its points on it.
+class FlowersTime::FlowersView : public Container {
+public:
+    std::function<void()> whenGone;
+
+    FlowersView()
+        : _kind(std::to_string(MathUtil::randomInt(1, PICTURES))),
+          _points(MathUtil::randomIntFromRange(*FLOWERS_SCORES)),
+          _picture(addChild(make<Image>(AssetsManager::current().getTexture("flowers/flower" + _kind))))
+    {
+        setTouchable(false);
+        _picture->setPivot(_picture->width() / 2, _picture->height() / 2);
+        _picture->setScale(AlignUtil::STAGE_WIDTH / DRAWN_FOR);
+        const Ref<TextField> points =
+            addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("Flower.txtScore")));
+        points->setText(std::to_string(_points));
+        points->setPosition(-points->width() / 2, -points->height() / 2);
+
+        const double aside = width() / 2;
+        setPosition(MathUtil::randomNumber(aside, AlignUtil::STAGE_WIDTH - aside),
+                    -height() + MathUtil::randomInt(-99, -10));
+    }
+
+    void start()
+    {
+        if (MathUtil::flipCoin(0.6))
+            fall();
+        else
+            fly();
+        turn();
+    }
+
+    /// A finger may be beside it a little less than a flower's edge.
+    bool isHit(Point stage) const
+    {
+        constexpr double EDGE = 10;
+        const Rect box = _picture->bounds();
+        const Point place = fromGlobal(stage);
+        return !_isCompleted && place.x > box.x + EDGE && place.x < box.x + box.width - EDGE &&
+               place.y > box.y + EDGE && place.y < box.y + box.height - EDGE;
+    }
+
+    void collect()
+    {
+        constexpr double RISE = 30;
+        complete();
+        const int share = 100 * _points / std::max(1, static_cast<int>((*FLOWERS_SCORES)[1]));
+        playSound(share < 40 ? "collectFlower1" : share < 80 ? "collectFlower2" : "collectFlower3");
+        _picture->setVisible(false);
+        const Ref<Clip> blast = addChildAt(AssetsManager::current().createClip("BlastFlower" + _kind, "GameAll"), 0);
+        DisplayUtil::playAndDispose(*blast, [this] { vanish(); });
+        GameModel::current().updateFlowersScore(_points);
+        tween(*this, 1, {.y = y() - RISE});
+    }
+
+private:
+    static constexpr double DRAWN_FOR = 760; // a stage so wide
+
+    const std::string _kind;
+    const int _points;
+    const Ref<Image> _picture;
+    bool _isCompleted = false;
+    Tween _flight, _turn;
+
+    void fall()
+    {
+        const double width = AlignUtil::STAGE_WIDTH;
+        const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + OUTSIDE};
+        const double part = MathUtil::randomNumber(0.2, 0.9);
+        const Point middle = position() * part + end * (1 - part) + Point{1.0 * MathUtil::randomInt(-90, 90), 0};
+        _flight = tween(*this, MathUtil::randomNumberFromRange(FLY_DURATION), {.path = Path::through({middle, end})},
+                        Ease::linear);
+        _flight.then(&FlowersView::land);
+    }
+
+    /// Thrown up from beside the stage. It is seen when it has risen already.
+    void fly()
+    {
+        constexpr double SKIPPED = 0.4;
+        const int side = MathUtil::flipCoin() ? 1 : -1;
+        const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2), bottom = AlignUtil::STAGE_HEIGHT + OUTSIDE;
+        const double size = std::floor(2 * width()), far = 250;
+        const double before =
+            MathUtil::randomInt(static_cast<int>(std::min(size, far)), static_cast<int>(std::max(size, far)));
+        const double way = side * MathUtil::randomInt(500, 800);
+        const double arc = MathUtil::randomNumber(0.5, 1) + AlignUtil::STAGE_HEIGHT / 1500;
+        setPosition(middle - (middle + before) * side, bottom);
+        const Point top{x() + way / 2, bottom - arc * std::abs(way)};
+        _flight = tween(*this, MathUtil::randomNumberFromRange(FLY_DURATION) * (1.8 + arc),
+                        {.path = Path::through({top, {x() + way, bottom}})}, Ease::quadInOut);
+        _flight.then(&FlowersView::land);
+        _flight.setProgress(SKIPPED);
+    }
+
+    void turn()
+    {
+        const int side = MathUtil::flipCoin() ? 1 : -1;
+        if (MathUtil::flipCoin(0.3))
+            _turn = tween(*_picture, 5, {.rotation = side * MathUtil::TWO_PI}).repeat(3).returning();
+        else
+            _turn = tween(*_picture, MathUtil::randomNumber(1, 2),
+                          {.rotation = MathUtil::degreesToRadians(MathUtil::randomNumber(15, 45))})
+                        .repeat(10)
+                        .returning();
+    }
+
+    void complete()
+    {
+        _isCompleted = true;
+        _flight.stop();
+        _turn.stop();
+    }
+    void land()
+    {
+        complete();
+        vanish();
+    }
+    void vanish() { tween(*this, 0.5, {.alpha = 0}).then(whenGone); }
+};
+
+void FlowersTime::readTuning(const Value& data)
+{
+    const auto read = [&data](const char* key, Static<Range>& range) {
+        if (const Value ends = data[key]; ends.size() >= 2)
+            range = {ends[size_t{0}].number(), ends[size_t{1}].number()};
+    };
+    read("FLOWERS_DURATION", FLOWERS_DURATION);
+    read("FLOWERS_AMOUNT", FLOWERS_AMOUNT);
+    read("FLOWERS_SCORES", FLOWERS_SCORES);
+}
+
+FlowersTime::FlowersTime(int levelNo, EventSender& bus)
+    : _levelNo(levelNo),
+      _bus(bus),
+      _isTutorial(hasTutorial(levelNo)),
+      _dim(addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
+{
+    constexpr double DARK = 0.3;
+    _dim->setAlpha(0);
+    tween(*_dim, 0.4, {.alpha = DARK});
+    showSplash(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
+    listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
+    _splash->playFrom(1);
+    playSound("flowerTime");
+    funnel(FunnelController::FUNNEL_LEVEL_X_FLOWER_START);
+    listen(*this, TouchEvent::TOUCH, &FlowersTime::onTouch);
+    listen(_bus, TutorialEvent::CLOSE_TUTORIAL, &FlowersTime::onCloseTutorial);
+    listen(_bus, ScreenEvent::RESIZE, &FlowersTime::onResize);
+}
+
+void FlowersTime::dispose()
+{
+    if (!isDisposed())
+        funnel(FunnelController::FUNNEL_LEVEL_X_FLOWER_END);
+    Container::dispose();
+}
+
+void FlowersTime::funnel(const char* step) const
+{
+    constexpr int LEVELS = 50;
+    if (_levelNo <= LEVELS)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _levelNo));
+}
+
+void FlowersTime::showSplash(const char* name)
+{
+    _splash = addChild(AssetsManager::current().createClip(name, "GameAll"));
+    _splash->setLooping(false);
+    placeSplash();
+}
+
+/// It is drawn from its upper left corner.
+void FlowersTime::placeSplash()
+{
+    constexpr Point SIZE{1370, 1106};
+    _splash->setPosition(AlignUtil::screenCenter() - SIZE * 0.5);
+}
+
+void FlowersTime::onSplashEnd()
+{
+    std::exchange(_splash, nullptr)->dispose();
+    if (!_isTutorial)
+        return startWaves();
+    showSplash("FlowersSplashTutorEnd");
+    _splash->stopAt(1);
+    listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
+    _bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "flowerTimeStart", .triggerValue = 2});
+}
+
+Rect FlowersTime::getFlowerAsTutorialBubble() const
+{
+    const Point corner = _splash ? _splash->toGlobal({TUTORIAL_FLOWER.x, TUTORIAL_FLOWER.y}) : Point{};
+    return {corner.x, corner.y, TUTORIAL_FLOWER.width, TUTORIAL_FLOWER.height};
+}
+
+void FlowersTime::onCloseTutorial()
+{
+    if (isTutorialWaiting())
+        _splash->playFrom(1);
+}
+
+bool FlowersTime::isTutorialWaiting() const
+{
+    return _isTutorial && _splash && !_splash->isPlaying();
+}
+
+void FlowersTime::onTutorialEnd()
+{
+    std::exchange(_splash, nullptr)->dispose();
+    GameModel::current().updateFlowersScore(TUTORIAL_SCORE);
+    startWaves();
+}
+
+void FlowersTime::startWaves()
+{
+    _bus.send(GameEvent::READY_FLOWERS_TIME);
+    _waves = MathUtil::randomIntFromRange(*FLOWERS_DURATION);
+    makeWave();
+}
+
+void FlowersTime::makeWave()
+{
+    constexpr double BETWEEN = 0.15;
+    if (_waves-- <= 0)
+        return endIfEmpty();
+    const int count = MathUtil::randomIntFromRange(*FLOWERS_AMOUNT);
+    for (int i = 0; i < count; ++i) {
+        const Ref<FlowersView> flower = addChild(make<FlowersView>());
+        flower->whenGone = [this, &flower = *flower] { onFlowerGone(flower); };
+        _flowers.push_back(flower);
+        later(BETWEEN * i, [flower] { flower->start(); });
+    }
+    later(1, &FlowersTime::makeWave);
+}
+
+/// The last one ends it, also when more would come.
+void FlowersTime::onFlowerGone(FlowersView& flower)
+{
+    const Ref<FlowersView> kept = &flower;
+    std::erase(_flowers, kept);
+    flower.dispose();
+    endIfEmpty();
+}
+
+void FlowersTime::endIfEmpty()
+{
+    if (!_flowers.empty() || std::exchange(_isOver, true))
+        return;
+    cancelLater(&FlowersTime::makeWave);
+    _bus.send(GameEvent::END_FLOWERS_TIME);
+}
+
+/// A finger may sweep over the flowers, unless the configuration wants each to be tapped.
+void FlowersTime::onTouch(const TouchEvent& event)
+{
+    const bool isClickMode = static_cast<bool>(Context::config()["MOBILE_FLOWER_TIME_USE_CLICK"]);
+    for (const Touch* touch : event.allOn(*this)) {
+        const bool isNew = touch->phase == Touch::Phase::BEGAN;
+        if (touch->phase == Touch::Phase::ENDED || (isClickMode && !isNew))
+            continue;
+        for (const Ref<FlowersView>& flower : std::vector(_flowers))
+            if (flower->isHit(touch->place))
+                flower->collect();
+        if (isClickMode && isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->place)) {
+            playSound("collectFlower1");
+            _bus.send(TutorialEvent::CLOSE_TUTORIAL);
+        }
+    }
+}
+
+void FlowersTime::onResize()
+{
+    _dim->setWidth(AlignUtil::STAGE_WIDTH);
+    _dim->setHeight(AlignUtil::STAGE_HEIGHT);
+    if (_splash)
+        placeSplash();
+}

@@ -1,0 +1,15 @@
+#include "view/game/LevelTooltipFrame.h"
+
+#include "utils/MathUtil.h"
+
+namespace {
+
+std::vector<std::string> anyTile()
+{
+    constexpr int FACES = 14;
+    return {"tilesSmall/bg", "tilesSmall/set1/" + std::to_string(MathUtil::randomInt(1, FACES))};
+}
+
+} // namespace
+
+LevelTooltipFrame::LevelTooltipFrame(const LevelVO& level) : Frame(level, {10, 13}, {-2.5, -2.5}, anyTile) {}

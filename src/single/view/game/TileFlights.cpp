@@ -1,0 +1,200 @@
+#include "view/game/TileFlights.h"
+
+#include "controller/FunnelController.h"
+#include "events/BoardEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "systems/board/BoardConfig.h"
+#include "time/Timer.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
+#include "view/game/Board.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int FUNNEL_LEVELS = 3; // whose end is reported step by step
+
+bool hasGem(const Ref<Tile>& tile)
+{
+    return tile->hasGem();
+}
+
+TileGrid::Tiles rulesOf(const TileFlights::Tiles& tiles)
+{
+    TileGrid::Tiles list;
+    for (const Ref<Tile>& tile : tiles)
+        list.push_back(tile.get());
+    return list;
+}
+
+void funnel(const char* step)
+{
+    const int level = GameModel::current().levelNo();
+    if (level <= FUNNEL_LEVELS)
+        FunnelController::funnel(LangManager::current().setKeywords(step, level));
+}
+
+} // namespace
+
+TileFlights::~TileFlights()
+{
+    endOwnership();
+    if (_sky)
+        _sky->dispose();
+}
+
+Container& TileFlights::sky()
+{
+    if (!_sky)
+        _sky = _board.parent()->addChild(make<Container>());
+    return *_sky;
+}
+
+bool TileFlights::hasRemovedTiles() const
+{
+    return std::ranges::any_of(_removedTiles, [](const Weak<Tile>& removed) { return static_cast<bool>(removed); });
+}
+
+void TileFlights::fly(const Tiles& tiles)
+{
+    std::erase_if(_removedTiles, [](const Weak<Tile>& removed) { return !removed; });
+    for (const Ref<Tile>& tile : tiles) {
+        _removedTiles.push_back(tile.get());
+        sky().adopt(*tile);
+    }
+    if (tiles.front()->isGolden())
+        flyGoldenTiles(tiles);
+    else
+        timer(150ms, &TileFlights::flyNormalTiles, tiles); // so that the match is seen
+}
+
+void TileFlights::flyNormalTiles(const Tiles& tiles)
+{
+    const bool isCounted = _board.boardUtils().tasks().isCollectTilesOnly();
+    const double duration = isCounted ? 0.8 : 1;
+    const Point counter = sky().fromGlobal(_board.screen().taskPlace());
+    const Point above = sky().fromGlobal({AlignUtil::STAGE_WIDTH / 2, -BoardConfig::TILE_HEIGHT});
+    for (const Ref<Tile>& tile : tiles) {
+        tile->playMatchAnimation(duration);
+        const Point middle = isCounted || hasGem(tile) ? counter : above;
+        const Point place = middle - Point{BoardConfig::STEP_X, BoardConfig::STEP_Y};
+        Tween flight =
+            AlignUtil::flyPath(*this, *tile, place, {.scale = 1, .duration = duration, .ease = Ease::quadIn});
+        if (tile == tiles.front())
+            flight.then(&TileFlights::onDestroy, tiles);
+    }
+    SoundsManager::current().playSound(std::ranges::any_of(tiles, hasGem) ? "matchGem"
+                                       : tiles.front()->extraTime()       ? "matchTime"
+                                                                          : "tileFly");
+}
+
+/// They meet in the middle of the screen, from both sides, and give their diamonds free.
+void TileFlights::flyGoldenTiles(const Tiles& tiles)
+{
+    constexpr double SIZE = 2, DURATION = 1, BLOW = 0.94;
+    constexpr Point FACE{2 * BoardConfig::STEP_X, 2 * BoardConfig::STEP_Y};
+    funnel(FunnelController::FUNNEL_LEVEL_X_GOLD_MATCH);
+    SoundsManager::current().playSound("matchGolden");
+
+    const Point center = AlignUtil::screenCenter();
+    const double aside = 2 * BoardConfig::TILE_WIDTH;
+    const Point ends[] = {center - Point{SIZE * FACE.x, FACE.y}, center - Point{0, FACE.y}};
+    const Point ways[] = {{aside / 2, center.y}, {AlignUtil::STAGE_WIDTH - aside, center.y}};
+    for (size_t i = 0; i < tiles.size(); ++i)
+        AlignUtil::flyPath(
+            *this, *tiles[i], sky().fromGlobal(ends[i]),
+            {.scale = SIZE, .duration = DURATION, .points = {sky().fromGlobal(ways[i])}, .ease = Ease::cubicIn})
+            .then(&TileFlights::playGoldenAnimation, tiles[i]);
+    later(BLOW, [] { SoundsManager::current().playSound("useHummer"); });
+    flash();
+}
+
+void TileFlights::playGoldenAnimation(const Ref<Tile>& tile)
+{
+    tile->playGoldenAnimation(GameModel::current().levelNo());
+}
+
+/// A burst of light behind the golden pair.
+void TileFlights::flash()
+{
+    constexpr int FIRST_FRAME = 7;
+    const Ref<Clip> light = AssetsManager::current().createBundleAnimation("SimpleHelperAnimation", "GameBase");
+    if (!light)
+        return;
+    sky().addChildAt(light, 0);
+    DisplayUtil::fixAnimationPlace(*light);
+    light->setTouchable(false);
+    light->setLooping(false);
+    DisplayUtil::playAndDispose(*light);
+    light->playFrom(FIRST_FRAME);
+}
+
+void TileFlights::flyBack(const Tiles& tiles)
+{
+    const auto places = _board.screen().undoTilesPlaces();
+    for (size_t i = 0; i < tiles.size(); ++i) {
+        const Rect& from = places[i % places.size()];
+        Tile& tile = *tiles[i];
+        sky().adopt(tile);
+        const Point home = tile.position();
+        const double size = tile.scaleX();
+        tile.setPosition(sky().fromGlobal({from.x, from.y}));
+        tile.setScale(std::max(from.width, 1.0) / BoardConfig::TILE_WIDTH);
+        AlignUtil::flyPath(*this, tile, home, {.scale = size, .duration = 0.7, .delay = 0.1});
+    }
+}
+
+void TileFlights::clearLeftovers(Tiles tiles)
+{
+    constexpr double BETWEEN = 0.09;
+    if (tiles.empty())
+        return _board.bus().send(BoardEvent::BOARD_STABLE);
+    funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_START);
+    std::ranges::sort(tiles, {}, [](const Ref<Tile>& tile) {
+        return std::tuple(-tile->place.layer, tile->place.posY, tile->place.posX);
+    });
+    double wait = 0;
+    for (const Ref<Tile>& tile : tiles) {
+        tile->hideSymbol(false);
+        tile->deactivate();
+        _removedTiles.push_back(tile.get());
+        later(wait, &TileFlights::clearTile, tile);
+        wait += BETWEEN;
+    }
+    later(wait - BETWEEN, [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
+}
+
+void TileFlights::clearTile(const Ref<Tile>& tile)
+{
+    constexpr double RISE = 0.2, HEIGHT = 40, LEFT = 0.3; // what is still seen of it at the top
+    _board.boardUtils().grid().removeTile(*tile);
+    SoundsManager::current().playSound("match" + std::to_string(MathUtil::randomInt(1, 8)));
+    tween(*tile, RISE, {.y = tile->y() - HEIGHT, .alpha = LEFT}).then([this, tile] {
+        tween(*tile, RISE / 2, {.alpha = 0});
+        GameModel::current().scoreUpdate("makePair", {_board.scorePlace(*tile)});
+        onDestroy({tile});
+    });
+}
+
+void TileFlights::onDestroy(const Tiles& tiles)
+{
+    GameModel& game = GameModel::current();
+    TasksSystem& tasks = _board.boardUtils().tasks();
+    game.tasksUpdate(tasks.checkTasks(rulesOf(tiles), false), tiles.size() == 1);
+    for (const Ref<Tile>& tile : tiles) {
+        tile->whenDestroyed(*this, [this] { tileIsDestroyed(); });
+        tile->playDestroyAnimation(tasks.isCollectTilesOnly() || tile->hasGem());
+    }
+    game.makeMatch(tasks.isAllTasksDone());
+}
+
+void TileFlights::tileIsDestroyed()
+{
+    if (!hasRemovedTiles())
+        GameModel::current().boardStable(true);
+}

@@ -1,0 +1,289 @@
+#include "view/game/systems/HelpersSystem.h"
+
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/StatsController.h"
+#include "events/BoardEvent.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "time/Timer.h"
+#include "utils/AlignUtil.h"
+#include "view/game/Board.h"
+#include "view/game/BoardTutorials.h"
+
+#include <map>
+
+namespace {
+
+constexpr int CLOCK_TICKS = 3;
+constexpr double BOMB_WORK = 0.21; // seconds
+
+void playSound(const char* id)
+{
+    SoundsManager::current().playSound(id);
+}
+
+/// The player is about to answer already.
+bool isOfferOpen()
+{
+    for (const std::string_view name :
+         {OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
+          OpenAlertEvent::OUT_OF_TIME_ALERT.name, OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name})
+        if (PopUpManager::current().getPanel(name))
+            return true;
+    return false;
+}
+
+} // namespace
+
+struct HelpersSystem::Effect {
+    void (HelpersSystem::*run)();
+    double later = 0; // seconds more than the others
+};
+
+HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
+{
+    listen(board.bus(), HelperEvent::ACTIVATE_HELPER, &HelpersSystem::onActivateHelper);
+    listen(board.bus(), HelperEvent::MAKE_HELPER_FINISHED, &HelpersSystem::onMakeHelperFinished);
+    listen(board.bus(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
+    listen(board.bus(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
+}
+
+void HelpersSystem::onActivateHelper(const HelperEvent& event)
+{
+    static const std::map<std::string, Effect> effects{
+        {"shuffle", {&HelpersSystem::shuffle}},     {"magnifyingGlass", {&HelpersSystem::magnifyingGlass}},
+        {"lamp", {&HelpersSystem::lamp}},           {"clock", {&HelpersSystem::clock}},
+        {"extraTime", {&HelpersSystem::extraTime}}, {"extraTimeReshuffle", {&HelpersSystem::extraTimeReshuffle}},
+        {"undo", {&HelpersSystem::undo, 0.8}},
+    };
+    if (_isInProgress)
+        return;
+    _board.boardUtils().tasks().disabled = true;
+    GameModel::current().activeHelper = event.helper;
+    _board.screen().helperActivateSound(event.helper);
+    if (event.helper == "bomb")
+        return; // the player has to throw it first
+    const auto effect = effects.find(event.helper);
+    if (effect == effects.end()) {
+        timer(100ms, &HelpersSystem::tellUsed, event.helper); // nothing for the board to do
+        return;
+    }
+    _isInProgress = true;
+    ++_helpersUsed;
+    later(TUNING->effectDelay + effect->second.later, effect->second.run);
+}
+
+/// The player goes on.
+void HelpersSystem::finish(const std::string& helper)
+{
+    _isInProgress = false;
+    tellUsed(helper);
+}
+
+/// Also a lamp ends, perhaps while another booster is at work.
+void HelpersSystem::tellUsed(const std::string& helper)
+{
+    if (!_isInProgress) {
+        _board.boardUtils().tasks().disabled = false;
+        GameModel::current().activeHelper.clear();
+    }
+    _board.bus().send(HelperEvent::HELPER_USED, {.helper = helper});
+}
+
+void HelpersSystem::tellUsing(const std::string& helper, bool isUsing) const
+{
+    _board.bus().send(HelperEvent::HELPER_IS_USING, {.helper = helper, .isUsing = isUsing});
+}
+
+/// An offer opens, and the player sees nothing of the board.
+void HelpersSystem::onMakeHelperFinished(const HelperEvent& event)
+{
+    if (event.helper == MagnifyingGlass::NAME)
+        _glass.stop(event.saveUsing);
+}
+
+void HelpersSystem::shuffle()
+{
+    if (TutorialsModel::isBoosterReshuffleStart)
+        FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_START);
+    reshuffle("shuffle", _mustBeDivided);
+}
+
+void HelpersSystem::extraTimeReshuffle()
+{
+    playClockSound(CLOCK_TICKS);
+    reshuffle("extraTimeReshuffle", false);
+}
+
+void HelpersSystem::reshuffle(const std::string& helper, bool mustBeDivided)
+{
+    _board.reshuffle(mustBeDivided, [this, helper] { onShuffled(helper); });
+    _board.bus().send(BoardEvent::BOARD_STOP);
+}
+
+void HelpersSystem::onShuffled(const std::string& helper)
+{
+    finish(helper);
+    _board.bus().send(BoardEvent::BOARD_START);
+    if (helper != "shuffle")
+        return;
+    if (TutorialsModel::isBoosterReshuffleStart)
+        FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_END);
+    TutorialsModel::isBoosterReshuffleStart = false;
+    _glass.resume();
+}
+
+/// The level's clock adds the seconds itself.
+void HelpersSystem::clock()
+{
+    playClockSound(CLOCK_TICKS);
+    timer(100ms, &HelpersSystem::finish, "clock");
+}
+
+void HelpersSystem::extraTime()
+{
+    playClockSound(CLOCK_TICKS);
+    timer(100ms, &HelpersSystem::finish, "extraTime");
+}
+
+void HelpersSystem::playClockSound(int times)
+{
+    constexpr double BETWEEN = 0.4;
+    for (int i = 0; i < times; ++i)
+        later(BETWEEN * i, playSound, "second");
+}
+
+void HelpersSystem::magnifyingGlass()
+{
+    _glass.start(TUNING->glassSteps);
+    finish(MagnifyingGlass::NAME);
+}
+
+void HelpersSystem::lamp()
+{
+    playSound("useLampHelper");
+    lightLamp(TUNING->lampTime);
+    tellUsing("lamp", true);
+    finish("lamp");
+}
+
+void HelpersSystem::restoreLampHelpers(int progress)
+{
+    if (progress > 0)
+        lightLamp(TUNING->lampTime * (100 - progress) / 100.0);
+}
+
+void HelpersSystem::lightLamp(double seconds)
+{
+    _board.lamp(true);
+    _lampEnd.cancel();
+    _lampEnd = later(seconds, &HelpersSystem::endLamp);
+}
+
+void HelpersSystem::endLamp()
+{
+    _board.lamp(false);
+    tellUsing("lamp", false);
+    tellUsed("lamp");
+}
+
+void HelpersSystem::undo()
+{
+    playSound("useUndoHelper");
+    _board.undo([this] { finish("undo"); });
+}
+
+void HelpersSystem::onActivateBomb(Tile& tile)
+{
+    if (_isInProgress)
+        return;
+    _currentTile = &tile;
+    ++_helpersUsed;
+    _isInProgress = true;
+    useBomb();
+    later(BOMB_WORK, &HelpersSystem::finish, "bomb");
+    _board.bus().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
+    _board.bus().send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+void HelpersSystem::useBomb()
+{
+    playSound("useBombHelper");
+    if (TutorialsModel::isBoosterBombStart) {
+        FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_START);
+        later(BOMB_WORK, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
+    }
+    TutorialsModel::isBoosterBombStart = false;
+}
+
+void HelpersSystem::runIncidentalHelper(const Tile& tile)
+{
+    const bool isBomb = tile.helper() == ITile::INCIDENTAL_BOMB;
+    if (!isBomb && tile.helper() != ITile::INCIDENTAL_HINT)
+        return;
+    if (isBomb) {
+        _board.bus().send(TutorialEvent::CLOSE_TUTORIAL);
+        _board.screen().helperActivateSound("bombIncidental");
+        useBomb();
+        later(BOMB_WORK, &HelpersSystem::tellUsed, "bomb");
+    } else {
+        _board.screen().helperActivateSound(MagnifyingGlass::NAME);
+        _glass.start(TUNING->incidentalGlassSteps);
+        tellUsed(MagnifyingGlass::NAME);
+    }
+    StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
+    later(1, [isBomb] {
+        StatsController::current().helperStat(isBomb ? "incidental_bomb" : "incidental_hint", 0, 1, false);
+    });
+}
+
+/// New players are helped for nothing.
+bool HelpersSystem::isFreeLevel() const
+{
+    const Value config = Context::config();
+    if (_board.isPoi())
+        return _board.boardUtils().levelVO().number <= config["FREE_BOOSTER_POI"].number();
+    return !UserModel::current().isLevelFinished(static_cast<int>(config["FREE_BOOSTER_LEVEL"].whole()));
+}
+
+bool HelpersSystem::checkReshuffle()
+{
+    const BoardUtils& utils = _board.boardUtils();
+    const GameModel& game = GameModel::current();
+    if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isInProgress ||
+        utils.hasNextMatch() || isOfferOpen())
+        return false;
+    _mustBeDivided = utils.grid().piles().size() == 1;
+    if (TutorialsModel::isTutorialDisplayed("level3_1_helper") ||
+        _board.tutorials().checkReshuffleTutorials(_mustBeDivided))
+        return true;
+
+    const char* helper = game.isInfinityTime() || _mustBeDivided ? "shuffle" : "extraTimeReshuffle";
+    const Value config = Context::config();
+    const bool isFree = isFreeLevel();
+    if (_mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]))
+        _board.bus().send(HelperEvent::ACTIVATE_HELPER, {.helper = helper});
+    else
+        _board.bus().send(game.isInfinityTime() ? OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT
+                                                : OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT,
+                          {.initObj = {.isFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"], .helper = helper}});
+    return true;
+}
+
+void HelpersSystem::showTimeoutAlert()
+{
+    const BoardUtils& utils = _board.boardUtils();
+    if (utils.getSelectablePairs().empty() && utils.grid().piles().size() > 1 && !isFreeLevel())
+        _board.bus().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.helper = "shuffle"}});
+    else
+        _board.bus().send(OpenAlertEvent::OUT_OF_TIME_ALERT);
+}

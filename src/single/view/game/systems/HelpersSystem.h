@@ -1,0 +1,97 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "tween/Tween.h"
+#include "utils/Fields.h"
+#include "view/game/elements/Tile.h"
+#include "view/game/systems/MagnifyingGlass.h"
+
+#include <string>
+
+class Board;
+struct HelperEvent;
+
+/// The numbers behind the boosters.
+struct HelpersTuning {
+    double effectDelay = 0;                       // seconds from the player's tap to the effect
+    double clockPause = 0;                        // so long the level's clock stands still for a booster
+    int lampTime = 10;                            // seconds
+    int glassSteps = 2, incidentalGlassSteps = 4; // matches that a magnifying glass shows
+    bool undoShake = false;                       // a poor match makes the undo button beckon
+
+    static constexpr auto fields()
+    {
+        return std::tuple{field("BOOSTER_EFFECT_DELAY", &HelpersTuning::effectDelay),
+                          field("PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED", &HelpersTuning::clockPause),
+                          field("HELPER_LAMP_TIME", &HelpersTuning::lampTime),
+                          field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::glassSteps),
+                          field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassSteps),
+                          field("UNDO_SHAKE", &HelpersTuning::undoShake)};
+    }
+};
+
+/// What boosters do on the board. The player has paid for them already when "activateHelper" comes; "helperUsed" tells
+/// that one has done its work. In between no tile and no other booster is taken.
+class HelpersSystem : public Owner, public Current<HelpersSystem> {
+public:
+    inline static Static<HelpersTuning> TUNING;
+    static void readTuning(const Value& data) { TUNING = fromValue<HelpersTuning>(data); }
+
+    explicit HelpersSystem(Board& board);
+
+    bool helperInProgress() const { return _isInProgress; }
+    /// On this board.
+    int helpersUsed() const { return _helpersUsed; }
+
+    /// The player has thrown the bomb at a tile.
+    void onActivateBomb(Tile& tile);
+    Tile* currentTile() const { return _currentTile.get(); }
+    /// A tile that is a booster was tapped.
+    void runIncidentalHelper(const Tile& tile);
+    /// A lamp that shone on the last stage shines on; so much of its time is over, in percent.
+    void restoreLampHelpers(int progress);
+
+    /// When nothing can be matched: a shuffle is given, or offered. False when the player can go on.
+    bool checkReshuffle();
+    /// The time is over: offers more.
+    void showTimeoutAlert();
+
+    /// The clock ticks audibly.
+    void playClockSound(int times);
+
+private:
+    struct Effect;
+
+    Board& _board;
+    MagnifyingGlass _glass;
+    bool _isInProgress = false;
+    bool _mustBeDivided = false; // only one pile is left
+    int _helpersUsed = 0;
+    Weak<Tile> _currentTile;
+    DelayedCall _lampEnd;
+
+    void onActivateHelper(const HelperEvent& event);
+    void onMakeHelperFinished(const HelperEvent& event);
+    void onPauseGame() { _lampEnd.pause(); }
+    void onResumeGame() { _lampEnd.resume(); }
+    void finish(const std::string& helper);
+    void tellUsed(const std::string& helper);
+    void tellUsing(const std::string& helper, bool isUsing) const;
+
+    void shuffle();
+    void extraTimeReshuffle();
+    void reshuffle(const std::string& helper, bool mustBeDivided);
+    void onShuffled(const std::string& helper);
+    void clock();
+    void extraTime();
+    void magnifyingGlass();
+    void lamp();
+    void lightLamp(double seconds);
+    void endLamp();
+    void undo();
+    void useBomb();
+
+    bool isFreeLevel() const;
+};

@@ -1,0 +1,339 @@
+#include "controller/StatsController.h"
+#include "core/StageTest.h"
+#include "display/Quad.h"
+#include "events/BoardEvent.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
+#include "events/ScoreEvent.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/Serializer.h"
+#include "model/UserModel.h"
+#include "view/game/Board.h"
+#include "view/game/BoardTaps.h"
+#include "view/game/elements/CometTail.h"
+#include "view/game/systems/HelpersSystem.h"
+
+#include <algorithm>
+
+namespace {
+
+/// A board that is played by taps. It has no pictures, and its clips end with the next frame.
+struct PlayTest : StageTest, IGameScreen {
+    LangManager texts;
+    SoundsManager sounds;
+    StorageManager storage;
+    UserModel user{bus};
+    ItemsModel items{bus};
+    LevelsModel levels;
+    StatsController reports{"test"};
+    GameModel game{bus};
+    CometTail stars;
+    Ref<Container> ground = root->addChild(make<Container>());
+    Ref<Board> board;
+    std::vector<std::string> told; // of the board's course
+    std::vector<std::string> hints;
+
+    PlayTest()
+    {
+        HelpersSystem::TUNING.change().effectDelay = 0.4;
+        ground->addChild(make<Quad>(400, 300));
+        user.loadUserData({});
+        game.setGameStarted(true);
+        game.playing = true;
+        bus.addListener<BoardEvent>(BoardEvent::BOARD_STABLE, *this, [this](const auto&) { told.push_back("stable"); });
+        bus.addListener<BoardEvent>(BoardEvent::BOARD_STOP, *this, [this](const auto&) { told.push_back("stop"); });
+        bus.addListener<HelperEvent>(HelperEvent::HELPER_USED, *this,
+                                     [this](const HelperEvent& event) { told.push_back(event.helper); });
+    }
+
+    Container& playground() override { return *ground; }
+    void showHelperHint(const std::string& helper) override { hints.push_back(helper); }
+    std::array<Rect, 2> undoTilesPlaces() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
+
+    /// The lowest layer first; each tile gets its symbol, "gold" and "gem" are marks.
+    void deal(const std::string& layout, const std::vector<std::string>& symbols, const char* task = nullptr)
+    {
+        LevelVO level;
+        level.number = 50;
+        level.mode = LevelVO::NORMAL;
+        level.layout = Serializer::deserializeLayout(layout);
+        game.tasks.clear();
+        if (task)
+            game.tasks[task] = std::make_shared<TaskVO>(TaskVO{.type = task});
+        if (board)
+            board->dispose();
+        board = ground->addChild(make<Board>(level, bus, *this));
+        for (size_t i = 0; i < symbols.size(); ++i)
+            tile(i).reset();
+        for (size_t i = 0; i < symbols.size(); ++i)
+            if (symbols[i] == "gold")
+                tile(i).setTask(ITile::Task::GOLD);
+            else
+                tile(i).setSymbol(symbols[i]);
+        board->resetTiles();
+        for (const Ref<Tile>& one : board->allTiles())
+            one->setVisible(true);
+        board->fitInto({0, 0, 400, 300});
+        board->startBoard();
+        told.clear();
+        play(0.1);
+    }
+    Tile& tile(size_t number) const { return *board->allTiles()[number]; }
+    Point placeOf(const Tile& tile) const { return tile.parent()->toGlobal(tile.center()); }
+    void tap(const Tile& tile) { StageTest::tap(placeOf(tile)); }
+    void use(const std::string& helper) { bus.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper}); }
+    size_t count(const std::string& what) const { return static_cast<size_t>(std::ranges::count(told, what)); }
+};
+
+TEST_F(PlayTest, two_free_tiles_that_match_leave_the_board)
+{
+    deal("0.0,3.0,6.0,9.0", {"11", "12", "11", "12"});
+    Tile &one = tile(0), &other = tile(2);
+    tap(one);
+    EXPECT_TRUE(one.isSelected());
+    tap(one);
+    EXPECT_FALSE(one.isSelected());
+    tap(tile(1));
+    tap(one); // does not match, and is selected instead
+    EXPECT_TRUE(one.isSelected());
+    EXPECT_FALSE(tile(1).isSelected());
+    tap(other);
+    EXPECT_TRUE(one.removed() && other.removed());
+    EXPECT_EQ(board->allTiles().size(), 2u);
+    EXPECT_EQ(board->boardUtils().tilesLeft(), 2);
+    EXPECT_EQ(game.levelUsedTiles, 2);
+    EXPECT_EQ(count("stable"), 0u);
+    play(2);
+    EXPECT_EQ(count("stable"), 1u);
+    EXPECT_FALSE(board->hasRemovedTiles());
+    EXPECT_EQ(std::tuple(game.match_clicks, game.deselect_clicks, game.deselect_other_tile_clicks),
+              std::tuple(1, 1, 1));
+}
+
+TEST_F(PlayTest, two_thumbs_may_come_down_at_once)
+{
+    deal("0.0,6.0", {"11", "11"});
+    Touches::current().begin(1, placeOf(tile(0)));
+    Touches::current().begin(2, placeOf(tile(1)));
+    play(0.017);
+    EXPECT_TRUE(board->allTiles().empty());
+}
+
+/// Also while all that went before is still in the air.
+TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
+{
+    std::string layout;
+    std::vector<std::string> symbols;
+    for (int y = 0; y < 24; y += 3)
+        for (int x = 0; x < 24; x += 3) {
+            layout += (layout.empty() ? "" : ",") + std::to_string(x) + "." + std::to_string(y);
+            symbols.push_back(std::to_string(11 + symbols.size() / 2 % 9));
+        }
+    deal(layout, symbols);
+    while (!board->allTiles().empty()) {
+        const size_t before = board->allTiles().size();
+        const Ref<Tile> one = &tile(0), other = &tile(1);
+        tap(*one);
+        tap(*other);
+        ASSERT_EQ(board->allTiles().size(), before - 2);
+    }
+    EXPECT_GE(count("stop"), 1u);
+    EXPECT_EQ(count("stable"), 0u);
+    play(3);
+    EXPECT_GE(count("stable"), 1u);
+    EXPECT_EQ(ground->childCount(), 3u); // nothing is left in the air
+}
+
+TEST_F(PlayTest, a_blocked_tile_shakes_and_after_a_few_the_magnifying_glass_beckons)
+{
+    deal("0.0,2.0,4.0", {"11", "11", "11"});
+    tap(tile(1));
+    EXPECT_FALSE(tile(1).isSelected());
+    EXPECT_EQ(game.unselectable_clicks, 1);
+    EXPECT_NE(static_cast<const Container&>(tile(1)).childAt(0)->x(), 0);
+}
+
+/// Fingers are wide: what can be taken is preferred to what can't.
+TEST_F(PlayTest, a_touch_means_the_tile_that_the_player_can_take)
+{
+    deal("4.0,6.0,8.0|12.4", {"11", "12", "13", "14"});
+    const Tile &blocked = tile(1), &free = tile(2);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(blocked))), &blocked);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(blocked)) + Point{20, 0}), &free);
+    EXPECT_EQ(board->tileAt({-200, -200}), nullptr);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(free)) + Point{56, 0}), &free);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(free)) + Point{57, 0}), nullptr);
+}
+
+TEST_F(PlayTest, an_undo_brings_the_last_pair_back)
+{
+    deal("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
+    const TilePlace place = tile(0).place;
+    tap(tile(0));
+    tap(tile(3));
+    play(2);
+    use("undo");
+    play(0.1);
+    tap(tile(0)); // too early
+    EXPECT_FALSE(tile(0).isSelected());
+    play(2.2);
+    ASSERT_EQ(count("undo"), 1u);
+    EXPECT_EQ(board->boardUtils().tilesLeft(), 5);
+    EXPECT_EQ(game.levelUsedTiles, 0);
+    EXPECT_FALSE(board->boardUtils().hasUndoTiles());
+    EXPECT_EQ(tile(0).place, place);
+    EXPECT_EQ(tile(0).position(), tile(0).crd());
+    tap(tile(0));
+    tap(tile(3));
+    EXPECT_EQ(board->allTiles().size(), 3u);
+}
+
+TEST_F(PlayTest, a_shuffle_brings_all_tiles_back)
+{
+    deal("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
+    tap(tile(0));
+    use("shuffle");
+    EXPECT_FALSE(tile(0).isSelected());
+    use("lamp"); // while one is at work no other is taken
+    play(0.5);
+    EXPECT_EQ(count("stop"), 1u);
+    play(4);
+    EXPECT_EQ(count("shuffle"), 1u);
+    EXPECT_EQ(count("lamp"), 0u);
+    for (const Ref<Tile>& one : board->allTiles()) {
+        EXPECT_EQ(one->position(), one->crd());
+        EXPECT_TRUE(one->isVisible());
+    }
+}
+
+/// Time tiles, and boosters that lie among the tiles.
+TEST_F(PlayTest, some_tiles_go_by_a_single_tap)
+{
+    deal("0.0,4.0,8.0,12.0", {"11", "11", "11", "11"});
+    tile(1).setExtraTime();
+    tile(2).setHelper(ITile::INCIDENTAL_BOMB);
+    int pairs = 0;
+    bus.addListener<GameEvent::Pair>(GameEvent::MAKE_PAIR, *this, [&pairs](const auto&) { ++pairs; });
+    const Ref<Tile> clock = &tile(1), bomb = &tile(2);
+    tap(*clock);
+    tap(*bomb);
+    EXPECT_TRUE(clock->removed() && bomb->removed());
+    EXPECT_EQ(pairs, 2);
+    EXPECT_FALSE(board->boardUtils().hasUndoTiles());
+    play(0.3);
+    EXPECT_EQ(count("bomb"), 1u);
+    play(2);
+    EXPECT_GE(count("stable"), 1u);
+}
+
+TEST_F(PlayTest, a_bomb_waits_for_its_tile_and_turns_all_that_match_into_single_ones)
+{
+    deal("0.0,4.0,8.0,12.0", {"51", "12", "53", "12"});
+    use("bomb");
+    play(1);
+    tap(tile(0));
+    EXPECT_TRUE(tile(0).isHelper() && tile(2).isHelper());
+    EXPECT_FALSE(tile(1).isHelper());
+    play(0.3);
+    EXPECT_EQ(count("bomb"), 1u);
+    tap(tile(1));
+    EXPECT_TRUE(tile(1).isSelected()); // taps are taps again
+}
+
+TEST_F(PlayTest, a_magnifying_glass_shows_so_many_matches)
+{
+    deal("0.0,4.0,8.0,12.0,16.0,20.0", {"11", "12", "13", "11", "12", "13"});
+    const auto shown = [this] {
+        std::vector<Tile*> tiles;
+        for (const Ref<Tile>& one : board->allTiles())
+            if (one->isHinted())
+                tiles.push_back(one.get());
+        return tiles;
+    };
+    use("magnifyingGlass");
+    play(0.5);
+    for (int step = 0; step < 2; ++step) {
+        const auto pair = shown();
+        ASSERT_EQ(pair.size(), 2u) << step;
+        EXPECT_TRUE(pair[0]->matches(*pair[1]));
+        tap(*pair[0]);
+        tap(*pair[1]);
+    }
+    EXPECT_TRUE(shown().empty());
+}
+
+TEST_F(PlayTest, the_golden_pair_meets_in_the_middle_and_gives_its_diamonds_to_whoever_counts_them)
+{
+    deal("0.0,4.0,8.0", {"gold", "12", "gold"}, TaskVO::COLLECT_GOLDEN_TASK);
+    TasksSystem& tasks = board->boardUtils().tasks();
+    std::vector<ITile*> diamonds;
+    bus.addListener<ScoreEvent::Tasks>(ScoreEvent::TASKS_UPDATE, *this, [&](const ScoreEvent::Tasks& event) {
+        tasks.showTasksAnimation(event.taskTypes, event.isFinish,
+                                 [&](const TaskControl&, ITile* golden) { diamonds.push_back(golden); });
+    });
+    const Ref<Tile> one = &tile(0), other = &tile(2);
+    tap(*other);
+    tap(*one);
+    EXPECT_TRUE(tasks.goldenAnimationRun() && tasks.isFinishTasksDone());
+    EXPECT_TRUE(tasks.hasAnimation());
+    EXPECT_EQ(count("stop"), 1u);
+    play(0.9);
+    EXPECT_TRUE(diamonds.empty());
+    play(0.3);
+    EXPECT_EQ(diamonds, (std::vector<ITile*>{one.get(), other.get()}));
+    EXPECT_FALSE(tasks.hasAnimation());
+    play(0.8);
+    EXPECT_EQ(count("stable"), 2u);
+}
+
+TEST_F(PlayTest, what_is_left_at_the_end_rises_from_the_top)
+{
+    deal("0.0,4.0|0.0|0.0", {"11", "12", "13", "14"});
+    const Ref<Tile> highest = &tile(3), lowest = &tile(0);
+    board->destroyLeftoverTiles();
+    EXPECT_TRUE(board->allTiles().empty());
+    EXPECT_EQ(game.finishedLevelTiles, 4);
+    play(0.1);
+    EXPECT_LT(highest->y(), highest->crd().y);
+    EXPECT_EQ(lowest->y(), lowest->crd().y);
+    EXPECT_EQ(count("stable"), 0u);
+    play(1);
+    EXPECT_EQ(count("stable"), 1u);
+    board->destroyLeftoverTiles();
+    EXPECT_EQ(count("stable"), 2u); // there is nothing to wait for
+}
+
+/// A level can end at any moment: the player leaves, or the next stage comes.
+TEST_F(PlayTest, a_board_can_go_in_the_middle_of_anything)
+{
+    const std::function<void()> moves[] = {
+        [this] { tap(tile(0)), tap(tile(3)); },
+        [this] { board->destroyLeftoverTiles(); },
+        [this] { use("shuffle"); },
+        [this] { use("lamp"); },
+        [this] { use("magnifyingGlass"); },
+        [this] { use("clock"); },
+        [this] { use("bomb"), tap(tile(0)); },
+        [this] { tap(tile(0)), tap(tile(3)), play(0.5), use("undo"); },
+        [this] { bus.send(GameEvent::GAME_STARTED); },
+    };
+    for (const auto& move : moves)
+        for (const double moment : {0.0, 0.02, 0.2, 0.45, 0.9, 1.3, 1.9}) {
+            deal("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
+            move();
+            play(moment);
+            board->dispose();
+            board = nullptr;
+            EXPECT_EQ(ground->childCount(), 1u);
+            told.clear();
+            play(3);
+            EXPECT_TRUE(told.empty()) << told.front();
+        }
+}
+
+} // namespace
