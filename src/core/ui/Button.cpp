@@ -219,19 +219,29 @@ void Button::onTouch(const TouchEvent& event)
         rawTouch(event, *this);
     if (isDisposed() || !_isEnabled)
         return;
-    const Touch* touch = event.on(*this);
-    if (!touch)
-        return changeState(restingState());
-    switch (touch->phase) {
-    case Touch::Phase::HOVER:
+    const Ref<Button> kept = this;
+    const std::vector<const Touch*> touches = event.allOn(*this);
+    if (touches.empty())
+        changeState(restingState());
+    for (const Touch* touch : touches)
+        takeTouch(*touch);
+}
+
+/// The finger that came down last is the one that counts.
+void Button::takeTouch(const Touch& touch)
+{
+    if (touch.phase == Touch::Phase::HOVER)
         return changeState(_isSelected ? SELECTED_OVER_STATE : OVER_STATE);
-    case Touch::Phase::BEGAN:
+    if (touch.phase == Touch::Phase::BEGAN) {
+        _finger = touch.id;
         return press();
-    case Touch::Phase::MOVED:
-        return drag(*touch);
-    case Touch::Phase::ENDED:
-        return release();
     }
+    if (touch.id != _finger)
+        return;
+    if (touch.phase == Touch::Phase::MOVED)
+        drag(touch);
+    else if (touch.phase == Touch::Phase::ENDED)
+        release();
 }
 
 void Button::press()

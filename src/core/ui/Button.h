@@ -120,6 +120,7 @@ private:
     bool _isOneLine;
     bool _isShown = false; // a state was set
     State _state = UP_STATE;
+    int _finger = 0; // the one that presses
     bool _isEnabled = true;
     bool _isSelected = false;
 
@@ -129,6 +130,7 @@ private:
     void refreshLabel();
     void light(double brightness);
     void onTouch(const TouchEvent& event);
+    void takeTouch(const Touch& touch);
     void press();
     void drag(const Touch& touch);
     void release();

@@ -18,13 +18,19 @@ void CircularProgress::setLimits(double min, double max, double defaultCurrent)
 {
     _min = min;
     _max = max;
-    show(defaultCurrent);
+    setInitialValue(defaultCurrent);
+}
+
+void CircularProgress::setInitialValue(double value)
+{
+    _tween.stop();
+    show(value);
 }
 
 void CircularProgress::setValue(double value)
 {
     if (!tweened)
-        return show(value);
+        return setInitialValue(value);
     const double target = MathUtil::clampNumber(value, _min, _max);
     _tween.stop();
     _tween = tween(

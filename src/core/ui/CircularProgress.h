@@ -19,7 +19,8 @@ public:
     void setLimits(double min, double max, double defaultCurrent = 0);
     double value() const { return _current; }
     void setValue(double value);
-    void setInitialValue(double value) { show(value); }
+    /// At once, also while it still moves.
+    void setInitialValue(double value);
     /// Whole seconds.
     void setTweenDuration(double seconds) { _tweenDuration = std::trunc(seconds); }
     void pause(bool paused);

@@ -15,13 +15,10 @@ Group::Group(std::string layout, double gap, std::string_view align) : _layout(s
         _verticalGap = gap;
 }
 
-void Group::removeChild(DisplayObject& child, bool dispose)
+void Group::dispose()
 {
-    const Ref<DisplayObject> kept = &child;
-    Container::removeChild(child);
-    if (dispose)
-        kept->dispose();
-    layOut();
+    isUpdateBlocked = true;
+    Container::dispose();
 }
 
 void Group::change(double& setting, double value)
@@ -91,7 +88,7 @@ double Group::heightOf(const DisplayObject& child) const
 
 void Group::layOut()
 {
-    if (isUpdateBlocked || isDisposed())
+    if (isUpdateBlocked)
         return;
     if (_layout == TILE_LAYOUT)
         return layOutGrid();

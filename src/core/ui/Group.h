@@ -15,22 +15,6 @@ public:
     /// The align word lines the children up with each other; in a grid "alignCenter" centres short rows.
     explicit Group(std::string layout, double gap = 0, std::string_view align = AlignUtil::ALIGN_NONE);
 
-    template <class T>
-    Ref<T> addChild(Ref<T> child)
-    {
-        Container::addChild(child);
-        layOut();
-        return child;
-    }
-    template <class T>
-    Ref<T> addChildAt(Ref<T> child, size_t index)
-    {
-        Container::addChildAt(child, index);
-        layOut();
-        return child;
-    }
-    void removeChild(DisplayObject& child, bool dispose = false);
-
     const std::string& layout() const { return _layout; }
     void setLayout(const std::string& layout);
     /// Fills a grid column by column, so many in each; or row by row.
@@ -51,6 +35,11 @@ public:
     void makeInversion();
     /// Bends a row: the angle, in degrees, is reached at its ends.
     void makeParabolaAlign(double offset, double radius, double angle, double startAngle = 0);
+
+    void dispose() override;
+
+protected:
+    void onChildrenChanged() override { layOut(); }
 
 private:
     std::string _layout;

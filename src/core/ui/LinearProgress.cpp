@@ -33,13 +33,19 @@ void LinearProgress::setLimits(double min, double max, double defaultCurrent)
 {
     _min = min;
     _max = max;
-    show(defaultCurrent);
+    setInitialValue(defaultCurrent);
+}
+
+void LinearProgress::setInitialValue(double value)
+{
+    ++_changes;
+    show(value);
 }
 
 void LinearProgress::setValue(double value)
 {
     if (!tweened)
-        return show(value);
+        return setInitialValue(value);
     const unsigned change = ++_changes; // the newest is the one that is shown
     tween(
         [this, change](double now) {

@@ -22,7 +22,8 @@ public:
     double value() const { return _current; }
     /// Little by little when `tweened` is set.
     void setValue(double value);
-    void setInitialValue(double value) { show(value); }
+    /// At once, also while it still moves.
+    void setInitialValue(double value);
 
     /// Where the meter's end would be for a value, in the space of the bar's parent.
     Point getValuePosition(double value) const;

@@ -125,6 +125,12 @@ void TouchSheet::placeCorner(Point corner)
                            corner.y + _contents->pivotY() * _contents->scaleY());
 }
 
+void TouchSheet::coverWindow()
+{
+    const Rect clamped = clamp(_contents->bounds(), scrollerTolerance);
+    placeCorner({clamped.x, clamped.y});
+}
+
 void TouchSheet::change(Point position)
 {
     if (ROUND_COORDINATES)
@@ -138,44 +144,61 @@ void TouchSheet::onTouch(const TouchEvent& event)
     const auto touches = event.allOn(*this);
     if (!enabled || !_contents || touches.empty())
         return;
-    if (touches.size() == 2)
-        return pinch(*touches[0], *touches[1]);
-    if (touches.size() > 2)
+    if (touches.size() > 1) {
+        _finger.reset();
+        if (touches.size() == 2)
+            pinch(*touches[0], *touches[1]);
         return;
+    }
     const Touch& touch = *touches.front();
     if (touch.phase == Touch::Phase::BEGAN)
-        press(touch.placeIn(*this));
+        press(touch);
     else if (touch.phase == Touch::Phase::MOVED)
         move(touch);
     else if (touch.phase == Touch::Phase::ENDED)
         release();
 }
 
-void TouchSheet::press(Point place)
+void TouchSheet::press(const Touch& touch)
 {
     if (dragStart)
         dragStart();
     if (!_contents)
         return;
-    Tweens::current().stop(*_contents);
-    _isDragging = false;
-    _dragOrigin.reset();
+    if (isMoving()) {
+        Tweens::current().stop(*_contents);
+        coverWindow();
+    }
     _pinch.reset();
-    _press = place;
-    _cornerAtPress = corner();
+    grab(touch);
     const int64_t now = Clock::current().now();
     const bool isDoubleTap = now - std::exchange(_lastPress, now) < DOUBLE_TAP;
     if (!DOUBLE_TAP_TO_ZOOM || lockZoom || !isDoubleTap)
         return;
     const bool isLargest = _contents->scaleX() == 1 + zoomTolerance;
-    onZoom(isLargest ? -(1 + zoomTolerance - defaultZoom) : 0.4, place, true);
+    onZoom(isLargest ? -(1 + zoomTolerance - defaultZoom) : 0.4, _press, true);
+}
+
+/// From here the finger drags.
+void TouchSheet::grab(const Touch& touch)
+{
+    _finger = touch.id;
+    _press = touch.placeIn(*this);
+    _dragOrigin.reset();
+    _isDragging = false;
+    _throw = {};
+    _cornerAtPress = corner();
 }
 
 /// The content follows from where the finger has proved that it means to drag, so that nothing jumps.
 void TouchSheet::move(const Touch& touch)
 {
+    if (_pinch)
+        return;
+    if (_finger != touch.id || isMoving())
+        return grab(touch);
     const Point place = touch.placeIn(*this);
-    if (!_press || _pinch || (place - *_press).length() <= MIN_MOVE_DISTANCE)
+    if (!_press || (place - *_press).length() <= MIN_MOVE_DISTANCE)
         return;
     if (!_dragOrigin)
         _dragOrigin = place;
@@ -192,10 +215,9 @@ void TouchSheet::move(const Touch& touch)
 
 void TouchSheet::release()
 {
-    if (_pinch) {
-        _pinch.reset();
+    _finger.reset();
+    if (std::exchange(_pinch, {}))
         return;
-    }
     Rect bounds = _contents->bounds();
     const Point thrown = std::exchange(_throw, {});
     if (thrown.length() > MIN_THROW_DISTANCE) {
@@ -259,6 +281,8 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
         return;
     if (zoomStart)
         zoomStart();
+    if (!_contents)
+        return;
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = floored(_contents->matrix().inverse() * about);
     _contents->setPivot(pivot.x, pivot.y);
@@ -266,8 +290,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     const double oldScale = _contents->scaleX();
     _contents->setScale(oldScale * (1 + direction));
     clampZoom();
-    const Rect clamped = clamp(_contents->bounds(), scrollerTolerance);
-    placeCorner({clamped.x, clamped.y});
+    coverWindow();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
         tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
@@ -321,8 +344,7 @@ void TouchSheet::showAll(Point pos)
     }
     clampZoom();
     _contents->setPosition(0, 0);
-    const Rect clamped = clamp(_contents->bounds(), scrollerTolerance);
-    placeCorner({clamped.x, clamped.y});
+    coverWindow();
     change(pos);
 }
 
@@ -332,6 +354,8 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
         return;
     const MapPos old = getMapPos();
     zoomOutAndReset();
+    if (!_contents)
+        return;
     const Point middle{_viewport.width / 2, _viewport.height / 2};
     if (lockZoom)
         return scroll({middle.x - pos.x * _contents->scaleX(), middle.y - pos.y * _contents->scaleY()}, tweened);
@@ -339,8 +363,7 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
     _contents->setPosition(middle);
     _contents->setScale(defaultZoom);
     clampZoom();
-    const Rect clamped = clamp(_contents->bounds(), scrollerTolerance);
-    placeCorner({clamped.x, clamped.y});
+    coverWindow();
     if (tweened)
         tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
                   {.x = std::trunc(old[0]),

@@ -72,6 +72,7 @@ private:
     const bool _isClipped;
     Point _position; // the present one, as `haveToMove` means it
     int64_t _lastPress = -1'000'000;
+    std::optional<int> _finger; // the one that drags
     std::optional<Point> _press, _dragOrigin, _pinch;
     Point _cornerAtPress;
     Point _throw;
@@ -84,9 +85,11 @@ private:
     Rect clamp(Rect bounds, double tolerance) const;
     void clampZoom();
     void placeCorner(Point corner);
+    void coverWindow();
     void change(Point position);
     void onTouch(const TouchEvent& event);
-    void press(Point place);
+    void press(const Touch& touch);
+    void grab(const Touch& touch);
     void move(const Touch& touch);
     void release();
     void pinch(const Touch& one, const Touch& other);

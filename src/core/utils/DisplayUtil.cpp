@@ -230,6 +230,8 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, co
     case Touch::Phase::HOVER:
         call(actions.onRollOver);
         return applyEffect(Look::OVER, actions.viewObject);
+    case Touch::Phase::RESTING:
+        return;
     }
 }
 

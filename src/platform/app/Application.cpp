@@ -192,7 +192,8 @@ void Application::turn(double seconds)
 /// True when it had to wait for the screen, which sets the pace then.
 bool Application::swap()
 {
-    if (!_isActive || !show())
+    const bool isUncovered = std::exchange(_isUncovered, false);
+    if ((!_isActive && !isUncovered) || !show())
         return false;
     _services->window._gpu->swap();
     return SDL_GL_GetSwapInterval() != 0 && _services->window.isSeen();
@@ -275,12 +276,19 @@ void Application::takeDeviceEvents()
 
 void Application::takeWindowEvent(int event)
 {
-    if (event == SDL_WINDOWEVENT_SIZE_CHANGED)
-        _services->window.takeSize();
-    else if (event == SDL_WINDOWEVENT_MINIMIZED)
-        deactivate();
-    else if (event == SDL_WINDOWEVENT_RESTORED)
-        activate();
+    switch (event) {
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+        return _services->window.takeSize();
+    case SDL_WINDOWEVENT_EXPOSED:
+        _isUncovered = true;
+        return _services->painter.forget();
+    case SDL_WINDOWEVENT_MINIMIZED:
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+        return deactivate();
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+        return activate();
+    }
 }
 
 /// A text input that has the focus takes what it can use; everything else is the application's.

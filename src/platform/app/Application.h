@@ -86,6 +86,7 @@ private:
     const Options _options;
     std::unique_ptr<Services> _services;
     bool _isActive = true;
+    bool _isUncovered = false; // the window lost its picture
     bool _isExiting = false;
     int _exitCode = 0;
 

@@ -16,8 +16,10 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
 {
     if (!child || isInside(*child) || isDisposed() || child->isDisposed())
         return;
-    if (child->_parent == this)
-        return moveChild(*child, index);
+    if (child->_parent == this) {
+        moveChild(*child, index);
+        return onChildrenChanged();
+    }
     child->removeFromParent();
     index = std::min(index, _children.size());
     _children.insert(_children.begin() + static_cast<ptrdiff_t>(index), child);
@@ -27,6 +29,7 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
     redraw();
     if (stage())
         tell(*child, DisplayEvent::ADDED_TO_STAGE);
+    onChildrenChanged();
 }
 
 void Container::adopt(DisplayObject& object)
@@ -58,6 +61,7 @@ void Container::detach(size_t index)
     redraw();
     if (wasOnStage)
         tell(*child, DisplayEvent::REMOVED_FROM_STAGE);
+    onChildrenChanged();
 }
 
 /// Tells the object and all that is in it; a listener may change the tree.

@@ -62,6 +62,8 @@ public:
 
 protected:
     void draw(Painter& painter) override;
+    /// A child has come, gone or taken another place among the others.
+    virtual void onChildrenChanged() {}
 
 private:
     std::vector<Ref<DisplayObject>> _children;

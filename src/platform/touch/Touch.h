@@ -6,7 +6,7 @@
 
 /// One finger, or the mouse, from the moment it comes down until it leaves.
 struct Touch {
-    enum class Phase { HOVER, BEGAN, MOVED, ENDED };
+    enum class Phase { HOVER, BEGAN, MOVED, ENDED, RESTING };
 
     int id = 0;
     Phase phase = Phase::BEGAN;
@@ -21,8 +21,8 @@ struct Touch {
     Point beforeIn(const DisplayObject& space) const { return space.fromGlobal(before); }
 };
 
-/// Reaches the object that a touch came down on and all its parents, and lists all touches of the screen, also those
-/// that did not change. An object whose last touch was taken away (the pointer left it, or the system cancelled the
+/// Reaches the object that a touch came down on and all its parents, and lists all touches of the screen; those that
+/// did not change rest. An object whose last touch was taken away (the pointer left it, or the system cancelled the
 /// touch) gets one event in which it has none.
 struct TouchEvent {
     static constexpr EventType<TouchEvent> TOUCH{"touch"};

@@ -56,8 +56,11 @@ void Touches::update()
             else
                 break;
         }
-        for (Touch& touch : _touches)
+        for (Touch& touch : _touches) {
             touch.before = touch.place;
+            if (touch.phase != Touch::Phase::HOVER)
+                touch.phase = Touch::Phase::RESTING;
+        }
         for (const Report& report : step)
             take(report, told);
         tell(told);

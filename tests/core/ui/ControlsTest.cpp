@@ -18,6 +18,8 @@ TEST_F(ControlsTest, a_group_closes_the_gap_when_a_child_leaves)
     row->removeChild(*cards[0]);
     EXPECT_EQ(cards[1]->x(), 0);
     EXPECT_EQ(cards[2]->x(), 25);
+    cards[1]->dispose(); // by itself
+    EXPECT_EQ(cards[2]->x(), 0);
 }
 
 TEST_F(ControlsTest, a_grid_centres_its_last_row)
@@ -47,6 +49,11 @@ TEST_F(ControlsTest, a_bar_fills_to_its_value_and_no_further)
     bar->setValue(40); // the newest wins
     play(2);
     EXPECT_EQ(bar->value(), 40);
+    bar->setValue(10);
+    play(0.1);
+    bar->setLimits(0, 5, 5);
+    play(2);
+    EXPECT_EQ(bar->value(), 5) << "new limits end what was under way";
 }
 
 TEST_F(ControlsTest, a_number_counts_to_its_end_and_can_be_sent_elsewhere_on_the_way)

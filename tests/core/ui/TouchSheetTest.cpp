@@ -3,6 +3,8 @@
 #include "core/StageTest.h"
 #include "display/Quad.h"
 
+#include <random>
+
 namespace {
 
 /// A map of 2000 × 1500 in the whole stage.
@@ -71,6 +73,104 @@ TEST_F(TouchSheetTest, two_fingers_zoom_in_and_out_within_limits)
     sheet->onZoom(-0.9);
     EXPECT_LT(map->scaleX(), std::max(start, grown));
     expectCovered();
+}
+
+TEST_F(TouchSheetTest, a_tap_after_a_pinch_leaves_the_map_where_it_is)
+{
+    press({200, 150}, 1);
+    move({240, 150}, 1);
+    move({270, 150}, 1); // a drag
+    press({100, 150}, 2);
+    play(0.5);
+    move({90, 150}, 2);
+    lift({90, 150}, 2);
+    lift({270, 150}, 1);
+    play(1);
+    const Point before = corner();
+    tap({200, 150});
+    play(1);
+    EXPECT_EQ(corner(), before);
+}
+
+TEST_F(TouchSheetTest, the_second_finger_drags_on_when_the_first_one_lifts)
+{
+    sheet->lockZoom = true;
+    press({100, 150}, 1);
+    press({300, 150}, 2);
+    lift({100, 150}, 1);
+    const Point before = corner();
+    move({300, 160}, 2);
+    move({300, 200}, 2); // proves that it means it
+    EXPECT_EQ(corner(), before);
+    move({300, 220}, 2);
+    EXPECT_EQ(corner(), (before + Point{0, 20}));
+}
+
+TEST_F(TouchSheetTest, can_be_disposed_by_whoever_listens)
+{
+    const std::function<void(TouchSheet&)> uses[] = {[](TouchSheet& sheet) { sheet.onZoom(0.2, {}, true); },
+                                                     [](TouchSheet& sheet) {
+                                                         sheet.scroll({5, 5});
+                                                     },
+                                                     [](TouchSheet& sheet) {
+                                                         sheet.autoZoom({900, 700}, true);
+                                                     },
+                                                     [](TouchSheet& sheet) { sheet.showAll({}); },
+                                                     [this](TouchSheet&) {
+                                                         press({200, 150});
+                                                         move({250, 150});
+                                                         move({300, 150});
+                                                         lift({300, 150});
+                                                     }};
+    for (const auto& use : uses)
+        for (const bool atOnce : {true, false}) {
+            const auto own = root->addChild(make<TouchSheet>(make<Quad>(2000, 1500), Rect{0, 0, 400, 300}));
+            own->autoZoom({1000, 750});
+            const auto end = [own = own.get()] { own->dispose(); };
+            if (atOnce)
+                own->zoomStart = own->dragStart = end;
+            else
+                own->addListener<TouchSheet::Event>(TouchSheet::Event::CHANGE, *this, [end](const auto&) { end(); });
+            use(*own);
+            play(1);
+            own->dispose();
+        }
+}
+
+/// Whatever two hands do, the map covers its window in every frame.
+TEST_F(TouchSheetTest, stays_whole_under_wild_fingers)
+{
+    TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
+    sheet->zoomTolerance = 0.5;
+    sheet->scrollerTolerance = -2; // room for rounding
+    std::mt19937 chance;
+    const auto draw = [&](unsigned count) { return chance() % count; };
+    for (unsigned seed = 0; seed < 200 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        chance.seed(seed);
+        for (int i = 0; i < 60 && !HasFailure(); ++i) {
+            const Point place{double(draw(400)), double(draw(300))};
+            const int finger = int(draw(2));
+            const auto what = draw(5);
+            if (what == 0)
+                press(place, finger);
+            else if (what == 1)
+                lift(place, finger);
+            else if (what == 2)
+                tap(place);
+            else
+                move(place, finger);
+            expectCovered();
+            for (auto frames = draw(3) * draw(8); frames > 0; --frames) {
+                play(0.017);
+                expectCovered();
+            }
+        }
+        lift({}, 0);
+        lift({}, 1);
+        sheet->lockZoom = draw(4) == 0;
+        play(1);
+    }
 }
 
 } // namespace

@@ -113,4 +113,32 @@ TEST(Application, runs_twice_in_one_process_and_ends_when_asked_from_outside)
     }
 }
 
+/// An unchanged picture is drawn once, and again when the system says that it must, also for a player who is away.
+TEST(Application, shows_its_picture_again_in_an_uncovered_window)
+{
+    struct Counted : Quad {
+        int* draws;
+        explicit Counted(int* draws) : Quad(60, 80), draws(draws) {}
+        void draw(Painter& painter) override { ++*draws, Quad::draw(painter); }
+    };
+    Application application({.title = "test", .width = 60, .height = 80});
+    int draws = 0, frames = 0;
+    std::vector<int> seen; // draws in each ten frames
+    Renderer renderer([&draws] { return make<Counted>(&draws); }, {0, 0, 60, 80});
+    renderer.start();
+    renderer.stage().addListener<FrameEvent>(FrameEvent::FRAME, renderer, [&](const FrameEvent&) {
+        if (++frames % 10 != 0)
+            return;
+        seen.push_back(std::exchange(draws, 0));
+        const SDL_WindowEventID then[] = {SDL_WINDOWEVENT_EXPOSED, SDL_WINDOWEVENT_FOCUS_LOST, SDL_WINDOWEVENT_EXPOSED};
+        if (seen.size() > std::size(then))
+            return application.exit();
+        SDL_Event event{.window = {.type = SDL_WINDOWEVENT, .event = uint8_t(then[seen.size() - 1])}};
+        SDL_PushEvent(&event);
+    });
+    application.run();
+    EXPECT_FALSE(application.isActive());
+    EXPECT_EQ(seen, (std::vector{1, 1, 0, 1}));
+}
+
 } // namespace

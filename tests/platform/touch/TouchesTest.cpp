@@ -6,7 +6,8 @@
 
 namespace {
 
-/// Takes touches and writes down what it hears: b(egan), m(oved), e(nded), h(over), - for an event without a touch.
+/// Takes touches and writes down what it hears: b(egan), m(oved), r(esting), e(nded), h(over), - for an event without a
+/// touch.
 struct Pad : Container {
     std::string heard;
     std::function<void()> whenTouched;
@@ -27,7 +28,7 @@ struct Pad : Container {
     {
         const auto touches = event.allOn(*this);
         for (const Touch* touch : touches)
-            heard += "hbme"[static_cast<int>(touch->phase)];
+            heard += "hbmer"[static_cast<int>(touch->phase)];
         heard += touches.empty() ? "- " : " ";
         if (whenTouched)
             whenTouched();
@@ -73,6 +74,35 @@ TEST_F(TouchesTest, two_fingers_come_in_one_event)
     touches.move(2, {30, 20});
     touches.update();
     EXPECT_EQ(left->heard, "bb mm ");
+}
+
+TEST_F(TouchesTest, a_finger_that_rests_begins_once)
+{
+    touches.begin(1, {10, 10});
+    touches.update();
+    touches.begin(2, {20, 20});
+    touches.update();
+    touches.move(2, {30, 20});
+    touches.end(2, {30, 20});
+    touches.update();
+    touches.end(1, {10, 10});
+    touches.update();
+    EXPECT_EQ(left->heard, "b rb rm re e ");
+}
+
+TEST_F(TouchesTest, an_object_that_is_let_go_hears_that_its_touches_are_gone)
+{
+    const Ref<Pad> inner = left->addChild(make<Pad>(Rect{0, 0, 50, 100}));
+    touches.begin(1, {10, 10});
+    touches.begin(2, {60, 10});
+    touches.update();
+    touches.letGo(*left);
+    touches.end(1, {10, 10});
+    touches.end(2, {60, 10});
+    touches.update();
+    EXPECT_EQ(inner->heard, "b - ");
+    EXPECT_EQ(left->heard, "b - ");
+    EXPECT_EQ(right->heard, "b e ");
 }
 
 TEST_F(TouchesTest, a_cancelled_touch_never_ends)
