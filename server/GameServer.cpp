@@ -15,10 +15,12 @@
 
 namespace {
 
-constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes
+constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes, unpacked
 constexpr size_t LARGEST_RECORD = 1'000'000;
 constexpr size_t LONGEST_BATCH = 10'000; // calls
 constexpr size_t LONGEST_NAME = 200;
+constexpr size_t MOST_CONNECTIONS = 64;
+constexpr int LONGEST_SILENCE = 3;   // seconds, within a request
 const std::string VERSION = "v15.0"; // of the builds that it serves
 
 std::string orNull(const std::string& text)
@@ -118,6 +120,19 @@ bool isCall(const Value& call)
     return call.isRecord() && call["endpoint"].isText() && call["endpoint"].view().size() <= LONGEST_NAME;
 }
 
+/// What is thrown instead of an answer. The game never asks again after BAD.
+struct Refusal {
+    static constexpr int BAD = 400, NOT_SIGNED = 403, UNKNOWN_PLAYER = 404, TOO_LARGE = 413;
+    int status;
+};
+
+/// One port is one server: the library itself would let a second one listen there too.
+void reusePort(socket_t socket)
+{
+    const int yes = 1;
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof(yes)); // right after a server has ended
+}
+
 } // namespace
 
 struct GameServer::Implementation {
@@ -137,6 +152,7 @@ struct GameServer::Implementation {
             "CREATE TABLE IF NOT EXISTS calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)");
         database.run("CREATE TABLE IF NOT EXISTS players (user TEXT PRIMARY KEY, record TEXT)");
         database.run("CREATE TABLE IF NOT EXISTS merges (guest TEXT PRIMARY KEY, user TEXT)");
+        database.run("CREATE TABLE IF NOT EXISTS batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))");
         database.run("CREATE TABLE IF NOT EXISTS reports (id INTEGER PRIMARY KEY, report TEXT)");
         offer();
         port = options.port == 0 ? http.bind_to_any_port("127.0.0.1") : options.port;
@@ -152,11 +168,23 @@ struct GameServer::Implementation {
         thread.join();
     }
 
-    using Answer = Value (Implementation::*)(const std::string& user, const Value& data);
+    struct Request {
+        std::string user;
+        std::string messageId;
+        Value data;
+    };
+    using Answer = Value (Implementation::*)(const Request& request);
 
     void offer()
     {
+        http.set_socket_options(reusePort);
         http.set_payload_max_length(LARGEST_REQUEST);
+        http.set_read_timeout(LONGEST_SILENCE);
+        http.new_task_queue = [] { return new httplib::ThreadPool(MOST_CONNECTIONS); };
+        http.set_error_handler([](const httplib::Request&, httplib::Response& response) {
+            response.set_content(R"({"error": "status )" + std::to_string(response.status) + R"("})",
+                                 "application/json");
+        });
         const std::pair<const char*, Answer> endpoints[] = {{"processCalls", &Implementation::processCalls},
                                                             {"single/initGame", &Implementation::initGame},
                                                             {"single/mergeGuestToFb", &Implementation::mergeGuest}};
@@ -179,35 +207,39 @@ struct GameServer::Implementation {
         http.Post(path, [taker](const httplib::Request& request, httplib::Response& response,
                                 const httplib::ContentReader& read) {
             std::string form;
-            const auto append = [&form](const char* bytes, size_t size) {
+            const auto append = [&](const char* bytes, size_t size) {
+                if (form.size() + size > LARGEST_REQUEST)
+                    return false;
                 form.append(bytes, size);
                 return true;
             };
             if (request.is_multipart_form_data())
-                response.status = 400;
+                response.status = Refusal::BAD;
             else if (read(append))
                 taker(request, form, response);
+            else
+                response.status = Refusal::TOO_LARGE;
         });
     }
 
-    /// Lets the endpoint see nothing but a known player and sound data. None is an error.
+    /// Lets the endpoint see nothing but a named player and sound data. What it does is done whole or not at all.
     void serve(const httplib::Request& request, const std::string& data, httplib::Response& answer, Answer endpoint)
-    {
-        const std::string user = request.get_header_value("USERID");
-        answer.status = 400;
-        if (user.empty() || user.size() > LONGEST_NAME)
-            return;
-        if (!isSigned(request, user, data)) {
-            answer.status = 403;
-            return;
-        }
+    try {
+        const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
+        if (user.empty() || user.size() > LONGEST_NAME || id.size() > LONGEST_NAME)
+            throw Refusal{Refusal::BAD};
+        if (!isSigned(request, user, data))
+            throw Refusal{Refusal::NOT_SIGNED};
         const auto value = Json::read(data);
+        if (!value)
+            throw Refusal{Refusal::BAD};
         const std::lock_guard lock(mutex);
-        const Value result = value ? (this->*endpoint)(user, *value) : Value();
-        if (result.isNone())
-            return;
-        answer.status = 200;
+        Database::Transaction transaction(database);
+        const Value result = (this->*endpoint)({user, id, *value});
+        transaction.commit();
         answer.set_content(Json::write(result), "application/json");
+    } catch (const Refusal& refusal) {
+        answer.status = refusal.status;
     }
 
     bool isSigned(const httplib::Request& request, const std::string& user, const std::string& data) const
@@ -236,25 +268,39 @@ struct GameServer::Implementation {
         return record;
     }
 
-    /// False for one that has grown out of all reason; the old one stays.
-    bool store(const std::string& user, const Value& record)
+    /// One that has grown out of all reason is refused.
+    void store(const std::string& user, const Value& record)
     {
         const std::string text = Json::write(record);
         if (text.empty() || text.size() > LARGEST_RECORD)
-            return false;
+            throw Refusal{Refusal::BAD};
         database.run("INSERT OR REPLACE INTO players (user, record) VALUES (?, ?)", {user, text});
-        return true;
     }
 
-    /// Whoever has no account gets one: a guest's, or that of the social network's login.
-    Value initGame(const std::string& user, const Value& data)
+    Value makePlayer(const std::string& user)
     {
+        const Value record = PlayerRecord::make(user);
+        record.set("livesTime", world().now);
+        store(user, record);
+        return record;
+    }
+
+    bool isMerged(const std::string& guest)
+    {
+        return !database.run("SELECT guest FROM merges WHERE guest = ?", {guest}).empty();
+    }
+
+    /// Whoever has no account gets one: a guest's, or that of the social network's login. A guest whose progress has
+    /// moved into an account is no new player: the game must learn of that account first.
+    Value initGame(const Request& request)
+    {
+        const std::string& user = request.user;
         Value answer = find(user);
+        if (answer.isNone() && isMerged(user))
+            throw Refusal{Refusal::UNKNOWN_PLAYER};
         if (answer.isNone()) {
-            const std::string id = isLogin(user, data["token"]) ? user : "GUEST" + Hash::hex(randomBytes());
-            answer = PlayerRecord::make(id);
-            answer.set("livesTime", world().now);
-            store(id, answer);
+            const std::string id = isLogin(user, request.data["token"]) ? user : "GUEST" + Hash::hex(randomBytes());
+            answer = makePlayer(id);
         }
         PlayerRecord::growLives(answer, world());
         answer.remove("livesTime");
@@ -287,44 +333,47 @@ struct GameServer::Implementation {
     }
 
     /// A guest is taken over once. Who asks again, since the answer was lost, hears the same.
-    Value mergeGuest(const std::string& user, const Value& data)
+    Value mergeGuest(const Request& request)
     {
-        const std::string guest = data["guestId"].text();
-        if (!isLogin(user, data["token"]) || !guest.starts_with("GUEST") || guest == user)
-            return {};
+        const std::string &user = request.user, guest = request.data["guestId"].text();
+        if (!isLogin(user, request.data["token"]) || !guest.starts_with("GUEST") || guest == user)
+            throw Refusal{Refusal::BAD};
         if (!database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
             return true;
         const Value from = find(guest), known = find(user), record = known.isNone() ? PlayerRecord::make(user) : known;
         if (from.isNone())
-            return {};
+            throw Refusal{Refusal::BAD};
         PlayerRecord::merge(record, from);
-        Database::Transaction transaction(database);
-        if (!store(user, record))
-            return {};
+        store(user, record);
         database.run("DELETE FROM players WHERE user = ?", {guest});
         database.run("INSERT INTO merges (guest, user) VALUES (?, ?)", {guest, user});
-        transaction.commit();
+        database.run("UPDATE OR IGNORE batches SET user = ? WHERE user = ?", {user, guest});
         return true;
     }
 
-    /// Takes a whole batch or, when one of its calls is no call, nothing.
-    Value processCalls(const std::string& user, const Value& batch)
+    /// Takes a whole batch, and each only once: the game sends it again when the answer was lost.
+    Value processCalls(const Request& request)
     {
+        const auto& [user, id, batch] = request;
         if (!batch.isList() || batch.size() > LONGEST_BATCH || !std::ranges::all_of(batch.items(), isCall))
-            return {};
+            throw Refusal{Refusal::BAD};
+        const auto known = database.run("SELECT answer FROM batches WHERE user = ? AND id = ?", {user, id});
+        if (!known.empty())
+            return Json::read(known[0][0]).value_or(Value());
         const Value record = find(user);
+        if (record.isNone())
+            throw Refusal{Refusal::UNKNOWN_PLAYER};
         const PlayerRecord::World now = world();
-        Database::Transaction transaction(database);
         for (const Value& call : batch.items()) {
             database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
                          {user, call["endpoint"].text(), Json::write(call["params"])});
-            if (!record.isNone())
-                PlayerRecord::apply(record, call["endpoint"].text(), call["params"], now);
+            PlayerRecord::apply(record, call["endpoint"].text(), call["params"], now);
         }
-        if (!record.isNone() && !store(user, record))
-            return {};
-        transaction.commit();
-        return Value::record({{"success", true}});
+        store(user, record);
+        const Value answer = Value::record({{"success", true}});
+        if (!id.empty())
+            database.run("INSERT INTO batches (user, id, answer) VALUES (?, ?, ?)", {user, id, Json::write(answer)});
+        return answer;
     }
 
     void keepReport(const std::string& report)
@@ -346,6 +395,12 @@ void GameServer::announce(const Value& changes)
 {
     const std::lock_guard lock(_implementation->mutex);
     _implementation->announced = changes.copy();
+}
+
+void GameServer::makePlayer(const std::string& user)
+{
+    const std::lock_guard lock(_implementation->mutex);
+    _implementation->makePlayer(user);
 }
 
 std::vector<GameServer::Call> GameServer::calls() const

@@ -36,6 +36,9 @@ public:
     /// What the answers to a starting game say from now on besides, or instead: {"revisions": {"dataRev": 7}}.
     void announce(const Value& changes);
 
+    /// An account without a login.
+    void makePlayer(const std::string& user);
+
     struct Call {
         std::string user;
         std::string endpoint;

@@ -13,6 +13,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
 #include "native/DeviceSettings.h"
 #include "native/Reachability.h"
 #include "service/ServiceCaller.h"
@@ -208,6 +209,7 @@ void GameBase::onDeactivate()
     if (Context::exists()) {
         SoundsManager::current().muteSound(true);
         Context::dispatcher().send(GameEvent::GAME_DEACTIVATED);
+        StorageManager::current().flushNow(); // the device may end us without another turn
     }
     _renderer->stop();
     _exitTimeout.stop();

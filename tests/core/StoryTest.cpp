@@ -56,7 +56,8 @@ struct GameRun : StageRun {
 TEST(Story, a_player_plays_on_without_a_network_and_the_server_hears_of_it_later)
 {
     const std::string key = "0123456789abcdef0123456789abcdef";
-    const GameServer server({.signingKey = key});
+    GameServer server({.signingKey = key});
+    server.makePlayer("mara");
     const TestFolder folder;
     const std::string page = Picture::writePng({8, 4, std::vector<uint8_t>(8 * 4 * 4, 255)});
     const std::pair<const char*, std::string> files[] = {
@@ -91,7 +92,7 @@ TEST(Story, a_player_plays_on_without_a_network_and_the_server_hears_of_it_later
     EXPECT_TRUE(server.calls().empty());
 
     GameRun run(folder, server, key);
-    run.caller.executePostsFromDisk({});
+    run.caller.executePostsFromDisk(run.caller, {});
     run.play(1);
     std::string heard;
     for (const GameServer::Call& call : server.calls())

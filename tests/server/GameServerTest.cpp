@@ -248,6 +248,87 @@ TEST_F(GameServerTest, nobody_takes_over_what_is_not_theirs)
         << "an unknown login with another's token";
 }
 
+TEST_F(GameServerTest, a_batch_that_comes_again_counts_once)
+{
+    const std::string guest = newGuest(), coins = R"([{"endpoint": "addCoins", "params": {"amount": 70}}])";
+    const auto report = [&](const std::string& user, const std::string& id) {
+        return post("/api/processCalls", {{"USERID", user}, {"MESSAGEID", id}}, {{"data", coins}}).status;
+    };
+    const auto has = [&](const std::string& user) { return server->player(user)["userData"]["coins"].whole(); };
+    for (const char* id : {"aaaaaaaa", "aaaaaaaa", "bbbbbbbb"})
+        EXPECT_EQ(report(guest, id), 200);
+    EXPECT_EQ(has(guest), 640);
+    start();
+    EXPECT_EQ(report(guest, "aaaaaaaa"), 200);
+    EXPECT_EQ(has(guest), 640);
+
+    startGame(MEMBER, TOKEN);
+    ask("single/mergeGuestToFb", MEMBER, R"({"guestId": ")" + guest + R"(", "token": "stand-in"})");
+    EXPECT_EQ(report(MEMBER, "bbbbbbbb"), 200) << "the guest's answer was lost, the account asks";
+    EXPECT_EQ(has(MEMBER), 1140);
+}
+
+TEST_F(GameServerTest, a_player_who_is_not_known_is_told_so)
+{
+    EXPECT_EQ(report("GUESTnobody", "addCoins", R"({"amount": 70})").status, 404);
+    const std::string guest = newGuest();
+    startGame(MEMBER, TOKEN);
+    ask("single/mergeGuestToFb", MEMBER, R"({"guestId": ")" + guest + R"(", "token": "stand-in"})");
+    EXPECT_EQ(report(guest, "addCoins", R"({"amount": 70})").status, 404);
+    EXPECT_EQ(ask("single/initGame", guest, "{}").status, 404) << "no new account for who has one";
+    EXPECT_TRUE(server->calls().empty());
+}
+
+TEST_F(GameServerTest, two_servers_on_one_file_lose_nothing)
+{
+    const std::string guest = newGuest();
+    GameServer other({.database = folder.path() + "/players.db"});
+    std::vector<std::thread> players;
+    for (const int port : {server->port(), other.port()})
+        players.emplace_back([&guest, port] {
+            httplib::Client client("127.0.0.1", port);
+            for (int i = 0; i < 100; ++i)
+                client.Post("/api/processCalls", {{"USERID", guest}},
+                            httplib::Params{{"data", R"([{"endpoint": "addCoins", "params": {"amount": 1}}])"}});
+        });
+    for (std::thread& player : players)
+        player.join();
+    EXPECT_EQ(server->player(guest)["userData"]["coins"].whole(), 700);
+}
+
+TEST_F(GameServerTest, a_taken_port_is_an_error)
+{
+    EXPECT_THROW(GameServer({.port = server->port()}), std::runtime_error);
+}
+
+/// A small request may unpack to a large one.
+TEST_F(GameServerTest, packed_requests_have_the_same_limit)
+{
+    const std::string guest = newGuest(), zeros(200'000'000, '0');
+    httplib::Client client("127.0.0.1", server->port());
+    client.set_compress(true);
+    const auto answer = client.Post("/api/processCalls", {{"USERID", guest}}, "data=" + zeros, "text/plain");
+    EXPECT_TRUE(!answer || answer->status == 413) << answer->status;
+}
+
+TEST_F(GameServerTest, silent_connections_keep_nobody_waiting)
+{
+    std::vector<int> silent;
+    sockaddr_in place = {.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(server->port()))};
+    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    for (int i = 0; i < 40; ++i) {
+        silent.push_back(socket(AF_INET, SOCK_STREAM, 0));
+        ASSERT_EQ(connect(silent.back(), reinterpret_cast<sockaddr*>(&place), sizeof(place)), 0);
+        const std::string half = "POST /api/processCalls HTTP/1.1\r\nContent-Length: 100\r\n\r\ndata";
+        ASSERT_GT(send(silent.back(), half.data(), half.size(), 0), 0);
+    }
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_FALSE(newGuest().empty());
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+    for (const int connection : silent)
+        close(connection);
+}
+
 TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
 {
     const std::string guest = newGuest(), before = stored(guest);
@@ -315,7 +396,7 @@ TEST_F(GameServerTest, hostile_contents_harm_nobody)
     EXPECT_LE(user["coins"].whole(), 2'000'000'000);
     EXPECT_EQ(Json::write(user["levelNums"]), "[1]");
     EXPECT_EQ(Json::write(user["levelStars"]), "[3]");
-    EXPECT_EQ(report("' OR '1'='1", "addCoins", R"({"amount": 5})").status, 200);
+    EXPECT_EQ(report("' OR '1'='1", "addCoins", R"({"amount": 5})").status, 404);
     EXPECT_EQ(stored(other), before);
 }
 

@@ -65,5 +65,14 @@ struct GameTest : testing::Test {
         run = std::make_unique<GameRun>(server.address(), folder);
         run->play(6);
     }
+    /// The system ends the game without a word: only what is on the device by now is there at the next start.
+    void kill()
+    {
+        const std::string kept = folder.path() + "-kept";
+        std::filesystem::rename(folder.path(), kept);
+        run.reset();
+        std::filesystem::remove_all(folder.path());
+        std::filesystem::rename(kept, folder.path());
+    }
     Value stored() const { return server.player(GameRun::user()); }
 };

@@ -87,7 +87,8 @@ TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
         run.play(6);
     }
     for (const char* answer : {"", "[]", "{}", "null", "<html>Welcome to our hotel</html>", "{\"userData\": 7}",
-                               "{\"userData\": {}, \"revisions\": [], \"config\": {}}"}) {
+                               "{\"userData\": {}, \"revisions\": [], \"config\": {}}",
+                               "{\"userData\": {}, \"revisions\": {}, \"config\": {}}"}) {
         httplib::Server hotel;
         hotel.Post(".*", [answer](const httplib::Request&, httplib::Response& response) {
             response.set_content(answer, "application/json");
@@ -100,6 +101,7 @@ TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
             EXPECT_TRUE(SetupMap::DATA_LOADED) << answer;
             EXPECT_TRUE(run.user().starts_with("GUEST")) << answer;
             EXPECT_FALSE(LoadController::IS_ENDPOINT_INITED) << answer;
+            EXPECT_EQ(UserModel::current().coins(), 500) << answer;
         }
         hotel.stop();
         thread.join();
@@ -133,6 +135,45 @@ TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
         run.play(6);
         EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data serves";
         EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
+    }
+    files.stop();
+    thread.join();
+}
+
+/// The first data is still on its way when the server tells of newer data, which then never comes.
+TEST_F(StartTest, game_data_is_kept_under_the_revision_that_was_asked_for)
+{
+    std::atomic<bool> isSlow = true;
+    httplib::Server files;
+    files.Get(".*", [&isSlow](const httplib::Request& request, httplib::Response& response) {
+        if (request.get_param_value("rev") != "500") {
+            response.status = 404;
+            return;
+        }
+        while (isSlow)
+            std::this_thread::yield();
+        std::ifstream file(std::string(CONTENT) + "/assets/mobileData.bin", std::ios::binary);
+        response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
+    });
+    const int port = files.bind_to_any_port("127.0.0.1");
+    std::thread thread([&files] { files.listen_after_bind(); });
+    const auto announce = [&](int revision) {
+        server.announce(Value::record({{"assetsPath", "http://127.0.0.1:" + std::to_string(port) + "/"},
+                                       {"revisions", Value::record({{"dataRev", revision}})}}));
+    };
+    {
+        announce(500);
+        GameRun run(server.address(), folder);
+        run.play(1);
+        announce(600);
+        LoadController::current().loadInitEndpoint();
+        run.play(1);
+        isSlow = false;
+        for (int i = 0; i < 1000 && StorageManager::current().gameDataRev() == 0; ++i)
+            run.play(0.01); // the clock no longer waits for who was silent so long
+        EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
+        run.play(3);
+        EXPECT_TRUE(SetupMap::DATA_LOADED);
     }
     files.stop();
     thread.join();

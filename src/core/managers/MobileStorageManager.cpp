@@ -25,6 +25,7 @@ bool writeObject(const std::string& name, const Value& value)
 MobileStorageManager::MobileStorageManager(std::string storageName)
     : _storageName(std::move(storageName)), _gameDataName(_storageName + "GameData")
 {
+    Files::current().own.tidy();
     std::string error;
     _data = readObject(_storageName, error);
     error.clear();

@@ -4,9 +4,10 @@
 
 /// Keeps the store in two files of the game's own folder: what players have done, and the game data beside it. They are
 /// read once, at the start; a damaged one counts as missing. A write that is cut off leaves the old file.
-class MobileStorageManager : public StorageManager {
+class MobileStorageManager final : public StorageManager {
 public:
     explicit MobileStorageManager(std::string storageName);
+    ~MobileStorageManager() override { flushNow(); }
 
 protected:
     void writeData() override;

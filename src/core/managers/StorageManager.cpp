@@ -1,20 +1,27 @@
 #include "managers/StorageManager.h"
 
 #include "native/DeviceInfo.h"
+#include "time/Timer.h"
 #include "utils/ObjectUtil.h"
 
 #include <utility>
 
 void StorageManager::flushData()
 {
-    if (!_isFlushingSuspended)
+    if (!std::exchange(_isChanged, true))
+        timer(0ms, &StorageManager::flushNow);
+}
+
+void StorageManager::flushNow()
+{
+    if (!_isFlushingSuspended && std::exchange(_isChanged, false))
         writeData();
 }
 
 void StorageManager::setFlushingSuspended(bool isSuspended)
 {
-    if (std::exchange(_isFlushingSuspended, isSuspended) && !isSuspended)
-        writeData();
+    _isFlushingSuspended = isSuspended;
+    flushNow();
 }
 
 Value StorageManager::ask(std::string_view key, const Value& otherwise)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
 #include "base/Static.h"
 #include "codec/Value.h"
 
@@ -9,7 +10,10 @@
 /// Keeps what the game remembers on the device: a record for each player who has played here, and a few things that all
 /// share. The records are living ones: whoever asks for one gets the stored record itself, changes it, and calls
 /// `flushData`. This class alone keeps them for the length of a run.
-class StorageManager : public Current<StorageManager> {
+///
+/// All that changes in one turn of the main loop is one write. So what belongs together (a price and what was bought,
+/// a change and the call that reports it) is on the device together or not at all, whenever the game is killed.
+class StorageManager : public Owner, public Current<StorageManager> {
 public:
     /// A player whom nobody knows yet.
     inline static Static<std::string> UNIDENTIFIED_ACCOUNT{"unidentified"};
@@ -18,8 +22,10 @@ public:
     virtual ~StorageManager() = default;
 
     const Value& data() const { return _data; }
-    /// Puts everything on the device at once, unless writing is suspended.
+    /// Puts everything on the device at the end of this turn.
     void flushData();
+    /// The same at once, when nobody knows whether there will be another turn.
+    void flushNow();
     bool isFlushingSuspended() const { return _isFlushingSuspended; }
     /// Many changes become one write: it is made when the suspension ends.
     void setFlushingSuspended(bool isSuspended);
@@ -64,6 +70,7 @@ protected:
 
 private:
     bool _isFlushingSuspended = false;
+    bool _isChanged = false; // since the last write
 
     /// The member, made by `make` when it is missing or empty.
     Value ask(std::string_view key, const Value& otherwise);

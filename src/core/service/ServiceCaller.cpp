@@ -6,21 +6,36 @@
 #include "events/ServiceErrorEvent.h"
 #include "managers/StorageManager.h"
 #include "net/Http.h"
+#include "utils/LogUtil.h"
 #include "utils/StringUtil.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr const char* QUEUE = "callsQueue";
+constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch";
 constexpr size_t MESSAGE_ID_LENGTH = 8;
+
+std::string newMessageId()
+{
+    return StringUtil::getRandomString(MESSAGE_ID_LENGTH);
+}
 
 /// Takes these very calls out of a queue; others that say the same stay.
 void removeCalls(const Value& queue, const std::vector<Value>& calls)
 {
-    for (size_t i = queue.size(); i-- > 0;)
-        if (std::ranges::find(calls, queue[i]) != calls.end())
-            queue.remove(i);
+    for (const Value& call : calls) {
+        const auto all = queue.items();
+        if (const auto place = std::ranges::find(all, call); place != all.end())
+            queue.remove(static_cast<size_t>(place - all.begin()));
+    }
+}
+
+Value queueOf(const Value& record)
+{
+    if (!record[QUEUE].isList())
+        record.set(QUEUE, Value::list());
+    return record[QUEUE];
 }
 
 std::string textOrNull(const std::string& text)
@@ -30,38 +45,30 @@ std::string textOrNull(const std::string& text)
 
 } // namespace
 
-void ServiceCaller::Callbacks::answer(const Value& answer) const
-{
-    if (onAnswer)
-        onAnswer(answer);
-}
-
-void ServiceCaller::Callbacks::fail() const
-{
-    if (onError)
-        onError();
-}
-
 ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher)
     : _storage(storage), _isDisabled(std::move(isDisabled)), _dispatcher(dispatcher)
 {
 }
 
+// ---- asking at once
+
 void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer,
                             OnError onError)
 {
-    const Callbacks callbacks{std::move(onAnswer), std::move(onError)};
-    const std::string json = params.isNone() ? "{}" : Json::write(params);
-    call(
-        owner, makeRequest(endpoint, json),
-        [callbacks, isEncrypted = *USE_CIPHER](const std::string& body) {
-            const Value answer = readAnswer(body, isEncrypted);
-            if (answer)
-                callbacks.answer(answer);
-            else
-                callbacks.fail();
-        },
-        [callbacks] { callbacks.fail(); });
+    ask(owner, _userId, endpoint, params,
+        [onAnswer = std::move(onAnswer), onError = std::move(onError)](const Answer& answer) {
+            if (answer.isGood() && onAnswer)
+                onAnswer(answer.value);
+            else if (!answer.isGood() && onError)
+                onError();
+        });
+}
+
+void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
+                        std::function<void(const Answer&)> onEnd)
+{
+    send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
+         std::move(onEnd));
 }
 
 void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<void(const std::string&)> onComplete,
@@ -77,28 +84,36 @@ void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<
     });
 }
 
-HttpRequest ServiceCaller::makeRequest(const std::string& endpoint, const std::string& json) const
+HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::string& endpoint, const std::string& json,
+                                       const std::string& messageId) const
 {
     const std::string router = ROUTER_FILE->empty() ? "" : *ROUTER_FILE + "/";
     HttpRequest request = HttpRequest::form(*API_PATH + "/" + router + endpoint,
                                             {{"data", USE_CIPHER ? XorCipher(CIPHER_KEY).encrypt(json) : json}});
-    const std::string messageId = USE_MESSAGE_ID ? StringUtil::getRandomString(MESSAGE_ID_LENGTH) : "";
+    const std::string id = USE_MESSAGE_ID ? messageId : "";
     std::string signature;
     if (!SERVER_KEY->empty())
         signature = SERVER_KEY;
     else if (USE_SIGNATURE)
-        signature = Hash::hex(Hash::hmacSha256(*KEY, textOrNull(_userId) + json + textOrNull(messageId)));
-    request.headers.insert(request.headers.end(),
-                           {{"USERID", _userId}, {"SIGNATURE", signature}, {"MESSAGEID", messageId}});
+        signature = Hash::hex(Hash::hmacSha256(*KEY, textOrNull(userId) + json + textOrNull(id)));
+    request.headers.insert(request.headers.end(), {{"USERID", userId}, {"SIGNATURE", signature}, {"MESSAGEID", id}});
     return request;
 }
 
-/// None for whatever counts as a failure.
-Value ServiceCaller::readAnswer(const std::string& body, bool isEncrypted)
+void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd)
 {
-    const auto text = isEncrypted ? XorCipher(CIPHER_KEY).decrypt(body) : std::optional(body);
-    return text ? Json::read(*text).value_or(Value()) : Value();
+    Http::current().send(
+        owner, std::move(request), [onEnd = std::move(onEnd), isEncrypted = *USE_CIPHER](HttpAnswer&& answer) {
+            const auto text = isEncrypted ? XorCipher(CIPHER_KEY).decrypt(answer.body) : std::optional(answer.body);
+            const auto value = text ? Json::read(*text) : std::nullopt;
+            if (answer.isGood())
+                onEnd({value.value_or(Value()), answer.status});
+            else // whatever it says, it is no good answer
+                onEnd({value && (*value)["error"] ? *value : Value(), answer.status});
+        });
 }
+
+// ---- the queue
 
 void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bool postponeCall)
 {
@@ -108,138 +123,203 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
         kept.set("token", {});
     _queue.add(Value::record(
         {{"endpoint", endpoint}, {"params", kept}, {"isEncrypted", *USE_CIPHER}, {"pendingAnswer", false}}));
-    store();
+    ++_reports;
+    _storage.flushData();
     if (!postponeCall)
         executePostCalls();
 }
 
-/// The queue belongs to the player in whose record it is stored. Only the calls of somebody without an account move on
-/// to the account that takes over.
+/// The queue belongs to the player in whose record it is stored. What was reported before there was an account belongs
+/// to the next one.
 void ServiceCaller::takeActiveQueue()
 {
     const std::string user = _storage.activeUser();
     if (user == _queueUser)
         return;
-    const Value record = _storage.getUserData();
-    if (!record[QUEUE].isList())
-        record.set(QUEUE, Value::list());
-    const Value queue = record[QUEUE];
-    const bool isGuest = _queueUser == *StorageManager::UNIDENTIFIED_ACCOUNT ||
-                         _queueUser.find(*REGISTERED_GUEST_PREFIX) != std::string::npos;
-    if (isGuest && _queue.size() > 0) {
-        for (const Value& call : _queue.items())
-            queue.add(call);
-        _queue.clear();
-        _storage.flushData();
-    }
-    _queue = queue;
+    if (user != *StorageManager::UNIDENTIFIED_ACCOUNT)
+        moveCalls(StorageManager::UNIDENTIFIED_ACCOUNT, user);
     _queueUser = user;
+    _queue = queueOf(_storage.getUserData(user));
 }
 
-void ServiceCaller::store()
+void ServiceCaller::moveCalls(const std::string& from, const std::string& to)
 {
-    _storage.getUserData(_queueUser).set(QUEUE, _queue);
+    const Value old = queueOf(_storage.getUserData(from)), queue = queueOf(_storage.getUserData(to));
+    if (old.size() == 0)
+        return;
+    for (const Value& call : old.items())
+        queue.add(call);
+    old.clear();
     _storage.flushData();
 }
 
-void ServiceCaller::executePostCalls(OnAnswer onAnswer, OnError onError)
+void ServiceCaller::executePostCalls(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
     takeActiveQueue();
-    const Callbacks callbacks{std::move(onAnswer), std::move(onError)};
-    if (_queue.size() == 0 || _state != State::IDLE || _isDisabled())
-        return callbacks.answer({});
-    _failures = 0;
-    sendBatch(callbacks);
-}
-
-void ServiceCaller::sendBatch(const Callbacks& callbacks)
-{
-    if (_queue.size() == 0) {
-        _state = State::IDLE;
+    if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSend()) {
+        if (onAnswer)
+            onAnswer({});
         return;
     }
+    if (onAnswer || onError)
+        _waiting.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError), _queue.items().back()});
+    _failures = 0;
+    sendBatch();
+}
+
+void ServiceCaller::executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError)
+{
+    _waiting.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
+    if (_state == State::IN_FLIGHT) // the server may have those calls already
+        return;
+    _failures = 0;
+    sendNext();
+}
+
+void ServiceCaller::hold(bool isHeld)
+{
+    _isHeld = isHeld;
+    if (_state != State::IN_FLIGHT)
+        sendNext();
+}
+
+/// Begins anew with whatever the active player has to report.
+void ServiceCaller::sendNext()
+{
+    _retry.stop();
+    _state = State::IDLE;
+    takeActiveQueue();
+    if (canSend())
+        sendBatch();
+    else
+        for (const Waiting& one : std::exchange(_waiting, {}))
+            one.answer({});
+}
+
+void ServiceCaller::sendBatch()
+{
     _state = State::IN_FLIGHT;
+    for (Waiting& one : _waiting)
+        one.isTried = true;
+    const std::string id = chooseCalls();
+    _storage.flushData();
+    // Not before the id is stored, which is at the end of this turn.
+    timer(0ms, [this, request = makeRequest(_queueUser, BATCH_ENDPOINT, writeBatch(), id)] {
+        send(*this, request, [this](const Answer& answer) { onBatchEnd(answer); });
+    });
+}
+
+/// Calls that once went out together do so again, under their id.
+std::string ServiceCaller::chooseCalls()
+{
+    const Value known = _queue[size_t{0}][BATCH_ID];
+    const size_t most = known ? _queue.size() : std::min(_queue.size(), _longestBatch);
+    const std::string id = known ? known.text() : newMessageId();
     _sentFrom = _queue;
-    _sent.assign(_queue.items().begin(), _queue.items().end());
-    callAPI(
-        *this, BATCH_ENDPOINT, makeBatch(),
-        [this, callbacks](const Value& answer) { onBatchSuccess(callbacks, answer); },
-        [this, callbacks] { onBatchFailure(callbacks); });
+    _sent.clear();
+    for (size_t i = 0; i < most && _queue[i][BATCH_ID] == known; ++i)
+        _sent.push_back(_queue[i]);
+    for (const Value& call : _sent)
+        call.set(BATCH_ID, id);
+    return id;
 }
 
 /// The calls as they are stored, but for the token, which is put in here.
-Value ServiceCaller::makeBatch() const
+std::string ServiceCaller::writeBatch() const
 {
     Value batch = Value::list();
-    for (const Value& stored : _queue.items()) {
+    for (const Value& stored : _sent) {
         const Value call = stored.copy();
+        call.remove(BATCH_ID);
         if (call["params"].has("token"))
             call["params"].set("token", _token);
         batch.add(call);
     }
-    return batch;
+    return Json::write(batch);
 }
 
-void ServiceCaller::onBatchSuccess(const Callbacks& callbacks, const Value& answer)
+void ServiceCaller::onBatchEnd(const Answer& answer)
+{
+    _state = State::IDLE;
+    if (answer.isGood())
+        onBatchSuccess(answer.value);
+    else if (answer.isRefused())
+        onBatchRefused();
+    else
+        onBatchFailure();
+}
+
+void ServiceCaller::onBatchSuccess(const Value& answer)
 {
     _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, {.pType = "close"});
     _failures = 0;
+    _longestBatch = std::min(2 * _longestBatch, LONGEST_BATCH);
     removeCalls(_sentFrom, _sent);
-    removeCalls(_queue, _sent); // where a guest's calls may have moved meanwhile
-    _sent.clear();
     _storage.flushData();
-    _state = State::IDLE;
-    if (!reloadInstead())
-        executePostCalls();
-    callbacks.answer(answer);
+    takeActiveQueue();
+    const auto hasArrived = [this](const Waiting& one) {
+        return one.isTried && (_queue.size() == 0 || std::ranges::find(_sent, one.last) != _sent.end());
+    };
+    for (const Waiting& one : takeThose(hasArrived))
+        one.answer(answer);
+    if (_state == State::IDLE)
+        sendNext();
 }
 
-void ServiceCaller::onBatchFailure(const Callbacks& callbacks)
+/// One of the calls is bad. The server has taken none, so that they can go in smaller batches, until the bad one goes
+/// alone. It would hold up all others for ever.
+void ServiceCaller::onBatchRefused()
 {
-    _sent.clear();
-    const int failures = _failures++;
-    if (reloadInstead())
-        return callbacks.fail();
-    if (RETRY_NO == -1 || failures <= RETRY_NO) {
-        _state = State::WAITING;
+    if (_sent.size() == 1) {
+        LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sent[0]["endpoint"]}}));
+        removeCalls(_sentFrom, _sent);
+    }
+    for (const Value& call : _sent)
+        call.remove(BATCH_ID);
+    _longestBatch = std::max<size_t>(1, _sent.size() / 2);
+    _storage.flushData();
+    sendNext();
+}
+
+void ServiceCaller::onBatchFailure()
+{
+    const std::vector<Waiting> disappointed = takeThose([](const Waiting& one) { return one.isTried; });
+    if (!_waiting.empty())
+        sendNext(); // somebody began anew meanwhile
+    else if (const int failures = _failures++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;
         const int delay =
             RETRY_NO == -1 ? INTERNET_CONNECTION_TIMEOUT : RETRY_DELAYS->at(std::min(size_t(failures), last));
-        _retry = timer(std::chrono::seconds(delay), [this] { sendBatch({}); });
+        _state = State::WAITING;
+        _retry = timer(std::chrono::seconds(delay), &ServiceCaller::sendNext);
     } else {
         _state = State::FAILED;
         _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE,
                          {.pType = "smartError", .lKey = "alert_serverError_service", .callBack = [this] {
                               if (_state == State::FAILED)
-                                  sendBatch({});
+                                  sendNext();
                           }});
     }
-    callbacks.fail();
+    for (const Waiting& one : disappointed)
+        one.fail();
 }
 
-void ServiceCaller::executePostsFromDisk(OnAnswer onAnswer, OnError onError)
+std::vector<ServiceCaller::Waiting> ServiceCaller::takeThose(const std::function<bool(const Waiting&)>& which)
 {
-    const Callbacks callbacks{std::move(onAnswer), std::move(onError)};
-    if (_state == State::IN_FLIGHT)
-        _reloads.push_back(callbacks); // the server may have those calls already
-    else
-        reload(callbacks);
+    std::vector<Waiting> those;
+    std::ranges::copy_if(_waiting, std::back_inserter(those), which);
+    std::erase_if(_waiting, which);
+    return those;
 }
 
-/// What waited for the batch in flight; false if nothing did.
-bool ServiceCaller::reloadInstead()
+void ServiceCaller::Waiting::answer(const Value& answer) const
 {
-    const std::vector<Callbacks> reloads = std::exchange(_reloads, {});
-    for (const Callbacks& callbacks : reloads)
-        reload(callbacks);
-    return !reloads.empty();
+    if (onAnswer && !owner.isOver())
+        onAnswer(answer);
 }
 
-void ServiceCaller::reload(const Callbacks& callbacks)
+void ServiceCaller::Waiting::fail() const
 {
-    _retry.stop();
-    if (_state != State::IN_FLIGHT)
-        _state = State::IDLE;
-    takeActiveQueue();
-    executePostCalls(callbacks.onAnswer, callbacks.onError);
+    if (onError && !owner.isOver())
+        onError();
 }

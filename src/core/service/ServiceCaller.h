@@ -15,7 +15,10 @@ class StorageManager;
 
 /// Talks to the game server. What the game waits for is asked at once (`callAPI`). What it only reports (`postAPI`)
 /// stands in a queue on the device until the server has taken it, so that nothing is lost without a network, at a
-/// restart or by a change of player; all that waits goes out as one batch.
+/// restart or by a change of player.
+///
+/// What waits goes out as one batch, a long queue as several. A batch has an id, which is stored with its calls: when
+/// it is sent again, since the answer was lost or the game was killed, the server counts it only once.
 class ServiceCaller : public Owner, public Current<ServiceCaller> {
 public:
     inline static Static<std::string> API_PATH; // without a slash at its end
@@ -31,8 +34,10 @@ public:
     inline static Static<int> RETRY_NO{1};
     inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}}; // seconds
     inline static Static<int> INTERNET_CONNECTION_TIMEOUT{15};                   // seconds between endless retries
-    /// The ids of players who have no account yet hold this word: whoever signs in takes their calls over.
+    /// The ids of players who have no account yet hold this word.
     inline static Static<std::string> REGISTERED_GUEST_PREFIX{"GUEST"};
+
+    static constexpr size_t LONGEST_BATCH = 500; // calls
 
     using OnAnswer = std::function<void(const Value& answer)>;
     using OnError = std::function<void()>;
@@ -45,17 +50,40 @@ public:
     /// The player's present token of the social network. It stands in no file: calls that need it get it when they go.
     void setToken(const std::string& token) { _token = token; }
 
-    /// Asks at once, whatever the state of the queue. An answer that is no JSON, or none, false, 0 or "", is an error.
+    /// Asks at once, whatever the state of the queue. An answer that is no JSON, or none, false, 0 or "", is an error,
+    /// and so is one that tells of an `error`.
     void callAPI(const Owner& owner, const std::string& endpoint, const Value& params = {}, OnAnswer onAnswer = {},
                  OnError onError = {});
 
+    struct Answer {
+        Value value;    // none when the server said nothing that can be read
+        int status = 0; // 0 when it said nothing at all
+
+        bool isGood() const { return value && !value["error"]; }
+        /// The server has understood and will never do it: asking again would be in vain.
+        bool isRefused() const { return (status == 400 || status == 413) && value["error"]; }
+    };
+    /// Asks in the name of another player, and hears all that there is to hear.
+    void ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
+             std::function<void(const Answer&)> onEnd);
+
     /// Reports a change; with `postponeCall` it goes out with the next batch.
     void postAPI(const std::string& endpoint, const Value& params = {}, bool postponeCall = false);
-    /// Sends what waits. `onAnswer` comes at once, with none, when there is nothing to do now.
-    void executePostCalls(OnAnswer onAnswer = {}, OnError onError = {});
-    /// Begins anew with what is stored for the active player; before each first call of a session.
-    void executePostsFromDisk(OnAnswer onAnswer, OnError onError = {});
+    /// Sends what waits and hands over the server's answer to the last of it. `onAnswer` comes at once, with none, when
+    /// there is nothing to do now.
+    void executePostCalls(const Owner& owner, OnAnswer onAnswer = {}, OnError onError = {});
+    void executePostCalls() { executePostCalls(*this); }
+    /// Begins anew with what is stored for the active player, before each first call of a session; answers when all of
+    /// it is with the server.
+    void executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
     bool hasCallsInQueue() const { return _queue.size() > 0; }
+    /// How many changes have been reported so far. What the server has said before a new one is out of date.
+    int reports() const { return _reports; }
+
+    /// While somebody's account changes, calls only wait.
+    void hold(bool isHeld);
+    /// Makes what one player has reported the calls of another.
+    void moveCalls(const std::string& from, const std::string& to);
 
     /// Any request, to any server.
     void call(const Owner& owner, HttpRequest request, std::function<void(const std::string& body)> onComplete = {},
@@ -63,9 +91,14 @@ public:
 
 private:
     enum class State { IDLE, IN_FLIGHT, WAITING, FAILED };
-    struct Callbacks {
+    /// Whoever waits for calls to arrive.
+    struct Waiting {
+        Lifetime owner;
         OnAnswer onAnswer;
         OnError onError;
+        Value last;           // call that it waits for; none: all that there are
+        bool isTried = false; // a batch went out since
+
         void answer(const Value& answer) const;
         void fail() const;
     };
@@ -79,21 +112,28 @@ private:
     std::string _queueUser; // in whose record the queue is stored
     Value _queue = Value::list();
     State _state = State::IDLE;
+    bool _isHeld = false;
     Value _sentFrom;          // the queue from which the batch in flight was made
     std::vector<Value> _sent; // its calls
-    int _failures = 0;        // since the last success
+    size_t _longestBatch = LONGEST_BATCH;
+    int _failures = 0; // since the last success
+    int _reports = 0;
     Timer _retry;
-    std::vector<Callbacks> _reloads; // wait for the batch in flight
+    std::vector<Waiting> _waiting;
 
-    HttpRequest makeRequest(const std::string& endpoint, const std::string& json) const;
-    static Value readAnswer(const std::string& body, bool isEncrypted);
+    HttpRequest makeRequest(const std::string& userId, const std::string& endpoint, const std::string& json,
+                            const std::string& messageId) const;
+    void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
 
     void takeActiveQueue();
-    void store();
-    void sendBatch(const Callbacks& callbacks);
-    Value makeBatch() const;
-    void onBatchSuccess(const Callbacks& callbacks, const Value& answer);
-    void onBatchFailure(const Callbacks& callbacks);
-    bool reloadInstead();
-    void reload(const Callbacks& callbacks);
+    bool canSend() const { return _queue.size() > 0 && !_isHeld && !_isDisabled(); }
+    void sendNext();
+    void sendBatch();
+    std::string chooseCalls();
+    std::string writeBatch() const;
+    void onBatchEnd(const Answer& answer);
+    void onBatchSuccess(const Value& answer);
+    void onBatchRefused();
+    void onBatchFailure();
+    std::vector<Waiting> takeThose(const std::function<bool(const Waiting&)>& which);
 };

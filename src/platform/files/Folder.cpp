@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
-#include <utility>
+#include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -82,6 +83,14 @@ bool isHalfWritten(std::string_view name)
     return name.ends_with(".new");
 }
 
+/// Whoever wrote it is gone, not just slow.
+bool isLeftBehind(const fs::directory_entry& file)
+{
+    std::error_code error;
+    return isHalfWritten(file.path().filename().string()) && file.is_regular_file(error) &&
+           fs::file_time_type::clock::now() - file.last_write_time(error) > std::chrono::minutes(1);
+}
+
 } // namespace
 
 std::optional<fs::path> Folder::find(std::string_view path) const
@@ -135,7 +144,7 @@ bool Folder::write(std::string_view path, std::string_view bytes) const
         return false;
     makeFolders(place->parent_path());
     const fs::path fresh = besides(*place);
-    OpenFile file(fresh, O_WRONLY | O_CREAT | O_EXCL);
+    OpenFile file(fresh, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW); // an earlier process may have had our number
     if (!file)
         return false;
     const bool isWritten = file.write(bytes) && file.flush();
@@ -145,6 +154,14 @@ bool Folder::write(std::string_view path, std::string_view bytes) const
     }
     const OpenFile folder(place->parent_path(), O_RDONLY | O_DIRECTORY);
     return !folder || folder.flush() || errno == EINVAL; // EINVAL: this file system keeps names by itself
+}
+
+void Folder::tidy() const
+{
+    std::error_code error;
+    for (fs::directory_iterator entry(_root, error), end; !error && entry != end; entry.increment(error))
+        if (isLeftBehind(*entry))
+            ::unlink(entry->path().c_str());
 }
 
 bool Folder::remove(std::string_view path) const

@@ -25,6 +25,8 @@ public:
     [[nodiscard]] bool write(std::string_view path, std::string_view bytes) const;
     /// True when no such file is left.
     bool remove(std::string_view path) const;
+    /// Clears away what writes left behind here that were cut off.
+    void tidy() const;
 
     Folder folder(std::string_view name) const { return Folder(_root / name); }
 

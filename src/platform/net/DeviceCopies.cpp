@@ -34,6 +34,7 @@ std::string DeviceCopies::fileName(std::string_view address)
 
 void DeviceCopies::removeOlderThan(int64_t revision) const
 {
+    _folder.tidy();
     for (const std::string& name : _folder.names())
         if (const auto own = numberAfter(".", name); own && *own < revision)
             _folder.remove(name);

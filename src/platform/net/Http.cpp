@@ -169,7 +169,7 @@ void Http::receive()
         const CURLcode result = message->data.result;
         Call* call = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &call);
-        call->finish(result == CURLE_OK ? "" : curl_easy_strerror(result));
+        call->finish(_isDeaf ? "lost" : result == CURLE_OK ? "" : curl_easy_strerror(result));
     }
 }
 

@@ -35,6 +35,8 @@ public:
 
     /// Without a network every request fails. For a test or a debug command.
     void setOnline(bool isOnline) { _isOnline = isOnline; }
+    /// Requests arrive, and the answers are lost on their way.
+    void setDeaf(bool isDeaf) { _isDeaf = isDeaf; }
 
 private:
     struct Call;
@@ -43,6 +45,7 @@ private:
     const std::chrono::milliseconds _patience;
     std::vector<std::unique_ptr<Call>> _calls;
     bool _isOnline = true;
+    bool _isDeaf = false;
 
     void receive();
     void endSilentOnes();

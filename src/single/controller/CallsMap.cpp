@@ -43,14 +43,6 @@ void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
                                      std::move(onAnswer), std::move(onError));
 }
 
-void CallsMap::mergeGuestToFB(const std::string& guestId, OnAnswer onAnswer, OnError onError)
-{
-    ServiceCaller::current().callAPI(
-        *this, "single/mergeGuestToFb",
-        Value::record({{"guestId", guestId}, {"token", UserModel::current().token()}, {"platform", platformId()}}),
-        std::move(onAnswer), std::move(onError));
-}
-
 void CallsMap::rateGame(const std::string& platform)
 {
     if (AppRating::current().isSupported())
@@ -129,36 +121,95 @@ void CallsMap::logoutUser()
         SocialLogin::current().logOut();
 }
 
+void CallsMap::forcedLogin()
+{
+    if (Context::isRegisteredGuest() && !isMergeOpen())
+        LoadController::current().loadInitEndpoint();
+    else
+        onLoggedIn({});
+}
+
 void CallsMap::onLoggedIn(const SocialLogin::Event& event)
 {
     const SocialLogin& network = SocialLogin::current();
     if (const auto token = network.accessToken())
-        return doLogin(token->userId, token->text);
+        return doLogin({token->userId, token->text});
     const std::string& user = event.profile.id;
     if (const auto limited = network.authenticationToken())
-        doLogin(user.empty() ? StorageManager::current().activeUser() : user, limited->text);
+        doLogin({user.empty() ? StorageManager::current().activeUser() : user, limited->text});
 }
 
-void CallsMap::doLogin(const std::string& userId, const std::string& token)
+void CallsMap::doLogin(const Login& login)
 {
-    UserModel& user = UserModel::current();
-    _previousGuestId = user.userId();
-    const bool wasGuest = Context::isRegisteredGuest();
-    user.setUserId(userId);
-    user.setToken(token);
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_LOGGED_WITH_FB);
-    if (!wasGuest)
-        return finalizeLogin();
-    mergeGuestToFB(
-        _previousGuestId,
-        [this](const Value&) {
-            if (SetupMap::FIRST_RUN)
-                FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
-            finalizeLogin(true);
-        },
-        [this] { onMergeFailed(); });
-    StatsController::current().mobileMergeStat(_previousGuestId);
+    UserModel& user = UserModel::current();
+    if (Context::isRegisteredGuest())
+        return mergeGuestToFB(user.userId(), login);
+    user.setUserId(login.userId);
+    user.setToken(login.token);
+    finalizeLogin();
+}
+
+// ---- a guest's progress moves into the account
+
+constexpr const char* MERGING_WITH = "mergingWith"; // in the guest's record
+
+bool CallsMap::isMergeOpen()
+{
+    return static_cast<bool>(StorageManager::current().getUserData()[MERGING_WITH]);
+}
+
+/// The guest stays the player until the server has answered. What the guest does meanwhile is reported afterwards, by
+/// the account or, if nothing came of it, by the guest.
+void CallsMap::mergeGuestToFB(const std::string& guestId, const Login& login)
+{
+    if (std::exchange(_isMerging, true))
+        return;
+    StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
+    StorageManager::current().flushData();
+    const auto ask = [this, guestId, login] {
+        ServiceCaller& caller = ServiceCaller::current();
+        caller.hold(true);
+        caller.ask(*this, login.userId, "single/mergeGuestToFb",
+                   Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", platformId()}}),
+                   [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
+        StatsController::current().mobileMergeStat(guestId);
+    };
+    ServiceCaller::current().executePostsFromDisk(
+        *this, [ask](const Value&) { ask(); }, ask);
+}
+
+void CallsMap::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
+{
+    _isMerging = false;
+    if (answer.isGood() || answer.isRefused() || answer.value == Value(false)) { // or else it is asked again
+        StorageManager::current().getUserData().remove(MERGING_WITH);
+        StorageManager::current().flushData();
+    }
+    if (answer.isGood()) {
+        takeOver(guestId, login.userId);
+        UserModel::current().setToken(login.token);
+    }
+    ServiceCaller::current().hold(false);
+    if (!answer.isGood())
+        return onMergeFailed();
+    if (SetupMap::FIRST_RUN)
+        FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
+    finalizeLogin(true);
+}
+
+/// Until the account's own record arrives, the device goes on with the guest's.
+void CallsMap::takeOver(const std::string& guestId, const std::string& userId)
+{
+    ServiceCaller::current().moveCalls(guestId, userId);
+    StorageManager& storage = StorageManager::current();
+    const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
+    if (!account.has("userData"))
+        for (const auto [key, value] : guest.members())
+            if (!account.has(key))
+                account.set(key, value.copy());
+    UserModel::current().setUserId(userId);
 }
 
 void CallsMap::onMergeFailed()
@@ -166,7 +217,6 @@ void CallsMap::onMergeFailed()
     const Value report = Value::record({{"type", "Merge Error"}});
     LogUtil::logRemotely(report);
     StatsController::current().debugTrace(report);
-    UserModel::current().setUserId(_previousGuestId);
     onLoggedFailed();
 }
 
@@ -196,6 +246,6 @@ void CallsMap::onLoggedOut()
     UserModel::current().setToken("");
     if (std::exchange(_explicitLogin, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
-    else if (!Context::isRegisteredGuest())
+    else if (!Context::isRegisteredGuest() || !LoadController::IS_ENDPOINT_INITED)
         LoadController::current().loadInitEndpoint();
 }

@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "native/SocialLogin.h"
+#include "service/ServiceCaller.h"
 
 #include <functional>
 #include <string>
@@ -31,7 +32,6 @@ public:
     // Start-up, account and profile.
 
     void initGame(const Owner& owner, OnAnswer onAnswer, OnError onError);
-    void mergeGuestToFB(const std::string& guestId, OnAnswer onAnswer, OnError onError);
     void changeLocale(const std::string& locale) { report("changeLocale", {{"locale", locale}}); }
     void setTutorialStep(const std::string& id) { report("setTutorialStep", {{"tutorialStep", id}}); }
     void setStoryNo(int storyNo) { report("setStoryNo", {{"storyNo", storyNo}}); }
@@ -89,18 +89,27 @@ public:
     /// The player asks for it.
     void loginUser();
     void logoutUser();
-    /// Takes over the login that the network still has from before.
-    void forcedLogin() { onLoggedIn({}); }
+    /// Takes over the login that the network still has from before. A guest who never asked for it stays one.
+    void forcedLogin();
+    /// The server was asked to take the guest over into an account, and its answer never came.
+    static bool isMergeOpen();
 
 private:
     EventSender& _dispatcher;
     bool _explicitLogin = false; // the player began a login or logout, which is still under way
-    std::string _previousGuestId;
+    bool _isMerging = false;
 
     void report(const char* endpoint, std::initializer_list<std::pair<std::string_view, Value>> params);
 
+    struct Login {
+        std::string userId;
+        std::string token;
+    };
     void onLoggedIn(const SocialLogin::Event& event);
-    void doLogin(const std::string& userId, const std::string& token);
+    void doLogin(const Login& login);
+    void mergeGuestToFB(const std::string& guestId, const Login& login);
+    void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
+    static void takeOver(const std::string& guestId, const std::string& userId);
     void onMergeFailed();
     void finalizeLogin(bool reloadData = false);
     void onLoggedFailed();

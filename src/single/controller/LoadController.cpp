@@ -19,7 +19,6 @@
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/UserModel.h"
-#include "native/SocialLogin.h"
 #include "service/ServiceCaller.h"
 #include "time/Timer.h"
 #include "utils/DeviceUtil.h"
@@ -68,7 +67,7 @@ void LoadController::startLoadingChain()
     UserModel::current().setUserId(StorageManager::current().activeUser());
     CallsMap::current().startFacebookAPI();
     FunnelController::funnel(FunnelController::FUNNEL_INIT);
-    if (Context::isUnidentified() || Context::isRegisteredGuest())
+    if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isMergeOpen()))
         loadInitEndpoint();
     else
         timer(1500ms, &LoadController::checkAuthentication); // the network may need a moment to know its player
@@ -76,11 +75,10 @@ void LoadController::startLoadingChain()
 
 void LoadController::checkAuthentication()
 {
-    if (!CallsMap::isFacebookAuthenticated())
-        return loadInitEndpoint();
-    if (const auto token = SocialLogin::current().accessToken())
-        UserModel::current().setToken(token->text);
-    CallsMap::current().forcedLogin();
+    if (CallsMap::isFacebookAuthenticated())
+        CallsMap::current().forcedLogin();
+    else
+        loadInitEndpoint();
 }
 
 void LoadController::loadInitEndpoint(bool clearGameData)
@@ -93,19 +91,27 @@ void LoadController::loadInitEndpoint(bool clearGameData)
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
         return requestInit(pass);
-    ServiceCaller::current().executePostsFromDisk([this, pass](const Value&) { requestInit(pass); },
-                                                  [this, pass] { requestInit(pass); });
+    ServiceCaller::current().executePostsFromDisk(
+        *this, [this, pass](const Value&) { requestInit(pass); }, [this, pass] { requestInit(pass); });
 }
 
 void LoadController::requestInit(int pass)
 {
     if (pass != _pass)
         return;
+    const ServiceCaller& calls = ServiceCaller::current();
     CallsMap::current().initGame(
         *this,
-        [this, pass](const Value& answer) {
-            if (pass == _pass)
+        [this, pass, &calls, isComplete = !calls.hasCallsInQueue(), reports = calls.reports()](const Value& answer) {
+            if (pass != _pass)
+                return;
+            if (answer["userData"]["userId"] != UserModel::current().userId() ||
+                (isComplete && reports == calls.reports()))
                 onInitEndpoint(answer);
+            else if (isComplete) // the player has gone on meanwhile
+                loadInitEndpoint();
+            else // the server does not know what the device knows
+                onInitEndpointDisk();
         },
         [this, pass] {
             if (pass == _pass)
@@ -116,7 +122,7 @@ void LoadController::requestInit(int pass)
 void LoadController::onInitEndpoint(const Value& answer)
 {
     const Value revisions = answer["revisions"], config = answer["config"];
-    if (!answer["userData"].isRecord() || !revisions.isRecord() || !config.isRecord())
+    if (answer["userData"]["userId"].text().empty() || !revisions.isRecord() || !config.isRecord())
         return onInitEndpointDisk();
     IS_ENDPOINT_INITED = true;
     const int experiment = whole(revisions["dataRevExperiment"]);
@@ -188,15 +194,23 @@ bool LoadController::mustDownload() const
 void LoadController::downloadGameData()
 {
     const auto useCache = [this] { readCachedData(); };
+    const int revision = AssetsManager::DATA_REV;
+    const Value about = Value::record({{"graphicsRev", *AssetsManager::GRAPHICS_REV},
+                                       {"experimentRev", *AssetsManager::EXPERIMENT_DATA_REV},
+                                       {"externalPath", *AssetsManager::EXTERNAL_PATH},
+                                       {"experimentId", *SetupMap::EXPERIMENT_ID},
+                                       {"isBuyer", *SetupMap::IS_BUYER}});
     AssetsManager::current().loadData(
         *this,
         AssetsManager::completePath(AssetsMap::DATA_FILE_PATH, SetupMap::REMOTE_BASE_PATH, AssetsManager::DATA_REV),
-        [this, useCache](std::string file) {
+        [this, useCache, revision, about](std::string file) {
             decode(
                 std::move(file),
-                [this](const Value& data) {
-                    cache(data);
-                    onGameData(data);
+                [this, revision, about](const Value& data) {
+                    data.set("experimentRev", about["experimentRev"]);
+                    StorageManager::current().cacheGameData(data, revision, SetupMap::VERSION, about);
+                    if (revision == AssetsManager::DATA_REV) // or else newer data is under way
+                        onGameData(data);
                 },
                 useCache);
         },
@@ -214,17 +228,6 @@ void LoadController::decode(std::string file, std::function<void(const Value&)> 
             else
                 onData(data);
         });
-}
-
-void LoadController::cache(const Value& gameData) const
-{
-    gameData.set("experimentRev", *AssetsManager::EXPERIMENT_DATA_REV);
-    StorageManager::current().cacheGameData(gameData, AssetsManager::DATA_REV, SetupMap::VERSION,
-                                            Value::record({{"graphicsRev", *AssetsManager::GRAPHICS_REV},
-                                                           {"experimentRev", *AssetsManager::EXPERIMENT_DATA_REV},
-                                                           {"externalPath", *AssetsManager::EXTERNAL_PATH},
-                                                           {"experimentId", *SetupMap::EXPERIMENT_ID},
-                                                           {"isBuyer", *SetupMap::IS_BUYER}}));
 }
 
 void LoadController::readCachedData()

@@ -45,7 +45,6 @@ private:
     void readCachedData();
     void readPackagedData();
     void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
-    void cache(const Value& gameData) const;
     void onGameData(const Value& gameData);
 
     void loadAssets();

@@ -57,7 +57,7 @@ void SetupMap::basicSetup()
     ServiceCaller::KEY = setting("key");
     ServiceCaller::CIPHER_KEY = setting("cipherKey");
     ServiceCaller::USE_SIGNATURE = false;
-    ServiceCaller::USE_MESSAGE_ID = false;
+    ServiceCaller::USE_MESSAGE_ID = true;
     ServiceCaller::USE_CIPHER = false;
 }
 

@@ -22,10 +22,11 @@ void CustomDataModel::setPoiTime(const Value& source)
         const auto poiTime = fromValue<PoiTimeVO>(record);
         _poiTime[poiTime.levelId] = poiTime;
     }
-    if (source["poiTime"].isList())
-        return;
-    _poiTime[0] = {};
-    CallsMap::current().storePoiData(toValue(_poiTime[0]));
+    if (!source["poiTime"].isList()) {
+        _poiTime[0] = {};
+        CallsMap::current().storePoiData(toValue(_poiTime[0]));
+    }
+    saveData(); // a start without the server goes on from here
 }
 
 PoiTimeVO& CustomDataModel::getPoiTime(int levelId)

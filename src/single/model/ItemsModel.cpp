@@ -14,7 +14,8 @@ void ItemsModel::loadItems(const Value& rows)
     for (const Value& row : rows.items())
         _items.push_back({.name = row[0].text(), .cost = static_cast<int>(row[1].whole()), .currency = row[2].text()});
     for (int i = 1; i <= NUMBERED_ITEMS; ++i)
-        _items.push_back({.name = "item" + std::to_string(i), .currency = "coins"});
+        if (const std::string name = "item" + std::to_string(i); !getItem(name))
+            _items.push_back({.name = name, .currency = "coins"});
 }
 
 void ItemsModel::loadUserItems(const Value& items)

@@ -42,14 +42,22 @@ TEST_F(StorageManagerTest, a_record_that_was_handed_out_is_the_stored_one)
     EXPECT_EQ(storage.getOpenedChests(1)[0].text(), "item5");
 }
 
-TEST_F(StorageManagerTest, many_changes_are_one_write)
+TEST_F(StorageManagerTest, what_changes_together_is_written_together)
 {
     MobileStorageManager storage("store");
-    storage.setFlushingSuspended(true);
     storage.setActiveUser("mara");
+    storage.getUserData().set("coins", 20);
+    storage.flushData();
     EXPECT_FALSE(Files::current().own.has("store"));
-    storage.setFlushingSuspended(false);
+    application.play(0.02);
     EXPECT_TRUE(Files::current().own.has("store"));
+
+    storage.setFlushingSuspended(true);
+    storage.setActiveUser("kim");
+    application.play(1);
+    EXPECT_EQ(MobileStorageManager("store").activeUser(), "mara");
+    storage.setFlushingSuspended(false);
+    EXPECT_EQ(MobileStorageManager("store").activeUser(), "kim");
 }
 
 TEST_F(StorageManagerTest, keeps_game_data_until_its_revision_or_version_changes)
@@ -86,6 +94,7 @@ TEST_F(StorageManagerTest, survives_a_kill_at_any_moment)
                 record.set("count", i);
                 record.set("text", std::string(static_cast<size_t>(i % 7) * 20'000, 'x'));
                 storage.flushData();
+                storage.flushNow();
             }
         }
         usleep(static_cast<useconds_t>(500 + round * 137));

@@ -8,7 +8,9 @@
 #include "managers/MobileStorageManager.h"
 #include "native/DebugCommands.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
+#include <httplib.h>
 
 namespace {
 
@@ -51,6 +53,12 @@ struct ServiceCallerTest : testing::Test {
     GameServer server{{.signingKey = KEY}};
     TestFolder folder;
 
+    void SetUp() override
+    {
+        for (const char* player : {"mara", "kim", "GUEST-7"})
+            server.makePlayer(player);
+    }
+    int64_t coins(const std::string& player) const { return server.player(player)["userData"]["coins"].whole(); }
     /// What the server got, "user:endpoint " each.
     std::string received() const
     {
@@ -87,7 +95,7 @@ TEST_F(ServiceCallerTest, nothing_is_lost_without_a_network_or_by_a_restart)
     EXPECT_EQ(received(), "");
     Session session(server, folder, "mara");
     int answers = 0;
-    session.caller.executePostsFromDisk([&](const Value&) { ++answers; });
+    session.caller.executePostsFromDisk(session, [&](const Value&) { ++answers; });
     session.application.play(1);
     EXPECT_EQ(received(), "mara:a mara:b mara:c ");
     EXPECT_EQ(answers, 1);
@@ -111,31 +119,127 @@ TEST_F(ServiceCallerTest, a_failed_batch_is_tried_three_times_and_can_be_sent_ag
 
 TEST_F(ServiceCallerTest, calls_stay_with_the_player_who_made_them)
 {
-    const struct {
-        const char *before, *after;
-        const char* arrives; // when only the second player goes online
-    } cases[] = {{"unidentified", "mara", "mara:old mara:new "},
-                 {"GUEST-7", "mara", "mara:old mara:new "},
-                 {"kim", "mara", "mara:new "}};
-    for (const auto& [before, after, arrives] : cases) {
-        const GameServer own({.signingKey = KEY});
-        const TestFolder folder;
-        Session session(own, folder, before);
-        session.isDisabled = true;
+    for (const std::string before : {"kim", "GUEST-7"}) {
+        Session session(server, TestFolder(), before);
+        Session::network("off");
         session.caller.postAPI("old");
-        session.signIn(after);
-        session.isDisabled = false;
+        session.application.play(0.5); // a retry waits
+        session.signIn("mara");
+        Session::network("on");
+        session.application.play(3);
+        EXPECT_FALSE(received().ends_with("mara:old ")) << received();
         session.caller.postAPI("new");
         session.application.play(1);
-        std::string text;
-        for (const GameServer::Call& call : own.calls())
-            text += call.user + ":" + call.endpoint + " ";
-        EXPECT_EQ(text, arrives) << before;
         session.signIn(before);
         session.caller.executePostCalls();
         session.application.play(1);
-        EXPECT_EQ(own.calls().size(), 2u) << before << ": none is lost, none counted twice";
+        EXPECT_TRUE(received().ends_with("mara:new " + before + ":old ")) << received();
     }
+}
+
+TEST_F(ServiceCallerTest, what_happened_before_there_was_an_account_belongs_to_the_first_one)
+{
+    {
+        Session session(server, folder, "unidentified");
+        session.isDisabled = true;
+        session.caller.postAPI("old");
+        session.signIn("mara");
+    } // killed
+    Session session(server, folder, "mara");
+    session.caller.postAPI("new");
+    session.application.play(1);
+    EXPECT_EQ(received(), "mara:old mara:new ");
+}
+
+TEST_F(ServiceCallerTest, an_account_takes_over_the_calls_that_are_moved)
+{
+    Session session(server, folder, "GUEST-7");
+    session.caller.hold(true);
+    session.caller.postAPI("old");
+    session.application.play(1);
+    EXPECT_EQ(received(), "");
+    session.caller.moveCalls("GUEST-7", "mara");
+    session.signIn("mara");
+    session.caller.hold(false);
+    session.application.play(1);
+    EXPECT_EQ(received(), "mara:old ");
+}
+
+/// The server has taken a batch, and the device never hears of it.
+TEST_F(ServiceCallerTest, calls_count_once_when_the_game_is_killed_before_it_knows)
+{
+    const Value coins = Value::record({{"amount", 70}});
+    const TestFolder killed;
+    {
+        Session session(server, folder, "mara");
+        session.caller.postAPI("addCoins", coins);
+        while (received().empty())
+            session.application.play(0.01);
+        std::filesystem::copy(folder.path(), killed.path(), std::filesystem::copy_options::recursive);
+    }
+    Session session(server, killed, "mara");
+    ASSERT_FALSE(session.storage.getUserData()["callsQueue"].items().empty());
+    session.caller.postAPI("addCoins", coins, true); // follows as a batch of its own
+    session.caller.executePostsFromDisk(session, {});
+    session.application.play(1);
+    EXPECT_EQ(this->coins("mara"), 640);
+    EXPECT_FALSE(session.caller.hasCallsInQueue());
+}
+
+TEST_F(ServiceCallerTest, a_bad_call_holds_up_no_others)
+{
+    Session session(server, folder, "mara");
+    const int before = 700, after = 1300; // several batches
+    const Value one = Value::record({{"amount", 1}});
+    for (int i = 0; i < before; ++i)
+        session.caller.postAPI("addCoins", one, true);
+    session.caller.postAPI("addItem", Value::record({{"item", "key"}, {"info", std::string(1'100'000, 'x')}}), true);
+    for (int i = 0; i < after; ++i)
+        session.caller.postAPI("addCoins", one, true);
+    int answers = 0;
+    session.caller.executePostsFromDisk(session, [&](const Value&) {
+        EXPECT_FALSE(session.caller.hasCallsInQueue());
+        ++answers;
+    });
+    session.application.play(10);
+    EXPECT_EQ(answers, 1);
+    EXPECT_EQ(coins("mara"), 500 + before + after);
+}
+
+/// None of these has taken the calls, whatever it says; the game keeps them.
+TEST_F(ServiceCallerTest, a_server_that_takes_nothing_gets_the_calls_again)
+{
+    const std::pair<int, std::string> answers[] = {{200, R"({"error": "maintenance"})"},
+                                                   {200, ""},
+                                                   {200, "false"},
+                                                   {200, "<html>Welcome to our hotel</html>"},
+                                                   {400, "<html>Pay first</html>"},
+                                                   {404, R"({"error": "no such player"})"},
+                                                   {503, R"({"success": true})"}};
+    for (const auto& [status, body] : answers) {
+        httplib::Server other;
+        other.Post(".*", [status = status, body = body](const httplib::Request&, httplib::Response& response) {
+            response.status = status;
+            response.set_content(body, "application/json");
+        });
+        const int port = other.bind_to_any_port("127.0.0.1");
+        std::thread thread([&other] { other.listen_after_bind(); });
+        {
+            Session session(server, folder, "mara");
+            ServiceCaller::API_PATH = "http://127.0.0.1:" + std::to_string(port);
+            session.caller.postAPI("a");
+            session.application.play(2);
+            EXPECT_TRUE(session.caller.hasCallsInQueue()) << body;
+            EXPECT_EQ(session.outcomes, "smartError ") << body;
+            ServiceCaller::API_PATH = server.address();
+            session.caller.postAPI("b"); // tries again
+            session.application.play(2);
+            EXPECT_FALSE(session.caller.hasCallsInQueue()) << body;
+        }
+        other.stop();
+        thread.join();
+    }
+    EXPECT_EQ(server.calls().size(), 2 * std::size(answers));
 }
 
 TEST_F(ServiceCallerTest, a_reload_waits_for_the_batch_in_flight)
@@ -143,7 +247,7 @@ TEST_F(ServiceCallerTest, a_reload_waits_for_the_batch_in_flight)
     Session session(server, folder, "mara");
     session.caller.postAPI("a");
     int answers = 0;
-    session.caller.executePostsFromDisk([&](const Value&) { ++answers; });
+    session.caller.executePostsFromDisk(session, [&](const Value&) { ++answers; });
     EXPECT_EQ(answers, 0);
     session.application.play(1);
     EXPECT_EQ(answers, 1);
@@ -157,7 +261,7 @@ TEST_F(ServiceCallerTest, a_reload_takes_the_place_of_a_retry)
     session.caller.postAPI("a");
     session.application.play(0.5); // the second retry waits
     Session::network("on");
-    session.caller.executePostsFromDisk({});
+    session.caller.executePostsFromDisk(session, {});
     session.application.play(3);
     EXPECT_EQ(received(), "mara:a ");
 }
@@ -168,6 +272,7 @@ TEST_F(ServiceCallerTest, the_token_stands_in_no_file)
     session.caller.setToken("secret");
     session.isDisabled = true;
     session.caller.postAPI("single/sendLives", Value::record({{"token", "secret"}, {"friends", 2}}));
+    session.storage.flushNow();
     EXPECT_EQ(Files::current().own.read("store")->find("secret"), std::string::npos);
     session.isDisabled = false;
     session.caller.executePostCalls();

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -60,6 +61,27 @@ TEST_F(FolderTest, keeps_the_old_file_when_the_new_one_cannot_be_written)
     EXPECT_FALSE(folder.write("taken/file/below", "a file below a file"));
     EXPECT_EQ(folder.read("taken/file"), "old");
     EXPECT_TRUE(folder.names().empty());
+}
+
+/// A process that was killed while it wrote, and a later one with the same number.
+TEST_F(FolderTest, writes_over_what_a_killed_process_left_behind)
+{
+    ASSERT_TRUE(folder.write("file", "old"));
+    std::vector<std::filesystem::path> leftovers;
+    for (int i = 0; i < 50; ++i) {
+        leftovers.push_back(temporary.path / "game" /
+                            ("file." + std::to_string(getpid()) + "-" + std::to_string(i) + ".new"));
+        std::ofstream(leftovers.back()) << "half of a longer file";
+    }
+    EXPECT_TRUE(folder.write("file", "new"));
+    EXPECT_EQ(folder.read("file"), "new");
+
+    std::ofstream(leftovers[0]) << "being written by somebody else";
+    std::ofstream(leftovers[1]) << "long ago";
+    last_write_time(leftovers[1], std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    folder.tidy();
+    EXPECT_TRUE(exists(leftovers[0]));
+    EXPECT_FALSE(exists(leftovers[1]));
 }
 
 TEST_F(FolderTest, gives_a_whole_file_while_another_thread_replaces_it)

@@ -52,6 +52,58 @@ TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
     }
 }
 
+/// What is won while the server thinks about the merge, and whoever has to wait for its answer.
+TEST_F(SignInTest, nothing_is_lost_while_a_guest_signs_in)
+{
+    const std::string guest = run->user();
+    UserModel::current().addCoins(1);
+    CallsMap::current().loginUser();
+    for (int i = 0; i < 60; ++i) {
+        UserModel::current().addCoins(1);
+        run->play(0.05);
+    }
+    run->play(4);
+    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 1061);
+    EXPECT_EQ(UserModel::current().coins(), 1061);
+}
+
+TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_at_the_next_start)
+{
+    const std::string guest = run->user();
+    UserModel::current().addCoins(40);
+    run->play(1);
+    CallsMap::current().loginUser();
+    run->play(0.4);
+    run->command("network deaf");
+    run->play(3);
+    EXPECT_TRUE(server.player(guest).isNone()) << "the server has done it";
+    EXPECT_EQ(run->user(), guest) << "and the game does not know";
+    run->command("network on");
+    UserModel::current().addCoins(30);
+    run->play(3);
+    kill();
+
+    start();
+    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 1070);
+    EXPECT_EQ(UserModel::current().coins(), 1070);
+}
+
+TEST_F(SignInTest, a_guest_who_is_killed_while_signing_in_comes_back_with_everything)
+{
+    for (const double moment : {0.51, 0.53, 0.6, 2.}) {
+        UserModel::current().addCoins(10);
+        CallsMap::current().loginUser();
+        run->play(moment);
+        kill();
+        start();
+        EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole()) << moment;
+    }
+    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(UserModel::current().coins(), 1040);
+}
+
 TEST_F(SignInTest, without_the_network_a_merge_fails_and_nothing_is_lost)
 {
     const std::string guest = run->user();

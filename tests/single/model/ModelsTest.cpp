@@ -1,5 +1,7 @@
+#include "codec/Amf3.h"
 #include "codec/Json.h"
 #include "events/ProfileEvent.h"
+#include "files/Files.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/CustomDataModel.h"
@@ -7,6 +9,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
+#include "service/ServiceCaller.h"
 #include "single/GameTest.h"
 
 namespace {
@@ -82,6 +85,19 @@ TEST_F(ModelsTest, items_remember_where_they_were_got)
     EXPECT_EQ(ItemsModel::current().getAmount("item7"), 3);
 }
 
+/// The table may name an item that is also one of the numbered ones.
+TEST_F(ModelsTest, an_item_that_is_named_twice_keeps_its_amount_without_the_server)
+{
+    ItemsModel& items = ItemsModel::current();
+    const Value table = Json::read(R"([["item7", 30, "coins"], ["key", 0, "coins"]])").value();
+    items.loadItems(table);
+    items.addItem("item7", 2, "12");
+    items.loadItems(table);
+    items.loadUserItems(StorageManager::current().getUserData()["items"]);
+    EXPECT_EQ(items.getAmount("item7"), 2);
+    EXPECT_TRUE(items.hasGotForLevel("item7", 12));
+}
+
 TEST_F(ModelsTest, a_level_gives_each_item_once)
 {
     const LevelsModel& levels = LevelsModel::current();
@@ -128,6 +144,48 @@ TEST_F(ModelsTest, times_of_points_of_interest_reach_the_server)
     for (const GameServer::Call& call : server.calls())
         heard += call.endpoint + " ";
     EXPECT_EQ(heard, "storePoiData customData ");
+
+    start(); // from what the server knows
+    run.reset();
+    run = std::make_unique<GameRun>("http://127.0.0.1:1/api", folder); // where no server is
+    run->play(6);
+    EXPECT_EQ(CustomDataModel::current().getPoiTime(4).time, 77);
+    EXPECT_EQ(CustomDataModel::current().finishedZoneTimestamp(), 5);
+}
+
+/// At whatever moment the game is killed, a change and the call that reports it are both there or both gone.
+TEST_F(ModelsTest, a_change_is_never_stored_without_its_report)
+{
+    run->command("network off");
+    const auto isBoth = [&](const char* what, auto change, auto isChanged) {
+        change();
+        for (int i = 0; i < 3; ++i) {
+            const Value store = Amf3::read(*Files::current().own.read(SetupMap::STORAGE_NAME)).value();
+            const Value record = store["users"][run->user()];
+            EXPECT_EQ(record["callsQueue"].size() > 0, isChanged(record)) << what << " " << i;
+            run->play(0.01);
+        }
+        run->command("network on");
+        ServiceCaller::current().executePostCalls();
+        run->play(1);
+        run->command("network off");
+    };
+    UserModel& user = UserModel::current();
+    isBoth(
+        "coins", [&] { user.addCoins(70); },
+        [](const Value& record) { return record["userData"]["coins"] == Value(570); });
+    isBoth(
+        "language", [&] { user.setLocale("de"); },
+        [](const Value& record) { return record["userData"]["locale"] == "de"; });
+    isBoth(
+        "story", [&] { ProfileModel::current().setStory(9); },
+        [](const Value& record) { return record["profile"]["storyNo"] == Value(9); });
+    isBoth(
+        "item", [&] { ItemsModel::current().addItem("item1"); },
+        [](const Value& record) {
+            return std::ranges::any_of(record["items"].items(),
+                                       [](const Value& item) { return item["amount"].whole() == 1; });
+        });
 }
 
 } // namespace

@@ -5,12 +5,15 @@
 #include "native/Reachability.h"
 #include "net/Http.h"
 
-/// Reachable until `network off`, which also fails every request.
+/// Reachable until `network off`, which also fails every request. With `network deaf` the answers alone are lost.
 class StandInReachability final : public Reachability, public Owner {
 public:
     StandInReachability()
     {
-        DebugCommands::current().add(*this, "network", "on|off", [this](std::string_view to) { set(to != "off"); });
+        DebugCommands::current().add(*this, "network", "on|off|deaf", [this](std::string_view to) {
+            Http::current().setDeaf(to == "deaf");
+            set(to != "off");
+        });
     }
     bool isSupported() const override { return true; }
     bool isReachable() const override { return _isReachable; }

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "base/Owner.h"
+#include "files/Files.h"
 #include "native/DebugCommands.h"
 #include "native/SocialLogin.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
 
 /// A network with one member, Mara. `login cancel` and `login fail` tell how the next dialogs end, `login ok` that they
-/// go well again; `login lost` ends the login from outside.
+/// go well again; `login lost` ends the login from outside. Like a real one it knows from run to run who is signed in.
 class StandInSocialLogin final : public SocialLogin, public Owner {
 public:
     StandInSocialLogin()
@@ -21,7 +22,11 @@ public:
     }
 
     bool isSupported() const override { return true; }
-    void start() override {}
+    void start() override
+    {
+        if (Files::current().own.has(LOGIN_FILE))
+            signIn();
+    }
     std::optional<Token> accessToken() const override { return _token; }
     std::optional<Token> authenticationToken() const override { return {}; }
     Profile profile() const override { return _profile; }
@@ -32,9 +37,9 @@ public:
         timer(std::chrono::milliseconds(500), [this, outcome] {
             if (outcome != "ok")
                 return send(outcome == "fail" ? Event::LOGIN_FAILED : Event::LOGIN_CANCELLED, {.errorText = outcome});
-            constexpr int64_t SIXTY_DAYS = 60 * 24 * 3'600'000LL;
-            _token = Token{"stand-in", "100200300", Clock::current().unixTime() + SIXTY_DAYS};
-            const Profile old = std::exchange(_profile, {_token->userId, "Mara"});
+            const Profile old = _profile;
+            signIn();
+            (void)Files::current().own.write(LOGIN_FILE, _profile.name);
             send(Event::TOKEN_CHANGED);
             send(Event::PROFILE_CHANGED, {.profile = _profile, .oldProfile = old});
             send(Event::LOGIN, {.profile = _profile});
@@ -43,6 +48,7 @@ public:
     void logOut() override
     {
         timer(std::chrono::milliseconds(200), [this] {
+            Files::current().own.remove(LOGIN_FILE);
             _token.reset();
             const Profile old = std::exchange(_profile, {});
             send(Event::PROFILE_CHANGED, {.oldProfile = old});
@@ -64,10 +70,18 @@ public:
     }
 
 private:
+    static constexpr const char* LOGIN_FILE = "standInLogin";
+
     std::string _outcome = "ok";
     std::optional<Token> _token;
     Profile _profile;
 
+    void signIn()
+    {
+        constexpr int64_t SIXTY_DAYS = 60 * 24 * 3'600'000LL;
+        _token = Token{"stand-in", "100200300", Clock::current().unixTime() + SIXTY_DAYS};
+        _profile = {_token->userId, "Mara"};
+    }
     void answer(EventType<Event> type, Event event)
     {
         timer(std::chrono::milliseconds(500), [this, type, event] { send(type, event); });
