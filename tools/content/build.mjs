@@ -7,6 +7,7 @@
 // uses (may be missing): targets of other steps that must be there first.
 // What the program needs lies below OUT/assets; parts that only other steps use lie below OUT/parts.
 // A step runs when one of these, or a module that it is made of, is not what it was at its last run.
+// What was made is also kept in the user's cache folder, so that a second checkout does not make it again.
 // Each core has a worker that asks the module for its steps again, so `steps` is quick and always gives the same.
 
 import fs from 'fs';
@@ -17,7 +18,7 @@ import { fileURLToPath, pathToFileURL } from 'url';
 import { Worker } from 'worker_threads';
 import { linesOf } from './mistake.mjs';
 
-const here = path.dirname(fileURLToPath(import.meta.url));
+const here = path.dirname(fileURLToPath(import.meta.url)), root = path.join(here, '../..');
 
 const hash = data => createHash('sha1').update(data).digest('hex');
 
@@ -71,7 +72,7 @@ function sign(steps) {
         for (const other of step.before) visit(other, [...above, step]);
         const { madeOf, settings, sources, targets } = step;
         const used = [...step.before].map(other => other.signature);
-        step.signature = hash(JSON.stringify([madeOf, settings, sources.map(s => [s, hashOf(s)]), targets, used]));
+        step.signature = hash(JSON.stringify([madeOf, settings, sources.map(s => [path.relative(root, s), hashOf(s)]), targets, used]));
         signed.add(step);
     };
     for (const step of steps) visit(step);
@@ -119,8 +120,63 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
     }).finally(() => workers.forEach(worker => worker.terminate()));
 }
 
+/// Keeps the results of steps by their signatures, in a folder that several builds may use at the same time.
+class Cache {
+    static LIMIT = 3e9; // bytes
+
+    constructor(folder) {
+        this.folder = folder;
+        this.hasGrown = false;
+    }
+    /// False when it does not have them.
+    restore(step, out) {
+        const entry = path.join(this.folder, step.signature);
+        try {
+            step.targets.forEach((target, i) => {
+                const file = path.join(out, target);
+                fs.mkdirSync(path.dirname(file), { recursive: true });
+                fs.copyFileSync(path.join(entry, `${i}`), file, fs.constants.COPYFILE_FICLONE);
+            });
+            fs.utimesSync(entry, new Date(), new Date());
+            return true;
+        } catch {
+            return false;
+        }
+    }
+    keep(step, out) {
+        const entry = path.join(this.folder, step.signature);
+        if (fs.existsSync(entry)) return;
+        const unfinished = `${entry}.${process.pid}`;
+        try {
+            fs.mkdirSync(unfinished, { recursive: true });
+            step.targets.forEach((target, i) => fs.copyFileSync(path.join(out, target), path.join(unfinished, `${i}`),
+                                                                fs.constants.COPYFILE_FICLONE));
+            fs.renameSync(unfinished, entry);
+            this.hasGrown = true;
+        } catch { // a full disk, or another build was quicker
+            fs.rmSync(unfinished, { recursive: true, force: true });
+        }
+    }
+    /// Takes away what was not used for longest.
+    trim() {
+        if (!this.hasGrown) return;
+        const entries = fs.readdirSync(this.folder).flatMap(name => {
+            const entry = path.join(this.folder, name);
+            try {
+                const size = fs.readdirSync(entry).reduce((sum, file) => sum + fs.statSync(path.join(entry, file)).size, 0);
+                return [{ entry, size, used: fs.statSync(entry).mtimeMs }];
+            } catch {
+                return []; // another build takes it away
+            }
+        });
+        let size = 0;
+        for (const { entry, size: own } of entries.sort((a, b) => b.used - a.used))
+            if ((size += own) > Cache.LIMIT) fs.rmSync(entry, { recursive: true, force: true });
+    }
+}
+
 /// Brings OUT up to date and returns the mistakes found, one line each.
-export async function build({ out, content, jobs = os.cpus().length, log = () => {} }) {
+export async function build({ out, content, jobs = os.cpus().length, cache, log = () => {} }) {
     fileHashes.clear();
     const began = Date.now(), mistakes = [], record = path.join(out, '.made.json');
     const made = fs.existsSync(record) ? JSON.parse(fs.readFileSync(record, 'utf8')) : {};
@@ -145,27 +201,38 @@ export async function build({ out, content, jobs = os.cpus().length, log = () =>
     }
     for (const step of stale) delete made[step.name];
     save(); // a run that is broken off makes them again
-    if (stale.length)
-        await runAll(stale, {
+    const toMake = stale.filter(step => {
+        const isKept = cache?.restore(step, out);
+        if (isKept) made[step.name] = { signature: step.signature, targets: step.targets };
+        return !isKept;
+    });
+    if (toMake.length)
+        await runAll(toMake, {
             content, out, jobs, mistakes,
             done(step, well) {
-                if (well) made[step.name] = { signature: step.signature, targets: step.targets };
-                else remove(step.targets);
+                if (well) {
+                    made[step.name] = { signature: step.signature, targets: step.targets };
+                    cache?.keep(step, out);
+                } else {
+                    remove(step.targets);
+                }
                 if (Date.now() - saved > 500) save();
             },
         });
     save();
-    log(`content: ${stale.length} of ${steps.length} steps run in ${((Date.now() - began) / 1000).toFixed(1)} s`);
+    cache?.trim();
+    log(`content: ${toMake.length} of ${steps.length} steps run in ${((Date.now() - began) / 1000).toFixed(1)} s`);
     return mistakes;
 }
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
-    const args = process.argv.slice(2), root = path.join(here, '../..');
+    const args = process.argv.slice(2);
     const option = name => (args.includes(name) ? args.splice(args.indexOf(name), 2)[1] : undefined);
     const content = path.resolve(option('--content') ?? path.join(root, 'content'));
     const jobs = Number(option('--jobs')) || undefined;
     const out = path.resolve(args[0] ?? path.join(root, 'build/content'));
-    const mistakes = await build({ out, content, jobs, log: console.log });
+    const cache = new Cache(path.join(process.env.XDG_CACHE_HOME || path.join(os.homedir(), '.cache'), 'kelmara-content'));
+    const mistakes = await build({ out, content, jobs, cache, log: console.log });
     for (const line of new Set(mistakes)) console.error(line);
     process.exit(mistakes.length ? 1 : 0);
 }
