@@ -4,6 +4,7 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/LoadController.h"
+#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "display/ShadowFilter.h"
 #include "display/Stage.h"
@@ -237,10 +238,10 @@ void GameBase::onNetworkChanged()
 {
     if (!Context::exists())
         return;
-    if (ScreensManager::current().currentScreenName() == GameApp::MAP_SCREEN) {
+    if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN) {
         if (Context::isOnline())
             networkIsReachable();
-        if (!isLater(&GameBase::checkOnline))
+        else if (!isLater(&GameBase::checkOnline))
             later(ONLINE_POLL, &GameBase::checkOnline);
     }
     Context::dispatcher().send(ScreenEvent::NETWORK_STATUS_CHANGED);

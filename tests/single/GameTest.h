@@ -6,6 +6,7 @@
 #include "base/Missing.h"
 #include "controller/Context.h"
 #include "controller/LoadController.h"
+#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "core/TestFolder.h"
 #include "managers/PopUpManager.h"

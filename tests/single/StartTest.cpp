@@ -32,7 +32,7 @@ TEST_F(StartTest, the_first_start_makes_an_account_and_offers_the_ways_in)
         EXPECT_TRUE(guest.starts_with("GUEST")) << guest;
         EXPECT_TRUE(SetupMap::DATA_LOADED);
         EXPECT_TRUE(SetupMap::FIRST_RUN);
-        EXPECT_EQ(run.screen(), GameApp::START_SCREEN);
+        EXPECT_EQ(run.screen(), ScreensMap::START_SCREEN);
         EXPECT_EQ(UserModel::current().coins(), 500);
         EXPECT_EQ(StorageManager::current().gameDataVersion(), SetupMap::VERSION);
         EXPECT_FALSE(openAlert<ServerErrorAlert>());
@@ -204,7 +204,8 @@ TEST_F(StartTest, a_turned_device_shows_everything_in_its_new_place)
         Window::current().resize(width, height);
         run.play(3);
         EXPECT_TRUE(Context::root().isVisible());
-        const Rect picture = Context::root().startScreen().childAt(0)->bounds(Context::stage());
+        const Rect picture =
+            ScreensManager::current().getScreen(ScreensMap::START_SCREEN)->childAt(0)->bounds(Context::stage());
         EXPECT_LE(picture.x, 0) << width;
         EXPECT_GE(picture.right(), AlignUtil::STAGE_WIDTH) << width;
         EXPECT_GE(picture.bottom(), AlignUtil::STAGE_HEIGHT) << width;

@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
+#include "controller/Wiring.h"
 #include "events/AdEvent.h"
 #include "events/DialogueEvent.h"
 #include "events/MapCharacterInit.h"
@@ -17,6 +18,9 @@
 #include "time/Random.h"
 
 #include <algorithm>
+
+static const Wiring::Player player{
+    Wiring::OFFERS, [](const Value& answer) { AutoPopController::current().setRules(answer["autoPop"]); }};
 
 namespace {
 

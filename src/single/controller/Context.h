@@ -1,27 +1,22 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
 #include "codec/Value.h"
-
-#include <memory>
-#include <string>
 
 class EventSender;
 class GameApp;
 class Stage;
 class StatsController;
 
-/// Makes everything that lives as long as the game, each thing once and after what it needs: managers, controllers,
-/// models. They are reached by their own classes: `UserModel::current()`. What many ask about the player, the device
-/// and the network is answered here.
-class Context : public Current<Context> {
+/// Answers what many ask about the player, the device and the network.
+class Context : public Owner, public Current<Context> {
 public:
-    explicit Context(GameApp& root);
-    ~Context();
+    Context(GameApp& root, EventSender& dispatcher) : _root(root), _dispatcher(dispatcher) {}
 
     /// The bus, on which the parts of the game tell and ask each other.
-    static EventSender& dispatcher();
-    static GameApp& root();
+    static EventSender& dispatcher() { return current()._dispatcher; }
+    static GameApp& root() { return current()._root; }
     static Stage& stage();
     /// The game data's `CONFIG`, as this player has it; none before the first wiring.
     static Value config() { return exists() ? current()._config : Value(); }
@@ -37,12 +32,12 @@ public:
     static bool isPhone();
 
     /// Which other games players look at is reported elsewhere than the rest.
-    static StatsController& xPromoStatsController();
+    static StatsController& xPromoStatsController() { return *current()._xPromoStats; }
+    static void registerXPromoStats(StatsController& service) { current()._xPromoStats = &service; }
 
 private:
-    struct InjectorMap;
-
     GameApp& _root;
+    EventSender& _dispatcher;
     Value _config;
-    std::unique_ptr<InjectorMap> _services;
+    StatsController* _xPromoStats = nullptr;
 };

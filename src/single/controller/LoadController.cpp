@@ -9,6 +9,7 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "events/OpenAlertEvent.h"
@@ -25,11 +26,9 @@
 #include "utils/LogUtil.h"
 #include "utils/OnScreenLogger.h"
 #include "utils/StringUtil.h"
-#include "view/GameApp.h"
 #include "view/alerts/InfoAlert.h"
 #include "view/alerts/ServerErrorAlert.h"
 #include "view/alerts/UpdateAppAlert.h"
-#include "view/screens/StartScreen.h"
 #include "work/Workers.h"
 
 namespace {
@@ -85,7 +84,8 @@ void LoadController::loadInitEndpoint(bool clearGameData)
 {
     const int pass = ++_pass;
     _initData = {};
-    _loadingFinished = false;
+    _state = State::ASKING;
+    _isDataMissing = false;
     if (clearGameData)
         _gameData = {};
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
@@ -144,6 +144,7 @@ void LoadController::onInitEndpoint(const Value& answer)
     LogUtil::isFirstRun = *SetupMap::FIRST_RUN;
 
     _initData = answer;
+    _state = State::LOADING;
     loadGameData(false);
     loadAssets();
     FunnelController::funnel(FunnelController::FUNNEL_INIT_GAME_RECEIVED);
@@ -157,6 +158,7 @@ void LoadController::onInitEndpointDisk()
     AssetsManager::BASE_PATH = ".";
     SetupMap::REMOTE_BASE_PATH = ".";
     _initData = LOCAL_CACHE;
+    _state = State::LOADING;
     const StorageManager& storage = StorageManager::current();
     if (storage.gameDataRev() != 0) {
         AssetsManager::DATA_REV = storage.gameDataRev();
@@ -270,13 +272,13 @@ void LoadController::loadAssets()
         return finishLoading();
     const Value scores = _initData["userData"]["highScores"];
     SetupMap::FIRST_RUN = _initData.isRecord() ? !scores[size_t{0}] : Context::isUnidentified();
-    if (std::exchange(_areScreensMade, true))
+    if (_wayIn)
         return;
-    Context::root().createScreens();
+    ScreensMap::createScreens();
     for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
         AssetsManager::current().loadAssets(soon); // while the screen waits for its turn
     listen(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
-    _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {GameApp::START_SCREEN});
+    _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
 }
 
 void LoadController::onFirstShow()
@@ -293,10 +295,10 @@ void LoadController::onFirstShow()
             ASSETS_LOADED = true;
             finishLoading();
         },
-        [](double part) {
+        [this](double part) {
             if (part > 0.5)
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
-            Context::root().startScreen().updateProgress(part);
+            _wayIn->updateProgress(part);
         });
 }
 
@@ -304,10 +306,11 @@ void LoadController::onFirstShow()
 
 void LoadController::finishLoading()
 {
-    if (_isDataMissing && ASSETS_LOADED && !_initData.isNone())
-        return onError([this] { reloadInitEndpoint(); });
-    if (_initData.isNone() || _gameData.isNone() || !ASSETS_LOADED || _loadingFinished)
+    if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
+    _state = State::DONE; // whatever else arrives in this pass
+    if (_isDataMissing)
+        return onError([this] { reloadInitEndpoint(); });
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
@@ -324,7 +327,6 @@ void LoadController::finishLoading()
     openVersionAlert();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    _loadingFinished = true;
     giveControls();
 }
 
@@ -349,13 +351,12 @@ void LoadController::openVersionAlert()
 void LoadController::giveControls()
 {
     const std::string screen = ScreensManager::current().currentScreenName();
-    if (screen == GameApp::GAME_SCREEN)
+    if (screen == ScreensMap::GAME_SCREEN)
         return;
-    StartScreen& start = Context::root().startScreen();
-    if (Context::isFBConnected() || !Context::isOnline() || screen == GameApp::MAP_SCREEN)
-        start.setCurrentScreen();
-    else if (screen == GameApp::START_SCREEN)
-        start.showButtons();
+    if (Context::isFBConnected() || !Context::isOnline() || screen == ScreensMap::MAP_SCREEN)
+        _wayIn->setCurrentScreen();
+    else if (screen == ScreensMap::START_SCREEN)
+        _wayIn->showButtons();
 }
 
 void LoadController::reloadInitEndpoint()

@@ -16,6 +16,25 @@ struct ScreenEvent;
 /// server's answer; game data and pictures stay.
 class LoadController : public Owner, public Current<LoadController> {
 public:
+    /// Where the game stands on this road.
+    enum class State {
+        ASKING,  // the server, who plays
+        LOADING, // the game data, the first pictures
+        DONE     // the player has been told in or, when something is missing, told about it
+    };
+    State state() const { return _state; }
+
+    /// The screen that shows how far it is and leads the player in.
+    struct WayIn {
+        virtual void updateProgress(double part) = 0; // from 0 to 1
+        virtual void showButtons() = 0;               // of the ways to sign in
+        virtual void setCurrentScreen() = 0;          // to where the player stands
+
+    protected:
+        ~WayIn() = default;
+    };
+    void setWayIn(WayIn& screen) { _wayIn = &screen; }
+
     inline static Static<bool> IS_ENDPOINT_INITED{false}; // the server has answered in this run
     inline static Static<bool> ASSETS_LOADED{false};      // the first pictures are here, those of alerts among them
     inline static Static<bool> FIRST_LEVEL_ASSETS_LOADED{false};
@@ -31,8 +50,8 @@ private:
     Value _initData; // the server's answer, or the word that the device's own state serves
     Value _gameData;
     bool _isDataMissing = false; // neither downloaded nor on the device
-    bool _areScreensMade = false;
-    bool _loadingFinished = false;
+    State _state = State::ASKING;
+    WayIn* _wayIn = nullptr; // once the screens are made
 
     void checkAuthentication();
     void requestInit(int pass);

@@ -1,11 +1,11 @@
 #include "controller/SetupMap.h"
 
 #include "app/Application.h"
-#include "controller/AutoPopController.h"
+#include "app/Renderer.h"
 #include "controller/CheatController.h"
 #include "controller/Context.h"
-#include "controller/SoundsMap.h"
 #include "controller/StatsController.h"
+#include "controller/Wiring.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -13,23 +13,13 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
-#include "model/CustomDataModel.h"
 #include "model/FeaturesProfileModel.h"
-#include "model/HitAreasModel.h"
 #include "model/ItemsModel.h"
-#include "model/LevelsModel.h"
-#include "model/LivesModel.h"
-#include "model/ProfileModel.h"
 #include "model/UserModel.h"
 #include "native/AppRating.h"
 #include "notifications/InitLocalNotifications.h"
 #include "notifications/InitPushNotifications.h"
 #include "service/ServiceCaller.h"
-#include "systems/attempt/CoinAwards.h"
-#include "systems/attempt/ScoreRules.h"
-#include "systems/attempt/TimeLimits.h"
-#include "systems/attempt/TimeSystem.h"
-#include "systems/difficulty/RigTables.h"
 #include "ui/GenericAlert.h"
 #include "ui/LinearProgress.h"
 #include "ui/ToolTip.h"
@@ -37,12 +27,6 @@
 #include "ui/TweenedTextField.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
-#include "view/GameApp.h"
-#include "view/alerts/InfoAlert.h"
-#include "view/game/Board.h"
-#include "view/game/FlowersTime.h"
-#include "view/game/elements/CometTail.h"
-#include "view/game/systems/HelpersSystem.h"
 
 std::string SetupMap::setting(const std::string& name)
 {
@@ -64,9 +48,6 @@ void SetupMap::basicSetup()
 void SetupMap::gameSetup()
 {
     ScreensManager::CHANGE_SCREEN_DELAY = 0.7;
-    for (Static<std::string>* currency : {&UserModel::LOCKS_CURRENCY, &UserModel::STARS_CURRECY,
-                                          &UserModel::RATE_GAME_CURRENCY, &UserModel::MERGE_GUEST_CURRENCY})
-        *currency = UserModel::COINS_CURRENCY;
     TouchSheet::FINGER_ZOOM_SENSITIVITY = 0.02;
 }
 
@@ -91,7 +72,11 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
 {
     const Value data = FeaturesProfileModel::current().loadData(gameData, initData);
     setTuning(data);
-    loadTables(data);
+    Wiring::readTuning(data);
+    Context::registerConfig(data["CONFIG"]);
+    LangManager::current().loadLangObjects(data["LOCALES"]);
+    AssetsManager::current().registerSkeletonAnimations(data["ANIMATIONS"]);
+    Wiring::readTables(data);
     if (initData.isRecord())
         loadPlayer(initData);
     else
@@ -104,48 +89,24 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
         finishDataLoad();
 }
 
+void SetupMap::showStats()
+{
+    constexpr double SCALE = 1.5;
+    Renderer& renderer = Renderer::current();
+    renderer.showStatistics(!renderer.showsStatistics(), SCALE);
+}
+
 void SetupMap::setTuning(const Value& data)
 {
     const Value config = data["CONFIG"];
     DATA_VERSION = data["DATA_VERSION"].text();
     if (config["MOBILE_BLACK_FPS_BOX"])
-        Context::root().showStats();
+        showStats();
     TouchSheet::DOUBLE_TAP_TO_ZOOM = static_cast<bool>(config["DOUBLE_TAP_TO_ZOOM"]);
     LayoutManager::LAYOUT_DATA = data["LAYOUT"];
     LogUtil::REMOTE_ERRORS_FILTER = fromValue<std::vector<std::string>>(data["REMOTE_ERRORS_FILTER"]);
-    UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"];
-    SoundsMap::SOUNDS_CATALOG = data["SOUNDS"];
     ToolTip::DEFAULT_STYLE = LayoutManager::askStyle("ToolTip.txtTip");
     ServiceCaller::INTERNET_CONNECTION_TIMEOUT = static_cast<int>(data["INTERNET_CONNECTION_TIMEOUT"].whole());
-    InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
-    TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number();
-    const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
-    Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
-    PredictPairSystem::initData(config);
-    CometTail::initData(data);
-    ScoreRules::readTuning(data);
-    CoinAwards::readTuning(data);
-    TimeLimits::readTuning(data);
-    TimeSystem::readTuning(data);
-    HelpersSystem::readTuning(data);
-    FlowersTime::readTuning(data);
-    RigTables::parseData(data);
-}
-
-void SetupMap::loadTables(const Value& data)
-{
-    Context::registerConfig(data["CONFIG"]);
-    LangManager::current().loadLangObjects(data["LOCALES"]);
-    AssetsManager::current().registerSkeletonAnimations(data["ANIMATIONS"]);
-    LevelsModel& levels = LevelsModel::current();
-    levels.loadStory(data["STORY"]);
-    levels.loadLevels(data["LEVELS"]);
-    levels.loadLocks(data["LOCKS"]);
-    levels.loadChests(data["CHESTS"]);
-    levels.loadDecor(data["DECOR"]);
-    levels.loadPredefinedLevelItems(data["PREDEFINED_LEVEL_ITEMS"]);
-    ItemsModel::current().loadItems(data["ITEMS"]);
-    HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]);
 }
 
 namespace {
@@ -163,13 +124,7 @@ void SetupMap::loadStoredPlayer()
     StorageManager& storage = StorageManager::current();
     {
         const StoreLater one;
-        const Value stored = storage.getUserData();
-        UserModel::current().loadUserData(stored["userData"]);
-        UserModel::current().setCurrentLocalTime(stored["offsetTime"].number());
-        ItemsModel::current().loadUserItems(stored["items"]);
-        LivesModel::current().loadLives(stored["lives"]);
-        ProfileModel::current().loadProfile(stored["profile"]);
-        CustomDataModel::current().setData(storage.getCustomData());
+        Wiring::readStoredPlayer(storage.getUserData());
     }
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
     AssetsManager::DATA_REV = storage.gameDataRev();
@@ -179,26 +134,15 @@ void SetupMap::loadStoredPlayer()
 
 void SetupMap::loadPlayer(const Value& answer)
 {
-    const Value user = answer["userData"], profile = answer["profile"];
     {
         const StoreLater one;
-        UserModel::current().setUserId(user["userId"].text());
-        UserModel::current().loadUserData(user);
-        UserModel::current().setCurrentTime(answer["currentTime"].whole());
-        ItemsModel::current().loadUserItems(answer["items"].isNone() ? profile["items"] : answer["items"]);
-        LivesModel::current().loadLives(answer["lives"]);
-        ProfileModel::current().loadProfile(profile);
+        Wiring::readPlayer(Wiring::ACCOUNT, Wiring::BELONGINGS, answer);
     }
-    CustomDataModel::current().setTimestamps(user);
-    CustomDataModel::current().setPoiTime(profile);
+    Wiring::readPlayer(Wiring::GOODS, Wiring::OFFERS, answer);
     MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
     NOTIFICATION = answer["notification"];
     IS_BUYER = static_cast<bool>(answer["isBuyer"]);
-    AutoPopController::current().setRules(answer["autoPop"]);
-    const Value config = answer["config"];
-    Context::xPromoStatsController().initStats(config["awsXpromoInitEndpoint"].text(),
-                                               config["awsXpromoRelayEndpoint"].text());
     if (DATA_LOADED)
         return;
     if (AppRating::current().isSupported())

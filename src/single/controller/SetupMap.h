@@ -49,8 +49,8 @@ struct SetupMap {
     static void loadData(const Value& gameData, const Value& initData);
 
 private:
+    static void showStats(); // frames a second and more, on and off
     static void setTuning(const Value& data);
-    static void loadTables(const Value& data);
     static void loadStoredPlayer();
     static void loadPlayer(const Value& answer);
     static void setGenericAlert();

@@ -1,5 +1,6 @@
 #include "controller/SoundsMap.h"
 
+#include "controller/Wiring.h"
 #include "events/SoundEvent.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
@@ -8,6 +9,8 @@
 #include "view/screens/MapScreen.h"
 
 #include <algorithm>
+
+static const Wiring::Tuning tuning{[](const Value& data) { SoundsMap::SOUNDS_CATALOG = data["SOUNDS"]; }};
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "codec/Json.h"
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
+#include "controller/Wiring.h"
 #include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
@@ -16,6 +17,13 @@
 #include <cctype>
 #include <ranges>
 #include <span>
+
+static const Wiring::Player player{Wiring::OFFERS, [](const Value& answer) {
+                                       const Value config = answer["config"];
+                                       Context::xPromoStatsController().initStats(
+                                           config["awsXpromoInitEndpoint"].text(),
+                                           config["awsXpromoRelayEndpoint"].text());
+                                   }};
 
 namespace {
 

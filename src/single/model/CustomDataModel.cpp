@@ -1,7 +1,16 @@
 #include "model/CustomDataModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/Wiring.h"
 #include "managers/StorageManager.h"
+
+static const Wiring::Player player{
+    Wiring::GOODS,
+    [](const Value& answer) {
+        CustomDataModel::current().setTimestamps(answer["userData"]);
+        CustomDataModel::current().setPoiTime(answer["profile"]);
+    },
+    [](const Value&) { CustomDataModel::current().setData(StorageManager::current().getCustomData()); }};
 
 void CustomDataModel::setData(const Value& customData)
 {

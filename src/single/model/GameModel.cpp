@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
+#include "controller/Wiring.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/ScoreEvent.h"
@@ -23,6 +24,8 @@
 #include "time/Clock.h"
 #include "tween/Tween.h"
 #include "utils/MathUtil.h"
+
+static const Wiring::Tuning tuning{CoinAwards::readTuning};
 
 namespace {
 

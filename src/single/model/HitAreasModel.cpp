@@ -2,6 +2,9 @@
 
 #include "codec/Base64.h"
 #include "codec/Picture.h"
+#include "controller/Wiring.h"
+
+static const Wiring::Tables tables{[](const Value& data) { HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]); }};
 
 void HitAreasModel::loadHitAreas(const Value& rows)
 {

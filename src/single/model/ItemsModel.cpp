@@ -1,11 +1,20 @@
 #include "model/ItemsModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/Wiring.h"
 #include "events/ItemsEvent.h"
 #include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
 
 #include <algorithm>
+
+static const Wiring::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
+static const Wiring::Player player{Wiring::BELONGINGS,
+                                   [](const Value& answer) {
+                                       ItemsModel::current().loadUserItems(
+                                           answer["items"].isNone() ? answer["profile"]["items"] : answer["items"]);
+                                   },
+                                   [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }};
 
 void ItemsModel::loadItems(const Value& rows)
 {

@@ -1,9 +1,20 @@
 #include "model/LevelsModel.h"
 
+#include "controller/Wiring.h"
 #include "model/ItemsModel.h"
 #include "model/Serializer.h"
 
 #include <algorithm>
+
+static const Wiring::Tables tables{[](const Value& data) {
+    LevelsModel& levels = LevelsModel::current();
+    levels.loadStory(data["STORY"]);
+    levels.loadLevels(data["LEVELS"]);
+    levels.loadLocks(data["LOCKS"]);
+    levels.loadChests(data["CHESTS"]);
+    levels.loadDecor(data["DECOR"]);
+    levels.loadPredefinedLevelItems(data["PREDEFINED_LEVEL_ITEMS"]);
+}};
 
 namespace {
 

@@ -2,12 +2,17 @@
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
+#include "controller/Wiring.h"
 #include "events/LifeEvent.h"
 #include "managers/StorageManager.h"
 #include "time/Clock.h"
 
 #include <algorithm>
 #include <cmath>
+
+static const Wiring::Player player{Wiring::BELONGINGS,
+                                   [](const Value& answer) { LivesModel::current().loadLives(answer["lives"]); },
+                                   [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
+#include "controller/Wiring.h"
 #include "events/ProductEvent.h"
 #include "events/ProfileEvent.h"
 #include "managers/StorageManager.h"
@@ -9,6 +10,10 @@
 #include "time/Timer.h"
 
 #include <algorithm>
+
+static const Wiring::Player player{Wiring::BELONGINGS,
+                                   [](const Value& answer) { ProfileModel::current().loadProfile(answer["profile"]); },
+                                   [](const Value& stored) { ProfileModel::current().loadProfile(stored["profile"]); }};
 
 ProfileModel::ProfileModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {

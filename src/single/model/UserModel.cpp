@@ -1,6 +1,7 @@
 #include "model/UserModel.h"
 
 #include "controller/Context.h"
+#include "controller/Wiring.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -16,6 +17,19 @@
 #include "utils/LogUtil.h"
 
 #include <algorithm>
+
+static const Wiring::Tuning tuning{[](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
+static const Wiring::Player player{Wiring::ACCOUNT,
+                                   [](const Value& answer) {
+                                       UserModel& model = UserModel::current();
+                                       model.setUserId(answer["userData"]["userId"].text());
+                                       model.loadUserData(answer["userData"]);
+                                       model.setCurrentTime(answer["currentTime"].whole());
+                                   },
+                                   [](const Value& stored) {
+                                       UserModel::current().loadUserData(stored["userData"]);
+                                       UserModel::current().setCurrentLocalTime(stored["offsetTime"].number());
+                                   }};
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
-#include "view/GameApp.h"
 
 void Authorisation::check(Notifications& service, std::function<void()> onAuthorised)
 {
@@ -14,9 +13,9 @@ void Authorisation::check(Notifications& service, std::function<void()> onAuthor
     if (status != Status::NOT_DETERMINED && !mayAskAgain)
         return;
     SetupMap::ASKED_FOR_NOTIFY = true;
-    service.addListener<Notifications::Event>(Notifications::Event::AUTHORISATION_CHANGED, Context::root(),
+    service.addListener<Notifications::Event>(Notifications::Event::AUTHORISATION_CHANGED, Context::current(),
                                               [&service, onAuthorised](const Notifications::Event&) {
-                                                  service.removeListeners(Context::root());
+                                                  service.removeListeners(Context::current());
                                                   check(service, onAuthorised);
                                               });
     service.requestAuthorisation();

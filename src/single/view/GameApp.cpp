@@ -1,13 +1,10 @@
 #include "view/GameApp.h"
 
 #include "app/Renderer.h"
+#include "controller/InjectorMap.h"
 #include "events/ScreenEvent.h"
-#include "managers/ScreensManager.h"
 #include "native/DeviceSettings.h"
 #include "view/LoadingIndicator.h"
-#include "view/screens/LiveOpMapScreen.h"
-#include "view/screens/MapScreen.h"
-#include "view/screens/StartScreen.h"
 
 GameApp::GameApp()
 {
@@ -22,7 +19,8 @@ GameApp::~GameApp()
 void GameApp::onAddedToStage()
 {
     unlisten(*this, DisplayEvent::ADDED_TO_STAGE, &GameApp::onAddedToStage);
-    _context = std::make_unique<Context>(*this);
+    _context = std::make_unique<Context>(*this, *this);
+    _services = std::make_unique<InjectorMap>(*this, _screenContainer);
     listen(Renderer::current(), RendererEvent::TEXTURES_RESTORED, &GameApp::onTexturesRestored);
     DeviceSettings::current().mixWithOtherSounds();
     _loadingIndicator = make<LoadingIndicator>();
@@ -40,29 +38,6 @@ void GameApp::showLoading()
 void GameApp::hideLoading()
 {
     _loadingIndicator->hide();
-}
-
-void GameApp::createScreens()
-{
-    _startScreen = make<StartScreen>();
-    ScreensManager& screens = ScreensManager::current();
-    screens.registerScreen(START_SCREEN, _startScreen);
-    screens.registerScreen(MAP_SCREEN, make<MapScreen>());
-    for (const char* name : {WORLDS_SCREEN, GAME_SCREEN})
-        screens.registerScreen(name, make<PlainScreen>(name));
-    screens.registerScreen(LIVE_OP_MAP_SCREEN, make<LiveOpMapScreen>());
-}
-
-StartScreen& GameApp::startScreen() const
-{
-    return *_startScreen;
-}
-
-void GameApp::showStats()
-{
-    constexpr double SCALE = 1.5;
-    Renderer& renderer = Renderer::current();
-    renderer.showStatistics(!renderer.showsStatistics(), SCALE);
 }
 
 void GameApp::onTexturesRestored()

@@ -1,8 +1,11 @@
 #include "systems/attempt/ScoreRules.h"
 
+#include "controller/Wiring.h"
 #include "utils/Fields.h"
 
 #include <algorithm>
+
+static const Wiring::Tuning tuning{ScoreRules::readTuning};
 
 void ScoreRules::readTuning(const Value& data)
 {

@@ -1,11 +1,14 @@
 #include "systems/attempt/TimeLimits.h"
 
+#include "controller/Wiring.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "utils/MathUtil.h"
 
 #include <algorithm>
 #include <numeric>
+
+static const Wiring::Tuning tuning{TimeLimits::readTuning};
 
 namespace {
 

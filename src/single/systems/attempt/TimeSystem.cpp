@@ -1,6 +1,7 @@
 #include "systems/attempt/TimeSystem.h"
 
 #include "controller/StatsController.h"
+#include "controller/Wiring.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
@@ -8,6 +9,8 @@
 #include "utils/MathUtil.h"
 
 #include <algorithm>
+
+static const Wiring::Tuning tuning{TimeSystem::readTuning};
 
 namespace {
 

@@ -1,11 +1,14 @@
 #include "systems/difficulty/RigTables.h"
 
+#include "controller/Wiring.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "utils/MathUtil.h"
 
 #include <algorithm>
+
+static const Wiring::Tuning tuning{RigTables::parseData};
 
 namespace {
 

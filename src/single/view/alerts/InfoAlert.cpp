@@ -1,7 +1,12 @@
 #include "view/alerts/InfoAlert.h"
 
 #include "controller/EventsMap.h"
+#include "controller/Wiring.h"
 #include "managers/LangManager.h"
+
+static const Wiring::Tuning tuning{[](const Value& data) {
+    InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
+}};
 
 static const EventsMap::Route<InfoAlert> route{OpenAlertEvent::INFO_ALERT};
 

@@ -1,6 +1,7 @@
 #include "view/game/Board.h"
 
 #include "controller/Context.h"
+#include "controller/Wiring.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/ScreenEvent.h"
@@ -28,6 +29,11 @@
 #include <optional>
 #include <ranges>
 #include <tuple>
+
+static const Wiring::Tuning tuning{[](const Value& data) {
+    const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
+    Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
+}};
 
 /// In the order in which they need each other.
 struct Board::Systems {

@@ -3,6 +3,7 @@
 #include "clip/Clip.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "controller/Wiring.h"
 #include "display/Image.h"
 #include "display/Quad.h"
 #include "events/GameEvent.h"
@@ -22,6 +23,8 @@
 
 #include <algorithm>
 #include <string>
+
+static const Wiring::Tuning tuning{FlowersTime::readTuning};
 
 namespace {
 

@@ -1,6 +1,9 @@
 #include "view/screens/LiveOpMapScreen.h"
 
 #include "controller/EventsMap.h"
+#include "controller/ScreensMap.h"
+
+static const ScreensMap::Route<LiveOpMapScreen> route{ScreensMap::LIVE_OP_MAP_SCREEN};
 
 void LiveOpMapScreen::hide()
 {

@@ -2,6 +2,9 @@
 
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
+#include "controller/ScreensMap.h"
+
+static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 
 void MapScreen::hide()
 {

@@ -7,7 +7,7 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
-#include "controller/LoadController.h"
+#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
 #include "display/Stage.h"
@@ -27,11 +27,12 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "utils/ObjectUtil.h"
-#include "view/GameApp.h"
 #include "view/screens/MapScreen.h"
 
 #include <algorithm>
 #include <cmath>
+
+static const ScreensMap::Route<StartScreen> route{ScreensMap::START_SCREEN};
 
 namespace {
 
@@ -123,14 +124,14 @@ void StartScreen::createChildren()
     layOut();
 }
 
-void StartScreen::updateProgress(double ratio)
+void StartScreen::updateProgress(double part)
 {
     if (!_progress)
         return;
-    if (ratio >= 0.5)
+    if (part >= 0.5)
         FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_HALF);
-    _progress->setValue(ratio);
-    _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(ratio * 100))) + "%");
+    _progress->setValue(part);
+    _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(part * 100))) + "%");
 }
 
 // ---- the ways in
@@ -341,12 +342,12 @@ void StartScreen::openStory(int world, bool leadsToLevel)
 
 void StartScreen::toMapScreen()
 {
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {GameApp::MAP_SCREEN});
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
 }
 
 void StartScreen::toGameScreen()
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
-                               {GameApp::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
+                               {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
     StatsController::current().sendStatsEvents();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "controller/LoadController.h"
 #include "display/Image.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
@@ -8,20 +9,20 @@
 
 /// The first screen. It shows how far the game has loaded, then the ways in: as a guest, with the social network, with
 /// the device maker's account. Then it leads on: to the first story, or to the map.
-class StartScreen : public Screen {
+class StartScreen : public Screen, public LoadController::WayIn {
 public:
     static constexpr const char* LOADING_FONT = "Merge Pro Bold";
+
+    StartScreen() { LoadController::current().setWayIn(*this); }
 
     void show(const InitObject& init) override;
     void hide() override;
     std::vector<std::string> getRequiredAssets(const InitObject&) override;
     void dispose() override;
 
-    /// From 0 to 1.
-    void updateProgress(double ratio);
-    void showButtons();
-    /// Leaves it, for where the player stands.
-    void setCurrentScreen();
+    void updateProgress(double part) override;
+    void showButtons() override;
+    void setCurrentScreen() override;
 
 private:
     bool _isFirstShow = true;

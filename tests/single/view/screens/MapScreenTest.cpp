@@ -15,7 +15,7 @@ struct MapScreenTest : GameTest {
 /// Left open, it would take every tap of the player for good.
 TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
 {
-    for (const char* map : {GameApp::MAP_SCREEN, GameApp::LIVE_OP_MAP_SCREEN})
+    for (const char* map : {ScreensMap::MAP_SCREEN, ScreensMap::LIVE_OP_MAP_SCREEN})
         for (const std::string_view panel :
              {OpenPanelEvent::MAP_CHARACTER_PANEL.name, OpenPanelEvent::FLYING_ITEMS_PANEL.name}) {
             go(map);
@@ -24,7 +24,7 @@ TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
             EventsMap::current().open(panel);
             run->play(1);
             ASSERT_TRUE(PopUpManager::current().getPanel(panel)) << map;
-            go(GameApp::WORLDS_SCREEN);
+            go(ScreensMap::WORLDS_SCREEN);
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << map << " " << panel;
             EXPECT_FALSE(AutoPopController::current().hasEvents());
         }

@@ -1,6 +1,7 @@
 #include "view/game/elements/CometTail.h"
 
 #include "clip/Clip.h"
+#include "controller/Wiring.h"
 #include "display/Image.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
@@ -8,6 +9,8 @@
 #include "view/game/elements/Tile.h"
 
 #include <algorithm>
+
+static const Wiring::Tuning tuning{CometTail::initData};
 
 namespace {
 

@@ -1,9 +1,15 @@
 #include "view/game/elements/TileView.h"
 
+#include "controller/Wiring.h"
 #include "managers/AssetsManager.h"
 #include "systems/board/BoardConfig.h"
 #include "utils/LayoutManager.h"
 #include "view/game/elements/TileClips.h"
+
+static const Wiring::Tuning tuning{[](const Value& data) {
+    TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number();
+    TileView::CLICKABLE_TILES_REVEAL = static_cast<bool>(data["CONFIG"]["CLICKABLE_TILES_REVEAL"]);
+}};
 
 namespace {
 

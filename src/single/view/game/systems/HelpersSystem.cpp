@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
+#include "controller/Wiring.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
@@ -20,6 +21,8 @@
 #include "view/game/BoardTutorials.h"
 
 #include <map>
+
+static const Wiring::Tuning tuning{HelpersSystem::readTuning};
 
 namespace {
 

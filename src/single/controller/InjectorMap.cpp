@@ -1,0 +1,88 @@
+#include "controller/InjectorMap.h"
+
+#include "controller/AppleSignInManager.h"
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "controller/CheatController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
+#include "controller/StatsController.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/LayersManager.h"
+#include "managers/MobileStorageManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/CustomDataModel.h"
+#include "model/EndGameLoopModel.h"
+#include "model/FeaturesProfileModel.h"
+#include "model/GameModel.h"
+#include "model/HitAreasModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "model/MapMerchantModel.h"
+#include "model/ProfileModel.h"
+#include "model/SubscriptionModel.h"
+#include "model/UserModel.h"
+#include "service/ServiceCaller.h"
+#include "view/game/elements/CometTail.h"
+
+/// In the order in which they are made: the constructor of each may ask for those above it.
+struct InjectorMap::Services {
+    Services(EventSender& dispatcher, const Ref<Container>& display) : dispatcher(dispatcher), layersManager(display) {}
+
+    EventSender& dispatcher;
+
+    AssetsManager assetsManager;
+    LayersManager layersManager;
+    ScreensManager screensManager{layersManager, dispatcher, assetsManager, LayersManager::SCREENS_LAYER};
+    ToolTipManager toolTipManager{layersManager};
+    PopUpManager popUpManager{layersManager, dispatcher, LayersManager::PANELS_LAYER};
+    MobileStorageManager storageManager{SetupMap::STORAGE_NAME};
+    SoundsManager soundsManager;
+    LangManager langManager;
+    EventsMap eventsMap{dispatcher};
+    SoundsMap soundsMap{dispatcher};
+    CallsMap callsMap{dispatcher};
+    StatsController xPromoStatsController{StatsController::X_PROMO};
+    StatsController statsController; // the last one is the current one
+    ServiceCaller serviceCaller{storageManager, [] { return Context::isUnidentified() || !Context::isOnline(); },
+                                dispatcher};
+    LoadController loadController{dispatcher};
+    AutoPopController autoPopController{dispatcher};
+
+    UserModel userModel{dispatcher};
+    ItemsModel itemsModel{dispatcher};
+    LivesModel livesModel{dispatcher};
+    LevelsModel levelsModel;
+    GameModel gameModel{dispatcher};
+    EndGameLoopModel endGameLoopModel;
+    LiveOpsModel liveOpsModel;
+    MapMerchantModel mapMerchantModel;
+    SubscriptionModel subscriptionModel;
+    ProfileModel profileModel{dispatcher};
+    FeaturesProfileModel featuresProfileModel;
+    CustomDataModel customDataModel;
+    HitAreasModel hitAreasModel;
+    AppleSignInManager appleSignInManager{dispatcher};
+    CheatController cheatController;
+    CometTail cometTail;
+};
+
+InjectorMap::InjectorMap(EventSender& dispatcher, const Ref<Container>& display)
+    : _services(std::make_unique<Services>(dispatcher, display))
+{
+    Context::registerXPromoStats(_services->xPromoStatsController);
+    SetupMap::gameSetup();
+    SetupMap::genericSetup();
+    LoadController::current().startLoadingChain();
+}
+
+InjectorMap::~InjectorMap() = default;

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "base/Ref.h"
+#include "ui/Screen.h"
+
+#include <functional>
+#include <map>
+#include <string>
+
+/// The game's screens. Each registers itself beside its own code:
+///
+///     static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
+class ScreensMap {
+public:
+    static constexpr const char *START_SCREEN = "startScreen", *MAP_SCREEN = "mapScreen",
+                                *WORLDS_SCREEN = "worldsScreen", *GAME_SCREEN = "gameScreen",
+                                *LIVE_OP_MAP_SCREEN = "liveOpMapScreen";
+
+    template <class S>
+    struct Route {
+        explicit Route(const char* name)
+        {
+            makers()[name] = [] { return Ref<Screen>(make<S>()); };
+        }
+    };
+
+    /// Makes them all known to the `ScreensManager`.
+    static void createScreens();
+
+private:
+    static std::map<std::string, std::function<Ref<Screen>()>>& makers();
+};
