@@ -6,10 +6,8 @@
 #include "utils/LayoutManager.h"
 #include "view/game/elements/TileClips.h"
 
-static const Wiring::Tuning tuning{[](const Value& data) {
-    TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number();
-    TileView::CLICKABLE_TILES_REVEAL = static_cast<bool>(data["CONFIG"]["CLICKABLE_TILES_REVEAL"]);
-}};
+static const Wiring::Tuning tuning{
+    [](const Value& data) { TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number(); }};
 
 namespace {
 
