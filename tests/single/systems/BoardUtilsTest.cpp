@@ -3,7 +3,9 @@
 #include "time/Random.h"
 
 #include <gtest/gtest.h>
+#include <map>
 #include <memory>
+#include <set>
 
 namespace {
 
@@ -106,6 +108,90 @@ TEST_F(BoardUtilsTest, a_shuffle_changes_all_places_but_leaves_those_of_the_task
     for (int x = 0; x < 16; x += 2)
         there.insert(grid.getTile(0, 0, x));
     EXPECT_EQ(there, std::set<ITile*>(before.begin(), before.end()));
+}
+
+TEST_F(BoardUtilsTest, a_single_pile_is_laid_out_in_stacks_that_stand_side_by_side)
+{
+    std::string pyramid; // in half steps, so that one tile holds all others
+    for (int size = 5; size > 0; --size) {
+        pyramid += pyramid.empty() ? "" : "|";
+        for (int i = 0; i < size * size; ++i)
+            pyramid += (i ? "," : "") + std::to_string(5 - size + i % size * 2) + "." +
+                       std::to_string(5 - size + i / size * 2);
+    }
+    const struct {
+        std::string layout;
+        std::vector<std::pair<TilePlace, int>> stacks; // where they stand, and how high
+    } cases[] = {
+        {"3.4|3.4|3.4|3.4|3.4|3.4", {{{0, 4, 4}, 3}, {{0, 6, 4}, 3}}},
+        {"16.4|16.4|16.4|16.4|16.4", {{{0, 14, 4}, 3}, {{0, 12, 4}, 2}}},
+        {"3.4", {{{0, 4, 4}, 1}}},
+        {pyramid, {{{0, 4, 4}, 14}, {{0, 6, 4}, 14}, {{0, 8, 4}, 14}, {{0, 10, 4}, 13}}},
+    };
+    for (const auto& [layout, stacks] : cases) {
+        lay(layout, {});
+        ASSERT_EQ(board->grid().piles().size(), 1u) << layout;
+        board->dividePile();
+        int tiles = 0;
+        for (const auto& [place, height] : stacks) {
+            EXPECT_NE(board->grid().getTile(height - 1, place.posY, place.posX), nullptr) << layout;
+            EXPECT_EQ(board->grid().getTile(height, place.posY, place.posX), nullptr) << layout;
+            tiles += height;
+        }
+        EXPECT_EQ(board->grid().countTiles(), tiles) << layout;
+    }
+}
+
+TEST_F(BoardUtilsTest, tiles_fall_until_they_lie_on_something)
+{
+    lay("0.0|9.9|9.9|1.1,5.5", {});
+    ITile &held = tile(3), &free = tile(4);
+    board->makeDropTopTiles();
+    EXPECT_EQ(held.place, (TilePlace{1, 1, 1}));
+    EXPECT_EQ(free.place, (TilePlace{0, 5, 5}));
+    EXPECT_EQ(board->grid().getTile(1, 9, 9)->place, (TilePlace{1, 9, 9}));
+}
+
+/// Nothing that can't be matched is left on a board, or it could never be cleared.
+TEST_F(BoardUtilsTest, boosters_among_the_tiles_leave_no_tile_without_a_partner)
+{
+    for (const int bombs : {0, 1, 2})
+        for (const int hints : {0, 1, 3}) {
+            LevelVO level;
+            level.incidentalBombs = bombs;
+            level.incidentalHints = hints;
+            level.layout = Serializer::deserializeLayout("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0,16.0,18.0,20.0");
+            board = nullptr;
+            board = std::make_unique<PlainBoard>(level, LevelVO::Symbols{1, 2});
+            board->initComplete();
+            std::map<std::string, int> kinds;
+            for (const ITile* tile : board->grid().getAllTilesByArray())
+                ++kinds[tile->isHelper() ? tile->helper() : tile->symbol().substr(0, 1) + "x"];
+            EXPECT_EQ(kinds[ITile::INCIDENTAL_HINT], hints);
+            EXPECT_GE(kinds[ITile::INCIDENTAL_BOMB], bombs);
+            for (const ITile* tile : board->grid().getAllTilesByArray())
+                if (!tile->goesAlone())
+                    EXPECT_EQ(BoardUtils::getAllPairFor(*tile, board->grid().getAllTilesByArray()).size() % 2, 0u);
+        }
+}
+
+TEST_F(BoardUtilsTest, a_hint_shows_something_new_and_gold_only_when_there_is_nothing_else)
+{
+    lay("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "gold", "12", "11", "gold", "12"});
+    std::set<std::string> shown;
+    for (int i = 0; i < 30; ++i) {
+        EXPECT_EQ(textOf(board->findGroup("11")), "2 5 ");
+        shown.insert(textOf(board->findGroup({})));
+    }
+    EXPECT_EQ(shown, (std::set<std::string>{"0 3 ", "2 5 "}));
+    for (const size_t gone : {5, 2})
+        board->grid().removeTile(tile(gone));
+    EXPECT_EQ(textOf(board->findGroup("11")), "1 3 "); // gold
+    for (const size_t gone : {3, 1})
+        board->grid().removeTile(tile(gone));
+    EXPECT_EQ(textOf(board->findGroup("11")), "0 1 "); // the same again
+    board->grid().removeTile(tile(0));
+    EXPECT_TRUE(board->findGroup({}).empty());
 }
 
 TEST_F(BoardUtilsTest, counts_in_whole_percent)

@@ -1,31 +1,32 @@
 #include "LevelSample.h"
 #include "display/Image.h"
+#include "display/Quad.h"
 #include "display/RenderTexture.h"
 #include "time/Timer.h"
+#include "utils/AlignUtil.h"
 #include "view/game/BoardTaps.h"
-
-#include <functional>
 
 namespace {
 
-/// A board in play, as pictures one after another: pairs that go, the golden pair, a shuffle.
+/// A board in play, as pictures one after another: two pairs go, then the golden one.
 struct BoardMoves : LevelSample {
     void showLevels() override
     {
-        _scene->setPosition(WIDTH + 100, 0); // beside the page
-        _scene->addChild(make<Image>(picture("back1")))->setPosition(-640, -484);
+        const Ref<Image> bay = _scene->addChild(make<Image>(picture("back1")));
+        AlignUtil::fit(AlignUtil::stageRect(), bay.get(), {.shrinkOnly = false, .invertFit = true});
         _board = _scene->addChild(deal(10));
-        _board->fitInto({10, 60, 748, 1240});
+        _board->fitInto({20, 60, WIDTH - 40, HEIGHT - 80});
         _board->startBoard();
+        addChild(make<Quad>(WIDTH, HEIGHT, 0xffffff)); // over the scene, which is seen in the pictures alone
         repeat(std::chrono::milliseconds(EVERY), &BoardMoves::shoot);
     }
 
     Container& playground() override { return *_scene; }
-    Point taskPlace() const override { return {WIDTH + 160, 55}; }
+    Point taskPlace() const override { return {60, 40}; }
 
 private:
-    static constexpr int EVERY = 150, ROW = 8, PICTURES = 16;
-    static constexpr double SMALL = 0.16;
+    static constexpr int EVERY = 100, ROW = 5, PICTURES = 25;
+    static constexpr double SMALL = 0.2;
 
     const Ref<Container> _scene = addChild(make<Container>());
     Ref<Board> _board;
@@ -35,23 +36,22 @@ private:
     {
         if (_shots >= PICTURES)
             return;
-        const auto shot = make<RenderTexture>(768 * SMALL, 1366 * SMALL, 2);
+        const auto shot = make<RenderTexture>(WIDTH * SMALL - 2, HEIGHT * SMALL - 2, 2);
         Matrix small;
         small.a = small.d = SMALL;
-        small.tx = -_scene->x() * SMALL;
         shot->draw(*_scene, small);
-        addChild(make<Image>(shot))->setPosition(_shots % ROW * (768 * SMALL + 1), _shots / ROW * (1366 * SMALL + 1));
-        if (_shots % 2 == 0)
+        addChild(make<Image>(shot))->setPosition(_shots % ROW * WIDTH * SMALL, _shots / ROW * HEIGHT * SMALL);
+        if (_shots == 0 || _shots == 3 || _shots == 6)
             takePair(_shots == 6);
         ++_shots;
     }
     void takePair(bool isGolden)
     {
-        for (const auto& [one, other] :
-             _board->boardUtils().getAllPairsBy(isGolden ? _board->boardUtils().grid().getAllTilesByArray()
-                                                         : _board->boardUtils().grid().getSelectableTiles()))
-            if (one->isGolden() == isGolden) {
-                for (ITile* tile : {one, other}) {
+        BoardUtils& utils = _board->boardUtils();
+        for (const auto& pair : BoardUtils::getAllPairsBy(isGolden ? utils.grid().getAllTilesByArray()
+                                                                   : utils.grid().getSelectableTiles()))
+            if (pair[0]->isGolden() == isGolden) {
+                for (ITile* tile : pair) {
                     static_cast<Tile*>(tile)->setSelectable(true);
                     _board->taps().tileClicked(static_cast<Tile&>(*tile));
                 }
@@ -60,6 +60,6 @@ private:
     }
 };
 
-const Sample::Page page("boardMoves", "Boards: pairs that go, picture by picture", make<BoardMoves>, 3);
+const Sample::Page page("boardMoves", "Boards: pairs that go, picture by picture", make<BoardMoves>, 3.5);
 
 } // namespace

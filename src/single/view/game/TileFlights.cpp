@@ -12,6 +12,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
 #include "view/game/Board.h"
+#include "view/game/elements/CometTail.h"
 
 #include <algorithm>
 
@@ -80,6 +81,7 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
     const Point counter = sky().fromGlobal(_board.screen().taskPlace());
     const Point above = sky().fromGlobal({AlignUtil::STAGE_WIDTH / 2, -BoardConfig::TILE_HEIGHT});
     for (const Ref<Tile>& tile : tiles) {
+        CometTail::current().makeHit(*tile, true);
         tile->playMatchAnimation(duration);
         const Point middle = isCounted || hasGem(tile) ? counter : above;
         const Point place = middle - Point{BoardConfig::STEP_X, BoardConfig::STEP_Y};
