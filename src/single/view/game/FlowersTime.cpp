@@ -199,6 +199,8 @@ FlowersTime::FlowersTime(int levelNo, EventSender& bus)
     listen(_bus, ScreenEvent::RESIZE, &FlowersTime::onResize);
 }
 
+FlowersTime::~FlowersTime() = default;
+
 void FlowersTime::dispose()
 {
     if (!isDisposed())

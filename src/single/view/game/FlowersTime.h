@@ -21,6 +21,7 @@ public:
     static void readTuning(const Value& data);
 
     FlowersTime(int levelNo, EventSender& bus);
+    ~FlowersTime() override;
     void dispose() override;
 
     /// The flower that waits for its first touch, on the stage.

@@ -1,38 +1,25 @@
-#include "controller/StatsController.h"
-#include "core/StageTest.h"
+#include "codec/Json.h"
 #include "display/Quad.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/ScoreEvent.h"
-#include "managers/LangManager.h"
-#include "managers/SoundsManager.h"
-#include "managers/StorageManager.h"
-#include "model/GameModel.h"
-#include "model/ItemsModel.h"
-#include "model/LevelsModel.h"
+#include "events/TutorialEvent.h"
 #include "model/Serializer.h"
-#include "model/UserModel.h"
+#include "model/TutorialsModel.h"
+#include "single/view/game/LevelStage.h"
+#include "systems/board/BoardConfig.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTaps.h"
-#include "view/game/elements/CometTail.h"
+#include "view/game/BoardTutorials.h"
 #include "view/game/systems/HelpersSystem.h"
 
 #include <algorithm>
 
 namespace {
 
-/// A board that is played by taps. It has no pictures, and its clips end with the next frame.
-struct PlayTest : StageTest, IGameScreen {
-    LangManager texts;
-    SoundsManager sounds;
-    StorageManager storage;
-    UserModel user{bus};
-    ItemsModel items{bus};
-    LevelsModel levels;
-    StatsController reports{"test"};
-    GameModel game{bus};
-    CometTail stars;
+/// A board that is played by taps.
+struct PlayTest : LevelStage, IGameScreen {
     Ref<Container> ground = root->addChild(make<Container>());
     Ref<Board> board;
     std::vector<std::string> told; // of the board's course
@@ -42,9 +29,6 @@ struct PlayTest : StageTest, IGameScreen {
     {
         HelpersSystem::TUNING.change().effectDelay = 0.4;
         ground->addChild(make<Quad>(400, 300));
-        user.loadUserData({});
-        game.setGameStarted(true);
-        game.playing = true;
         bus.addListener<BoardEvent>(BoardEvent::BOARD_STABLE, *this, [this](const auto&) { told.push_back("stable"); });
         bus.addListener<BoardEvent>(BoardEvent::BOARD_STOP, *this, [this](const auto&) { told.push_back("stop"); });
         bus.addListener<HelperEvent>(HelperEvent::HELPER_USED, *this,
@@ -306,6 +290,54 @@ TEST_F(PlayTest, what_is_left_at_the_end_rises_from_the_top)
     EXPECT_EQ(count("stable"), 1u);
     board->destroyLeftoverTiles();
     EXPECT_EQ(count("stable"), 2u); // there is nothing to wait for
+}
+
+TEST_F(PlayTest, tutorials_hear_of_their_occasion_when_the_board_has_come_to_rest)
+{
+    TutorialsModel tutorials;
+    tutorials.loadTutorials(*Json::read(R"([
+        {"id": "level4_1_undo", "trigger": ["match", "50_1"]},
+        {"id": "meet_flowers", "trigger": ["match", "50_f"]},
+        {"id": "meet_incidental_time", "trigger": ["match", "t"]}])"));
+    std::vector<std::string> occasions;
+    bus.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *this, [&](const TutorialEvent& event) {
+        occasions.push_back(event.trigger + " " + event.triggerValue.text());
+    });
+
+    const char* const ROW = "0.0,3.0,6.0,9.0,12.0,15.0";
+    deal(ROW, {"11", "12", "13", "11", "12", "13"});
+    tap(tile(0)), tap(tile(3));
+    tap(tile(0)); // the tutorial would come in the middle of it
+    EXPECT_FALSE(tile(0).isSelected());
+    play(2);
+    EXPECT_FALSE(board->checkEndingAndReshuffle());
+    EXPECT_EQ(occasions, std::vector<std::string>{"match 50_1"});
+    tap(tile(0));
+    EXPECT_TRUE(tile(0).isSelected());
+
+    occasions.clear();
+    deal(ROW, {"61", "62", "63", "64", "11", "11"});
+    board->tutorials().checkMatchTutorial(true); // the tiles have flown in
+    EXPECT_EQ(occasions, std::vector<std::string>{"match 50_f"});
+
+    occasions.clear();
+    deal(ROW, {"11", "12", "13", "11", "12", "13"});
+    tile(2).setExtraTime();
+    board->tutorials().checkIncidentalHelperTutorial();
+    EXPECT_EQ(occasions, std::vector<std::string>{"match t"});
+    EXPECT_EQ(board->tutorials().getSpecialTilesForTutorial("t"), std::vector<Tile*>{&tile(2)});
+}
+
+TEST_F(PlayTest, tutorials_learn_what_to_point_at)
+{
+    deal("0.0,2.0,4.0,9.0,14.0|0.0", {"11", "12", "gold", "gold", "13", "13"});
+    const BoardTutorials& tutorials = board->tutorials();
+    using Groups = std::vector<std::vector<Tile*>>;
+    EXPECT_EQ(tutorials.getTilesForTutorial("all"), (Groups{{&tile(5), &tile(4)}, {&tile(3), &tile(2)}}));
+    EXPECT_EQ(tutorials.getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK), (Groups{{&tile(3), &tile(2)}}));
+    const Rect place = tutorials.getTutorialBubblesForTiles({&tile(3)}).front();
+    EXPECT_TRUE(place.contains(placeOf(tile(3))));
+    EXPECT_NEAR(place.width, BoardConfig::TILE_WIDTH * board->scaleX(), 1e-9);
 }
 
 /// A level can end at any moment: the player leaves, or the next stage comes.
