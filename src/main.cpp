@@ -1,13 +1,17 @@
 // The game.
-//   kelmara [--server ADDRESS] [--content FOLDER] [--data FOLDER] [--size WIDTHxHEIGHT] [--open NAME]
+//   kelmara [--server ADDRESS] [--content FOLDER] [--data FOLDER] [--size WIDTHxHEIGHT] [--open NAME] [--level NUMBER]
 //   kelmara --shots FOLDER [--open NAME]     pictures of all views, or of one, without a display
 #include "GameBase.h"
 #include "Shots.h"
 #include "app/Application.h"
 #include "codec/Picture.h"
+#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
+#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
+#include "events/GameInit.h"
+#include "events/ScreenEvent.h"
 #include "files/Files.h"
 #include "text/Fonts.h"
 
@@ -22,11 +26,11 @@ namespace {
 /// The game on a device, behind its first picture until it has something to show.
 class MobileMain : public GameBase {
 public:
-    explicit MobileMain(std::string toOpen) : _toOpen(std::move(toOpen))
+    MobileMain(std::string toOpen, int level) : _toOpen(std::move(toOpen)), _level(level)
     {
         showPreloading();
-        if (!_toOpen.empty())
-            repeat(200ms, &MobileMain::open);
+        if (!_toOpen.empty() || _level != 0)
+            _opening = repeat(200ms, &MobileMain::open);
     }
 
 protected:
@@ -38,12 +42,21 @@ protected:
     }
 
 private:
-    std::string _toOpen; // a panel or an alert to look at, once the game has loaded
+    // What to look at, once the game has loaded: a panel or an alert, or a level.
+    const std::string _toOpen;
+    const int _level;
+    Timer _opening;
 
     void open()
     {
-        if (LoadController::ASSETS_LOADED && SetupMap::DATA_LOADED && !_toOpen.empty())
-            EventsMap::current().open(std::exchange(_toOpen, ""));
+        if (!LoadController::ASSETS_LOADED || !SetupMap::DATA_LOADED)
+            return;
+        _opening.stop();
+        if (_level != 0)
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                       {ScreensMap::GAME_SCREEN, GameInit{.level = _level}});
+        if (!_toOpen.empty())
+            EventsMap::current().open(_toOpen);
     }
 };
 
@@ -84,6 +97,6 @@ int main(int count, char** arguments)
         return 1;
     }
     Fonts::current().load(options["content"] + "/assets/fonts/fonts.json");
-    const MobileMain game(options["open"]);
+    const MobileMain game(options["open"], std::atoi(options["level"].c_str()));
     return application.run();
 }

@@ -69,6 +69,12 @@ public:
             {{"level", level}, {"em", isEasyModeCandidate ? 1 : 0}, {"difficulty", difficulty}, {"rig_mode", rigMode}});
     }
     void addLife() { report("single/addLife", {}); }
+    /// One that the player had was used.
+    void useHelper(const std::string& helper) { report("removeHelper", {{"helper", helper}}); }
+    void addHelpers(const std::string& helper, int amount)
+    {
+        report("addHelper", {{"helper", helper}, {"amount", amount}});
+    }
     void addItem(const std::string& item, int amount, const std::string& info)
     {
         report("addItem", {{"item", item}, {"amount", amount}, {"info", info}});

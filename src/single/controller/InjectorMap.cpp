@@ -22,6 +22,7 @@
 #include "model/EndGameLoopModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/GameModel.h"
+#include "model/HelpersModel.h"
 #include "model/HitAreasModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -32,6 +33,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
+#include "view/game/LevelEndAnimations.h"
 #include "view/game/elements/CometTail.h"
 
 /// In the order in which they are made: the constructor of each may ask for those above it.
@@ -52,13 +54,15 @@ struct InjectorMap::Services {
     SoundsMap soundsMap{dispatcher};
     CallsMap callsMap{dispatcher};
     StatsController xPromoStatsController{StatsController::X_PROMO};
-    StatsController statsController; // the last one is the current one
+    StatsController statsController{StatsController::DEFAULT,
+                                    [] { return GameModel::current().playState(); }}; // the current one
     ServiceCaller serviceCaller{storageManager, [] { return Context::isUnidentified() || !Context::isOnline(); },
                                 dispatcher};
     LoadController loadController{dispatcher};
     AutoPopController autoPopController{dispatcher};
 
     UserModel userModel{dispatcher};
+    HelpersModel helpersModel{dispatcher};
     ItemsModel itemsModel{dispatcher};
     LivesModel livesModel{dispatcher};
     LevelsModel levelsModel;
@@ -67,6 +71,7 @@ struct InjectorMap::Services {
     LiveOpsModel liveOpsModel;
     MapMerchantModel mapMerchantModel;
     SubscriptionModel subscriptionModel;
+    LevelEndAnimations levelEndAnimations{dispatcher};
     ProfileModel profileModel{dispatcher};
     FeaturesProfileModel featuresProfileModel;
     CustomDataModel customDataModel;

@@ -128,6 +128,11 @@ SoundsMap::Music SoundsMap::currentMusic()
     return {};
 }
 
+void SoundsMap::fadeGameMusic()
+{
+    SoundsManager::current().fadeSound(track("gameMusic", musicOf(MapScreen::SELECTED_MAP).track));
+}
+
 void SoundsMap::onScreenUpdate()
 {
     const std::string id = currentMusic().id;

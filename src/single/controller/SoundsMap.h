@@ -22,6 +22,8 @@ public:
     void initMusic(int map);
     void loadMusicByMap(int map);
     void loadStoryMusic(int map);
+    /// The level's music grows silent.
+    static void fadeGameMusic();
 
     /// The player's switches.
     static bool musicActive() { return isActive("music"); }

@@ -1,18 +1,29 @@
 #include "model/GameModel.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
+#include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "events/ScoreEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
+#include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
+#include "model/CustomDataModel.h"
 #include "model/EndGameLoopModel.h"
+#include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "systems/attempt/CoinAwards.h"
@@ -20,10 +31,13 @@
 #include "systems/attempt/TimeLimits.h"
 #include "systems/board/BoardUtils.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
+#include "systems/difficulty/RigTables.h"
 #include "systems/tasks/TasksSystem.h"
 #include "time/Clock.h"
 #include "tween/Tween.h"
 #include "utils/MathUtil.h"
+#include "view/game/LevelEndAnimations.h"
+#include "view/game/systems/HelpersSystem.h"
 
 static const Wiring::Tuning tuning{CoinAwards::readTuning};
 
@@ -46,12 +60,15 @@ void GameModel::startGame(int levelNo)
 {
     if (gameStarted())
         return;
+    MapMerchantModel::current().startGame(levelNo);
     match_clicks = deselect_other_tile_clicks = deselect_clicks = empty_clicks = unselectable_clicks = 0;
     _matchTimes = {};
     _timeToFinish = 0;
     finishedLevelTiles = 0;
     UserModel& user = UserModel::current();
     user.currentLevel = levelNo;
+    HelpersModel::current().clearBoughtHelpers();
+    HelpersModel::current().restoreAllCosts();
     StatsController::current().setStatsData("movesLeftAtEnding", 0);
     StatsController::current().setStatsData("movesAdded", 0);
 
@@ -62,13 +79,17 @@ void GameModel::startGame(int levelNo)
     multiplier = 1;
     activeHelper.clear();
     ++gameSessionsCounter;
-    _isPaused = false;
+    _isPaused = _hasEnded = false;
     _isInfinityTime = true;
     _timeLeft = _levelTotalTime = INFINITY_TIME;
     setGameStarted(true);
     levelUsedTiles = 0;
     _levelTotalTiles = levels.getLevelTotalTiles(levelNo);
 
+    if (EndGameLoopModel::isSetStarted())
+        return EndGameLoopModel::current().startGame(levelNo);
+    if (LiveOpsModel::isActive())
+        return LiveOpsModel::current().startGame(levelNo);
     if (int64_t& firstAttempt = user.user()->levelFirstAttempts[levelNo]; firstAttempt == 0)
         firstAttempt = user.user()->currentTime;
     StatsController::current().setRoundHash();
@@ -77,6 +98,8 @@ void GameModel::startGame(int levelNo)
 
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = mode}); // the board is built and dealt here
 
+    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), currentChestsNo(),
+                                     PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(),
                                               _isInfinityTime ? -1 : _timeLeft, levelNo);
     if (levelNo == 1)
@@ -110,6 +133,14 @@ void GameModel::tellStable()
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
+/// By an offer that is open.
+bool GameModel::isMoreOffered()
+{
+    const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
+    return isOpen(OpenAlertEvent::OUT_OF_TIME_ALERT.name) || isOpen(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name) ||
+           isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name);
+}
+
 void GameModel::performGameEnding()
 {
     if (!gameStarted() || !playing)
@@ -120,19 +151,173 @@ void GameModel::performGameEnding()
         later(0.033, &GameModel::endGame, std::string(END_SUCCESS));
     else if (!isPOI() && (isEmpty || checkTaskDone()))
         endGame(checkTaskDone() ? END_SUCCESS : END_TASKS_LOSE);
+    else if (!isEmpty && (isPOI() || _timeLeft == 0) && !isMoreOffered())
+        HelpersSystem::current().showTimeoutAlert();
 }
+
+// ---- its end
 
 void GameModel::endGame(const std::string& ending)
 {
-    if (!gameStarted() || !playing)
+    if (!gameStarted() || std::exchange(_hasEnded, true))
         return;
+    UserModel& user = UserModel::current();
+    const int levelNo = user.currentLevel;
+    awardCoinsNo = totalAwardCoinsNo = 0;
+    gateUnlockedNo = -1;
+    allItemsCollected = false;
+    chestItem = {};
     pauseGame();
     playing = false;
     PopUpManager::current().closeAllPanels();
-    gateUnlockedNo = -1;
-    wasLevelPassed = UserModel::current().isLevelFinished(_levelNo);
-    _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score});
-    sendClickStat(_levelNo);
+    if (EndGameLoopModel::isSetStarted())
+        return EndGameLoopModel::current().endGame(levelNo, ending, score);
+    if (LiveOpsModel::isActive())
+        return LiveOpsModel::current().endGame(levelNo, ending, score);
+    const LevelVO* level = LevelsModel::current().getLevel(levelNo);
+    if (!level)
+        return;
+
+    const bool isWon = ending == END_SUCCESS;
+    const int stars = isWon ? starsOf(levelNo) : 0;
+    user.endAttempt(ending, levelNo, currentChestsNo());
+    _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = stars});
+    PopUpManager::current().closeAllPanels();
+    allItemsCollected = itemsCollectedNo() == CHESTS;
+    wasZonePassed = user.isZonePassedByLevel(levelNo);
+    wasLevelPassed = user.isLevelFinished(levelNo);
+
+    GameEndVO end{.levelNo = levelNo,
+                  .mode = mode,
+                  .ending = ending,
+                  .completed = isWon,
+                  .stars = stars,
+                  .prize = user.getStarsPrize(user.getStarsWon(levelNo, stars)),
+                  .scoreDone = score >= LevelsModel::current().getLevelThreshold(1, levelNo),
+                  .tasksDone = checkTaskDone(),
+                  .timeLeft = _timeLeft,
+                  .bestScore = user.getBestScore(levelNo),
+                  .overallScore = user.getOverallScore()};
+    for (const auto& [type, task] : tasks)
+        end.taskResults.push_back({type, task->achieved >= task->amount, task->amount});
+    const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
+    const int tilesLeftOver = tilesLeft();
+    const bool isClose = checkFuuu(ending);
+    if (isWon)
+        payCoins(boardLevelNo);
+    else {
+        ++_failsNo;
+        score = 0;
+    }
+    end.score = score;
+    end.isHighScore = score > end.bestScore;
+    end.fails = _failsNo;
+    end.totalAwardCoinsNo = totalAwardCoinsNo;
+    const int timeToFinish = isWon ? static_cast<int>(_timeToFinish) : 0;
+    reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
+    if (isWon) {
+        LivesModel::current().addLife();
+        if (isPOI() && HelpersModel::current().getAmount(HelpersModel::INFINITY_TIME) > 0)
+            HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
+        end.showChestPanel = showsChests(*level);
+        end.showFlyingItemsPanel = isPOI() || end.showChestPanel || (user.maxCompletedLevel() != 1 && chestItem.item);
+    }
+    user.saveUserScore(ending, {.levelNo = levelNo,
+                                .score = score,
+                                .stars = stars,
+                                .isFails = !isWon,
+                                .isFuuu = isClose,
+                                .boosters_used = HelpersSystem::exists() ? HelpersSystem::current().helpersUsed() : 0,
+                                .difficulty = currentChestsNo(),
+                                .rigMode = PredictionLevelSystem::rigModeNo(),
+                                .ttf = timeToFinish});
+    if (isPOI())
+        savePoiTime(ending, level->level, timeToFinish);
+    StatsController::current().sendStatsEvents();
+    AutoPopController::current().registerGameEndData(end);
+    MapMerchantModel::current().endGame(levelNo, isWon, isClose);
+    if (!isWon || isPOI())
+        StatsController::current().clearRoundHash();
+    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, end, map = level->map] {
+        _dispatcher.send(GameEvent::ADS);
+        _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
+        _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
+    });
+}
+
+int GameModel::starsOf(int levelNo) const
+{
+    for (int star = 3; star > 0; --star)
+        if (score >= LevelsModel::current().getLevelThreshold(star, levelNo))
+            return star;
+    return 0;
+}
+
+/// Whether it was lost with only few tiles left.
+bool GameModel::checkFuuu(const std::string& ending)
+{
+    if (ending == END_EXIT || ending == END_SUCCESS || tilesLeft() > RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)
+        return false;
+    UserVO& user = *UserModel::current().user();
+    ++user.levels[_levelNo].closeLosses;
+    ++user.attempt(_levelNo, currentChestsNo()).closeFails;
+    return true;
+}
+
+/// The map adds them to the balance as they land there; for a new player, who does not know the map, they come at once.
+void GameModel::payCoins(int boardLevelNo)
+{
+    const int base = coinAward();
+    if ((allItemsCollected && !isPOI()) || base == 0)
+        return;
+    awardCoinsNo = base;
+    totalAwardCoinsNo = static_cast<int>((base + coinsPerSec()) * SubscriptionModel::coinsMultiplier());
+    StatsController::current().awardStatLevelWon(totalAwardCoinsNo, boardLevelNo);
+    UserModel& user = UserModel::current();
+    if (user.maxCompletedLevel() == 0)
+        user.addCoins(totalAwardCoinsNo);
+    else
+        user.addCoinsToDB(totalAwardCoinsNo);
+}
+
+/// The victory's item is chosen here. A level that gives its first one by itself opens no chests for it.
+bool GameModel::showsChests(const LevelVO& level)
+{
+    if (isPOI())
+        return static_cast<bool>(Context::config()["SHOW_TREASURE_POI_PANEL"]);
+    if (allItemsCollected)
+        return false;
+    chestItem = ChestItem::give(level);
+    return wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
+}
+
+void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
+{
+    constexpr int LONGEST_POI = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
+    const bool isRigged = PredictionLevelSystem::isRigged(), isEasy = PredictionLevelSystem::isEasy();
+    StatsController& reports = StatsController::current();
+    sendClickStat(boardLevelNo);
+    if (!end.completed)
+        return reports.levelFailedStat(end.ending, isClose, isRigged, isEasy, boardLevelNo, tilesLeftOver);
+    const int played = isPOI() ? std::min(poiTime, LONGEST_POI) : 0;
+    reports.levelCompleteStat(end.score, end.stars, isRigged, isEasy, 0, played, boardLevelNo, finishedLevelTiles);
+    const int poi = LevelsModel::current().getPoiLevel(end.levelNo);
+    if (isPOI() ? poi <= LAST_REPORTED_POI : end.levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(LangManager::current().setKeywords(isPOI() ? FunnelController::FUNNEL_POI_X_FINISH
+                                                                            : FunnelController::FUNNEL_LEVEL_X_WON,
+                                                                    isPOI() ? poi : end.levelNo));
+}
+
+void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish) const
+{
+    constexpr int LONGEST = 1200, LAST_STAGE = 2;
+    CustomDataModel& times = CustomDataModel::current();
+    PoiTimeVO record = times.getPoiTime(poi);
+    if (ending == END_SUCCESS)
+        record.time = std::min(timeToFinish, LONGEST);
+    if (ending == END_TIMEOUT && poiStage >= LAST_STAGE)
+        ++record.entries;
+    times.updatePoiTime(record);
 }
 
 // ---- the level
@@ -199,8 +384,10 @@ int GameModel::itemsCollectedNo() const
 
 bool GameModel::checkTaskDone(bool includeAllTasks) const
 {
-    const auto isDone = [](const auto& task) { return task.second->achieved >= task.second->amount; };
-    return !isPOI() && (includeAllTasks || !tasks.empty()) && std::ranges::all_of(tasks, isDone);
+    if (isPOI() || !TasksSystem::exists())
+        return false;
+    const TasksSystem& board = TasksSystem::current();
+    return includeAllTasks ? board.isAllTasksDone() : board.isFinishTasksDone();
 }
 
 void GameModel::tasksUpdate(const std::vector<std::string>& taskTypes, bool isFinish)
@@ -313,6 +500,17 @@ void GameModel::tellScore(int points, const std::vector<Point>& positions, int c
 }
 
 // ---- reports
+
+PlayState GameModel::playState() const
+{
+    return {.attempts = gameStarted() ? attempts() : 1,
+            .tasks = currentTasksForStatCompleted(),
+            .timeLeft = _isInfinityTime ? std::nullopt : std::optional(_timeLeft),
+            .tilesLeft = tilesLeft(),
+            .hasBoughtHelpers = HelpersModel::current().hasBoughtHelpers(),
+            .hasNeededItem = chestItem.isNeeded,
+            .coinsMultiplier = SubscriptionModel::coinsMultiplier()};
+}
 
 void GameModel::sendClickStat(int levelNo)
 {

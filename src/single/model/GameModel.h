@@ -2,8 +2,12 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
+#include "base/Static.h"
+#include "controller/PlayState.h"
 #include "event/EventSender.h"
+#include "model/vos/GameEndVO.h"
 #include "model/vos/LevelVO.h"
+#include "systems/attempt/ChestItem.h"
 #include "systems/attempt/MatchTimes.h"
 
 #include <functional>
@@ -42,8 +46,12 @@ public:
     void pauseGame(bool lockBoard = true);
     void resumeGame();
     bool isPaused() const { return _isPaused; }
+    /// What reports tell of it.
+    PlayState playState() const;
     /// Tells in a moment that the board has come to rest, so that it is looked at for what comes next.
     void boardStable(bool immediately = false);
+    /// Something else begins that will tell it.
+    void cancelStable() { cancelLater(&GameModel::tellStable); }
     /// Ends the attempt when there is nothing left to do, or when the time is over and nobody wants more.
     void performGameEnding();
     void endGame(const std::string& ending);
@@ -89,6 +97,9 @@ public:
     void setTimeLeft(int seconds);
     int levelTotalTime() const { return _levelTotalTime; }
     bool isInfinityTime() const { return _isInfinityTime; }
+    // Of a point of interest: seconds that were played, and the stage, from 0.
+    int poiTime = 0;
+    int poiStage = 0;
     /// Something was matched, or the first match can begin: by the pace the next limits are set.
     void makeMatch(bool allTaskDone);
     /// What a victory earns now.
@@ -118,8 +129,13 @@ public:
 
     // The last end.
 
-    bool wasLevelPassed = false; // the level had been won before
-    int gateUnlockedNo = 0;      // -1 from a level's end until a gate opens
+    bool allItemsCollected = false; // before it
+    bool wasLevelPassed = false;    // the level had been won before
+    bool wasZonePassed = false;
+    int gateUnlockedNo = 0;    // -1 from a level's end until a gate opens
+    int awardCoinsNo = 0;      // for the victory
+    int totalAwardCoinsNo = 0; // with those for the time that was left
+    ChestItem chestItem;       // the chests show it, and then forget it
 
     int gameSessionsCounter = 0; // levels begun in this run
 
@@ -139,6 +155,8 @@ private:
     int _levelNo = 0;
     int _stage = 0; // the chests that were open when the attempt's task was chosen
     bool _isPaused = false;
+    bool _hasEnded = false;
+    int _failsNo = 0; // attempts that were lost in this run
     int _levelTotalTiles = 0;
     int _timeLeft = 0;
     int _levelTotalTime = 0;
@@ -149,6 +167,13 @@ private:
     void setState(State state);
     void chooseTime(const LevelVO& level);
     int timeLimit(const LevelVO& level) const;
+    static bool isMoreOffered();
     void tellStable();
+    int starsOf(int levelNo) const;
+    bool checkFuuu(const std::string& ending);
+    void payCoins(int boardLevelNo);
+    bool showsChests(const LevelVO& level);
+    void reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);
+    void savePoiTime(const std::string& ending, int levelNo, int timeToFinish) const;
     void tellScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
 };

@@ -8,6 +8,10 @@ class LiveOpsModel : public Current<LiveOpsModel> {
 public:
     /// A level of an event is being played.
     static bool isActive() { return exists() && current()._isActive; }
+    int currentLevelNo() const { return 1; } // as the player sees it
+    void startGame(int /*levelNo*/) {}
+    void endGame(int /*levelNo*/, const std::string& /*ending*/, int /*score*/) {}
+    void startAttempt(bool /*isEasyModeCandidate*/) {}
     /// How the player did at its next level.
     AttemptVO formatAttempt() const { return {}; }
 

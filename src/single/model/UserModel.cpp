@@ -258,13 +258,16 @@ void UserModel::saveUserScore(const std::string& ending, const CallsMap::LevelRe
         ++best.wins;
         noteZone(*level, wasZonePassed);
     }
-    if (starsWon > 0) {
-        const Value prize = Context::config()["STARS_PRIZE"][static_cast<size_t>(starsWon - 1)];
-        (*STARS_CURRECY == COINS_CURRENCY ? _user->coins : _user->cash) += static_cast<int>(prize.whole());
-    }
+    (*STARS_CURRECY == COINS_CURRENCY ? _user->coins : _user->cash) += getStarsPrize(starsWon);
     tellChange();
     updateSO();
     CallsMap::current().saveUserData(result);
+}
+
+int UserModel::getStarsPrize(int starsWon)
+{
+    const Value prizes = Context::config()["STARS_PRIZE"];
+    return starsWon > 0 ? static_cast<int>(prizes[static_cast<size_t>(starsWon - 1)].whole()) : 0;
 }
 
 /// The time between a zone's last level and its last point of interest is kept.

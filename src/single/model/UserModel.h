@@ -81,6 +81,7 @@ public:
     void saveUserScore(const std::string& ending, const CallsMap::LevelResult& result);
     /// Those that the player did not have there before.
     int getStarsWon(int levelNo, int stars) const;
+    static int getStarsPrize(int starsWon);
     bool isLevelFinished(int levelNo) const;
     int getBestScore(int levelNo) const;
     int getLevelStars(int levelNo) const;

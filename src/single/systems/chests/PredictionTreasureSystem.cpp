@@ -1,11 +1,14 @@
 #include "systems/chests/PredictionTreasureSystem.h"
 
+#include "controller/Wiring.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "utils/MathUtil.h"
 
 #include <algorithm>
 #include <array>
+
+static const Wiring::Tuning tuning{PredictionTreasureSystem::parseData};
 
 namespace {
 

@@ -23,6 +23,7 @@
 #include "view/game/BoardTaps.h"
 #include "view/game/BoardTutorials.h"
 #include "view/game/TileFlights.h"
+#include "view/game/systems/EndingSystem.h"
 #include "view/game/systems/HelpersSystem.h"
 
 #include <algorithm>
@@ -44,7 +45,8 @@ struct Board::Systems {
           hints(board, level),
           taps(board, level),
           tutorials(board),
-          helpers(board)
+          helpers(board),
+          ending(board)
     {
     }
     BoardUtils utils;
@@ -54,6 +56,7 @@ struct Board::Systems {
     BoardTaps taps;
     BoardTutorials tutorials;
     HelpersSystem helpers;
+    EndingSystem ending;
 };
 
 Board::Board(const LevelVO& level, EventSender& bus, IGameScreen& screen)
@@ -180,6 +183,10 @@ void Board::onBoardStable()
 bool Board::checkEndingAndReshuffle()
 {
     hints().cancelWay();
+    if (_systems->ending.checkGameEnding()) {
+        _gameIsEnding = true;
+        return true;
+    }
     if (helpers().checkReshuffle())
         return true;
     tutorials().startTasksTutorial();

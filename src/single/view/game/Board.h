@@ -92,6 +92,7 @@ public:
     Rect tilesArea() const;
     /// Makes the board as large as it can be there, and at most `MAX_SCALE`; in so many seconds.
     void fitInto(const Rect& space, double seconds = 0);
+    void stopZoom() { _zoom.stop(); }
     /// Tiles have left, so that the others may have more room; or some have come back.
     void scaleGame(bool isUndo = false);
 

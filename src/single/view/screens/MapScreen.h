@@ -10,5 +10,9 @@ public:
 
     MapScreen() : PlainScreen("mapScreen") {}
 
+    void show(const InitObject& init) override;
     void hide() override;
+
+private:
+    void goOn();
 };

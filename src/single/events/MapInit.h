@@ -1,0 +1,6 @@
+#pragma once
+
+/// What the world map is opened with.
+struct MapInit {
+    int mapNo = 0;
+};

@@ -1,0 +1,237 @@
+#include "view/bars/ChestKeyBar.h"
+
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
+#include "events/BoardEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/SubscriptionModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+
+namespace {
+
+constexpr int ALL_CHESTS = 3;
+constexpr int LAST_SECONDS = 5;
+constexpr int SHORTEST_WAIT = 5; // for the clock booster, in an attempt that is short itself
+constexpr Color RED = 0xff0000;
+constexpr int LAST_REPORTED_LEVEL = 3;
+// Frames of the clip of a won key.
+constexpr int SECONDS_ARE_GONE = 115, COINS_BEGIN = 114, COINS_END = 152;
+
+Ref<Image> picture(const char* texture, const char* place)
+{
+    const Ref<Image> image = make<Image>(AssetsManager::current().getTexture(texture));
+    LayoutManager::apply(image.get(), place);
+    return image;
+}
+
+} // namespace
+
+ChestKeyBar::ChestKeyBar(EventSender& bus)
+    : CountdownBar(bus, "ChestKeyBar"),
+      _support(addChild(picture("bars/chestBarHolder", "ChestKeyBar.support"))),
+      _keyHolder(addChild(picture("bars/chestKeyHolder", "ChestKeyBar.keyHolder"))),
+      _key(addChild(picture("bars/chestKey", "ChestKeyBar.key"))),
+      _infinity(addChild(picture("bars/chestInfinity", "ChestKeyBar.infinity"))),
+      _txtLabel(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtLabel")))),
+      _timeColor(LayoutManager::askStyle("ChestKeyBar.txtTime").color)
+{
+    _txtLabel->setText(LangManager::current().getLang("time_label"));
+    txtTime = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtTime")));
+    AlignUtil::pivotCenter(txtTime.get());
+}
+
+void ChestKeyBar::setupListeners()
+{
+    CountdownBar::setupListeners();
+    listen(bus, GameEvent::START_GAME, &ChestKeyBar::onStartGame);
+    listen(bus, BoardEvent::BOARD_START, &ChestKeyBar::onBoardStart);
+    listen(bus, GameEvent::ALL_TASK_DONE, &ChestKeyBar::stopTimer);
+    listen(bus, GameEvent::END_GAME_CALLED, &ChestKeyBar::end);
+    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &ChestKeyBar::onShowKeyAnimation);
+}
+
+// ---- the countdown
+
+void ChestKeyBar::onStartGame()
+{
+    const GameModel& game = GameModel::current();
+    const int seconds = game.timeLeft();
+    const bool hasKey = game.itemsCollectedNo() < ALL_CHESTS;
+    prepare(seconds);
+    if (seconds <= appearTime + SHORTEST_WAIT)
+        appearTime = seconds - SHORTEST_WAIT;
+    _isStarted = false;
+    _key->setVisible(hasKey);
+    _infinity->setVisible(hasKey && isInfinityTime);
+    _txtLabel->setVisible(hasKey && isInfinityTime);
+    txtTime->setVisible(!isInfinityTime);
+    txtTime->setColor(_timeColor);
+    if (!hasKey)
+        showKeyClip("KeyAll");
+    refresh();
+}
+
+/// Also after each shuffle by a booster.
+void ChestKeyBar::onBoardStart()
+{
+    if (!std::exchange(_isStarted, true) && endClip)
+        endClip->playFrom(1);
+    run();
+}
+
+void ChestKeyBar::showTime(int seconds)
+{
+    CountdownBar::showTime(seconds);
+    txtTime->setColor(seconds <= LAST_SECONDS ? RED : _timeColor);
+}
+
+void ChestKeyBar::onAdded(int seconds)
+{
+    bus.send(GameEvent::ADDED_EXTRA_TIME, {.seconds = seconds});
+}
+
+void ChestKeyBar::onClockShown()
+{
+    bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "showHelper", .triggerValue = HelpersModel::CLOCK});
+}
+
+/// The clock's seconds come from the place that the booster bar has for them.
+Point ChestKeyBar::placeOfHelper(const std::string& helper) const
+{
+    if (helper != HelpersModel::CLOCK)
+        return CountdownBar::placeOfHelper(helper);
+    return getHelperAsTutorialBubble().center();
+}
+
+Rect ChestKeyBar::asTutorialBubble() const
+{
+    const Rect place = _support->measure(_support->matrixTo(nullptr));
+    return {place.x - 1, place.y - 1, place.width + 2, place.height + 2};
+}
+
+// ---- the end
+
+/// It stands still on its first frame.
+void ChestKeyBar::showKeyClip(const char* clip)
+{
+    endClip = AssetsManager::current().createBundleAnimation(clip, "GameAll");
+    if (!endClip)
+        return;
+    endClip->setPosition(LayoutManager::askPoint("ChestKeyBar.key"));
+    endClip->setLooping(false);
+    endClip->stopAt(1);
+    addChild(endClip);
+}
+
+void ChestKeyBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
+{
+    const bool isWon = event.endType == GameModel::END_SUCCESS;
+    removeEndClip();
+    levelEnd = event.callBack;
+    showKeyClip(isWon ? "KeyWin" : "KeyLose");
+    if (!endClip)
+        return continueLevelEnd();
+    block();
+    if (isWon)
+        tweenFrom(*endClip, 0.3, {.alpha = 0});
+    else
+        pulse();
+    later(isWon ? 0.03 : 1.1, &ChestKeyBar::playKeyClip, isWon);
+}
+
+void ChestKeyBar::pulse()
+{
+    timeline()
+        .add(tween(*txtTime, 0.2, {.scale = 1.2}, Ease::linear))
+        .add(tween(*txtTime, 0.3, {.scale = 0.9}, Ease::linear))
+        .add(tween(*txtTime, 0.1, {.scale = 1}, Ease::linear));
+}
+
+void ChestKeyBar::playKeyClip(bool isWon)
+{
+    if (!endClip) // the next attempt has begun
+        return;
+    const auto onEvent = [this](std::string_view name, std::function<void()> what) {
+        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [what](const ClipEvent&) { what(); });
+    };
+    SoundsManager& sounds = SoundsManager::current();
+    onEvent("complete", [this] {
+        continueLevelEnd();
+        removeEndClip();
+    });
+    onEvent("stop1", [this] { onStop1(); });
+    onEvent("stop2", [this] { onStop2(); });
+    onEvent("playSoundCoin", [&sounds] { sounds.playSound("coinFly"); });
+    onEvent("playSound_1", [&sounds] {
+        sounds.playSound("keyToCoins", SoundsMap::getSoundVolume("keyToCoins"));
+        sounds.playSound("coinSplittingUp");
+    });
+    onEvent("showCoins", [this] {
+        if (txtAwardCoins)
+            tween(*txtAwardCoins, 0.3, {.alpha = 1});
+    });
+    _key->setVisible(false);
+    sounds.playSound(isWon ? "keyStart" : "keyLose");
+    if (isWon) {
+        txtAwardCoins =
+            addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtAwardCoins")));
+        txtAwardCoins->setAlpha(0);
+        showCoins(GameModel::current().awardCoinsNo);
+        funnel(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_START);
+    }
+    endClip->playFrom(1);
+}
+
+void ChestKeyBar::showCoins(double coins)
+{
+    if (!txtAwardCoins)
+        return;
+    const double multiplier = SubscriptionModel::coinsMultiplier();
+    txtAwardCoins->setText("+" + StringUtil::addDigitSeparators(static_cast<int64_t>(MathUtil::round(coins))) +
+                           (multiplier > 1 ? " x" + Value(multiplier).text() : "") + " " +
+                           LangManager::current().getLang("coins_reward"));
+}
+
+/// With time left, seconds turn into coins.
+void ChestKeyBar::onStop1()
+{
+    const GameModel& game = GameModel::current();
+    if (game.coinsPerSec() == 0) {
+        endClip->stop(true);
+        if (!SetupMap::FIRST_RUN)
+            return continueLevelEnd();
+        for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{txtAwardCoins, endClip})
+            if (view)
+                tween(*view, 0.3, {.alpha = 0}).after(0.3);
+        later(0.6, &ChestKeyBar::continueLevelEnd);
+        return;
+    }
+    countSecondsDown(SECONDS_ARE_GONE);
+    const double from = game.awardCoinsNo;
+    const double to = std::floor(game.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
+    count(COINS_BEGIN, COINS_END, [this, from, to](double part) { showCoins(from + (to - from) * part); });
+}
+
+void ChestKeyBar::onStop2()
+{
+    continueLevelEnd();
+    funnel(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_FINISH);
+}
+
+void ChestKeyBar::funnel(const char* step) const
+{
+    const int levelNo = GameModel::current().levelNo();
+    if (levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(LangManager::current().setKeywords(step, levelNo));
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "display/Image.h"
+#include "view/bars/CountdownBar.h"
+
+/// The clock of a level, with the key of the chest that it is played for. At the end the key bursts into coins, or
+/// breaks.
+class ChestKeyBar : public CountdownBar {
+public:
+    explicit ChestKeyBar(EventSender& bus);
+
+    /// Its place on the stage.
+    Rect asTutorialBubble() const;
+
+protected:
+    void setupListeners() override;
+    void showTime(int seconds) override;
+    void onAdded(int seconds) override;
+    void onClockShown() override;
+    Point placeOfHelper(const std::string& helper) const override;
+
+private:
+    const Ref<Image> _support, _keyHolder, _key, _infinity;
+    const Ref<TextField> _txtLabel;
+    const Color _timeColor;
+    bool _isStarted = false;
+
+    void onStartGame();
+    void onBoardStart();
+
+    void onShowKeyAnimation(const GameEvent::FinalAnimation& event);
+    void showKeyClip(const char* clip);
+    void pulse();
+    void playKeyClip(bool isWon);
+    void showCoins(double coins);
+    void onStop1();
+    void onStop2();
+    void funnel(const char* step) const;
+};

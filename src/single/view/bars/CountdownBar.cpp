@@ -1,0 +1,308 @@
+#include "view/bars/CountdownBar.h"
+
+#include "controller/Wiring.h"
+#include "events/AdsEvent.h"
+#include "events/BoardEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/LayersManager.h"
+#include "managers/PopUpManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "systems/board/BoardConfig.h"
+#include "systems/tasks/TasksSystem.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+#include "view/game/elements/Tile.h"
+#include "view/game/systems/EndingSystem.h"
+#include "view/game/systems/HelpersSystem.h"
+
+#include <algorithm>
+
+static const Wiring::Tuning tuning{CountdownBar::readTuning};
+
+namespace {
+
+constexpr double OUT_OF_SIGHT = -200; // above the bar
+
+int secondsOf(const std::string& helper)
+{
+    const HelperVO* record = HelpersModel::current().getHelper(helper);
+    return record ? record->extraTime() : 0;
+}
+
+} // namespace
+
+void CountdownBar::readTuning(const Value& data)
+{
+    CLOCK_BOOSTER_APPEAR_TIME = static_cast<int>(data["CLOCK_BOOSTER_APPEAR_TIME"].whole());
+}
+
+CountdownBar::CountdownBar(EventSender& bus, std::string name)
+    : LevelBar(bus),
+      name(std::move(name)),
+      _clockButton(Button::createButton(
+          AssetsManager::current().getTexture("bars/clockButton"), [this] { onClockClick(); },
+          LangManager::current().getLang("helper_clock_label", {std::to_string(secondsOf(HelpersModel::CLOCK))}),
+          LayoutManager::askStyle(this->name + ".clockButton.label"))),
+      _timer(repeat(1000ms, &CountdownBar::refresh))
+{
+    _timer.reset();
+    LayoutManager::apply(_clockButton.get(), this->name + ".clockButton");
+    addChild(_clockButton);
+    _clockButton->setY(OUT_OF_SIGHT);
+}
+
+void CountdownBar::dispose()
+{
+    removeEndClip();
+    LevelBar::dispose();
+}
+
+void CountdownBar::setupListeners()
+{
+    listen(bus, GameEvent::PAUSE_GAME, &CountdownBar::onPause);
+    listen(bus, GameEvent::RESUME_GAME, &CountdownBar::onResume);
+    listen(bus, AdsEvent::PAUSE, &CountdownBar::onPause);
+    listen(bus, AdsEvent::UN_PAUSE, &CountdownBar::onAdsUnPause);
+    listen(bus, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
+    listen(bus, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTimeCheck);
+    listen(bus, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeEndClip);
+}
+
+// ---- the countdown
+
+void CountdownBar::prepare(int seconds)
+{
+    removeEndClip();
+    isInfinityTime = GameModel::current().isInfinityTime();
+    appearTime = CLOCK_BOOSTER_APPEAR_TIME;
+    _isOver = false;
+    _flying = 0;
+    _timer.reset();
+    _timer.setLimit(seconds);
+    txtTime->setText("");
+    _isClockHidden = true;
+    _clockButton->setY(OUT_OF_SIGHT);
+}
+
+/// A level that is won keeps its last seconds.
+bool CountdownBar::canRun() const
+{
+    return !_isOver && !(TasksSystem::exists() && TasksSystem::current().isFinishTasksDone());
+}
+
+void CountdownBar::run()
+{
+    _isPaused = false;
+    if (!canRun())
+        return;
+    if (secondsLeft() > 0)
+        _timer.start();
+    refresh();
+}
+
+void CountdownBar::end()
+{
+    _isOver = true;
+    _timer.stop();
+    cancelLater(&CountdownBar::resumeAfterHelper);
+}
+
+void CountdownBar::refresh()
+{
+    const int left = secondsLeft();
+    showTime(left);
+    if (left <= appearTime && _isClockHidden)
+        slideClock(true);
+    GameModel::current().setTimeLeft(_flying > 0 ? std::max(left, 1) : left); // the level goes on while more is coming
+}
+
+void CountdownBar::showTime(int seconds)
+{
+    if (!isInfinityTime)
+        txtTime->setText(StringUtil::formatTime(seconds));
+}
+
+void CountdownBar::onPause()
+{
+    _isPaused = true;
+    _timer.stop();
+}
+
+void CountdownBar::onResume()
+{
+    _isPaused = false;
+    if (secondsLeft() > 0 && canRun())
+        _timer.start();
+}
+
+/// The game may have been paused since.
+void CountdownBar::resumeAfterHelper()
+{
+    if (!_isPaused)
+        onResume();
+}
+
+// ---- more time
+
+void CountdownBar::onActivateHelper(const HelperEvent& event)
+{
+    later(0.1, &CountdownBar::stopTimer);
+    later(HelpersSystem::TUNING->clockPause, &CountdownBar::resumeAfterHelper);
+    const bool isClock = event.helper == HelpersModel::CLOCK;
+    if (!isClock && event.helper != HelpersModel::EXTRA_TIME && event.helper != HelpersModel::EXTRA_TIME_RESHUFFLE)
+        return;
+    const int seconds = secondsOf(event.helper);
+    if (isClock && !_isClockHidden && _timer.limit() + seconds > appearTime + 1)
+        slideClock(false);
+    flySeconds(seconds, placeOfHelper(event.helper), isClock ? 0 : HelpersSystem::TUNING->effectDelay);
+    GameModel::current().setTimeLeft(1);
+}
+
+Point CountdownBar::placeOfHelper(const std::string&) const
+{
+    return {AlignUtil::STAGE_WIDTH / 2 + 10 * MathUtil::randomInt(-10, 10), AlignUtil::STAGE_HEIGHT + 30};
+}
+
+/// Taken back without a flight when an undo brings clocks back onto the board.
+void CountdownBar::onExtraTimeCheck(const GameEvent::ExtraTime& event)
+{
+    if (event.seconds < 0)
+        return addExtraTime(event.seconds);
+    _timer.stop();
+    for (const ITile* tile : event.tiles)
+        flySeconds(
+            event.seconds,
+            static_cast<const Tile*>(tile)->toGlobal({BoardConfig::TILE_WIDTH / 2, BoardConfig::TILE_HEIGHT / 2}), 0.5);
+}
+
+void CountdownBar::flySeconds(int seconds, Point from, double delay)
+{
+    const Ref<TextField> text =
+        DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.txtExtraSeconds"));
+    text->setText("+" + std::to_string(seconds));
+    AlignUtil::pivotCenter(text.get());
+    text->setPosition(from);
+    LayersManager::current().maxLayer().addChild(text);
+    ++_flying;
+    const Point target = txtTime->toGlobal(txtTime->ownBounds().center());
+    AlignUtil::flyPath(*this, *text, target, {.scale = 1, .duration = 1, .delay = delay}).then([=, this] {
+        DisplayUtil::fade(*text);
+        --_flying;
+        addExtraTime(seconds);
+    });
+}
+
+void CountdownBar::addExtraTime(int seconds)
+{
+    if (_isOver)
+        return;
+    onAdded(seconds);
+    const int sum = secondsLeft() + seconds;
+    _timer.reset();
+    _timer.setLimit(std::max(sum, 0));
+    if (!_isPaused)
+        run();
+    else if (!isInfinityTime) {
+        showTime(std::max(sum, 0));
+        timer(1100ms, &CountdownBar::tellReshuffle);
+    }
+}
+
+void CountdownBar::tellReshuffle()
+{
+    bus.send(BoardEvent::BOARD_CHECK_END_RESHUFFLE);
+}
+
+// ---- the clock booster
+
+void CountdownBar::slideClock(bool isIn)
+{
+    _isClockHidden = !isIn;
+    if (!isIn) {
+        tween(*_clockButton, 0.5, {.y = OUT_OF_SIGHT}, Ease::cubicOut);
+        return;
+    }
+    appearTime = CLOCK_BOOSTER_APPEAR_TIME;
+    tween(*_clockButton, 0.7, {.y = LayoutManager::askPoint(name + ".clockButton").y}, Ease::bounceInOut).then([this] {
+        onClockShown();
+    });
+}
+
+void CountdownBar::onClockClick()
+{
+    const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
+    const PopUpManager& panels = PopUpManager::current();
+    const bool isOffered = std::ranges::any_of(
+        std::initializer_list<std::string_view>{"noPossibleMovesAlert", "outOfTimeAlert", "outOfMovesTimeAlert"},
+        [&panels](std::string_view offer) { return panels.getPanel(offer) != nullptr; });
+    if (!clock || isOffered || !TasksSystem::exists() || TasksSystem::current().disabled || EndingSystem::isEnding())
+        return;
+    if (GameModel::current().activeHelper != HelpersModel::CLOCK) {
+        if (clock->amount > 0 || clock->cost <= 0)
+            HelpersModel::current().useHelper(HelpersModel::CLOCK);
+        else
+            bus.send(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+                     {.initObj = {.name = clock->name,
+                                  .cost = clock->cost,
+                                  .currency = clock->currency,
+                                  .callback = [] { return HelpersModel::current().useHelper(HelpersModel::CLOCK); },
+                                  .closeCallback = [] { GameModel::current().boardStable(true); }}});
+    }
+    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+Rect CountdownBar::getHelperAsTutorialBubble() const
+{
+    return _clockButton->measure(_clockButton->matrixTo(nullptr));
+}
+
+// ---- the end
+
+void CountdownBar::block()
+{
+    _blocker = make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR);
+    _blocker->setAlpha(0);
+    LayersManager::current().addChild(_blocker, LayersManager::TOP_LAYER);
+}
+
+void CountdownBar::continueLevelEnd()
+{
+    if (endClip) {
+        endClip->stop(true);
+        endClip->removeListeners(*this);
+    }
+    if (const auto next = std::exchange(levelEnd, {}))
+        next();
+}
+
+void CountdownBar::removeEndClip()
+{
+    for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{endClip, txtAwardCoins, _blocker})
+        if (view)
+            view->dispose();
+    endClip = nullptr;
+    txtAwardCoins = nullptr;
+    _blocker = nullptr;
+}
+
+void CountdownBar::count(int fromFrame, int toFrame, const std::function<void(double part)>& show)
+{
+    const double frames = endClip->frameRate();
+    const double wait = std::max(0, fromFrame - endClip->frame()) / frames;
+    const double duration = (toFrame - std::max(fromFrame, endClip->frame())) / frames;
+    tween(show, duration, 0, 1, Ease::linear).after(wait);
+}
+
+void CountdownBar::countSecondsDown(int toFrame)
+{
+    count(0, toFrame, [this, seconds = GameModel::current().timeLeft()](double part) {
+        txtTime->setText(StringUtil::formatTime(static_cast<int>(std::ceil(seconds * (1 - part)))));
+    });
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "display/Quad.h"
+#include "events/HelperEvent.h"
+#include "text/TextField.h"
+#include "time/Timer.h"
+#include "tween/Tween.h"
+#include "ui/Button.h"
+#include "view/bars/LevelBar.h"
+
+#include <functional>
+#include <string>
+
+/// The clock of an attempt: it counts the seconds down and tells them to `GameModel`. It stands still in a pause and
+/// while a booster works, takes up seconds that fly in, and brings the clock booster when time runs short. At the end
+/// it turns what is left into coins.
+class CountdownBar : public LevelBar {
+public:
+    /// Seconds left at which the clock booster comes.
+    inline static Static<int> CLOCK_BOOSTER_APPEAR_TIME{30};
+    static void readTuning(const Value& data);
+
+    void dispose() override;
+
+    /// Where the clock booster's button is, on the stage.
+    Rect getHelperAsTutorialBubble() const;
+
+protected:
+    /// Its places and styles begin with this name.
+    CountdownBar(EventSender& bus, std::string name);
+
+    const std::string name;
+    Ref<TextField> txtTime;
+    bool isInfinityTime = false;
+    int appearTime = 0; // as CLOCK_BOOSTER_APPEAR_TIME, unless the attempt is very short
+
+    void setupListeners() override;
+
+    // The countdown.
+
+    int secondsLeft() const { return std::max(0, _timer.limit() - _timer.count()); }
+    void prepare(int seconds);
+    /// Also after a pause.
+    void run();
+    void stopTimer() { _timer.stop(); }
+    /// No booster sets the clock going again.
+    void end();
+    void refresh();
+    virtual void showTime(int seconds);
+    virtual void onAdded(int /*seconds*/) {}
+    virtual void onClockShown() {}
+    /// Some seconds start at another place than the screen's lower edge.
+    virtual Point placeOfHelper(const std::string& helper) const;
+
+    // The end.
+
+    Ref<Clip> endClip;
+    Ref<TextField> txtAwardCoins;
+    std::function<void()> levelEnd; // goes on with it, once
+
+    /// Nothing can be touched while the clip plays.
+    void block();
+    void continueLevelEnd();
+    void removeEndClip();
+    /// Calls in each frame of the clip, from one to another, with the part of the way.
+    void count(int fromFrame, int toFrame, const std::function<void(double part)>& show);
+    /// The seconds run out until the clip comes to this frame.
+    void countSecondsDown(int toFrame);
+
+private:
+    const Ref<Button> _clockButton;
+    Timer _timer;
+    bool _isPaused = false;
+    bool _isOver = true; // since the attempt's end
+    bool _isClockHidden = true;
+    int _flying = 0; // seconds are under way
+    Ref<Quad> _blocker;
+
+    void onPause();
+    void onResume();
+    void onAdsUnPause() { run(); }
+    void onActivateHelper(const HelperEvent& event);
+    void resumeAfterHelper();
+    void onExtraTimeCheck(const GameEvent::ExtraTime& event);
+    void flySeconds(int seconds, Point from, double delay);
+    void addExtraTime(int seconds);
+    void tellReshuffle();
+    bool canRun() const;
+
+    void onClockClick();
+    void slideClock(bool isIn);
+};

@@ -1,0 +1,31 @@
+#include "view/bars/CurrentLevelBar.h"
+
+#include "display/Image.h"
+#include "managers/AssetsManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+CurrentLevelBar::CurrentLevelBar(EventSender& bus)
+{
+    setTouchable(false);
+    const Ref<Image> support = addChild(make<Image>(AssetsManager::current().getTexture("levelSupport")));
+    LayoutManager::apply(support.get(), "CurrentLevelBar.support");
+    _number = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtLevel")));
+    listen(bus, GameEvent::START_GAME, &CurrentLevelBar::onStartGame);
+}
+
+/// Sets and events count their own levels; a point of interest has a number of its own.
+void CurrentLevelBar::onStartGame(const GameEvent::Start& event)
+{
+    int number = event.level;
+    if (EndGameLoopModel::isSetStarted())
+        number = EndGameLoopModel::current().currentLevel();
+    else if (LiveOpsModel::isActive())
+        number = LiveOpsModel::current().currentLevelNo();
+    else if (event.mode == LevelVO::POI)
+        number = LevelsModel::current().getPoiLevel(event.level);
+    _number->setText(std::to_string(number));
+}

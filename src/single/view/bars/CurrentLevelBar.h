@@ -1,0 +1,16 @@
+#pragma once
+
+#include "display/Container.h"
+#include "events/GameEvent.h"
+#include "text/TextField.h"
+
+/// The number of the level.
+class CurrentLevelBar : public Container {
+public:
+    explicit CurrentLevelBar(EventSender& bus);
+
+private:
+    Ref<TextField> _number;
+
+    void onStartGame(const GameEvent::Start& event);
+};

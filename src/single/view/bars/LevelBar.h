@@ -1,0 +1,30 @@
+#pragma once
+
+#include "display/Container.h"
+#include "events/GameEvent.h"
+
+/// A bar of the level screen that only some levels need. While it is not active it neither shows nor hears anything.
+class LevelBar : public Container {
+public:
+    explicit LevelBar(EventSender& bus) : bus(bus) { setVisible(false); }
+
+    bool isActive() const { return _isActive; }
+    void setActive(bool isActive)
+    {
+        if (std::exchange(_isActive, isActive) == isActive)
+            return;
+        setVisible(isActive);
+        if (isActive)
+            setupListeners();
+        else
+            bus.removeListeners(*this);
+    }
+
+protected:
+    EventSender& bus;
+
+    virtual void setupListeners() = 0;
+
+private:
+    bool _isActive = false;
+};

@@ -1,0 +1,35 @@
+#include "view/bars/ScoreBar.h"
+
+#include "events/ScoreEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+
+ScoreBar::ScoreBar(EventSender& bus)
+    : LevelBar(bus),
+      _label(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.lblScore")))),
+      _points(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.txtScore"))))
+{
+    setTouchable(false);
+    updateLabel();
+}
+
+void ScoreBar::setupListeners()
+{
+    listen(bus, GameEvent::START_GAME, &ScoreBar::showPoints);
+    listen(bus, ScoreEvent::SCORE_UPDATE, &ScoreBar::showPoints);
+    listen(bus, UserEvent::LOCALE_CHANGE, &ScoreBar::updateLabel);
+}
+
+void ScoreBar::updateLabel()
+{
+    _label->setText(LangManager::current().getLang("score_label"));
+}
+
+void ScoreBar::showPoints()
+{
+    _points->setText(StringUtil::addDigitSeparators(int64_t{GameModel::current().score}));
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "text/TextField.h"
+#include "view/bars/LevelBar.h"
+
+/// The points of the attempt.
+class ScoreBar : public LevelBar {
+public:
+    explicit ScoreBar(EventSender& bus);
+
+protected:
+    void setupListeners() override;
+
+private:
+    const Ref<TextField> _label, _points;
+
+    void updateLabel();
+    void showPoints();
+};

@@ -1,0 +1,81 @@
+#include "view/bars/StarsBar.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double LENGTH = 100, STAR = 30; // each star is so much farther on the bar
+
+} // namespace
+
+StarsBar::StarsBar(EventSender& bus)
+    : LevelBar(bus),
+      _progress(addChild(make<LinearProgress>(AssetsManager::current().getTexture("bars/gameProgressBar"),
+                                              AssetsManager::current().getTexture("bars/gameProgressMeter"),
+                                              LayoutManager::askPoint("StarsBar.progressBar"), true)))
+{
+    setTouchable(false);
+    _progress->setLimits(0, LENGTH);
+    for (size_t i = 0; i < _stars.size(); ++i) {
+        _stars[i] = addChild(AssetsManager::current().createClip("Star", "GameBase"));
+        _stars[i]->setLooping(false);
+        LayoutManager::apply(_stars[i].get(), "StarsBar.star" + std::to_string(i + 1));
+    }
+}
+
+void StarsBar::setupListeners()
+{
+    listen(bus, GameEvent::START_GAME, &StarsBar::onStartGame);
+    listen(bus, ScoreEvent::SCORE_UPDATE, &StarsBar::onScoreUpdate);
+}
+
+void StarsBar::onStartGame(const GameEvent::Start& event)
+{
+    for (int star = 1; star <= STARS; ++star)
+        _thresholds[static_cast<size_t>(star - 1)] =
+            LevelsModel::current().getLevelThreshold(star, event.level) * EndGameLoopModel::scoreRequireMultiplier();
+    _progress->setInitialValue(0);
+    _currentStars = 0;
+    for (const Ref<Clip>& star : _stars)
+        star->stopAt(1);
+}
+
+/// The way from star to star is the same, however many points lie between them.
+double StarsBar::fill(double score) const
+{
+    double from = 0;
+    for (size_t i = 0; i < _thresholds.size(); ++i) {
+        const double to = _thresholds[i];
+        const bool isLast = i + 1 == _thresholds.size();
+        if ((score <= to || isLast) && to > from)
+            return STAR * (static_cast<double>(i) + (score - from) / (to - from));
+        from = std::max(from, to);
+    }
+    return LENGTH;
+}
+
+void StarsBar::onScoreUpdate()
+{
+    const int score = GameModel::current().score;
+    _progress->setValue(std::min(fill(score), LENGTH));
+    light(static_cast<int>(std::ranges::count_if(_thresholds, [score](double points) { return score >= points; })));
+}
+
+/// What is lit stays so, also when an undo takes points back.
+void StarsBar::light(int stars)
+{
+    if (stars <= _currentStars)
+        return;
+    for (int star = _currentStars; star < stars; ++star)
+        _stars[static_cast<size_t>(star)]->playFrom(1);
+    _currentStars = stars;
+    SoundsManager::current().playSound("starAchieve");
+}

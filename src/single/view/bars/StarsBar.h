@@ -1,0 +1,30 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "events/ScoreEvent.h"
+#include "ui/LinearProgress.h"
+#include "view/bars/LevelBar.h"
+
+#include <array>
+
+/// Fills with the score; the level's three stars light up on the way.
+class StarsBar : public LevelBar {
+public:
+    explicit StarsBar(EventSender& bus);
+
+protected:
+    void setupListeners() override;
+
+private:
+    static constexpr int STARS = 3;
+
+    const Ref<LinearProgress> _progress;
+    std::array<Ref<Clip>, STARS> _stars;
+    std::array<double, STARS> _thresholds{}; // points
+    int _currentStars = 0;                   // that are lit
+
+    void onStartGame(const GameEvent::Start& event);
+    void onScoreUpdate();
+    double fill(double score) const;
+    void light(int stars);
+};

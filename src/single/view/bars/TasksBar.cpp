@@ -1,0 +1,158 @@
+#include "view/bars/TasksBar.h"
+
+#include "controller/FunnelController.h"
+#include "events/BoardEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/LayersManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/game/elements/CometTail.h"
+#include "view/game/elements/Tile.h"
+
+namespace {
+
+constexpr Point DIAMOND{67, 89}; // its middle in its clip
+constexpr int LAST_REPORTED_LEVEL = 3;
+
+} // namespace
+
+TasksBar::TasksBar(EventSender& bus) : LevelBar(bus)
+{
+    HAS_RUNNING_ANIMATION = false;
+    setTouchable(false);
+    const auto addPicture = [this](const std::string& texture, const std::string& place) {
+        const Ref<Image> picture = addChild(make<Image>(AssetsManager::current().getTexture(texture)));
+        LayoutManager::apply(picture.get(), place);
+        return picture;
+    };
+    addPicture("bars/taskBox", "TasksBar.taskBg");
+    if (!TasksSystem::exists() || TasksSystem::current().taskControls().empty())
+        return;
+    _type = TasksSystem::current().taskControls().begin()->first;
+    _icon = addPicture("tasks/" + _type + "Icon", "TasksBar." + _type + "Icon");
+    _amount = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TasksBar.collectAmountTxt")));
+    showAmount();
+}
+
+void TasksBar::setupListeners()
+{
+    listen(bus, ScoreEvent::TASKS_UPDATE, &TasksBar::onTasksUpdate);
+    listen(bus, ScoreEvent::TASKS_UNDO, &TasksBar::onTasksUndo);
+    listen(bus, GameEvent::END_GAME, &TasksBar::onEndGame);
+}
+
+/// None once the board has gone.
+const TaskControl* TasksBar::control() const
+{
+    if (!TasksSystem::exists())
+        return nullptr;
+    const auto& controls = TasksSystem::current().taskControls();
+    const auto found = controls.find(_type);
+    return found == controls.end() ? nullptr : found->second.get();
+}
+
+void TasksBar::showAmount()
+{
+    const TaskControl* task = control();
+    if (!task || _isOver)
+        return;
+    const int achieved = _type == TaskVO::COLLECT_GOLDEN_TASK ? _landed : task->task().achieved;
+    _amount->setText(_type == TaskVO::COLLECT_TILES_TASK
+                         ? std::to_string(task->left())
+                         : std::to_string(achieved) + "/" + std::to_string(task->task().amount));
+}
+
+void TasksBar::onTasksUpdate(const ScoreEvent::Tasks& event)
+{
+    TasksSystem::current().showTasksAnimation(event.taskTypes, event.isFinish,
+                                              [this](const TaskControl&, ITile* golden) { onShown(golden); });
+}
+
+void TasksBar::onTasksUndo()
+{
+    showAmount();
+    settle();
+}
+
+void TasksBar::onShown(ITile* golden)
+{
+    HAS_RUNNING_ANIMATION = true;
+    if (golden)
+        return flyDiamond(static_cast<Tile&>(*golden));
+    showAmount();
+    settle();
+}
+
+/// What is being waited for begins anew with each change.
+void TasksBar::settle()
+{
+    GameModel::current().cancelStable();
+    if (TasksSystem::exists())
+        TasksSystem::current().cancelStable();
+    cancelLater(&TasksBar::tellStable);
+    later(0.5, &TasksBar::tellStable);
+}
+
+void TasksBar::tellStable()
+{
+    HAS_RUNNING_ANIMATION = false;
+    bus.send(BoardEvent::BOARD_STABLE);
+}
+
+// ---- the golden pair
+
+void TasksBar::flyDiamond(ITile& golden)
+{
+    Tile& tile = static_cast<Tile&>(golden);
+    const Ref<Clip> diamond = tile.goldAnimation();
+    if (diamond) {
+        LayersManager::current().maxLayer().adopt(*diamond);
+        const Point middle = diamond->matrix() * DIAMOND;
+        diamond->setPivot(DIAMOND.x, DIAMOND.y);
+        diamond->setPosition(middle);
+    }
+    tile.dispose();
+    ++_flying;
+    if (!diamond)
+        return onDiamondLanded();
+    AlignUtil::flyPath(*this, *diamond, taskPlace(),
+                       {.scale = 0.4, .duration = 0.8, .delay = 0.1, .ease = Ease::cubicInOut})
+        .then([this, diamond] {
+            CometTail::current().makeHit(*diamond, true);
+            diamond->dispose();
+            onDiamondLanded();
+        });
+    tween(*diamond, 0.8, {.alpha = 0}, Ease::cubicIn);
+    CometTail::current().makeTail(*diamond);
+    SoundsManager::current().playSound("tileFly");
+}
+
+void TasksBar::onDiamondLanded()
+{
+    const int levelNo = GameModel::current().levelNo();
+    if (levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(
+            LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_FINISH, levelNo));
+    ++_landed;
+    showAmount();
+    if (--_flying == 0)
+        settle();
+}
+
+// ---- places
+
+Point TasksBar::taskPlace() const
+{
+    const DisplayObject& view = _icon ? static_cast<const DisplayObject&>(*_icon) : *this;
+    return view.measure(view.matrixTo(nullptr)).center();
+}
+
+Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const
+{
+    return task == _type && _icon ? measure(matrixTo(nullptr)) : Rect();
+}

@@ -1,0 +1,219 @@
+#include "view/bars/TimeLeftBar.h"
+
+#include "display/GlowFilter.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/LayersManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+
+namespace {
+
+constexpr double STAGE_LENGTH = 100; // of the progress bar
+constexpr int FULL = 100;            // percent
+constexpr Color BROWN = 0x663300, GOLD_GLOW = 0xffff81;
+// Frames of the clip with the coins.
+constexpr int COINS_BEGIN = 70, COINS_END = 114;
+
+/// Where the bar stands in a stage: it begins beyond the marker of the stage, and ends before that of the next one.
+struct Span {
+    double from, perPercent;
+};
+constexpr Span SPANS[] = {{32, 0.59}, {122, 0.62}, {220, 0.75}};
+
+Ref<Texture> texture(const std::string& name)
+{
+    return AssetsManager::current().getTexture(name);
+}
+
+} // namespace
+
+TimeLeftBar::TimeLeftBar(EventSender& bus)
+    : CountdownBar(bus, "TimeLeftBar"),
+      _progress(addChild(make<LinearProgress>(texture("bars/timeLeftBarBg"), texture("bars/timeLeftBarProgress"),
+                                              LayoutManager::askPoint("TimeLeftBar.progressBar"), true))),
+      _timerSupport(addChild(make<Image>(texture("bars/poiTimerSupport")))),
+      _infinityIcon(addChild(make<Image>(texture("bars/poiGameInfinityIcon"))))
+{
+    LayoutManager::apply(_progress.get(), "TimeLeftBar.bar");
+    _progress->setLimits(0, STAGE_LENGTH * std::size(SPANS));
+    LayoutManager::apply(_timerSupport.get(), "TimeLeftBar.timerSupport");
+    _timerSupport->setTouchable(false);
+    LayoutManager::apply(_infinityIcon.get(), "TimeLeftBar.infinityIcon");
+    txtTime = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.txtTimeLeft")));
+    for (size_t i = 0; i < _markers.size(); ++i) {
+        const std::string number = std::to_string(i + 1), key = "TimeLeftBar.pos" + number;
+        auto& [picture, text] = _markers[i];
+        picture = addChild(make<Image>(texture("bars/timeBarPosition")));
+        LayoutManager::apply(picture.get(), key);
+        text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(key + "Label")));
+        text->setText(number);
+    }
+}
+
+void TimeLeftBar::setupListeners()
+{
+    CountdownBar::setupListeners();
+    listen(bus, GameEvent::START_GAME, &TimeLeftBar::onStartGame);
+    listen(bus, GameEvent::BOARD_INITED, &TimeLeftBar::onBoardInited);
+    listen(bus, GameEvent::GAME_STARTED, &TimeLeftBar::run);
+    listen(bus, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::onScoreUpdate);
+    listen(bus, GameEvent::END_GAME_CALLED, &TimeLeftBar::onEndGameCalled);
+    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowKeyAnimation);
+}
+
+// ---- the way through the stages
+
+void TimeLeftBar::onStartGame(const GameEvent::Start& event)
+{
+    prepare(GameModel::current().timeLeft());
+    GameModel::current().poiTime = GameModel::current().poiStage = 0;
+    _progress->setInitialValue(0);
+    _infinityIcon->setVisible(isInfinityTime);
+    for (size_t i = 1; i < _markers.size(); ++i) {
+        DisplayUtil::greyOut(*_markers[i].picture);
+        DisplayUtil::greyOut(*_markers[i].number);
+    }
+    addIcon(LevelsModel::current().getPoiLevel(event.level));
+    refresh();
+}
+
+/// Dark until it is won, with a light around it.
+void TimeLeftBar::addIcon(int poi)
+{
+    if (_icon)
+        _icon->dispose();
+    const Ref<Image> key = make<Image>(texture("items/key" + std::to_string(poi)));
+    AlignUtil::fit(LayoutManager::askRectangle("TimeLeftBar.icon"), key.get());
+    DisplayUtil::contrast(*key);
+    const Ref<Container> dark = make<Container>();
+    dark->addChild(key);
+    DisplayUtil::tint(*dark, BROWN);
+    _icon = addChild(make<Container>());
+    _icon->addChild(dark);
+    _icon->setFilter(make<GlowFilter>(GOLD_GLOW, 1, 4, 2));
+}
+
+void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)
+{
+    const auto stage = static_cast<size_t>(std::clamp(event.order - 1, 0, static_cast<int>(_markers.size()) - 1));
+    GameModel::current().poiStage = static_cast<int>(stage);
+    const auto& [picture, number] = _markers[stage];
+    DisplayUtil::clearFilter(*picture);
+    DisplayUtil::clearFilter(*number);
+}
+
+void TimeLeftBar::onScoreUpdate(const ScoreEvent::Score& event)
+{
+    const auto stage = static_cast<size_t>(GameModel::current().poiStage);
+    if (event.percent < FULL) {
+        const auto& [from, perPercent] = SPANS[stage];
+        return _progress->setValue(std::floor(from + event.percent * perPercent));
+    }
+    _progress->setValue(STAGE_LENGTH * static_cast<double>(stage + 1));
+    if (stage + 1 < _markers.size())
+        DisplayUtil::clearFilter(*_markers[stage + 1].picture);
+}
+
+void TimeLeftBar::showTime(int seconds)
+{
+    CountdownBar::showTime(seconds);
+    ++GameModel::current().poiTime;
+}
+
+// ---- the end
+
+void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
+{
+    end();
+    if (event.endType != GameModel::END_SUCCESS)
+        return;
+    _progress->setValue(_progress->maxValue());
+    flyKey();
+}
+
+/// It leaves its dark shape and shows itself in the middle of the screen.
+void TimeLeftBar::flyKey()
+{
+    const Ref<Clip> splash = AssetsManager::current().createBundleAnimation("PoiItemSplash", "GameAll");
+    if (!splash || !_icon)
+        return;
+    Container& layer = LayersManager::current().maxLayer();
+    const Rect place = _icon->measure(_icon->matrixTo(nullptr));
+    const Ref<Image> key = layer.addChild(make<Image>(
+        texture("items/key" + std::to_string(LevelsModel::current().getPoiLevel(GameModel::current().levelNo())))));
+    AlignUtil::fit(place, key.get());
+    AlignUtil::pivotCenter(key.get());
+    key->setAlpha(0);
+    splash->setPosition(place.x, place.y);
+    splash->setLooping(false);
+    layer.addChild(splash);
+    DisplayUtil::playAndDispose(*splash);
+
+    tween(*key, 0.3, {.alpha = 1}).after(0.25);
+    tween(*_icon, 0.3, {.alpha = 0}).after(0.25);
+    SoundsManager::current().playSound("poiWinItem");
+    later(0.55, [] { SoundsManager::current().playSound("poiFlyItem"); });
+    AlignUtil::flyBalisticPath(*this, *key, AlignUtil::screenCenter(),
+                               {.scale = 1.6 * key->scaleX(), .duration = 0.95, .delay = 0.55, .curvatureFactor = 0.4})
+        .then([this, key] { tween(*key, 0.4, {.scale = 0, .alpha = 0}).after(0.98).then([key] { key->dispose(); }); });
+}
+
+void TimeLeftBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
+{
+    removeEndClip();
+    levelEnd = event.callBack;
+    if (GameModel::current().coinAward() != 0)
+        endClip = AssetsManager::current().createBundleAnimation("PoiKeyWin", "GameAll");
+    if (!endClip)
+        return continueLevelEnd();
+    block();
+    endClip->setLooping(false);
+    endClip->stopAt(1);
+    LayersManager::current().addChild(endClip, LayersManager::TOP_LAYER);
+    txtAwardCoins =
+        addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.txtAwardCoins")));
+    txtAwardCoins->setAlpha(0);
+    tweenFrom(*endClip, 0.3, {.alpha = 0}).then(&TimeLeftBar::playCoins);
+}
+
+void TimeLeftBar::playCoins()
+{
+    const auto onEvent = [this](std::string_view name, std::function<void()> what) {
+        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [what](const ClipEvent&) { what(); });
+    };
+    onEvent("complete", [this] { continueLevelEnd(); });
+    onEvent("stop2", [this] { continueLevelEnd(); });
+    onEvent("stop1", [this] { onStop1(); });
+    onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
+    onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
+    endClip->playFrom(1);
+}
+
+/// First the prize; then what the seconds bring, if any are left.
+void TimeLeftBar::onStop1()
+{
+    const GameModel& game = GameModel::current();
+    const int prize = game.coinAward(), bonus = game.coinsPerSec();
+    const int from = bonus > 0 ? prize : 0;
+    showCoins(from);
+    tween(*txtAwardCoins, 0.3, {.alpha = 1});
+    count(COINS_BEGIN, COINS_END, [=, this](double part) {
+        showCoins(from + static_cast<int>(MathUtil::round((prize + bonus - from) * part)));
+    });
+    if (bonus > 0)
+        countSecondsDown(COINS_BEGIN);
+}
+
+void TimeLeftBar::showCoins(int coins)
+{
+    if (txtAwardCoins)
+        txtAwardCoins->setText("+" + StringUtil::addDigitSeparators(coins) + " " +
+                               LangManager::current().getLang("coins_reward"));
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "display/Image.h"
+#include "events/ScoreEvent.h"
+#include "ui/LinearProgress.h"
+#include "view/bars/CountdownBar.h"
+
+#include <array>
+
+/// The clock of a point of interest: one for its three stages, with the way through them and the key that waits at its
+/// end.
+class TimeLeftBar : public CountdownBar {
+public:
+    explicit TimeLeftBar(EventSender& bus);
+
+protected:
+    void setupListeners() override;
+    void showTime(int seconds) override;
+
+private:
+    struct Marker {
+        Ref<Image> picture;
+        Ref<TextField> number;
+    };
+    const Ref<LinearProgress> _progress;
+    const Ref<Image> _timerSupport, _infinityIcon;
+    std::array<Marker, 3> _markers;
+    Ref<Container> _icon; // the key
+
+    void onStartGame(const GameEvent::Start& event);
+    void onBoardInited(const GameEvent::BoardInited& event);
+    void onScoreUpdate(const ScoreEvent::Score& event);
+    void addIcon(int poi);
+
+    void onEndGameCalled(const GameEvent::End& event);
+    void flyKey();
+    void onShowKeyAnimation(const GameEvent::FinalAnimation& event);
+    void playCoins();
+    void onStop1();
+    void showCoins(int coins);
+};

@@ -1,0 +1,268 @@
+#include "view/game/Game.h"
+
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/BoardEvent.h"
+#include "events/HelperEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/UserModel.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "text/TextField.h"
+#include "time/Timer.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/bars/TasksBar.h"
+#include "view/game/elements/CometTail.h"
+
+#include <algorithm>
+
+static const Wiring::Tuning tuning{
+    [](const Value& data) { Game::LEVEL_AUTO_ZOOM_TIME = data["LEVEL_AUTO_ZOOM_TIME"].number(); }};
+
+namespace {
+
+constexpr double NOTCH = 58;
+constexpr double SMALL_CHANGE = 40; // for which the board is not moved
+constexpr double NEXT_STAGE = 1.7;  // seconds from a stage's end to the next board
+constexpr double NEXT_STAGE_PLAYS = 2.2;
+constexpr int LAST_REPORTED_POI = 3;
+constexpr int LONGEST_REPORTED_TIME = 1200;
+
+} // namespace
+
+Game::Game(EventSender& bus, IGameScreen& screen) : _bus(bus), _screen(screen)
+{
+    listen(_bus, GameEvent::START_GAME, &Game::onStartGame);
+    listen(_bus, GameEvent::END_GAME_CALLED, &Game::onEndGameCalled);
+    listen(_bus, GameEvent::END_GAME, &Game::removeBoard);
+    listen(_bus, GameEvent::PAUSE_GAME, &Game::onPauseGame);
+    listen(_bus, GameEvent::RESUME_GAME, &Game::onResumeGame);
+    listen(_bus, HelperEvent::ACTIVATE_HELPER, &Game::onPauseGame);
+    listen(_bus, HelperEvent::HELPER_USED, &Game::onHelperUsed);
+    listen(_bus, BoardEvent::BOARD_STABLE, &Game::onBoardStable);
+    listen(_bus, BoardEvent::BOARD_CHECK_END_RESHUFFLE, &Game::checkEndingAndReshuffle);
+    listen(_bus, ScoreEvent::SCORE_UPDATE, &Game::onScoreUpdate);
+    listen(_bus, ScreenEvent::RESIZE, &Game::onResize);
+}
+
+void Game::dispose()
+{
+    CometTail::current().clean();
+    Container::dispose();
+}
+
+// ---- boards
+
+void Game::onStartGame(const GameEvent::Start& event)
+{
+    CometTail::current().clean();
+    isFlowersTime = false;
+    if (const LevelVO* level = LevelsModel::current().getLevel(event.level))
+        startBoard(*level);
+}
+
+void Game::startBoard(const LevelVO& level)
+{
+    PredictionLevelSystem::checkRigMode(level);
+    const bool isCandidate = PredictionLevelSystem::isEasyModeCandidate;
+    GameModel& game = GameModel::current();
+    if (LiveOpsModel::isActive())
+        LiveOpsModel::current().startAttempt(isCandidate);
+    else
+        UserModel::current().startAttempt(isCandidate, level.number, game.currentChestsNo());
+    game.activeHelper.clear();
+    _board = addChild(make<Board>(level, _bus, _screen));
+    fit(0);
+    _bus.send(GameEvent::TASKS_UPDATED);
+}
+
+void Game::removeBoard()
+{
+    _screen.hideHelperHint();
+    if (const Ref<Board> board = std::exchange(_board, nullptr))
+        board->dispose();
+}
+
+void Game::onEndGameCalled()
+{
+    cancelLater(&Game::startBoard);
+    cancelLater(&Game::reportStart);
+    _screen.hideHelperHint();
+}
+
+void Game::onPauseGame()
+{
+    if (_board)
+        _board->onPauseGame();
+}
+
+void Game::onResumeGame()
+{
+    if (_board)
+        _board->onResumeGame();
+}
+
+void Game::onHelperUsed()
+{
+    timer(100ms, &Game::tellStable);
+}
+
+void Game::tellStable()
+{
+    _bus.send(BoardEvent::BOARD_STABLE);
+}
+
+// ---- what comes next
+
+void Game::onBoardStable()
+{
+    if (!_board)
+        return;
+    const GameModel& game = GameModel::current();
+    const bool isEmpty = _board->boardUtils().tilesLeft() == 0;
+    if (isEmpty || game.checkTaskDone(false))
+        _bus.send(BoardEvent::BOARD_STOP);
+    if (game.isPOI() && isEmpty && checkNextStage())
+        return;
+    if (game.timeLeft() == 0 || !isMoving())
+        checkEndingAndReshuffle();
+}
+
+/// Each of these tells when it has ended.
+bool Game::isMoving() const
+{
+    return isFlowersTime || _popUps > 0 || TasksBar::HAS_RUNNING_ANIMATION ||
+           _board->boardUtils().tasks().hasAnimation() || _board->hasRemovedTiles();
+}
+
+void Game::checkEndingAndReshuffle()
+{
+    if (_board && !_board->checkEndingAndReshuffle())
+        _bus.send(TutorialEvent::TRIGGER_TUTORIAL,
+                  {.trigger = "stableBoard", .triggerValue = UserModel::current().currentLevel});
+}
+
+/// False when this was the last one, or not all of its tiles are gone.
+bool Game::checkNextStage()
+{
+    if (_board->hasRemovedTiles() || _popUps > 0)
+        return false;
+    const LevelVO& level = _board->boardUtils().levelVO();
+    const LevelVO* next = LevelsModel::current().getPoiLevels(level.level, level.order + 1);
+    if (level.level <= LAST_REPORTED_POI)
+        FunnelController::funnel(LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_STAGE_Y_FINISH,
+                                                                    level.level, level.order));
+    if (!next)
+        return false;
+    reportStage(level);
+    removeBoard();
+    if (onStageEnd)
+        onStageEnd(*next);
+    later(NEXT_STAGE, &Game::startBoard, *next);
+    later(NEXT_STAGE_PLAYS, &Game::reportStart, next->number);
+    return true;
+}
+
+void Game::reportStage(const LevelVO& level) const
+{
+    GameModel& game = GameModel::current();
+    game.sendClickStat(level.number);
+    StatsController::current().levelCompleteStat(
+        game.score, 0, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0,
+        std::min(game.poiTime, LONGEST_REPORTED_TIME), level.number, game.tilesLeft());
+}
+
+void Game::reportStart(int levelNo)
+{
+    const GameModel& game = GameModel::current();
+    StatsController::current().setRoundHash();
+    StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(),
+                                              game.isInfinityTime() ? -1 : game.timeLeft(), levelNo);
+}
+
+// ---- room
+
+/// The layouts know one size of stage; what a screen has more or less than that, the board gains or loses.
+Rect Game::boardSpace() const
+{
+    const bool isWide = Context::isLandscape();
+    Rect space = LayoutManager::askRectangle(isWide ? "GameScreen.boardSpace" : "GameScreen_Portrait.boardSpace");
+    const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
+    space.width += AlignUtil::STAGE_WIDTH - layout.x;
+    space.height += AlignUtil::STAGE_HEIGHT - layout.y;
+    if (DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X) {
+        space.y += NOTCH;
+        space.height -= NOTCH;
+    }
+    return space;
+}
+
+void Game::onResize()
+{
+    if (_board)
+        fit(0);
+}
+
+void Game::scaleBoard(bool isUndo)
+{
+    if (!_board || (!isUndo && _board->scaleX() >= Board::MAX_SCALE))
+        return;
+    const Rect area = _board->tilesArea();
+    if (std::abs(area.width - _lastArea.width) > SMALL_CHANGE ||
+        std::abs(area.height - _lastArea.height) > SMALL_CHANGE)
+        fit(LEVEL_AUTO_ZOOM_TIME);
+}
+
+void Game::fit(double seconds)
+{
+    _lastArea = _board->tilesArea();
+    _board->fitInto(boardSpace(), seconds);
+}
+
+void Game::stopScale()
+{
+    if (_board)
+        _board->stopZoom();
+}
+
+// ---- points
+
+void Game::onScoreUpdate(const ScoreEvent::Score& event)
+{
+    if (!GameModel::current().isPOI() && Context::config()["MOBILE_SHOW_TILE_MATCH_POINTS"])
+        for (const Point& place : event.pos)
+            showPoints(event.score / 2, place);
+}
+
+void Game::showPoints(int points, Point place)
+{
+    const Ref<TextField> text =
+        addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.txtScoreHint")));
+    text->setText(std::to_string(points));
+    AlignUtil::pivotCenter(text.get());
+    text->setPosition(fromGlobal(place));
+    text->setScale(0);
+    ++_popUps;
+    timeline()
+        .add(tween(*text, 0.3, {.scale = 1}))
+        .add(tween(*text, 0.6, {.y = text->y() - 30}), 0.2)
+        .add(tween(*text, 0.3, {.alpha = 0}), 0.7)
+        .then([this, text] {
+            text->dispose();
+            onPointsGone();
+        });
+}
+
+void Game::onPointsGone()
+{
+    if (--_popUps == 0)
+        later(0.5, &Game::onBoardStable);
+}

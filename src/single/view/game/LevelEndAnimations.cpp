@@ -1,0 +1,128 @@
+#include "view/game/LevelEndAnimations.h"
+
+#include "controller/FunnelController.h"
+#include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
+#include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/LayersManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "tween/Tween.h"
+#include "utils/DisplayUtil.h"
+#include "view/screens/MapScreen.h"
+#include "view/screens/VoiceLines.h"
+
+namespace {
+
+constexpr double DIM = 0.7, FAILED_VOLUME = 0.25;
+constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 30009;
+
+void funnel(const char* poiStep, const char* levelStep, int levelNo)
+{
+    const bool isPoi = LevelsModel::isPoi(levelNo);
+    if (isPoi ? levelNo <= LAST_REPORTED_POI : 2 <= levelNo && levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(LangManager::current().setKeywords(isPoi ? poiStep : levelStep, levelNo));
+}
+
+} // namespace
+
+LevelEndAnimations::LevelEndAnimations(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(_dispatcher, ScreenEvent::RESIZE, &LevelEndAnimations::place);
+}
+
+LevelEndAnimations::~LevelEndAnimations()
+{
+    endOwnership();
+}
+
+void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int levelNo, Then then)
+{
+    const GameModel& game = GameModel::current();
+    const bool isWon = ending == GameModel::END_SUCCESS;
+    if (game.isPOI() && isWon)
+        showPoiWin(ending, levelNo, then);
+    else if (game.isPOI() || game.allItemsCollected || ending == GameModel::END_EXIT)
+        showWinLoseAnimation(ending, levelNo, then);
+    else
+        showKey(ending, levelNo, then);
+}
+
+void LevelEndAnimations::showPoiWin(const std::string& ending, int levelNo, const Then& then)
+{
+    const Ref<Clip> burst = AssetsManager::current().createBundleAnimation("SimpleHelperAnimation", "GameBase");
+    if (!burst)
+        return showWinLoseAnimation(ending, levelNo, then);
+    playClip(burst, [=, this] { showKey(ending, levelNo, then); });
+}
+
+/// The clock of the level has the key, and says when it is done with it.
+void LevelEndAnimations::showKey(const std::string& ending, int levelNo, const Then& then)
+{
+    _dispatcher.send(GameEvent::SHOW_FINAL_ANIMATION,
+                     {.endType = ending, .callBack = [=, this] { showWinLoseAnimation(ending, levelNo, then); }});
+}
+
+void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int levelNo, const Then& then)
+{
+    if (ending == GameModel::END_EXIT)
+        return finish(then);
+    const bool isWon = ending == GameModel::END_SUCCESS;
+    const std::string world = std::to_string(MapScreen::SELECTED_MAP), complete = "LevelComplete" + world;
+    if (isWon)
+        funnel(FunnelController::FUNNEL_POI_X_COMPLETE_ANIM_START, FunnelController::FUNNEL_LEVEL_X_COMPLETE_ANIM_START,
+               levelNo);
+    const Ref<Clip> clip = isWon ? AssetsManager::current().createBundleAnimation(complete, complete)
+                                 : AssetsManager::current().createBundleAnimation("LevelFailed", "GameAll");
+    if (!clip)
+        return finish(then);
+    VoiceLines::playEndCurrentSound(ending);
+    if (isWon)
+        SoundsManager::current().playSound("levelComplete" + world, SoundsMap::getSoundVolume("levelComplete" + world));
+    else {
+        SoundsManager::current().playSound("levelFailed", FAILED_VOLUME);
+        for (int map = 1; map <= SetupMap::MAPS; ++map)
+            clip->showPart("animation_mascot_m" + std::to_string(map), map == MapScreen::SELECTED_MAP);
+    }
+    PopUpManager::current().addBackgroundScreen(DIM);
+    playClip(clip, [=, this] {
+        if (isWon)
+            funnel(FunnelController::FUNNEL_POI_X_COMPLETE_ANIM_END, FunnelController::FUNNEL_LEVEL_X_COMPLETE_ANIM_END,
+                   levelNo);
+        _dispatcher.send(GameEvent::HIDE_FINAL_ANIMATION);
+        PopUpManager::current().removeBackgroundScreen();
+        finish(then);
+    });
+}
+
+void LevelEndAnimations::playClip(Ref<Clip> clip, const Then& onComplete)
+{
+    _clip = std::move(clip);
+    _clip->setLooping(false);
+    _clip->setTouchable(false);
+    LayersManager::current().addChild(_clip, LayersManager::TOP_LAYER);
+    place();
+    _clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this, onComplete](const ClipEvent&) {
+        std::exchange(_clip, nullptr)->dispose();
+        onComplete();
+    });
+    _clip->playFrom(1);
+}
+
+void LevelEndAnimations::place()
+{
+    if (_clip)
+        DisplayUtil::fixAnimationPlace(*_clip);
+}
+
+/// Never within the call that ended the level: its board may be the caller.
+void LevelEndAnimations::finish(const Then& then)
+{
+    SoundsMap::fadeGameMusic();
+    later(0, then);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "clip/Clip.h"
+
+#include <functional>
+#include <string>
+
+/// What the player sees at the end of a level: the key turns into coins, and the guide of the world cheers or sighs.
+/// Then the game goes on.
+class LevelEndAnimations : public Owner, public Current<LevelEndAnimations> {
+public:
+    using Then = std::function<void()>;
+
+    explicit LevelEndAnimations(EventSender& dispatcher);
+    ~LevelEndAnimations() override;
+
+    void showLevelEndAnimations(const std::string& ending, int levelNo, Then then);
+    bool isRunning() const { return static_cast<bool>(_clip); }
+
+private:
+    EventSender& _dispatcher;
+    Ref<Clip> _clip;
+
+    void showPoiWin(const std::string& ending, int levelNo, const Then& then);
+    void showKey(const std::string& ending, int levelNo, const Then& then);
+    void showWinLoseAnimation(const std::string& ending, int levelNo, const Then& then);
+    void playClip(Ref<Clip> clip, const Then& onComplete);
+    void place();
+    void finish(const Then& then);
+};

@@ -1,0 +1,63 @@
+#include "view/game/systems/EndingSystem.h"
+
+#include "controller/Context.h"
+#include "events/GameEvent.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/UserModel.h"
+#include "view/game/Board.h"
+
+#include <algorithm>
+
+bool EndingSystem::checkGameEnding()
+{
+    GameModel& game = GameModel::current();
+    if (!game.isPOI())
+        return checkLevel();
+    if (!_board.allTiles().empty() && game.timeLeft() > 0)
+        return false;
+    game.performGameEnding();
+    return true;
+}
+
+bool EndingSystem::checkLevel()
+{
+    GameModel& game = GameModel::current();
+    const bool isEmpty = _board.allTiles().empty(); // although some may still be seen on their way out
+    const bool isAimReached = game.checkTaskDone(false);
+    if (_isEndingInitiated && isEmpty) {
+        if (!shouldHaveFlowers())
+            game.performGameEnding();
+        else {
+            _hadFlowers = true;
+            _board.bus().send(GameEvent::START_FLOWERS_TIME);
+            game.setTimeLeft(std::max(game.timeLeft(), 1));
+        }
+        return true;
+    }
+    if (!isEmpty && game.timeLeft() == 0 && !isAimReached) {
+        game.performGameEnding();
+        return true;
+    }
+    if (isAimReached) {
+        if (!std::exchange(_isEndingInitiated, true)) {
+            _board.destroyLeftoverTiles();
+            _board.bus().send(GameEvent::END_GAME_INITIATED);
+        }
+        return true;
+    }
+    if (!isEmpty || _board.hasRemovedTiles())
+        return false;
+    game.performGameEnding(); // nothing is left to reach the aim with
+    return true;
+}
+
+bool EndingSystem::shouldHaveFlowers() const
+{
+    if (_hadFlowers || !GameModel::current().checkTaskDone())
+        return false;
+    if (EndGameLoopModel::isSetStarted())
+        return EndGameLoopModel::current().showFlowerTime();
+    return std::max(UserModel::current().maxCompletedLevel(), _board.boardUtils().levelVO().number) >=
+           Context::config()["MIN_FLOWER_TIME_LEVEL"].whole();
+}

@@ -1,0 +1,407 @@
+#include "view/screens/GameScreen.h"
+
+#include "controller/AssetsMap.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "controller/ScreensMap.h"
+#include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
+#include "controller/StatsController.h"
+#include "events/BoardEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/LayersManager.h"
+#include "managers/SoundsManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/SubscriptionModel.h"
+#include "model/UserModel.h"
+#include "systems/tasks/TasksSystem.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/bars/ChestKeyBar.h"
+#include "view/bars/CurrentLevelBar.h"
+#include "view/bars/MultiplierBar.h"
+#include "view/bars/ScoreBar.h"
+#include "view/bars/StarsBar.h"
+#include "view/bars/TasksBar.h"
+#include "view/bars/TimeLeftBar.h"
+#include "view/game/Background.h"
+#include "view/game/FlowersTime.h"
+#include "view/game/Game.h"
+#include "view/game/LevelEndAnimations.h"
+#include "view/game/elements/TileClips.h"
+#include "view/game/systems/EndingSystem.h"
+#include "view/screens/MapScreen.h"
+#include "view/screens/PoiStages.h"
+#include "view/screens/VoiceLines.h"
+
+#include <algorithm>
+
+static const ScreensMap::Route<GameScreen> route{ScreensMap::GAME_SCREEN};
+
+namespace {
+
+constexpr double BARS_LEAVE = 0.3, NOTCH = 58;
+constexpr int BEFORE_NEXT_MAP = 5; // levels before a map's last one, the next map's music is wanted
+constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
+constexpr int REPORTED_TAPS[] = {2, 6, 12};
+
+std::string layoutRoot()
+{
+    return Context::isLandscape() ? "GameScreen." : "GameScreen_Portrait.";
+}
+
+} // namespace
+
+GameScreen::GameScreen() : _bus(Context::dispatcher()) {}
+
+GameScreen::~GameScreen() = default;
+
+std::vector<std::string> GameScreen::getRequiredAssets(const InitObject& init)
+{
+    const auto game = init.as<GameInit>();
+    const std::string mode = LevelsModel::current().getMode(game.level);
+    AssetsMap::Paths paths = AssetsMap::getCommonAssets();
+    const AssetsMap::Paths own = AssetsMap::getGameAssets(
+        MapScreen::SELECTED_MAP, Background::getBackgroundForLevel(game.level, mode), mode == LevelVO::POI);
+    paths.insert(paths.end(), own.begin(), own.end());
+    return paths;
+}
+
+std::vector<std::string> GameScreen::getAssetsToUnload()
+{
+    return AssetsMap::getGameAssets(MapScreen::SELECTED_MAP,
+                                    Background::getBackgroundForLevel(_level.number, _level.mode),
+                                    _level.mode == LevelVO::POI);
+}
+
+// ---- a level comes and goes
+
+void GameScreen::show(const InitObject& init)
+{
+    Screen::show(init);
+    const LevelVO* level = LevelsModel::current().getLevel(init.as<GameInit>().level);
+    if (!level || std::exchange(_isShown, true))
+        return;
+    _level = *level;
+    const bool isPoi = _level.mode == LevelVO::POI;
+    VoiceLines::rechargeSounds();
+    if (!SetupMap::FIRST_RUN)
+        _bus.send(ScreenEvent::FORCED_LOADING_SHOW); // until the board is dealt
+    if (SubscriptionModel::hasUnlimitedLamp())
+        StatsController::current().helperStat("lamp_subscribe", 0, 1, false);
+    createChildren();
+    setupListeners();
+
+    GameModel& game = GameModel::current();
+    if (isPoi)
+        game.setTasksForLevel(-1);
+    else if (game.tasks.empty())
+        game.setTasksForLevel(_level.number);
+    activateBars();
+    _levelStartQueue.clearActions();
+    if (isPoi)
+        _levelStartQueue.pushAction([this] { _poiStages->openFirst(); });
+    else
+        _levelStartQueue.pushAction([this] { openLevelGoal(); });
+    _levelStartQueue.pushAction([this] { startBoard(); });
+    game.startGame(_level.number);
+    onResize();
+    preloadNextMusic();
+}
+
+void GameScreen::hide()
+{
+    _bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    _isShown = false;
+    Screen::hide();
+    removeChildrenOfLevel();
+}
+
+void GameScreen::dispose()
+{
+    removeChildrenOfLevel();
+    Screen::dispose();
+}
+
+void GameScreen::createChildren()
+{
+    _tileClips = std::make_unique<TileClips>();
+    _playground = addChild(make<Container>());
+    _playground->setTouchable(false);
+    _background = _playground->addChild(make<Background>(_bus));
+    _game = _playground->addChild(make<Game>(_bus, *this));
+    _topBar = addChild(make<Container>());
+    _starsBar = _topBar->addChild(make<StarsBar>(_bus));
+    _scoreBar = _topBar->addChild(make<ScoreBar>(_bus));
+    _chestKeyBar = _topBar->addChild(make<ChestKeyBar>(_bus));
+    if (ENABLE_CURRENT_LEVEL)
+        _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_bus));
+    _timeLeftBar = addChild(make<TimeLeftBar>(_bus));
+    _multiplierBar = std::make_unique<MultiplierBar>(_bus);
+    if (_level.mode != LevelVO::POI)
+        return;
+    _poiStages = std::make_unique<PoiStages>(
+        _bus, _level.level,
+        PoiStages::Screen{.board = [this] { return _game->board(); },
+                          .placeClip = [this](DisplayObject& clip) { _background->setLikeBg(clip); },
+                          .onFirstOpened = [this] { _levelStartQueue.executeNext(); },
+                          .slideBarsOut = [this](double seconds) { slideBarsOut(seconds, true); },
+                          .restoreBars = [this] { onResize(); }});
+    _game->onStageEnd = [this](const LevelVO& next) { _poiStages->endStage(next); };
+}
+
+void GameScreen::setupListeners()
+{
+    listen(_bus, GameEvent::START_GAME, &GameScreen::onStartGame);
+    listen(_bus, BoardEvent::BOARD_START, &GameScreen::onBoardStart);
+    listen(_bus, BoardEvent::BOARD_STOP, &GameScreen::onBoardStop);
+    listen(_bus, GameEvent::END_GAME_INITIATED, &GameScreen::onChangeGameEnable);
+    listen(_bus, GameEvent::GOLD_FOUND_ANIMATION, &GameScreen::onChangeGameEnable);
+    listen(_bus, GameEvent::START_FLOWERS_TIME, &GameScreen::onStartFlowersTime);
+    listen(_bus, GameEvent::END_FLOWERS_TIME, &GameScreen::onEndFlowersTime);
+    listen(_bus, ScreenEvent::LOADING_HIDED, &GameScreen::onLoadingHided);
+    listen(_bus, ScreenEvent::RESIZE, &GameScreen::onResize);
+    listen(*_playground, TouchEvent::TOUCH, &GameScreen::onTouch);
+}
+
+void GameScreen::removeChildrenOfLevel()
+{
+    _bus.removeListeners(*this);
+    _levelStartQueue.clearActions();
+    _poiStages.reset();
+    _multiplierBar.reset();
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    _playground = _topBar = nullptr;
+    _background = nullptr;
+    _game = nullptr;
+    _starsBar = nullptr;
+    _scoreBar = nullptr;
+    _chestKeyBar = nullptr;
+    _currentLevelBar = nullptr;
+    _tasksBar = nullptr;
+    _timeLeftBar = nullptr;
+    _flowersTime = nullptr;
+    _blurImage = nullptr;
+    _tileClips.reset();
+}
+
+/// A point of interest has one clock for all; sets and events bring their own.
+void GameScreen::activateBars()
+{
+    const bool isPoi = _level.mode == LevelVO::POI;
+    _chestKeyBar->setActive(!isPoi && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive());
+    _starsBar->setActive(!isPoi);
+    _scoreBar->setActive(!isPoi);
+    _multiplierBar->setActive(!isPoi);
+    _timeLeftBar->setActive(isPoi);
+    if (_currentLevelBar)
+        _currentLevelBar->setVisible(!isPoi);
+}
+
+// ---- the start
+
+void GameScreen::onLoadingHided()
+{
+    _levelStartQueue.executeFirst();
+}
+
+void GameScreen::openLevelGoal()
+{
+    if (!EventsMap::isBuilt(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
+        return _levelStartQueue.executeNext();
+    std::vector<TaskVO> tasks;
+    for (const auto& [type, task] : GameModel::current().tasks)
+        tasks.push_back(*task);
+    _bus.send(
+        OpenAlertEvent::LEVEL_GOAL_ALERT,
+        {.initObj = {.tasks = tasks, .onClose = [this] { _levelStartQueue.executeNext(); }}, .offset = Point{0, -30}});
+}
+
+void GameScreen::startBoard()
+{
+    GameModel::current().playing = true;
+    _bus.send(GameEvent::GAME_STARTED);
+}
+
+void GameScreen::onStartGame()
+{
+    if (_tasksBar)
+        _tasksBar->dispose();
+    _tasksBar = _topBar->addChildAt(make<TasksBar>(_bus), 0);
+    _tasksBar->setActive(_level.mode != LevelVO::POI);
+    onResize();
+}
+
+// ---- touches
+
+void GameScreen::onBoardStart()
+{
+    _playground->setTouchable(true);
+    _backdropTaps = 0;
+}
+
+void GameScreen::onBoardStop()
+{
+    if (!_flowersTime)
+        _playground->setTouchable(false);
+}
+
+void GameScreen::onChangeGameEnable()
+{
+    const bool isLocked =
+        EndingSystem::isEnding() || (TasksSystem::exists() && TasksSystem::current().goldenAnimationRun());
+    _game->setTouchable(!isLocked);
+}
+
+void GameScreen::onTouch(const TouchEvent& event)
+{
+    const Touch* touch = event.on(*_playground, Touch::Phase::BEGAN);
+    const Board* board = _game->board();
+    if (touch && !(board && board->tileAt(board->fromGlobal(touch->place))))
+        countBackdropTap();
+}
+
+/// Reported for the first levels: players who tap beside the tiles don't know yet what to do.
+void GameScreen::countBackdropTap()
+{
+    ++GameModel::current().empty_clicks;
+    const bool isPoi = _level.mode == LevelVO::POI;
+    if (_level.number > (isPoi ? LAST_REPORTED_POI : LAST_REPORTED_LEVEL))
+        return;
+    if (std::ranges::count(REPORTED_TAPS, ++_backdropTaps) > 0)
+        FunnelController::funnel(LangManager::current().setKeywords(isPoi ? FunnelController::FUNNEL_POI_X_CLICKS
+                                                                          : FunnelController::FUNNEL_LEVEL_X_CLICKS,
+                                                                    isPoi ? _level.level : _level.number) +
+                                 std::to_string(_backdropTaps));
+}
+
+bool GameScreen::isGameActive() const
+{
+    return _isShown && !LevelEndAnimations::current().isRunning() && _levelStartQueue.actionsNo() == 0 &&
+           !(_poiStages && _poiStages->isGateShown());
+}
+
+// ---- flowers
+
+void GameScreen::onStartFlowersTime()
+{
+    slideBarsOut(BARS_LEAVE, false);
+    onBoardStart();
+    _flowersTime = addChild(make<FlowersTime>(_level.number, _bus));
+    _game->isFlowersTime = true;
+}
+
+void GameScreen::onEndFlowersTime()
+{
+    _game->isFlowersTime = false;
+    _game->onBoardStable();
+    if (const Ref<FlowersTime> flowers = std::exchange(_flowersTime, nullptr))
+        DisplayUtil::fade(*flowers);
+}
+
+// ---- places
+
+void GameScreen::placeBar(DisplayObject* bar, const char* name) const
+{
+    if (bar)
+        LayoutManager::position(bar, layoutRoot() + name);
+}
+
+void GameScreen::onResize()
+{
+    if (!_topBar)
+        return;
+    const Point layout = LayoutManager::getDefaultLayoutSize(Context::isLandscape());
+    const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / layout.x);
+    const bool hasNotch = DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X;
+    placeBar(_starsBar.get(), "starsBar");
+    placeBar(_scoreBar.get(), "scoreBar");
+    placeBar(_chestKeyBar.get(), "chestKeyBar");
+    placeBar(_currentLevelBar.get(), "currentLevelBar");
+    placeBar(_tasksBar.get(), "tasksBar");
+    _topBar->setScale(scale);
+    _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, hasNotch ? NOTCH : 0);
+    placeBar(_timeLeftBar.get(), "timeLeftBar");
+    _timeLeftBar->setPosition(_timeLeftBar->x() * scale + _topBar->x(), _topBar->y());
+    if (_blurImage)
+        AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
+}
+
+void GameScreen::slideBarsOut(double seconds, bool withTopBars)
+{
+    if (!withTopBars)
+        return;
+    for (DisplayObject* bar : std::initializer_list<DisplayObject*>{_topBar.get(), _timeLeftBar.get()})
+        tween(*bar, seconds, {.y = -bar->height() - 50});
+}
+
+void GameScreen::setBlur(bool isOn)
+{
+    if (isOn == static_cast<bool>(_blurImage))
+        return;
+    if (!isOn) {
+        DisplayUtil::fade(*std::exchange(_blurImage, nullptr));
+        return;
+    }
+    _blurImage = addChild(make<Image>(AssetsManager::current().getTexture("pauseDisabler")));
+    tweenFrom(*_blurImage, 0.3, {.alpha = 0});
+    onResize();
+}
+
+// ---- for the board
+
+void GameScreen::scaleBoard(bool isUndo)
+{
+    _game->scaleBoard(isUndo);
+}
+
+Point GameScreen::taskPlace() const
+{
+    return _tasksBar ? _tasksBar->taskPlace() : Point();
+}
+
+void GameScreen::helperActivateSound(const std::string& helper)
+{
+    VoiceLines::playHelperSound();
+    showHelperAnimation(helper);
+}
+
+void GameScreen::showHelperAnimation(const std::string& helper)
+{
+    SoundsManager::current().playSound("useHelper");
+    const Ref<Clip> clip = helper == "bombIncidental"
+                               ? nullptr
+                               : AssetsManager::current().createBundleAnimation("Helper_" + helper, "GameAll");
+    if (!clip)
+        return;
+    clip->setTouchable(helper != "extraTime");
+    clip->setLooping(false);
+    LayersManager::current().addChild(clip, LayersManager::TOP_LAYER);
+    DisplayUtil::fixAnimationPlace(*clip);
+    clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *clip, [clip = clip.get()](const ClipEvent&) {
+        clip->stop();
+        clip->setTouchable(false);
+        DisplayUtil::fade(*clip, 1);
+    });
+    clip->playFrom(1);
+}
+
+/// So that it is there when the player gets there.
+void GameScreen::preloadNextMusic() const
+{
+    const int last = LevelsModel::current().getMaxLevelForMap(_level.map);
+    const int completed = UserModel::current().maxCompletedLevel();
+    if (_level.map < SetupMap::MAPS && last - BEFORE_NEXT_MAP <= completed && completed <= last)
+        SoundsMap::current().loadMusicByMap(_level.map + 1);
+}

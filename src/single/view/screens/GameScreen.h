@@ -1,0 +1,102 @@
+#pragma once
+
+#include "display/Image.h"
+#include "events/GameInit.h"
+#include "model/vos/LevelVO.h"
+#include "touch/Touch.h"
+#include "ui/Screen.h"
+#include "utils/ActionsQueue.h"
+#include "view/game/IGameScreen.h"
+
+#include <memory>
+#include <optional>
+
+class Background;
+class Board;
+class ChestKeyBar;
+class CurrentLevelBar;
+class FlowersTime;
+class Game;
+class MultiplierBar;
+class PoiStages;
+class ScoreBar;
+class StarsBar;
+class TasksBar;
+class TileClips;
+class TimeLeftBar;
+
+/// The screen on which a level is played: the board, and around it the bars for what the level needs. Everything on it
+/// is made anew for each level.
+class GameScreen : public Screen, public IGameScreen {
+public:
+    inline static Static<bool> ENABLE_CURRENT_LEVEL{true};
+
+    GameScreen();
+    ~GameScreen() override;
+
+    void show(const InitObject& init) override;
+    void hide() override;
+    void dispose() override;
+    std::vector<std::string> getRequiredAssets(const InitObject& init) override;
+    std::vector<std::string> getAssetsToUnload() override;
+
+    /// The player can do something: no clip covers the level, and it has neither just begun nor ended.
+    bool isGameActive() const;
+    /// A picture hides the board while the game is paused.
+    void setBlur(bool isOn);
+    Game* getGame() const { return _game.get(); }
+
+    // For the board.
+
+    Container& playground() override { return *_playground; }
+    void scaleBoard(bool isUndo) override;
+    void helperActivateSound(const std::string& helper) override;
+    Point taskPlace() const override;
+
+    /// The booster's clip, over the whole stage.
+    static void showHelperAnimation(const std::string& helper);
+
+private:
+    EventSender& _bus;
+    LevelVO _level; // the first stage of a point of interest
+    bool _isShown = false;
+    ActionsQueue _levelStartQueue;
+    int _backdropTaps = 0; // since the board has begun
+
+    std::unique_ptr<TileClips> _tileClips;
+    Ref<Container> _playground, _topBar;
+    Ref<Background> _background;
+    Ref<Game> _game;
+    Ref<StarsBar> _starsBar;
+    Ref<ScoreBar> _scoreBar;
+    Ref<ChestKeyBar> _chestKeyBar;
+    Ref<CurrentLevelBar> _currentLevelBar;
+    Ref<TasksBar> _tasksBar;
+    Ref<TimeLeftBar> _timeLeftBar;
+    std::unique_ptr<MultiplierBar> _multiplierBar;
+    std::unique_ptr<PoiStages> _poiStages;
+    Ref<FlowersTime> _flowersTime;
+    Ref<Image> _blurImage;
+
+    void createChildren();
+    void setupListeners();
+    void removeChildrenOfLevel();
+    void activateBars();
+    void openLevelGoal();
+    void startBoard();
+    void preloadNextMusic() const;
+
+    void onStartGame();
+    void onBoardStart();
+    void onBoardStop();
+    void onChangeGameEnable();
+    void onStartFlowersTime();
+    void onEndFlowersTime();
+    void onLoadingHided();
+    void onTouch(const TouchEvent& event);
+    void countBackdropTap();
+
+    void onResize();
+    void placeBar(DisplayObject* bar, const char* name) const;
+    void slideBarsOut(double seconds, bool withTopBars);
+};

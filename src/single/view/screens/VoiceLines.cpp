@@ -1,0 +1,81 @@
+#include "view/screens/VoiceLines.h"
+
+#include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "utils/ArrayUtil.h"
+#include "view/screens/MapScreen.h"
+
+#include <numeric>
+
+namespace {
+
+constexpr const char *START = "start_", *PASS = "pass_", *FAIL = "fail_", *HELPER = "helper_";
+
+/// How many lines each world's guide has.
+struct Lines {
+    int start, pass, fail, helper;
+};
+constexpr Lines LINES[SetupMap::MAPS] = {{3, 3, 4, 3}, {3, 3, 3, 3}, {2, 2, 2, 2}, {3, 3, 2, 3}, {5, 4, 5, 3},
+                                         {2, 3, 6, 3}, {3, 3, 4, 3}, {3, 3, 4, 3}, {2, 2, 2, 2}, {3, 3, 3, 3},
+                                         {2, 2, 2, 2}, {3, 3, 3, 3}, {3, 3, 3, 3}, {3, 3, 4, 3}, {5, 4, 5, 3}};
+constexpr int WORLD_WITH_GAP = 6, GAP = 5; // this line was never spoken
+
+std::vector<int> linesOf(const std::string& kind, int world)
+{
+    const Lines& lines = LINES[world - 1];
+    const int count = kind == START  ? lines.start
+                      : kind == PASS ? lines.pass
+                      : kind == FAIL ? lines.fail
+                                     : lines.helper;
+    std::vector<int> numbers(static_cast<size_t>(count));
+    std::iota(numbers.begin(), numbers.end(), 1);
+    if (kind == FAIL && world == WORLD_WITH_GAP)
+        std::erase(numbers, GAP);
+    return numbers;
+}
+
+} // namespace
+
+void VoiceLines::playStartCurrentSound()
+{
+    play(START);
+}
+
+void VoiceLines::playEndCurrentSound(const std::string& ending)
+{
+    play(ending == GameModel::END_SUCCESS ? PASS : FAIL);
+}
+
+void VoiceLines::playHelperSound()
+{
+    play(HELPER);
+}
+
+void VoiceLines::play(const std::string& kind)
+{
+    SoundsManager& sounds = SoundsManager::current();
+    sounds.stopSound(_lastSoundName);
+    const int world = MapScreen::SELECTED_MAP;
+    if (world < 1 || world > SetupMap::MAPS)
+        return;
+    std::vector<int>& bag = _bags.change()[kind + std::to_string(world)];
+    if (bag.empty())
+        bag = linesOf(kind, world);
+    const std::string id = kind + std::to_string(world) + std::to_string(*ArrayUtil::takeRandomElement(bag));
+    _lastSoundName = id;
+    sounds.playSound(id, SoundsMap::getSoundVolume(id));
+}
+
+void VoiceLines::rechargeSounds()
+{
+    const int world = LevelsModel::current().getMap(UserModel::current().currentLevel);
+    if (_mapNo == world)
+        return;
+    _mapNo = world;
+    for (const char* kind : {PASS, FAIL})
+        _bags.change().erase(kind + std::to_string(world));
+}
