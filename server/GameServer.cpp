@@ -1,7 +1,6 @@
 #include "GameServer.h"
 
-#include "Database.h"
-#include "PlayerRecord.h"
+#include "Accounts.h"
 #include "codec/Hash.h"
 #include "codec/Json.h"
 
@@ -10,14 +9,11 @@
 #include <filesystem>
 #include <fstream>
 #include <httplib.h>
-#include <random>
 #include <thread>
 
 namespace {
 
 constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes, unpacked
-constexpr size_t LARGEST_RECORD = 1'000'000;
-constexpr size_t LONGEST_BATCH = 10'000; // calls
 constexpr size_t LONGEST_NAME = 200;
 constexpr size_t MOST_CONNECTIONS = 64;
 constexpr int LONGEST_SILENCE = 3;   // seconds, within a request
@@ -54,12 +50,12 @@ int64_t revisionOf(const std::string& content)
     return duration_cast<seconds>(file_clock::to_sys(time).time_since_epoch()).count();
 }
 
-/// The game's tuning numbers; none without the content.
-Value readConfig(const std::string& content)
+/// The game's own tables; none without the content.
+Value readTables(const std::string& content)
 {
     std::ifstream file(content + "/assets/mobileData.json", std::ios::binary);
     const std::string text((std::istreambuf_iterator<char>(file)), {});
-    return Json::read(text).value_or(Value())["CONFIG"];
+    return Json::read(text).value_or(Value());
 }
 
 /// "a%20b+c" is "a b c".
@@ -90,41 +86,11 @@ std::string fieldOf(std::string_view form, std::string_view name)
     return "";
 }
 
-std::string randomBytes()
+/// The stand-in for the social network has one member.
+std::string standInMember(const std::string& token)
 {
-    std::random_device device;
-    std::string bytes;
-    for (int i = 0; i < 12; ++i)
-        bytes += static_cast<char>(device());
-    return bytes;
+    return token == "stand-in" ? "100200300" : "";
 }
-
-/// The one member of the stand-in for the social network.
-bool isStandInLogin(const std::string& user, const std::string& token)
-{
-    return user == "100200300" && token == "stand-in";
-}
-
-/// Members of records are changed one by one, everything else is replaced.
-void layOver(const Value& record, const Value& changes)
-{
-    for (const auto [key, value] : changes.members())
-        if (record[key].isRecord() && value.isRecord())
-            layOver(record[key], value);
-        else
-            record.set(key, value);
-}
-
-bool isCall(const Value& call)
-{
-    return call.isRecord() && call["endpoint"].isText() && call["endpoint"].view().size() <= LONGEST_NAME;
-}
-
-/// What is thrown instead of an answer. The game never asks again after BAD.
-struct Refusal {
-    static constexpr int BAD = 400, NOT_SIGNED = 403, UNKNOWN_PLAYER = 404, TOO_LARGE = 413;
-    int status;
-};
 
 /// One port is one server: the library itself would let a second one listen there too.
 void reusePort(socket_t socket)
@@ -136,9 +102,10 @@ void reusePort(socket_t socket)
 } // namespace
 
 struct GameServer::Implementation {
+    using Refusal = Accounts::Refusal;
+
     const Options options;
-    const Value config;
-    Database database;
+    Accounts accounts;
     mutable std::mutex mutex; // requests come on several threads
     Value announced = Value::record();
     httplib::Server http;
@@ -146,14 +113,13 @@ struct GameServer::Implementation {
     std::thread thread;
 
     explicit Implementation(const Options& given)
-        : options(given), config(readConfig(options.content)), database(options.database)
+        : options(given),
+          accounts({.file = options.database,
+                    .data = readTables(options.content),
+                    .now = options.now ? options.now : machineTime,
+                    .memberOf = options.memberOf ? options.memberOf : standInMember})
     {
-        database.run(
-            "CREATE TABLE IF NOT EXISTS calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)");
-        database.run("CREATE TABLE IF NOT EXISTS players (user TEXT PRIMARY KEY, record TEXT)");
-        database.run("CREATE TABLE IF NOT EXISTS merges (guest TEXT PRIMARY KEY, user TEXT)");
-        database.run("CREATE TABLE IF NOT EXISTS batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))");
-        database.run("CREATE TABLE IF NOT EXISTS reports (id INTEGER PRIMARY KEY, report TEXT)");
+        accounts.database().run("CREATE TABLE IF NOT EXISTS reports (id INTEGER PRIMARY KEY, report TEXT)");
         offer();
         port = options.port == 0 ? http.bind_to_any_port("127.0.0.1") : options.port;
         if (port < 0 || (options.port != 0 && !http.bind_to_port("127.0.0.1", port)))
@@ -168,12 +134,7 @@ struct GameServer::Implementation {
         thread.join();
     }
 
-    struct Request {
-        std::string user;
-        std::string messageId;
-        Value data;
-    };
-    using Answer = Value (Implementation::*)(const Request& request);
+    using Answer = std::function<Value(const Accounts::Request&)>;
 
     void offer()
     {
@@ -185,18 +146,29 @@ struct GameServer::Implementation {
             response.set_content(R"({"error": "status )" + std::to_string(response.status) + R"("})",
                                  "application/json");
         });
-        const std::pair<const char*, Answer> endpoints[] = {{"processCalls", &Implementation::processCalls},
-                                                            {"single/initGame", &Implementation::initGame},
-                                                            {"single/mergeGuestToFb", &Implementation::mergeGuest}};
-        for (const auto& [name, answer] : endpoints)
-            take(std::string("/api/") + name, [this, answer](const auto& request, const auto& form, auto& response) {
-                serve(request, fieldOf(form, "data"), response, answer);
-            });
+        answer("single/initGame", [this](const auto& request) { return startOf(accounts.initGame(request)); });
+        answer("single/mergeGuestToFb", [this](const auto& request) { return accounts.mergeGuest(request); });
+        answer("processCalls", [this](const auto& request) { return accounts.processCalls(request); });
+        for (const Theme* theme : Theme::all())
+            for (const auto& [endpoint, question] : theme->questions)
+                answer(endpoint,
+                       [this, question = question](const auto& request) { return accounts.answer(request, question); });
+        answer(R"(service_og_post.php/\w+)", [](const auto&) { return Value(true); }); // the network's own business
         take("/api/log", [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "log")); });
         take(R"(/statistics/postStat/\w*)",
              [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "data")); });
         if (!options.content.empty())
             http.set_mount_point("/files/" + VERSION, options.content);
+    }
+
+    /// Each endpoint has a second name, which says nothing.
+    void answer(const std::string& endpoint, const Answer& answer)
+    {
+        const std::string alias = Hash::hex(Hash::md5(endpoint)).substr(0, 8);
+        for (const std::string& name : {endpoint, alias})
+            take("/api/" + name, [this, answer](const auto& request, const auto& form, auto& response) {
+                serve(request, fieldOf(form, "data"), response, answer);
+            });
     }
 
     using Taker = std::function<void(const httplib::Request&, const std::string& form, httplib::Response&)>;
@@ -223,23 +195,24 @@ struct GameServer::Implementation {
     }
 
     /// Lets the endpoint see nothing but a named player and sound data. What it does is done whole or not at all.
-    void serve(const httplib::Request& request, const std::string& data, httplib::Response& answer, Answer endpoint)
+    void serve(const httplib::Request& request, const std::string& data, httplib::Response& response,
+               const Answer& answer)
     try {
         const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
         if (user.empty() || user.size() > LONGEST_NAME || id.size() > LONGEST_NAME)
             throw Refusal{Refusal::BAD};
         if (!isSigned(request, user, data))
-            throw Refusal{Refusal::NOT_SIGNED};
+            throw Refusal{Refusal::NOT_ALLOWED};
         const auto value = Json::read(data);
         if (!value)
             throw Refusal{Refusal::BAD};
         const std::lock_guard lock(mutex);
-        Database::Transaction transaction(database);
-        const Value result = (this->*endpoint)({user, id, *value});
+        Database::Transaction transaction(accounts.database());
+        const Value result = answer({user, id, *value});
         transaction.commit();
-        answer.set_content(Json::write(result), "application/json");
+        response.set_content(Json::write(result), "application/json");
     } catch (const Refusal& refusal) {
-        answer.status = refusal.status;
+        response.status = refusal.status;
     }
 
     bool isSigned(const httplib::Request& request, const std::string& user, const std::string& data) const
@@ -249,137 +222,36 @@ struct GameServer::Implementation {
                                                     Hash::hex(Hash::hmacSha256(options.signingKey, signedText)));
     }
 
-    bool isLogin(const std::string& user, const Value& token) const
-    {
-        return options.isLogin ? options.isLogin(user, token.text()) : isStandInLogin(user, token.text());
-    }
-
-    PlayerRecord::World world() const { return {config, options.now ? options.now() : machineTime()}; }
-
-    /// None when there is no such player. What older records lack is filled in.
-    Value find(const std::string& user)
-    {
-        const auto rows = database.run("SELECT record FROM players WHERE user = ?", {user});
-        const auto stored = rows.empty() ? std::nullopt : Json::read(rows[0][0]);
-        if (!stored)
-            return {};
-        const Value record = PlayerRecord::make(user);
-        layOver(record, *stored);
-        return record;
-    }
-
-    /// One that has grown out of all reason is refused.
-    void store(const std::string& user, const Value& record)
-    {
-        const std::string text = Json::write(record);
-        if (text.empty() || text.size() > LARGEST_RECORD)
-            throw Refusal{Refusal::BAD};
-        database.run("INSERT OR REPLACE INTO players (user, record) VALUES (?, ?)", {user, text});
-    }
-
-    Value makePlayer(const std::string& user)
-    {
-        const Value record = PlayerRecord::make(user);
-        record.set("livesTime", world().now);
-        store(user, record);
-        return record;
-    }
-
-    bool isMerged(const std::string& guest)
-    {
-        return !database.run("SELECT guest FROM merges WHERE guest = ?", {guest}).empty();
-    }
-
-    /// Whoever has no account gets one: a guest's, or that of the social network's login. A guest whose progress has
-    /// moved into an account is no new player: the game must learn of that account first.
-    Value initGame(const Request& request)
-    {
-        const std::string& user = request.user;
-        Value answer = find(user);
-        if (answer.isNone() && isMerged(user))
-            throw Refusal{Refusal::UNKNOWN_PLAYER};
-        if (answer.isNone()) {
-            const std::string id = isLogin(user, request.data["token"]) ? user : "GUEST" + Hash::hex(randomBytes());
-            answer = makePlayer(id);
-        }
-        PlayerRecord::growLives(answer, world());
-        answer.remove("livesTime");
-        layOver(answer, startOf(answer["userData"]["highScores"].size() == 0));
-        layOver(answer, announced);
-        return answer;
-    }
-
     /// What a starting game is told besides the player's record.
-    Value startOf(bool isFirstRun) const
+    Value startOf(const Value& answer) const
     {
         const int64_t revision = revisionOf(options.content);
         const std::string address = "http://127.0.0.1:" + std::to_string(port);
-        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}});
-        return Value::record(
-            {{"currentTime", world().now},
-             {"firstRun", isFirstRun},
-             {"debug", true},
-             {"isBuyer", false},
-             {"fbData",
-              Value::record(
-                  {{"appFriends", Value::list()}, {"invitableFriends", Value::list()}, {"gifts", Value::list()}})},
-             {"products", Value::record()},
-             {"assetsPath", address + "/files/"},
-             {"revisions", Value::record({{"dataRev", revision}, {"graphicsRev", revision}, {"soundsRev", 0}})},
-             {"config", Value::record({{"loggingEndpoint", address + "/api/log"},
-                                       {"third_party_login", Value::record({{"guest_login", login},
-                                                                            {"facebook_login", login},
-                                                                            {"apple_login", login}})}})}});
-    }
-
-    /// A guest is taken over once. Who asks again, since the answer was lost, hears the same.
-    Value mergeGuest(const Request& request)
-    {
-        const std::string &user = request.user, guest = request.data["guestId"].text();
-        if (!isLogin(user, request.data["token"]) || !guest.starts_with("GUEST") || guest == user)
-            throw Refusal{Refusal::BAD};
-        if (!database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
-            return true;
-        const Value from = find(guest), known = find(user), record = known.isNone() ? PlayerRecord::make(user) : known;
-        if (from.isNone())
-            throw Refusal{Refusal::BAD};
-        PlayerRecord::merge(record, from);
-        store(user, record);
-        database.run("DELETE FROM players WHERE user = ?", {guest});
-        database.run("INSERT INTO merges (guest, user) VALUES (?, ?)", {guest, user});
-        database.run("UPDATE OR IGNORE batches SET user = ? WHERE user = ?", {user, guest});
-        return true;
-    }
-
-    /// Takes a whole batch, and each only once: the game sends it again when the answer was lost.
-    Value processCalls(const Request& request)
-    {
-        const auto& [user, id, batch] = request;
-        if (!batch.isList() || batch.size() > LONGEST_BATCH || !std::ranges::all_of(batch.items(), isCall))
-            throw Refusal{Refusal::BAD};
-        const auto known = database.run("SELECT answer FROM batches WHERE user = ? AND id = ?", {user, id});
-        if (!known.empty())
-            return Json::read(known[0][0]).value_or(Value());
-        const Value record = find(user);
-        if (record.isNone())
-            throw Refusal{Refusal::UNKNOWN_PLAYER};
-        const PlayerRecord::World now = world();
-        for (const Value& call : batch.items()) {
-            database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
-                         {user, call["endpoint"].text(), Json::write(call["params"])});
-            PlayerRecord::apply(record, call["endpoint"].text(), call["params"], now);
-        }
-        store(user, record);
-        const Value answer = Value::record({{"success", true}});
-        if (!id.empty())
-            database.run("INSERT INTO batches (user, id, answer) VALUES (?, ?, ?)", {user, id, Json::write(answer)});
+        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}), tables = accounts.world().data;
+        const auto isWon = [](const Value& stars) { return stars.whole() > 0; };
+        layOver(answer,
+                Value::record(
+                    {{"currentTime", accounts.world().now},
+                     {"firstRun", !std::ranges::any_of(answer["userData"]["levelStars"].items(), isWon)},
+                     {"debug", true},
+                     {"autoPop", tables["SERVER_AUTO_POP"]},
+                     {"ads", tables["SERVER_ADS"]},
+                     {"assetsPath", address + "/files/"},
+                     {"revisions", Value::record({{"dataRev", revision}, {"graphicsRev", revision}, {"soundsRev", 0}})},
+                     {"config", Value::record({{"loggingEndpoint", address + "/api/log"},
+                                               {"enableLifeGift", true},
+                                               {"selectAllFriends", 2},
+                                               {"third_party_login", Value::record({{"guest_login", login},
+                                                                                    {"facebook_login", login},
+                                                                                    {"apple_login", login}})}})}}));
+        layOver(answer, announced);
         return answer;
     }
 
     void keepReport(const std::string& report)
     {
         const std::lock_guard lock(mutex);
-        database.run("INSERT INTO reports (report) VALUES (?)", {report});
+        accounts.database().run("INSERT INTO reports (report) VALUES (?)", {report});
     }
 };
 
@@ -400,14 +272,15 @@ void GameServer::announce(const Value& changes)
 void GameServer::makePlayer(const std::string& user)
 {
     const std::lock_guard lock(_implementation->mutex);
-    _implementation->makePlayer(user);
+    _implementation->accounts.make(user);
 }
 
 std::vector<GameServer::Call> GameServer::calls() const
 {
     const std::lock_guard lock(_implementation->mutex);
     std::vector<Call> calls;
-    for (const auto& row : _implementation->database.run("SELECT user, endpoint, params FROM calls ORDER BY id"))
+    for (const auto& row :
+         _implementation->accounts.database().run("SELECT user, endpoint, params FROM calls ORDER BY id"))
         calls.push_back({row[0], row[1], row[2]});
     return calls;
 }
@@ -416,7 +289,7 @@ std::vector<std::string> GameServer::reports() const
 {
     const std::lock_guard lock(_implementation->mutex);
     std::vector<std::string> reports;
-    for (const auto& row : _implementation->database.run("SELECT report FROM reports ORDER BY id"))
+    for (const auto& row : _implementation->accounts.database().run("SELECT report FROM reports ORDER BY id"))
         reports.push_back(row[0]);
     return reports;
 }
@@ -424,5 +297,5 @@ std::vector<std::string> GameServer::reports() const
 Value GameServer::player(const std::string& user) const
 {
     const std::lock_guard lock(_implementation->mutex);
-    return _implementation->find(user);
+    return _implementation->accounts.find(user);
 }

@@ -21,8 +21,8 @@ public:
         std::string content = {};
         /// Seconds since 1970; the machine's clock unless told otherwise.
         std::function<int64_t()> now = {};
-        /// Asks the social network whether this login is the player's. The stand-in's logins are known.
-        std::function<bool(const std::string& user, const std::string& token)> isLogin = {};
+        /// Asks the social network whose login this is: "" for nobody's. The stand-in's logins are known.
+        std::function<std::string(const std::string& token)> memberOf = {};
     };
 
     explicit GameServer(const Options& options);

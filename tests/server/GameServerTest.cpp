@@ -244,8 +244,8 @@ TEST_F(GameServerTest, nobody_takes_over_what_is_not_theirs)
         EXPECT_EQ(stored(guest), before);
         EXPECT_EQ(stored(MEMBER), member);
     }
-    EXPECT_TRUE(startGame("200300400", TOKEN)["userData"]["userId"].text().starts_with("GUEST"))
-        << "an unknown login with another's token";
+    EXPECT_EQ(ask("single/initGame", "200300400", TOKEN).status, 403) << "another's token";
+    EXPECT_EQ(ask("single/initGame", MEMBER, R"({"token": "guessed"})").status, 403);
 }
 
 TEST_F(GameServerTest, a_batch_that_comes_again_counts_once)

@@ -1,45 +1,76 @@
 #include "controller/CallsMap.h"
 
+#include "codec/Hash.h"
 #include "controller/Context.h"
-#include "controller/FunnelController.h"
-#include "controller/LoadController.h"
 #include "controller/SetupMap.h"
-#include "controller/StatsController.h"
-#include "events/OpenPanelEvent.h"
-#include "events/UserEvent.h"
-#include "managers/StorageManager.h"
 #include "model/UserModel.h"
 #include "native/AppRating.h"
 #include "native/Browser.h"
 #include "net/HttpRequest.h"
-#include "service/ServiceCaller.h"
-#include "time/Clock.h"
 #include "utils/DeviceUtil.h"
-#include "utils/LogUtil.h"
 
 std::string CallsMap::platformId()
 {
     return DeviceUtil::IS_AMAZON ? "aws" : DeviceUtil::getPlatform();
 }
 
-void CallsMap::report(const char* endpoint, std::initializer_list<std::pair<std::string_view, Value>> params)
+/// The server offers its endpoints under both names.
+std::string CallsMap::aliasOf(const std::string& endpoint)
 {
-    Value body = Value::record({{"platform", platformId()}});
+    constexpr size_t LENGTH = 8;
+    return USE_ENDPOINT_ALIASES ? Hash::hex(Hash::md5(endpoint)).substr(0, LENGTH) : endpoint;
+}
+
+// ---- how a call is made
+
+Value CallsMap::bodyWith(Params params)
+{
+    const Value body = Value::record({{"platform", platformId()}});
     for (const auto& [name, value] : params)
         body.set(name, value);
+    return body;
+}
+
+void CallsMap::report(const char* endpoint, Params params, bool postpone)
+{
+    ServiceCaller::current().postAPI(endpoint, bodyWith(params), postpone);
+}
+
+void CallsMap::reportPlain(const char* endpoint, const Value& body)
+{
     ServiceCaller::current().postAPI(endpoint, body);
 }
+
+void CallsMap::reportEvent(const char* endpoint, Params params, bool postpone)
+{
+    const Value body = bodyWith(params);
+    body.set("ver", SetupMap::VERSION);
+    ServiceCaller::current().postAPI(endpoint, body, postpone);
+}
+
+/// What the player has done goes first: the server must know the coins that it is to take.
+void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
+                   OnError onError)
+{
+    ServiceCaller& caller = ServiceCaller::current();
+    const auto send = [&caller, &owner, endpoint, body, onAnswer, onError] {
+        caller.callAPI(owner, aliasOf(endpoint), body, onAnswer, onError);
+    };
+    caller.executePostsFromDisk(
+        owner, [send](const Value&) { send(); }, send);
+}
+
+// ---- account, levels, lives
 
 void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
     const DeviceUtil::PlatformInfo device = DeviceUtil::getPlatformInfo();
-    ServiceCaller::current().callAPI(owner, "single/initGame",
-                                     Value::record({{"token", UserModel::current().token()},
-                                                    {"ver", SetupMap::VERSION},
-                                                    {"platform", platformId()},
-                                                    {"os", device.os},
-                                                    {"manufacturer", device.manufacturer},
-                                                    {"model", device.model}}),
+    ServiceCaller::current().callAPI(owner, aliasOf("single/initGame"),
+                                     bodyWith({{"token", UserModel::current().token()},
+                                               {"ver", SetupMap::VERSION},
+                                               {"os", device.os},
+                                               {"manufacturer", device.manufacturer},
+                                               {"model", device.model}}),
                                      std::move(onAnswer), std::move(onError));
 }
 
@@ -63,6 +94,128 @@ void CallsMap::saveUserData(const LevelResult& result)
                                    {"ttf", result.ttf}});
 }
 
+void CallsMap::awardActiveTimeBonus(const Owner& owner, OnAnswer onAnswer, OnError onError)
+{
+    ask(owner, "awardActiveTimeBonus", {}, std::move(onAnswer), std::move(onError));
+}
+
+void CallsMap::getLives(const Owner& owner, OnAnswer onAnswer, OnError onError)
+{
+    ask(owner, "single/getLives", bodyWith({}), std::move(onAnswer), std::move(onError));
+}
+
+void CallsMap::buyLives(const Owner& owner, const std::string& packageId, OnAnswer onAnswer, OnError onError)
+{
+    ask(owner, "single/buyLives", bodyWith({{"package_id", packageId}}), std::move(onAnswer), std::move(onError));
+}
+
+// ---- boosters and items
+
+void CallsMap::acceptGift(const std::string& helper, const std::string& requestId)
+{
+    report("addHelper", {{"helper", helper}}, true);
+    report("deleteMessages", {{"requests", Value::list({requestId})}});
+}
+
+void CallsMap::removeItem(const std::vector<std::string>& items)
+{
+    const Value names = Value::list();
+    for (const std::string& item : items)
+        names.add(item);
+    report("removeItem", {{"item_list", names}});
+}
+
+// ---- live events and endless sets
+
+void CallsMap::liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer, OnError onError)
+{
+    ask(owner, "liveOpsStartEvent", bodyWith({{"eventId", eventId}, {"ver", SetupMap::VERSION}}), std::move(onAnswer),
+        std::move(onError));
+}
+
+void CallsMap::liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu)
+{
+    reportEvent("LiveOpsSaveData",
+                {{"eventId", eventId}, {"eventStep", eventStep}, {"success", isWon}, {"fuuu", isFuuu ? 1 : 0}});
+}
+
+void CallsMap::getLiveOps(const Owner& owner, OnAnswer onAnswer, OnError onError)
+{
+    reportEvent("GetLiveOps", {}, true);
+    ServiceCaller::current().executePostCalls(owner, std::move(onAnswer), std::move(onError));
+}
+
+void CallsMap::liveOpsAddLife(int eventId, int amount, int unlimitedFor, bool isExtra)
+{
+    if (unlimitedFor > 0)
+        reportEvent("LiveOpsAddLife",
+                    {{"eventId", eventId}, {"unlimitedFor", unlimitedFor}, {"extra_lives_award", isExtra}});
+    else
+        reportEvent("LiveOpsAddLife", {{"eventId", eventId}, {"amount", amount}, {"extra_lives_award", isExtra}});
+}
+
+void CallsMap::completeEndGame(int level, const Value& awards, bool isSetComplete)
+{
+    reportPlain("single/completeEndGame",
+                Value::record({{"end_game_level", level}, {"awards_data", awards}, {"set_complete", isSetComplete}}));
+}
+
+void CallsMap::setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer, OnError onError)
+{
+    ServiceCaller& caller = ServiceCaller::current();
+    caller.postAPI("single/setEndGameExpire", Value::record({{"levels_remaining", levelsLeft}}), true);
+    caller.executePostCalls(owner, std::move(onAnswer), std::move(onError));
+}
+
+// ---- store, sales, rewards
+
+void CallsMap::verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer, OnError onError)
+{
+    const bool isApple = DeviceUtil::getPlatform() == "iOS";
+    ask(owner, isApple ? "verifyInAppPayment" : "verifyPayment",
+        Value::record({{"packageId", payment.packageId},
+                       {"orderId", payment.orderId},
+                       {"receipt", payment.receipt},
+                       {"signature", payment.signature},
+                       {"currency", payment.currency},
+                       {"platform", payment.platform},
+                       {"isGuest", Context::isRegisteredGuest()},
+                       {"sandbox", *SetupMap::DEBUG}}),
+        std::move(onAnswer), std::move(onError));
+}
+
+void CallsMap::getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer, OnError onError)
+{
+    const UserModel& user = UserModel::current();
+    ask(owner, "getProgressiveSaleConfig", bodyWith({{"userId", user.userId()}, {"token", user.token()}}),
+        std::move(onAnswer), std::move(onError));
+}
+
+void CallsMap::notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer,
+                                         OnError onError)
+{
+    const UserModel& user = UserModel::current();
+    ask(owner, "showProgressiveSale",
+        bodyWith({{"saleId", saleId}, {"userId", user.userId()}, {"token", user.token()}}), std::move(onAnswer),
+        std::move(onError));
+}
+
+void CallsMap::disableProgressiveSale(const std::string& saleId)
+{
+    const UserModel& user = UserModel::current();
+    report("disableProgressiveSale",
+           {{"saleId", Value(saleId).whole()}, {"userId", user.userId()}, {"token", user.token()}});
+}
+
+void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError)
+{
+    ask(owner, "single/sequentialDailyBonus",
+        bodyWith({{"paid", isPaid}, {"awards", dayReward}, {"token", UserModel::current().token()}}),
+        std::move(onAnswer), std::move(onError));
+}
+
+// ---- links
+
 void CallsMap::gotoURL(const std::string& url)
 {
     Browser::current().open(url);
@@ -74,178 +227,4 @@ void CallsMap::contactUs(const std::string& userName, const std::string& userId)
     const std::string subject = "Mobile App feedback from " + userName + " (" + userId + ") [" + device.os + ", " +
                                 device.manufacturer + " " + device.model + "]";
     gotoURL("mailto:" + Context::config()["CONTACT_US_MAIL"].text() + "?subject=" + HttpRequest::encode(subject));
-}
-
-// ---- the social network
-
-void CallsMap::startFacebookAPI()
-{
-    SocialLogin& network = SocialLogin::current();
-    if (!network.isSupported())
-        return;
-    network.start();
-    if (const auto token = network.accessToken())
-        UserModel::current().setToken(token->text);
-    listen(network, SocialLogin::Event::LOGIN, &CallsMap::onLoggedIn);
-    listen(network, SocialLogin::Event::LOGIN_CANCELLED, &CallsMap::onLoggedFailed);
-    listen(network, SocialLogin::Event::LOGIN_FAILED, &CallsMap::onLoggedFailed);
-    listen(network, SocialLogin::Event::PROFILE_CHANGED, &CallsMap::onProfileChanged);
-}
-
-bool CallsMap::isFacebookAuthenticated()
-{
-    const SocialLogin& network = SocialLogin::current();
-    if (!network.isSupported())
-        return false;
-    const auto token = network.accessToken();
-    return (token && token->expires > Clock::current().unixTime()) || network.authenticationToken();
-}
-
-void CallsMap::loginUser()
-{
-    _dispatcher.send(OpenPanelEvent::FB_CONNECTING_PANEL);
-    _explicitLogin = true;
-    SocialLogin& network = SocialLogin::current();
-    if (!network.isSupported())
-        return;
-    if (isFacebookAuthenticated())
-        onLoggedIn({});
-    else
-        network.logIn(SetupMap::FACEBOOK_PERMISSIONS_FB);
-}
-
-void CallsMap::logoutUser()
-{
-    _explicitLogin = true;
-    if (SocialLogin::current().isSupported())
-        SocialLogin::current().logOut();
-}
-
-void CallsMap::forcedLogin()
-{
-    if (Context::isRegisteredGuest() && !isMergeOpen())
-        LoadController::current().loadInitEndpoint();
-    else
-        onLoggedIn({});
-}
-
-void CallsMap::onLoggedIn(const SocialLogin::Event& event)
-{
-    const SocialLogin& network = SocialLogin::current();
-    if (const auto token = network.accessToken())
-        return doLogin({token->userId, token->text});
-    const std::string& user = event.profile.id;
-    if (const auto limited = network.authenticationToken())
-        doLogin({user.empty() ? StorageManager::current().activeUser() : user, limited->text});
-}
-
-void CallsMap::doLogin(const Login& login)
-{
-    if (SetupMap::FIRST_RUN)
-        FunnelController::funnel(FunnelController::FUNNEL_LOGGED_WITH_FB);
-    UserModel& user = UserModel::current();
-    if (Context::isRegisteredGuest())
-        return mergeGuestToFB(user.userId(), login);
-    user.setUserId(login.userId);
-    user.setToken(login.token);
-    finalizeLogin();
-}
-
-// ---- a guest's progress moves into the account
-
-constexpr const char* MERGING_WITH = "mergingWith"; // in the guest's record
-
-bool CallsMap::isMergeOpen()
-{
-    return static_cast<bool>(StorageManager::current().getUserData()[MERGING_WITH]);
-}
-
-/// The guest stays the player until the server has answered. What the guest does meanwhile is reported afterwards, by
-/// the account or, if nothing came of it, by the guest.
-void CallsMap::mergeGuestToFB(const std::string& guestId, const Login& login)
-{
-    if (std::exchange(_isMerging, true))
-        return;
-    StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
-    StorageManager::current().flushData();
-    const auto ask = [this, guestId, login] {
-        ServiceCaller& caller = ServiceCaller::current();
-        caller.hold(true);
-        caller.ask(*this, login.userId, "single/mergeGuestToFb",
-                   Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", platformId()}}),
-                   [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
-        StatsController::current().mobileMergeStat(guestId);
-    };
-    ServiceCaller::current().executePostsFromDisk(
-        *this, [ask](const Value&) { ask(); }, ask);
-}
-
-void CallsMap::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
-{
-    _isMerging = false;
-    if (answer.isGood() || answer.isRefused() || answer.value == Value(false)) { // or else it is asked again
-        StorageManager::current().getUserData().remove(MERGING_WITH);
-        StorageManager::current().flushData();
-    }
-    if (answer.isGood()) {
-        takeOver(guestId, login.userId);
-        UserModel::current().setToken(login.token);
-    }
-    ServiceCaller::current().hold(false);
-    if (!answer.isGood())
-        return onMergeFailed();
-    if (SetupMap::FIRST_RUN)
-        FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
-    finalizeLogin(true);
-}
-
-/// Until the account's own record arrives, the device goes on with the guest's.
-void CallsMap::takeOver(const std::string& guestId, const std::string& userId)
-{
-    ServiceCaller::current().moveCalls(guestId, userId);
-    StorageManager& storage = StorageManager::current();
-    const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
-    if (!account.has("userData"))
-        for (const auto [key, value] : guest.members())
-            if (!account.has(key))
-                account.set(key, value.copy());
-    UserModel::current().setUserId(userId);
-}
-
-void CallsMap::onMergeFailed()
-{
-    const Value report = Value::record({{"type", "Merge Error"}});
-    LogUtil::logRemotely(report);
-    StatsController::current().debugTrace(report);
-    onLoggedFailed();
-}
-
-void CallsMap::finalizeLogin(bool reloadData)
-{
-    _explicitLogin = false;
-    _dispatcher.send(UserEvent::USER_LOGIN);
-    LoadController::current().loadInitEndpoint(reloadData);
-}
-
-void CallsMap::onLoggedFailed()
-{
-    if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_FB_LOGIN_CLICK))
-        FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_FAILURE_CLICK);
-    _dispatcher.send(UserEvent::USER_LOGIN_FAILED);
-    onLoggedOut();
-}
-
-void CallsMap::onProfileChanged(const SocialLogin::Event& event)
-{
-    if (!event.oldProfile.id.empty() && event.profile.id.empty())
-        onLoggedOut();
-}
-
-void CallsMap::onLoggedOut()
-{
-    UserModel::current().setToken("");
-    if (std::exchange(_explicitLogin, false))
-        _dispatcher.send(UserEvent::USER_LOGOUT);
-    else if (!Context::isRegisteredGuest() || !LoadController::IS_ENDPOINT_INITED)
-        LoadController::current().loadInitEndpoint();
 }

@@ -1,33 +1,33 @@
 #pragma once
 
 #include "base/Current.h"
-#include "base/Owner.h"
 #include "base/Static.h"
 #include "codec/Value.h"
-#include "native/SocialLogin.h"
-#include "service/ServiceCaller.h"
+#include "controller/SignIn.h"
 
-#include <functional>
+#include <initializer_list>
 #include <string>
 #include <vector>
 
-/// Every request that the game makes to its server, by name, and the player's way in and out: the login with the social
-/// network, the merge of a guest's progress, the logout. What is only reported waits in a queue until the server has
-/// it.
-class CallsMap : public Owner, public Current<CallsMap> {
+/// Every request that the game makes to its server, by name. What is only reported waits in a queue until the server
+/// has it, so that it may be called without a network. What is asked at once names an owner and what hears the answer.
+class CallsMap : public SignIn, public Current<CallsMap> {
 public:
     static constexpr size_t MAX_FRIENDS = 50; // that one gift reaches
 
     /// Which buttons the start screen shows on which platform; from the server.
     inline static Static<Value> THIRD_PARTY_LOGIN;
+    /// Sends what is asked at once, and the queue, to endpoints whose names say nothing.
+    inline static Static<bool> USE_ENDPOINT_ALIASES{false};
 
-    using OnAnswer = std::function<void(const Value& answer)>;
-    using OnError = std::function<void()>;
+    using OnAnswer = ServiceCaller::OnAnswer;
+    using OnError = ServiceCaller::OnError;
 
-    explicit CallsMap(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    explicit CallsMap(EventSender& dispatcher) : SignIn(dispatcher) {}
 
     /// Amazon's devices have a platform of their own.
     static std::string platformId();
+    static std::string aliasOf(const std::string& endpoint);
 
     // Start-up, account and profile.
 
@@ -36,19 +36,12 @@ public:
     void setTutorialStep(const std::string& id) { report("setTutorialStep", {{"tutorialStep", id}}); }
     void setStoryNo(int storyNo) { report("setStoryNo", {{"storyNo", storyNo}}); }
     void awardTrophy(int trophyId) { report("awardTrophy", {{"trophyId", trophyId}}); }
+    /// Opens the device's own question, too.
     void rateGame(const std::string& platform);
     void customData(const Value& data) { report("customData", {{"data", data}}); }
     void storePoiData(const Value& data) { report("storePoiData", {{"data", data}}); }
-    void enableSpecialSale(const std::string& id) { report("enableSpecialSale", {{"saleId", Value(id).whole()}}); }
-    void disableSpecialSale(const std::string& id) { report("disableSpecialSale", {{"saleId", Value(id).whole()}}); }
 
-    // Balances.
-
-    void addCoins(int coins) { report("addCoins", {{"amount", coins}}); }
-    void removeCoins(int coins) { report("removeCoins", {{"amount", coins}}); }
-    void removeCash(int cash) { report("removeCash", {{"amount", cash}}); }
-
-    // Levels and items.
+    // Levels, balances and lives.
 
     struct LevelResult {
         int levelNo = 0;
@@ -62,24 +55,112 @@ public:
         int ttf = 0; // seconds
     };
     void saveUserData(const LevelResult& result);
+    void addCoins(int coins) { report("addCoins", {{"amount", coins}}); }
+    void removeCoins(int coins) { report("removeCoins", {{"amount", coins}}); }
+    void removeCash(int cash) { report("removeCash", {{"amount", cash}}); }
+    void awardActiveTimeBonus(const Owner& owner, OnAnswer onAnswer, OnError onError);
     void removeLife(int level, bool isEasyModeCandidate, int difficulty, int rigMode)
     {
         report(
             "single/removeLife",
             {{"level", level}, {"em", isEasyModeCandidate ? 1 : 0}, {"difficulty", difficulty}, {"rig_mode", rigMode}});
     }
-    void addLife() { report("single/addLife", {}); }
-    /// One that the player had was used.
+    void addLife() { report("single/addLife"); }
+    /// Answers with the record of the lives.
+    void getLives(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
+    /// The server takes the coins.
+    void buyLives(const Owner& owner, const std::string& packageId, OnAnswer onAnswer, OnError onError);
+
+    // Boosters and items.
+
     void useHelper(const std::string& helper) { report("removeHelper", {{"helper", helper}}); }
-    void addHelpers(const std::string& helper, int amount)
+    void addHelpers(const std::string& helper, int amount = 1)
     {
         report("addHelper", {{"helper", helper}, {"amount", amount}});
     }
+    void addPermanentHelper(const std::string& helper) { report("addHelper", {{"helper", helper}}); }
+    /// The booster is the player's, and the friend's request is answered.
+    void acceptGift(const std::string& helper, const std::string& requestId);
+    /// The info is the item's whole list of places.
     void addItem(const std::string& item, int amount, const std::string& info)
     {
         report("addItem", {{"item", item}, {"amount", amount}, {"info", info}});
     }
+    /// All that there is of each: testers catch up with it.
     void addItemList(const Value& items) { report("addItem", {{"item_list", items}}); }
+    void removeItem(const std::vector<std::string>& items);
+    void awardKey() { report("single/awardKey"); }
+    void awardMapPrize(const Value& prize) { reportPlain("single/awardMapPrize", prize); }
+
+    // Live events. A step is a level's place in the event, from 1.
+
+    /// True when the player has joined.
+    void liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer, OnError onError);
+    void liveOpsStartLevel(int eventId, int eventStep)
+    {
+        reportEvent("LiveOpsStartLevel", {{"eventId", eventId}, {"eventStep", eventStep}});
+    }
+    void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu);
+    /// Its end was shown, or will be: then the call may wait for the next one.
+    void liveOpsAckEvent(int eventId, bool postpone = false)
+    {
+        reportEvent("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
+    }
+    void getLiveOps(const Owner& owner, OnAnswer onAnswer, OnError onError);
+    /// The event's own energy: so much of it, or as much as the player likes for some seconds.
+    void liveOpsAddLife(int eventId, int amount, int unlimitedFor = 0, bool isExtra = false);
+
+    // The endless sets of levels after the last designed one. Levels count within the set, from 1.
+
+    void startEndGame(int seed, int levels)
+    {
+        reportPlain("single/startEndGame", Value::record({{"seed", seed}, {"level_count", levels}}));
+    }
+    void completeEndGame(int level, const Value& awards, bool isSetComplete);
+    void failEndGame(int level, bool isClose)
+    {
+        reportPlain("single/failEndGame", Value::record({{"end_game_level", level}, {"is_close", isClose}}));
+    }
+    /// Answers with the moment at which the set expires, in seconds of the server's time.
+    void setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer, OnError onError);
+    void removeEndGameExpire() { reportPlain("single/removeEndGameExpire", Value::record()); }
+    void setEndGameActive(bool isActive)
+    {
+        reportPlain("single/setEndGameActive", Value::record({{"active", isActive}}));
+    }
+
+    // Store, sales, rewards and the daily bonus.
+
+    struct Payment {
+        std::string packageId;
+        std::string orderId;
+        std::string receipt;
+        std::string signature = {};
+        std::string currency = {};
+        std::string platform = {}; // "iOS" or "Android"
+    };
+    /// Answers with `transactionStatus`, `packageId` and `orderId`.
+    void verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer, OnError onError);
+    void enableSpecialSale(const std::string& id) { report("enableSpecialSale", {{"saleId", Value(id).whole()}}); }
+    void disableSpecialSale(const std::string& id) { report("disableSpecialSale", {{"saleId", Value(id).whole()}}); }
+    void getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
+    /// Answers with the seconds that the sale runs.
+    void notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer,
+                                   OnError onError = {});
+    void disableProgressiveSale(const std::string& saleId);
+    /// The device has credited them already.
+    void universalAward(const Value& awards)
+    {
+        reportPlain("universalAward", Value::record({{"awards_data", awards}}));
+    }
+    void subscriptionAward(const Value& awards)
+    {
+        reportPlain("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));
+    }
+    /// A video was watched to its end.
+    void setPlacement(const std::string& name) { reportEvent("setPlacement", {{"name", name}}); }
+    /// Answers with the row that was won, `id`, and the seconds until the next free turn, `cooldown`.
+    void spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError);
 
     // Links.
 
@@ -88,37 +169,13 @@ public:
     /// A letter to us.
     static void contactUs(const std::string& userName, const std::string& userId);
 
-    // The social network.
-
-    void startFacebookAPI();
-    static bool isFacebookAuthenticated();
-    /// The player asks for it.
-    void loginUser();
-    void logoutUser();
-    /// Takes over the login that the network still has from before. A guest who never asked for it stays one.
-    void forcedLogin();
-    /// The server was asked to take the guest over into an account, and its answer never came.
-    static bool isMergeOpen();
-
 private:
-    EventSender& _dispatcher;
-    bool _explicitLogin = false; // the player began a login or logout, which is still under way
-    bool _isMerging = false;
+    using Params = std::initializer_list<std::pair<std::string_view, Value>>;
 
-    void report(const char* endpoint, std::initializer_list<std::pair<std::string_view, Value>> params);
-
-    struct Login {
-        std::string userId;
-        std::string token;
-    };
-    void onLoggedIn(const SocialLogin::Event& event);
-    void doLogin(const Login& login);
-    void mergeGuestToFB(const std::string& guestId, const Login& login);
-    void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
-    static void takeOver(const std::string& guestId, const std::string& userId);
-    void onMergeFailed();
-    void finalizeLogin(bool reloadData = false);
-    void onLoggedFailed();
-    void onProfileChanged(const SocialLogin::Event& event);
-    void onLoggedOut();
+    static Value bodyWith(Params params);
+    static void report(const char* endpoint, Params params = {}, bool postpone = false);
+    static void reportPlain(const char* endpoint, const Value& body);
+    static void reportEvent(const char* endpoint, Params params, bool postpone = false);
+    static void ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
+                    OnError onError);
 };

@@ -29,7 +29,7 @@ TEST_F(SignInTest, a_guest_takes_the_progress_along)
     EXPECT_EQ(heard, "userLogin ");
     EXPECT_EQ(run->user(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
-    EXPECT_EQ(UserModel::current().coins(), 1040) << "the new account's and the guest's";
+    EXPECT_EQ(UserModel::current().coins(), 740) << "the guest's, and a bonus for the account";
     EXPECT_TRUE(server.player(guest).isNone());
 
     CallsMap::current().logoutUser();
@@ -64,8 +64,8 @@ TEST_F(SignInTest, nothing_is_lost_while_a_guest_signs_in)
     }
     run->play(4);
     EXPECT_EQ(run->user(), "100200300");
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 1061);
-    EXPECT_EQ(UserModel::current().coins(), 1061);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 761);
+    EXPECT_EQ(UserModel::current().coins(), 761);
 }
 
 TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_at_the_next_start)
@@ -86,8 +86,8 @@ TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_at_the_next_star
 
     start();
     EXPECT_EQ(run->user(), "100200300");
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 1070);
-    EXPECT_EQ(UserModel::current().coins(), 1070);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 770);
+    EXPECT_EQ(UserModel::current().coins(), 770);
 }
 
 TEST_F(SignInTest, a_guest_who_is_killed_while_signing_in_comes_back_with_everything)
@@ -101,7 +101,7 @@ TEST_F(SignInTest, a_guest_who_is_killed_while_signing_in_comes_back_with_everyt
         EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole()) << moment;
     }
     EXPECT_EQ(run->user(), "100200300");
-    EXPECT_EQ(UserModel::current().coins(), 1040);
+    EXPECT_EQ(UserModel::current().coins(), 740);
 }
 
 TEST_F(SignInTest, without_the_network_a_merge_fails_and_nothing_is_lost)

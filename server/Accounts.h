@@ -1,0 +1,56 @@
+#pragma once
+
+#include "Database.h"
+#include "Theme.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+/// All players and what they have reported, in one SQLite file. Each request is carried out whole or not at all, and
+/// changes nobody but the player who makes it, who may send gifts to friends.
+class Accounts final : public Players {
+public:
+    struct Options {
+        std::string file;
+        Value data; // the game's own tables
+        std::function<int64_t()> now;
+        /// Whose login at the social network this is; "" for nobody's.
+        std::function<std::string(const std::string& token)> memberOf;
+    };
+    explicit Accounts(Options options);
+
+    struct Request {
+        std::string user;
+        std::string messageId;
+        Value data;
+    };
+    /// What is thrown instead of an answer: the status that the game hears. It never asks again after BAD.
+    struct Refusal {
+        static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, TOO_LARGE = 413;
+        int status;
+    };
+
+    /// The record of the player who starts the game. Whoever has no account gets one.
+    Value initGame(const Request& request);
+    /// Moves a guest's progress into the account that asks for it.
+    Value mergeGuest(const Request& request);
+    /// Takes a batch of reports, each batch once.
+    Value processCalls(const Request& request);
+    Value answer(const Request& request, Theme::Answer question);
+
+    Value find(const std::string& user) override;
+    void store(const std::string& user, const Value& record) override;
+    std::vector<std::string> members(const std::string& besides) override;
+    Value make(const std::string& user);
+
+    Database& database() { return _database; }
+    World world() const { return {_options.data, _options.now()}; }
+
+private:
+    const Options _options;
+    Database _database;
+
+    bool isOwn(const std::string& user, const Value& params) const;
+    bool isMerged(const std::string& guest);
+};

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "codec/Value.h"
+
+#include <initializer_list>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// What a change depends on besides the player.
+struct World {
+    Value data;      // the game's own tables
+    int64_t now = 0; // seconds since 1970
+
+    Value config() const { return data["CONFIG"]; }
+};
+
+/// Everybody's records, for what one player does to another.
+class Players {
+public:
+    virtual ~Players() = default;
+    /// None when there is no such player.
+    virtual Value find(const std::string& user) = 0;
+    virtual void store(const std::string& user, const Value& record) = 0;
+    /// Who is signed in at the social network, without this one.
+    virtual std::vector<std::string> members(const std::string& besides) = 0;
+};
+
+/// A call of the game, on the record of the player who made it. One that makes no sense changes nothing. Several themes
+/// may hear the same.
+struct Call {
+    const std::string& user;
+    const Value& record;
+    const Value& params;
+    const World& world;
+    Players& players;
+};
+
+/// One theme of a player's record: lives, items, events … Each stands in a file of its own and registers itself.
+///
+/// A record has the form in which a starting game reads it. Its member "server" is what only the server knows: when
+/// lives were counted last, which orders were paid.
+struct Theme {
+    using Answer = Value (*)(const Call& call);
+    using Calls = std::map<std::string, Answer, std::less<>>;
+
+    /// Adds what a new player has of it.
+    void (*make)(const Value& record, const World& world) = nullptr;
+    /// Changes a copy of the record into what a starting game is told.
+    void (*tell)(const Call& call) = nullptr;
+    /// Takes a guest's share over into the account of the same person.
+    void (*merge)(const Value& record, const Value& guest) = nullptr;
+    /// Changes that the game only reports. What the last one of a batch answers, if anything, is the batch's answer.
+    Calls reports = {};
+    /// What the game asks and waits for. None is an error.
+    Calls questions = {};
+
+    static const std::vector<const Theme*>& all() { return list(); }
+
+    struct Registered;
+
+private:
+    static std::vector<const Theme*>& list();
+};
+
+/// Beside the theme's own code: `static const Theme::Registered LIVES{{.make = …}};`
+struct Theme::Registered {
+    Theme theme;
+    explicit Registered(Theme own) : theme(std::move(own)) { list().push_back(&theme); }
+};
+
+// ---- what all themes count with
+
+constexpr int64_t MOST = 2'000'000'000; // of anything
+
+/// A sound amount, whatever was sent.
+int64_t amountOf(const Value& value);
+
+template <class Key>
+void change(const Value& counts, Key key, int64_t by)
+{
+    const int64_t now = counts[key].whole() + by;
+    counts.set(key, now < 0 ? 0 : now > MOST ? MOST : now);
+}
+
+template <class Key>
+void raise(const Value& counts, Key key, int64_t to)
+{
+    if (const int64_t now = counts[key].whole(); now < to || counts[key].isNone())
+        counts.set(key, now < to ? to : now);
+}
+
+/// Members of records are changed one by one, everything else is replaced.
+void layOver(const Value& record, const Value& changes);
+
+/// The list's record with this name; made when it is missing.
+Value entryOf(const Value& list, const Value& name);
+
+/// Gives what a reward holds: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600},
+/// "helpers": [{"helper": "bomb", "amount": 2}]}. Lives that are a plain number are seconds.
+void credit(const Call& call, const Value& award);
+/// The same for a list of {"name": "bomb", "amount": 2}, as levels and videos give it.
+void creditAll(const Call& call, const Value& rewards);
+/// Brings the lives up to the moment.
+void growLives(const Value& record, const World& world);
+void addLives(const Call& call, double lives);
+void addUnlimitedLives(const Call& call, int64_t seconds);
+/// As packages of the store give them: {"lives": "hour", "interval": 2}.
+void grantLives(const Call& call, const Value& award);

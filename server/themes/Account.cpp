@@ -1,0 +1,113 @@
+// Who the player is, and what was seen, chosen and rated.
+#include "Theme.h"
+
+#include <algorithm>
+
+namespace {
+
+void make(const Value& record, const World& world)
+{
+    const Value user = record["userData"], fresh = world.data["SERVER_NEW_PLAYER"];
+    user.set("username", "Anonymous");
+    user.set("photoPath", "anonymous");
+    user.set("locale", "en");
+    user.set("coins", fresh.has("coins") ? amountOf(fresh["coins"]) : 500);
+    user.set("cash", amountOf(fresh["cash"]));
+    user.set("chests", Value::list());
+    user.set("ratings", Value::record());
+    record.set("profile", Value::record({{"trophies", Value::list()}, {"storyNo", 0}, {"poiTime", Value::list()}}));
+    record.set("tutorials", Value::record());
+}
+
+Value setLocale(const Call& call)
+{
+    call.record["userData"].set("locale", call.params["locale"].text());
+    return {};
+}
+
+Value setTutorialStep(const Call& call)
+{
+    if (const Value id = call.params["tutorialStep"].text())
+        call.record["tutorials"].set(id.view(), true);
+    return {};
+}
+
+Value setStory(const Call& call)
+{
+    raise(call.record["profile"], "storyNo", amountOf(call.params["storyNo"]));
+    return {};
+}
+
+void addTrophy(const Value& profile, const Value& trophy)
+{
+    if (std::ranges::find(profile["trophies"].items(), trophy) == profile["trophies"].items().end())
+        profile["trophies"].add(trophy);
+}
+
+Value awardTrophy(const Call& call)
+{
+    addTrophy(call.record["profile"], call.params["trophyId"].whole());
+    return {};
+}
+
+Value rate(const Call& call)
+{
+    const Value user = call.record["userData"], platform = call.params["platform"];
+    if ((platform != "iOS" && platform != "Android") || user["ratings"][platform.view()])
+        return {};
+    user["ratings"].set(platform, true);
+    change(user, "coins", amountOf(call.world.config()["RATE_PANEL_BONUS"]));
+    return {};
+}
+
+Value setTimes(const Call& call)
+{
+    for (const char* name : {"finishedZoneTimestamp", "lastOpenedChestTimestamp"})
+        if (call.params["data"].has(name))
+            call.record["userData"].set(name, std::max<int64_t>(0, call.params["data"][name].whole()));
+    return {};
+}
+
+/// Takes the place of what was known of the same point of interest.
+void setPoiTime(const Value& profile, const Value& data)
+{
+    const Value times = profile["poiTime"], time = Value::record();
+    for (const char* name : {"levelId", "time", "entries"})
+        time.set(name, amountOf(data[name]));
+    size_t place = 0;
+    while (place < times.size() && times[place]["levelId"] != time["levelId"])
+        ++place;
+    times.set(place, time);
+}
+
+Value storePoiTime(const Call& call)
+{
+    setPoiTime(call.record["profile"], call.params["data"]);
+    return {};
+}
+
+void merge(const Value& record, const Value& guest)
+{
+    const Value profile = record["profile"], from = guest["profile"];
+    raise(profile, "storyNo", from["storyNo"].whole());
+    for (const Value& trophy : from["trophies"].items())
+        addTrophy(profile, trophy);
+    for (const Value& time : from["poiTime"].items())
+        setPoiTime(profile, time);
+    for (const auto [id, isDone] : guest["tutorials"].members())
+        record["tutorials"].set(id, isDone);
+    for (const auto [platform, isRated] : guest["userData"]["ratings"].members())
+        record["userData"]["ratings"].set(platform, isRated);
+}
+
+const Theme::Registered ACCOUNT{{.make = make,
+                                 .merge = merge,
+                                 .reports = {{"changeLocale", setLocale},
+                                             {"setTutorialStep", setTutorialStep},
+                                             {"setStoryNo", setStory},
+                                             {"awardTrophy", awardTrophy},
+                                             {"rateGame", rate},
+                                             {"customData", setTimes},
+                                             {"storePoiData", storePoiTime}}}};
+
+} // namespace

@@ -1,0 +1,99 @@
+// Coins and cash, and what is given away: rewards of treasures, videos, active minutes.
+#include "Theme.h"
+
+namespace {
+
+Value addCoins(const Call& call)
+{
+    change(call.record["userData"], "coins", amountOf(call.params["amount"]));
+    return {};
+}
+
+Value removeCoins(const Call& call)
+{
+    change(call.record["userData"], "coins", -amountOf(call.params["amount"]));
+    return {};
+}
+
+Value removeCash(const Call& call)
+{
+    change(call.record["userData"], "cash", -amountOf(call.params["amount"]));
+    return {};
+}
+
+Value awardTreasure(const Call& call)
+{
+    credit(call, call.params["awards_data"]);
+    return {};
+}
+
+Value awardMapPrize(const Call& call)
+{
+    credit(call, call.params);
+    return {};
+}
+
+/// So many minutes of play at least lie between two of them.
+Value awardActiveTime(const Call& call)
+{
+    const Value own = call.record["server"], config = call.world.config();
+    if (call.world.now < own["activeTimeFrom"].whole())
+        return {};
+    own.set("activeTimeFrom", call.world.now + amountOf(config["ACTIVE_TIME_DURATION"]));
+    change(call.record["userData"], "coins", amountOf(config["ACTIVE_TIME_AWARD"]));
+    return true;
+}
+
+Value placementOf(const World& world, const Value& name)
+{
+    for (const Value& placement : world.data["SERVER_ADS_PROFILE"]["placements"].items())
+        if (placement["name"] == name)
+            return placement;
+    return {};
+}
+
+Value finishVideo(const Call& call)
+{
+    const Value placement = placementOf(call.world, call.params["name"]);
+    if (!placement)
+        return {};
+    creditAll(call, placement["awards"]);
+    call.record["server"]["videos"].set(placement["name"], call.world.now + amountOf(placement["duration"]));
+    return {};
+}
+
+void make(const Value& record, const World&)
+{
+    record["server"].set("videos", Value::record());
+}
+
+void tell(const Call& call)
+{
+    const Value profile = call.world.data["SERVER_ADS_PROFILE"].copy();
+    for (const Value& placement : profile["placements"].items()) {
+        const int64_t ready = call.record["server"]["videos"][placement["name"].view()].whole();
+        placement.set("cooldown", std::max<int64_t>(0, ready - call.world.now));
+    }
+    call.record["userData"].set("ads_profile", profile);
+}
+
+void merge(const Value& record, const Value& guest)
+{
+    for (const char* currency : {"coins", "cash"})
+        change(record["userData"], currency, guest["userData"][currency].whole());
+    for (const auto [name, ready] : guest["server"]["videos"].members())
+        raise(record["server"]["videos"], name, ready.whole());
+}
+
+const Theme::Registered BALANCES{{.make = make,
+                                  .tell = tell,
+                                  .merge = merge,
+                                  .reports = {{"addCoins", addCoins},
+                                              {"removeCoins", removeCoins},
+                                              {"removeCash", removeCash},
+                                              {"universalAward", awardTreasure},
+                                              {"single/awardMapPrize", awardMapPrize},
+                                              {"setPlacement", finishVideo}},
+                                  .questions = {{"awardActiveTimeBonus", awardActiveTime}}}};
+
+} // namespace

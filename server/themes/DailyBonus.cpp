@@ -1,0 +1,112 @@
+// The slot machine: one free turn a day, and a reward for each day in a row.
+#include "Theme.h"
+
+#include <random>
+
+namespace {
+
+constexpr int64_t LAST_DAY = 6;
+
+void make(const Value& record, const World&)
+{
+    record["server"].set("spins", Value::record({{"day", 0}, {"next", 0}, {"last", {}}}));
+}
+
+int64_t cooldownOf(const World& world)
+{
+    return amountOf(world.data["SERVER_DAILY_BONUS"]["cooldown"]);
+}
+
+/// A day without a turn begins the row anew.
+int64_t dayOf(const Value& spins, const World& world)
+{
+    return world.now < spins["next"].whole() + cooldownOf(world) ? spins["day"].whole() : 0;
+}
+
+void tell(const Call& call)
+{
+    const Value table = call.world.data["SERVER_DAILY_BONUS"], spins = call.record["server"]["spins"];
+    if (!table)
+        return;
+    const int64_t wait = std::max<int64_t>(0, spins["next"].whole() - call.world.now);
+    call.record.set("dailyBonus",
+                    Value::record({{"config", table["config"]}, {"freeSpin", wait == 0}, {"timeOut", wait}}));
+    call.record.set("sequential_daily_bonus", Value::record({{"paytable", table["paytable"]},
+                                                             {"spin", wait == 0},
+                                                             {"sequential_spin", dayOf(spins, call.world)},
+                                                             {"cooldown", wait}}));
+}
+
+/// A row of the table, each as often as its weight says.
+Value draw(const Value& rows)
+{
+    int64_t sum = 0;
+    for (const Value& row : rows.items())
+        sum += amountOf(row["weight"]);
+    if (sum == 0)
+        return {};
+    static std::mt19937 random{std::random_device()()};
+    int64_t left = std::uniform_int_distribution<int64_t>(0, sum - 1)(random);
+    for (const Value& row : rows.items())
+        if ((left -= amountOf(row["weight"])) < 0)
+            return row;
+    return {};
+}
+
+Value prizeOf(const Value& award)
+{
+    const Value helper = award["helper"];
+    if (!helper)
+        return award;
+    if (helper == "life")
+        return Value::record({{"lives", Value::record({{"type", "count"}, {"amount", 1}})}});
+    return Value::record({{"helpers", Value::list({Value::record({{"helper", helper}, {"amount", 1}})})}});
+}
+
+bool pay(const Call& call)
+{
+    const Value config = call.world.data["SERVER_DAILY_BONUS"]["config"], user = call.record["userData"];
+    const char* currency = config["spinCostCurrency"] == "cash" ? "cash" : "coins";
+    const int64_t cost = amountOf(config["spinCost"]);
+    if (cost == 0 || user[currency].whole() < cost)
+        return false;
+    change(user, currency, -cost);
+    return true;
+}
+
+/// Whoever asks for a free turn again has not heard of the last one, and is told of it once more.
+Value spin(const Call& call)
+{
+    const Value spins = call.record["server"]["spins"];
+    const bool isDue = call.world.now >= spins["next"].whole(), isPaid = static_cast<bool>(call.params["paid"]);
+    const auto answer = [&](const Value& id) {
+        return Value::record({{"id", id}, {"cooldown", std::max<int64_t>(0, spins["next"].whole() - call.world.now)}});
+    };
+    if (!isPaid && !isDue)
+        return answer(spins["last"]);
+    if (isPaid && !pay(call))
+        return {};
+    const Value row = draw(call.world.data["SERVER_DAILY_BONUS"]["paytable"]);
+    if (row.isNone())
+        return {};
+    credit(call, prizeOf(row["award"]));
+    credit(call, call.params["awards"]);
+    if (isDue) {
+        spins.set("day", std::min(LAST_DAY, dayOf(spins, call.world) + 1));
+        spins.set("next", call.world.now + cooldownOf(call.world));
+    }
+    spins.set("last", row["id"]);
+    return answer(row["id"]);
+}
+
+void merge(const Value& record, const Value& guest)
+{
+    const Value spins = record["server"]["spins"], from = guest["server"]["spins"];
+    for (const char* name : {"day", "next"})
+        raise(spins, name, from[name].whole());
+}
+
+const Theme::Registered DAILY_BONUS{
+    {.make = make, .tell = tell, .merge = merge, .questions = {{"single/sequentialDailyBonus", spin}}}};
+
+} // namespace

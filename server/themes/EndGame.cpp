@@ -1,0 +1,112 @@
+// The endless sets of levels after the last designed one.
+#include "Theme.h"
+
+namespace {
+
+constexpr int64_t TIME_FOR_A_LEVEL = 6 * 3600; // when new designed levels are out
+
+void make(const Value& record, const World&)
+{
+    record.set("endGame", Value::record());
+}
+
+Value start(const Call& call)
+{
+    const Value set = call.record["endGame"];
+    set.set("seed", call.params["seed"].whole());
+    set.set("current_level", 1);
+    set.set("complete_sets", amountOf(set["complete_sets"]));
+    set.set("active", true);
+    set.set("history", Value::list());
+    set.set("expire", {});
+    return {};
+}
+
+/// The level's number, whether it was won, fails, close fails.
+Value attemptsAt(const Value& set, const Value& level)
+{
+    constexpr int64_t LONGEST_SET = 1000;
+    const int64_t number = level.whole();
+    if (number < 1 || number > LONGEST_SET || !set["active"])
+        return {};
+    const auto place = static_cast<size_t>(number - 1);
+    if (!set["history"][place].isList())
+        set["history"].set(place, Value::list({number, 0, 0, 0}));
+    return set["history"][place];
+}
+
+Value complete(const Call& call)
+{
+    const Value set = call.record["endGame"], &params = call.params;
+    const Value attempts = attemptsAt(set, params["end_game_level"]);
+    if (attempts.isNone() || attempts[1])
+        return {};
+    attempts.set(size_t{1}, 1);
+    credit(call, params["awards_data"]);
+    set.set("current_level", params["end_game_level"].whole() + 1);
+    if (params["set_complete"]) { // the game thinks of a new one
+        change(set, "complete_sets", 1);
+        set.set("current_level", 1);
+        set.set("active", false);
+        set.set("expire", {});
+    }
+    return {};
+}
+
+Value fail(const Call& call)
+{
+    const Value attempts = attemptsAt(call.record["endGame"], call.params["end_game_level"]);
+    if (attempts.isNone())
+        return {};
+    change(attempts, size_t{2}, 1);
+    change(attempts, size_t{3}, call.params["is_close"] ? 1 : 0);
+    return {};
+}
+
+/// Answers with the moment, also when it was set before.
+Value setExpire(const Call& call)
+{
+    const Value set = call.record["endGame"];
+    if (!set["active"])
+        return {};
+    if (!set["expire"])
+        set.set("expire",
+                call.world.now + TIME_FOR_A_LEVEL * std::min<int64_t>(100, amountOf(call.params["levels_remaining"])));
+    return set["expire"];
+}
+
+Value removeExpire(const Call& call)
+{
+    if (call.record["endGame"]["seed"])
+        call.record["endGame"].set("expire", {});
+    return {};
+}
+
+Value setActive(const Call& call)
+{
+    const Value set = call.record["endGame"];
+    if (!set["seed"])
+        return {};
+    set.set("active", static_cast<bool>(call.params["active"]));
+    if (!call.params["active"])
+        set.set("expire", {});
+    return {};
+}
+
+void merge(const Value& record, const Value& guest)
+{
+    const Value own = record["endGame"], from = guest["endGame"];
+    if (from["seed"] && (!own["seed"] || from["complete_sets"].whole() > own["complete_sets"].whole()))
+        record.set("endGame", from.copy());
+}
+
+const Theme::Registered END_GAME{{.make = make,
+                                  .merge = merge,
+                                  .reports = {{"single/startEndGame", start},
+                                              {"single/completeEndGame", complete},
+                                              {"single/failEndGame", fail},
+                                              {"single/setEndGameExpire", setExpire},
+                                              {"single/removeEndGameExpire", removeExpire},
+                                              {"single/setEndGameActive", setActive}}}};
+
+} // namespace

@@ -1,0 +1,252 @@
+// Events that open on some days, last some days for whoever joins, and have levels, rewards and energy of their own.
+#include "Theme.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int64_t DAY = 86'400, WEEK = 7 * DAY;
+constexpr int64_t SUNDAY = 3 * DAY; // the first one after the start of 1970
+// What is known of an event's level.
+constexpr size_t LAST_START = 0, FAILS = 1, CLOSE_FAILS = 3, FIRST_START = 5, WINS = 6;
+// What is known of an event's energy.
+constexpr size_t ENERGY = 0, SLOTS = 1, TIME = 2, UNLIMITED = 3;
+
+/// When the event opened last.
+int64_t openingOf(const Value& event, int64_t now)
+{
+    const Value opens = event["opens"];
+    const int64_t weeks = std::max<int64_t>(1, opens["of"].whole());
+    const int64_t first = SUNDAY + (opens["week"].whole() - 1) * WEEK + opens["weekday"].whole() * DAY;
+    const int64_t cycle = weeks * WEEK;
+    return now < first ? 0 : first + (now - first) / cycle * cycle;
+}
+
+/// The event as whoever has not joined yet is told of it. Everybody meets the same levels in it.
+Value offer(const Value& event, size_t place, int64_t opening)
+{
+    const auto id = static_cast<int32_t>(opening / DAY * 100 + static_cast<int64_t>(place));
+    const Value told = event.copy(), lives = event["lives"];
+    for (const char* name : {"opens", "joinable", "levels"})
+        told.remove(name);
+    for (const char* flag : {"ack", "awarded", "optin", "completed"})
+        told.set(flag, false);
+    told.set("data", Value::record({{"levels", event["levels"]}}));
+    told.set("event_id", id);
+    told.set("event_start", opening);
+    told.set("event_end", opening + event["joinable"].whole());
+    told.set("helpers", Value::record());
+    told.set("lives", lives.isList() ? lives.copy() : Value::list({0, 0, 0, 0}));
+    told.set("progress", Value::record());
+    told.set("seed", id % 1'000'003 + 1);
+    return told;
+}
+
+Value findEvent(const Value& record, const Value& id)
+{
+    for (const Value& event : record["userData"]["liveOps"].items())
+        if (event["event_id"] == id)
+            return event;
+    return {};
+}
+
+/// All that can be joined today.
+Value offers(const Call& call)
+{
+    const Value all = Value::list(), events = call.world.data["SERVER_LIVE_OPS"];
+    for (size_t i = 0; i < events.size(); ++i) {
+        const int64_t opening = openingOf(events[i], call.world.now);
+        if (opening > 0 && call.world.now < opening + events[i]["joinable"].whole())
+            all.add(offer(events[i], i, opening));
+    }
+    return all;
+}
+
+void make(const Value& record, const World&)
+{
+    record["userData"].set("liveOps", Value::list());
+}
+
+void tell(const Call& call)
+{
+    const Value events = call.record["userData"]["liveOps"];
+    for (const Value& event : offers(call).items())
+        if (findEvent(call.record, event["event_id"]).isNone())
+            events.add(event);
+}
+
+void growEnergy(const Value& event, const World& world)
+{
+    const Value lives = event["lives"];
+    const double slots = lives[SLOTS].number(), secondsForOne = world.config()["FREE_LIFE_TIME"].number();
+    const int64_t passed = lives[TIME] ? std::max<int64_t>(0, world.now - lives[TIME].whole()) : 0;
+    const int64_t unlimited = std::min(passed, lives[UNLIMITED].whole());
+    lives.set(UNLIMITED, lives[UNLIMITED].whole() - unlimited);
+    if (lives[ENERGY].number() < slots && secondsForOne > 0)
+        lives.set(ENERGY,
+                  std::min(slots, lives[ENERGY].number() + static_cast<double>(passed - unlimited) / secondsForOne));
+    lives.set(TIME, world.now);
+}
+
+bool hasEnergy(const Value& event)
+{
+    return event["lives"][SLOTS].whole() > 0;
+}
+
+void changeEnergy(const Value& event, const World& world, int by)
+{
+    if (!hasEnergy(event))
+        return;
+    growEnergy(event, world);
+    const Value lives = event["lives"];
+    if (by > 0 || (lives[UNLIMITED].whole() == 0 && lives[ENERGY].number() >= 1))
+        lives.set(ENERGY, lives[ENERGY].number() + by);
+}
+
+void forgetOldEvents(const Value& events, int64_t now)
+{
+    constexpr int64_t KEPT = 4 * WEEK;
+    for (size_t i = events.size(); i-- > 0;)
+        if (events[i]["event_end"].whole() + KEPT < now)
+            events.remove(i);
+}
+
+/// Joining starts the player's own time. The rest of the record is what was offered.
+Value join(const Call& call)
+{
+    const Value id = call.params["eventId"];
+    forgetOldEvents(call.record["userData"]["liveOps"], call.world.now);
+    if (!findEvent(call.record, id).isNone())
+        return true;
+    for (const Value& event : offers(call).items())
+        if (event["event_id"] == id) {
+            event.set("optin", true);
+            event.set("event_start", call.world.now);
+            event.set("event_end", call.world.now + event["duration"].whole());
+            call.record["userData"]["liveOps"].add(event.copy());
+            return true;
+        }
+    return {};
+}
+
+Value levelOf(const Value& event, const Value& step)
+{
+    const int64_t place = step.whole() - 1;
+    return place < 0 ? Value() : event["data"]["levels"][static_cast<size_t>(place)];
+}
+
+Value cellOf(const Value& event, int64_t step)
+{
+    const std::string key = std::to_string(step);
+    if (!event["progress"][key].isList())
+        event["progress"].set(key, Value::list({0, 0, 0, 0, 0, 0, 0}));
+    return event["progress"][key];
+}
+
+/// A journey's stage ends with a chest. Whoever starts a level of it and does not win begins the stage anew.
+void clearStage(const Value& event)
+{
+    int64_t step = static_cast<int64_t>(event["data"]["levels"].size());
+    const auto isWon = [&event](int64_t at) { return event["progress"][std::to_string(at)][WINS].whole() > 0; };
+    while (step > 0 && !isWon(step))
+        --step;
+    for (; step > 0 && levelOf(event, step)["rewards"].size() == 0; --step)
+        cellOf(event, step).set(WINS, 0);
+}
+
+Value startLevel(const Call& call)
+{
+    const Value event = findEvent(call.record, call.params["eventId"]), step = call.params["eventStep"];
+    if (!levelOf(event, step))
+        return {};
+    const Value cell = cellOf(event, step.whole());
+    if (!cell[FIRST_START])
+        cell.set(FIRST_START, call.world.now);
+    cell.set(LAST_START, call.world.now);
+    if (event["type"] == "training")
+        clearStage(event);
+    changeEnergy(event, call.world, -1);
+    return {};
+}
+
+void giveRewards(const Call& call, const Value& event, const Value& rewards)
+{
+    for (const Value& reward : rewards.items())
+        if (reward["name"] != "liveops_life")
+            creditAll(call, Value::list({reward}));
+        else if (hasEnergy(event) && reward["unlimitedFor"])
+            change(event["lives"], UNLIMITED, amountOf(reward["unlimitedFor"]));
+        else
+            changeEnergy(event, call.world, static_cast<int>(std::min<int64_t>(100, amountOf(reward["amount"]))));
+}
+
+Value endLevel(const Call& call)
+{
+    const Value &params = call.params, event = findEvent(call.record, params["eventId"]);
+    const Value level = levelOf(event, params["eventStep"]);
+    if (!level || event["completed"])
+        return {};
+    const Value cell = cellOf(event, params["eventStep"].whole());
+    if (!params["success"]) {
+        change(cell, FAILS, 1);
+        change(cell, CLOSE_FAILS, params["fuuu"] ? 1 : 0);
+        return {};
+    }
+    if (cell[WINS].whole() == 0)
+        giveRewards(call, event, level["rewards"]);
+    cell.set(LAST_START, 0);
+    change(cell, WINS, 1);
+    changeEnergy(event, call.world, 1);
+    if (params["eventStep"].whole() == static_cast<int64_t>(event["data"]["levels"].size())) {
+        event.set("completed", true);
+        event.set("awarded", event["type"] != "counter");
+    }
+    return {};
+}
+
+Value acknowledge(const Call& call)
+{
+    if (const Value event = findEvent(call.record, call.params["eventId"]); !event.isNone())
+        event.set("ack", true);
+    return {};
+}
+
+Value refill(const Call& call)
+{
+    const Value event = findEvent(call.record, call.params["eventId"]), lives = event["lives"];
+    if (event.isNone() || !hasEnergy(event))
+        return {};
+    growEnergy(event, call.world);
+    if (call.params["unlimitedFor"])
+        change(lives, UNLIMITED, amountOf(call.params["unlimitedFor"]));
+    else
+        lives.set(ENERGY,
+                  std::max(lives[ENERGY].number(),
+                           std::min(lives[SLOTS].number(),
+                                    lives[ENERGY].number() + static_cast<double>(amountOf(call.params["amount"])))));
+    return {};
+}
+
+Value get(const Call& call)
+{
+    return call.record["userData"]["liveOps"];
+}
+
+void merge(const Value& record, const Value& guest)
+{
+    for (const Value& event : guest["userData"]["liveOps"].items())
+        if (findEvent(record, event["event_id"]).isNone())
+            record["userData"]["liveOps"].add(event.copy());
+}
+
+const Theme::Registered LIVE_EVENTS{{.make = make,
+                                     .tell = tell,
+                                     .merge = merge,
+                                     .reports = {{"LiveOpsStartLevel", startLevel},
+                                                 {"LiveOpsSaveData", endLevel},
+                                                 {"LiveOpsAckEvent", acknowledge},
+                                                 {"LiveOpsAddLife", refill},
+                                                 {"GetLiveOps", get}},
+                                     .questions = {{"liveOpsStartEvent", join}}}};
+
+} // namespace

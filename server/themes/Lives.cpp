@@ -1,0 +1,120 @@
+// Lives: spent, given back, bought, and growing again until all slots are full. For some time they may cost nothing.
+#include "Theme.h"
+
+#include <algorithm>
+
+void growLives(const Value& record, const World& world)
+{
+    const Value lives = record["lives"], own = record["server"];
+    const double secondsForOne = world.config()["FREE_LIFE_TIME"].number();
+    const int64_t passed = std::max<int64_t>(0, world.now - own["livesTime"].whole());
+    const int64_t unlimited = std::min(passed, lives["freeLives"].whole());
+    lives.set("freeLives", lives["freeLives"].whole() - unlimited);
+    const double slots = lives["lifeSlots"].number(), had = lives["lives"].number();
+    if (had < slots && secondsForOne > 0)
+        lives.set("lives", std::min(slots, had + static_cast<double>(passed - unlimited) / secondsForOne));
+    own.set("livesTime", world.now);
+}
+
+void addLives(const Call& call, double count)
+{
+    growLives(call.record, call.world);
+    const Value lives = call.record["lives"];
+    lives.set("lives", std::clamp(lives["lives"].number() + count, 0., static_cast<double>(MOST)));
+}
+
+void addUnlimitedLives(const Call& call, int64_t seconds)
+{
+    growLives(call.record, call.world);
+    change(call.record["lives"], "freeLives", seconds);
+}
+
+void grantLives(const Call& call, const Value& award)
+{
+    constexpr int64_t HOUR = 3600, DAY = 24 * HOUR;
+    static const std::map<std::string_view, int64_t> UNITS{
+        {"sec", 1}, {"minutes", 60}, {"hour", HOUR}, {"day", DAY}, {"week", 7 * DAY}};
+    const Value kind = award["lives"], lives = call.record["lives"];
+    if (kind == "slot")
+        change(lives, "lifeSlots", amountOf(award["interval"]));
+    else if (kind == "refil")
+        lives.set("lives", std::max(lives["lives"].number(), lives["lifeSlots"].number()));
+    else if (const auto unit = UNITS.find(kind.view()); unit != UNITS.end())
+        addUnlimitedLives(call, unit->second * std::min<int64_t>(amountOf(award["interval"]), 1000));
+}
+
+namespace {
+
+void make(const Value& record, const World& world)
+{
+    const Value fresh = world.data["SERVER_NEW_PLAYER"];
+    const int64_t slots = fresh["lifeSlots"] ? amountOf(fresh["lifeSlots"]) : 4;
+    record.set("lives", Value::record({{"lives", fresh.has("lives") ? amountOf(fresh["lives"]) : slots},
+                                       {"lifeSlots", slots},
+                                       {"freeLives", 0}}));
+    record["server"].set("livesTime", world.now);
+}
+
+void tell(const Call& call)
+{
+    growLives(call.record, call.world);
+    call.record.set("buyLivesPackages", call.world.data["SERVER_BUY_LIVES_PACKAGES"]);
+}
+
+/// An attempt begins. It costs nothing while lives are unlimited, and no part of a life is spent.
+Value remove(const Call& call)
+{
+    growLives(call.record, call.world);
+    const Value lives = call.record["lives"];
+    if (lives["freeLives"].whole() == 0 && lives["lives"].number() >= 1)
+        lives.set("lives", lives["lives"].number() - 1);
+    return {};
+}
+
+Value add(const Call& call)
+{
+    addLives(call, 1);
+    return {};
+}
+
+Value get(const Call& call)
+{
+    growLives(call.record, call.world);
+    return call.record["lives"];
+}
+
+Value packageOf(const World& world, const Value& id)
+{
+    for (const Value& package : world.data["SERVER_BUY_LIVES_PACKAGES"].items())
+        if (package["id"].isLike(id))
+            return package;
+    return {};
+}
+
+Value buy(const Call& call)
+{
+    const Value package = packageOf(call.world, call.params["package_id"]), user = call.record["userData"];
+    const int64_t price = amountOf(package["price"]);
+    if (!package || user["coins"].whole() < price)
+        return {};
+    change(user, "coins", -price);
+    grantLives(call, package["award"]);
+    return true;
+}
+
+/// Paid lives are never lost.
+void merge(const Value& record, const Value& guest)
+{
+    const Value lives = record["lives"], from = guest["lives"];
+    lives.set("lives", std::max(lives["lives"].number(), from["lives"].number()));
+    raise(lives, "lifeSlots", from["lifeSlots"].whole());
+    change(lives, "freeLives", from["freeLives"].whole());
+}
+
+const Theme::Registered LIVES{{.make = make,
+                               .tell = tell,
+                               .merge = merge,
+                               .reports = {{"single/removeLife", remove}, {"single/addLife", add}},
+                               .questions = {{"single/getLives", get}, {"single/buyLives", buy}}}};
+
+} // namespace

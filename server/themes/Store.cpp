@@ -1,0 +1,187 @@
+// What is sold for money, the offers that run out, and the daily gifts of a subscription.
+#include "Theme.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int64_t DAY = 86'400;
+constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802; // as the game tells them to the player
+
+void make(const Value& record, const World&)
+{
+    const Value own = record["server"];
+    own.set("orders", Value::list());
+    own.set("subscription", Value::record({{"end", 0}, {"nextGift", 0}}));
+    own.set("specialSale", Value::record());
+    own.set("progressiveSale", Value::record());
+    own.set("isBuyer", false);
+}
+
+/// A sale as the game knows it, with the seconds that are left; none when it is over.
+Value saleOf(const Value& sale, const World& world)
+{
+    const int64_t left = sale["end"].whole() - world.now;
+    return left > 0 ? Value::record({{"saleId", sale["saleId"]}, {"cooldown", left}}) : Value();
+}
+
+void tell(const Call& call)
+{
+    const Value own = call.record["server"], subscription = own["subscription"];
+    const int64_t now = call.world.now;
+    call.record.set("products", call.world.data["SERVER_PRODUCTS"].isRecord() ? call.world.data["SERVER_PRODUCTS"]
+                                                                              : Value::record());
+    call.record.set("isBuyer", own["isBuyer"]);
+    call.record.set("subscription",
+                    Value::record({{"expire", std::max<int64_t>(0, subscription["end"].whole() - now)},
+                                   {"cooldown", std::max<int64_t>(0, subscription["nextGift"].whole() - now)}}));
+    call.record["profile"].set("specialSale", saleOf(own["specialSale"], call.world));
+    call.record["profile"].set("progressiveSale", saleOf(own["progressiveSale"], call.world));
+    if (own["lastPackage"]) {
+        call.record["userData"].set("lastPackagePurchased", own["lastPackage"].whole());
+        call.record["profile"].set("pgSale", Value::record({{"lastUserPurchasePackageId", own["lastPackage"]}}));
+    }
+}
+
+// ---- what was paid for
+
+Value packageOf(const World& world, const Value& id)
+{
+    for (const auto [panel, products] : world.data["SERVER_PRODUCTS"].members())
+        for (const Value& package : products["packages"].items())
+            if (package["id"].isLike(id))
+                return package;
+    return {};
+}
+
+void deliver(const Call& call, const Value& package)
+{
+    const Value own = call.record["server"], award = package["award"];
+    const Value goods = award.copy();
+    goods.remove("lives");
+    credit(call, goods);
+    grantLives(call, award);
+    if (const int64_t length = amountOf(award["subscription"]); length > 0) {
+        const Value subscription = own["subscription"];
+        subscription.set("end", std::max(subscription["end"].whole(), call.world.now) + length);
+        subscription.set("nextGift", call.world.now);
+    }
+    own.set("isBuyer", true);
+    own.set("lastPackage", package["id"]);
+    if (own["progressiveSale"]["saleId"].isLike(package["id"]))
+        own["progressiveSale"].set("end", call.world.now);
+}
+
+/// Each order is delivered once, however often the game asks about it. The stand-in store's orders are known by their
+/// name; a real one would be asked.
+Value verify(const Call& call)
+{
+    const Value &params = call.params, orders = call.record["server"]["orders"];
+    const Value order = params["orderId"].text(), package = packageOf(call.world, params["packageId"]);
+    const auto answer = [&](int64_t status) {
+        return Value::record(
+            {{"transactionStatus", status}, {"packageId", params["packageId"].text()}, {"orderId", order}});
+    };
+    if (!order.view().starts_with("stand-in-"))
+        return answer(NOT_PAID);
+    if (package.isNone())
+        return answer(NO_SUCH_PACKAGE);
+    if (std::ranges::find(orders.items(), order) == orders.items().end()) {
+        orders.add(order);
+        deliver(call, package);
+    }
+    return answer(VERIFIED);
+}
+
+Value giveDailyGift(const Call& call)
+{
+    const Value subscription = call.record["server"]["subscription"];
+    if (subscription["end"].whole() <= call.world.now || subscription["nextGift"].whole() > call.world.now)
+        return {};
+    subscription.set("nextGift", call.world.now + DAY);
+    for (const Value& award : call.params["awards"].items())
+        credit(call, award);
+    return {};
+}
+
+// ---- sales
+
+Value startSpecialSale(const Call& call)
+{
+    call.record["server"].set(
+        "specialSale",
+        Value::record({{"saleId", call.params["saleId"].text()},
+                       {"end", call.world.now + amountOf(call.world.config()["SPECIAL_SALE_COOLDOWN"])}}));
+    return {};
+}
+
+Value endSpecialSale(const Call& call)
+{
+    call.record["server"].set("specialSale", Value::record());
+    return {};
+}
+
+Value tellProgressiveSale(const Call& call)
+{
+    const Value config = call.world.data["SERVER_PROGRESSIVE_SALE"].copy(),
+                sale = call.record["server"]["progressiveSale"];
+    if (!config)
+        return Value::record({{"statusFlag", false}});
+    const int64_t left = sale["end"].whole() - call.world.now;
+    config.remove("pause");
+    config.set("progressiveSaleCooldown", std::max<int64_t>(0, left));
+    if (left <= 0 && sale["next"].whole() > call.world.now)
+        config.set("statusFlag", false);
+    return config;
+}
+
+Value startProgressiveSale(const Call& call)
+{
+    const Value config = call.world.data["SERVER_PROGRESSIVE_SALE"], sale = call.record["server"]["progressiveSale"];
+    if (!config || !config["saleId"].isLike(call.params["saleId"]))
+        return {};
+    if (sale["next"].whole() <= call.world.now) {
+        sale.set("saleId", config["saleId"]);
+        sale.set("end", call.world.now + amountOf(config["defaultClientCooldown"]));
+        sale.set("next", call.world.now + amountOf(config["pause"]));
+    }
+    const int64_t left = sale["end"].whole() - call.world.now;
+    return left > 0 ? Value(left) : Value();
+}
+
+Value endProgressiveSale(const Call& call)
+{
+    call.record["server"]["progressiveSale"].set("end", call.world.now);
+    return {};
+}
+
+/// Nothing that was paid for is lost.
+void merge(const Value& record, const Value& guest)
+{
+    const Value own = record["server"], from = guest["server"];
+    for (const Value& order : from["orders"].items())
+        own["orders"].add(order);
+    for (const char* name : {"end", "nextGift"})
+        raise(own["subscription"], name, from["subscription"][name].whole());
+    for (const char* sale : {"specialSale", "progressiveSale"})
+        if (from[sale]["end"].whole() > own[sale]["end"].whole())
+            own.set(sale, from[sale].copy());
+    if (from["isBuyer"]) {
+        own.set("isBuyer", true);
+        own.set("lastPackage", from["lastPackage"]);
+    }
+}
+
+const Theme::Registered STORE{{.make = make,
+                               .tell = tell,
+                               .merge = merge,
+                               .reports = {{"subscriptionAward", giveDailyGift},
+                                           {"enableSpecialSale", startSpecialSale},
+                                           {"disableSpecialSale", endSpecialSale},
+                                           {"disableProgressiveSale", endProgressiveSale}},
+                               .questions = {{"verifyPayment", verify},
+                                             {"verifyInAppPayment", verify},
+                                             {"getProgressiveSaleConfig", tellProgressiveSale},
+                                             {"showProgressiveSale", startProgressiveSale}}}};
+
+} // namespace

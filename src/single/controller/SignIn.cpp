@@ -1,0 +1,186 @@
+#include "controller/SignIn.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
+#include "controller/StatsController.h"
+#include "events/OpenPanelEvent.h"
+#include "events/UserEvent.h"
+#include "managers/StorageManager.h"
+#include "model/UserModel.h"
+#include "time/Clock.h"
+#include "utils/LogUtil.h"
+
+void SignIn::startFacebookAPI()
+{
+    SocialLogin& network = SocialLogin::current();
+    if (!network.isSupported())
+        return;
+    network.start();
+    if (const auto token = network.accessToken(); token && !Context::isRegisteredGuest())
+        UserModel::current().setToken(token->text);
+    listen(network, SocialLogin::Event::LOGIN, &SignIn::onLoggedIn);
+    listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onLoggedFailed);
+    listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
+    listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
+}
+
+bool SignIn::isFacebookAuthenticated()
+{
+    const SocialLogin& network = SocialLogin::current();
+    if (!network.isSupported())
+        return false;
+    const auto token = network.accessToken();
+    return (token && token->expires > Clock::current().unixTime()) || network.authenticationToken();
+}
+
+void SignIn::loginUser()
+{
+    _dispatcher.send(OpenPanelEvent::FB_CONNECTING_PANEL);
+    _explicitLogin = true;
+    SocialLogin& network = SocialLogin::current();
+    if (!network.isSupported())
+        return;
+    if (isFacebookAuthenticated())
+        onLoggedIn({});
+    else
+        network.logIn(SetupMap::FACEBOOK_PERMISSIONS_FB);
+}
+
+void SignIn::logoutUser()
+{
+    _explicitLogin = true;
+    if (SocialLogin::current().isSupported())
+        SocialLogin::current().logOut();
+}
+
+void SignIn::forcedLogin()
+{
+    if (Context::isRegisteredGuest() && !isMergeOpen())
+        LoadController::current().loadInitEndpoint();
+    else
+        onLoggedIn({});
+}
+
+void SignIn::onLoggedIn(const SocialLogin::Event& event)
+{
+    const SocialLogin& network = SocialLogin::current();
+    if (const auto token = network.accessToken())
+        return doLogin({token->userId, token->text});
+    const std::string& user = event.profile.id;
+    if (const auto limited = network.authenticationToken())
+        doLogin({user.empty() ? StorageManager::current().activeUser() : user, limited->text});
+}
+
+void SignIn::doLogin(const Login& login)
+{
+    if (SetupMap::FIRST_RUN)
+        FunnelController::funnel(FunnelController::FUNNEL_LOGGED_WITH_FB);
+    UserModel& user = UserModel::current();
+    if (Context::isRegisteredGuest())
+        return mergeGuestToFB(user.userId(), login);
+    user.setUserId(login.userId);
+    user.setToken(login.token);
+    finalizeLogin();
+}
+
+// ---- a guest's progress moves into the account
+
+constexpr const char* MERGING_WITH = "mergingWith"; // in the guest's record
+
+bool SignIn::isMergeOpen()
+{
+    return static_cast<bool>(StorageManager::current().getUserData()[MERGING_WITH]);
+}
+
+/// The guest stays the player until the server has answered. What the guest does meanwhile is reported afterwards, by
+/// the account or, if nothing came of it, by the guest.
+void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
+{
+    if (std::exchange(_isMerging, true))
+        return;
+    StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
+    StorageManager::current().flushData();
+    const auto ask = [this, guestId, login] {
+        ServiceCaller& caller = ServiceCaller::current();
+        caller.hold(true);
+        caller.ask(*this, login.userId, "single/mergeGuestToFb",
+                   Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", CallsMap::platformId()}}),
+                   [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
+        StatsController::current().mobileMergeStat(guestId);
+    };
+    ServiceCaller::current().executePostsFromDisk(
+        *this, [ask](const Value&) { ask(); }, ask);
+}
+
+void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
+{
+    _isMerging = false;
+    if (answer.isGood() || answer.isRefused() || answer.value == Value(false)) { // or else it is asked again
+        StorageManager::current().getUserData().remove(MERGING_WITH);
+        StorageManager::current().flushData();
+    }
+    if (answer.isGood()) {
+        takeOver(guestId, login.userId);
+        UserModel::current().setToken(login.token);
+    }
+    ServiceCaller::current().hold(false);
+    if (!answer.isGood())
+        return onMergeFailed();
+    if (SetupMap::FIRST_RUN)
+        FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
+    finalizeLogin(true);
+}
+
+/// Until the account's own record arrives, the device goes on with the guest's.
+void SignIn::takeOver(const std::string& guestId, const std::string& userId)
+{
+    ServiceCaller::current().moveCalls(guestId, userId);
+    StorageManager& storage = StorageManager::current();
+    const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
+    if (!account.has("userData"))
+        for (const auto [key, value] : guest.members())
+            if (!account.has(key))
+                account.set(key, value.copy());
+    UserModel::current().setUserId(userId);
+}
+
+void SignIn::onMergeFailed()
+{
+    const Value report = Value::record({{"type", "Merge Error"}});
+    LogUtil::logRemotely(report);
+    StatsController::current().debugTrace(report);
+    onLoggedFailed();
+}
+
+void SignIn::finalizeLogin(bool reloadData)
+{
+    _explicitLogin = false;
+    _dispatcher.send(UserEvent::USER_LOGIN);
+    LoadController::current().loadInitEndpoint(reloadData);
+}
+
+void SignIn::onLoggedFailed()
+{
+    if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_FB_LOGIN_CLICK))
+        FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_FAILURE_CLICK);
+    _dispatcher.send(UserEvent::USER_LOGIN_FAILED);
+    onLoggedOut();
+}
+
+void SignIn::onProfileChanged(const SocialLogin::Event& event)
+{
+    if (!event.oldProfile.id.empty() && event.profile.id.empty())
+        onLoggedOut();
+}
+
+void SignIn::onLoggedOut()
+{
+    UserModel::current().setToken("");
+    if (std::exchange(_explicitLogin, false))
+        _dispatcher.send(UserEvent::USER_LOGOUT);
+    else if (!Context::isRegisteredGuest() || !LoadController::IS_ENDPOINT_INITED)
+        LoadController::current().loadInitEndpoint();
+}

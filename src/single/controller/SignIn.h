@@ -1,0 +1,48 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "native/SocialLogin.h"
+#include "service/ServiceCaller.h"
+
+#include <string>
+
+/// The player's way in and out: the login with the social network, the move of a guest's progress into the account, the
+/// logout. Reached through `CallsMap`.
+class SignIn : public Owner {
+public:
+    /// Once, before the server is asked for anything.
+    void startFacebookAPI();
+    static bool isFacebookAuthenticated();
+    /// The player asks for it.
+    void loginUser();
+    void logoutUser();
+    /// Takes over the login that the network still has from before. A guest who never asked for it stays one.
+    void forcedLogin();
+    /// The server was asked to take the guest over into an account, and its answer never came.
+    static bool isMergeOpen();
+
+protected:
+    explicit SignIn(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+
+    EventSender& _dispatcher;
+
+private:
+    struct Login {
+        std::string userId;
+        std::string token;
+    };
+
+    bool _explicitLogin = false; // the player began a login or logout, which is still under way
+    bool _isMerging = false;
+
+    void onLoggedIn(const SocialLogin::Event& event);
+    void doLogin(const Login& login);
+    void mergeGuestToFB(const std::string& guestId, const Login& login);
+    void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
+    static void takeOver(const std::string& guestId, const std::string& userId);
+    void onMergeFailed();
+    void finalizeLogin(bool reloadData = false);
+    void onLoggedFailed();
+    void onProfileChanged(const SocialLogin::Event& event);
+    void onLoggedOut();
+};
