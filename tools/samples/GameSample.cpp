@@ -33,5 +33,5 @@ void GameSample::begin()
     _files.insert(_files.end(), {"common-0.png", "common-0.xml"});
     for (const std::string& file : _files)
         paths.push_back("/assets/graphics/mobile/" + file);
-    assets.loadAssets(paths, [this] { showContent(); });
+    assets.loadAssets(*this, paths, [this] { showContent(); });
 }

@@ -18,7 +18,7 @@ void LevelSample::showContent()
     const auto data = Json::read(Files::current().packaged.read("assets/mobileData.json").value_or(""));
     if (data)
         _levels.loadLevels((*data)["LEVELS"]);
-    sounds.loadSoundsPackage("assets/sounds/SoundsM", [this] { showLevels(); });
+    sounds.loadSoundsPackage(*this, "assets/sounds/SoundsM", [this] { showLevels(); });
 }
 
 Ref<Board> LevelSample::deal(int levelNo, int openedChests)

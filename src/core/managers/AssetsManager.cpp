@@ -6,7 +6,7 @@
 #include "display/RenderTexture.h"
 #include "files/Files.h"
 #include "net/Http.h"
-#include "time/Timer.h"
+#include "time/Timers.h"
 #include "utils/LogUtil.h"
 #include "work/Workers.h"
 
@@ -14,9 +14,8 @@
 
 namespace {
 
-constexpr auto CONVERSION_DELAY = 10ms;
-constexpr auto COMPLETION_DELAY = 300ms;
-constexpr double LOADED_PART = 0.9; // the rest is for the conversion of bundles
+constexpr int COMPLETION_DELAY = 300; // milliseconds
+constexpr double LOADED_PART = 0.9;   // the rest is for the conversion of bundles
 
 bool isPicture(const std::string& extension)
 {
@@ -62,149 +61,122 @@ bool AssetsManager::isMissing(const Asset& asset) const
     return asset.isAnimationBundle() && !_bundles.contains(asset.name);
 }
 
-bool AssetsManager::loadAssets(const std::vector<std::string>& paths, OnComplete onComplete, OnProgress onProgress,
-                               OnError onError)
+bool AssetsManager::loadAssets(const Owner& owner, const std::vector<std::string>& paths, OnComplete onComplete,
+                               OnProgress onProgress, OnError onError)
 {
-    _completions.push_back(std::move(onComplete));
-    _errorCallbacks.push_back(std::move(onError));
-    _progressCallback = std::move(onProgress);
-    for (const Asset& asset : processAssetsPaths(paths)) {
-        const auto isSame = [&asset](const Asset& other) {
-            return other.name == asset.name && other.extension == asset.extension;
-        };
-        if (isMissing(asset) && std::ranges::none_of(_pendingAssets, isSame))
-            _pendingAssets.push_back(asset);
+    const std::vector<Asset> assets = processAssetsPaths(paths);
+    _loads.push_back({owner.lifetime(), assets, std::move(onComplete), std::move(onProgress), std::move(onError)});
+    bool isAnyNew = false;
+    for (const Asset& asset : assets) {
+        if (!isMissing(asset) || std::ranges::find(_pendingAssets, asset) != _pendingAssets.end())
+            continue;
+        _pendingAssets.push_back({asset});
+        _store.enqueue(asset.path);
+        isAnyNew = true;
     }
-    if (_pendingAssets.empty()) {
-        finishLoading();
-        return false;
-    }
-    for (const Asset& asset : _pendingAssets)
-        enqueue(asset);
-    _store.loadQueue([this](double ratio) { progress(ratio); });
-    return true;
-}
-
-void AssetsManager::enqueue(const Asset& asset)
-{
-    if (std::ranges::find(_loadingAssets, asset.path) != _loadingAssets.end() ||
-        std::ranges::find(_converting, asset.name) != _converting.end())
-        return;
-    _loadingAssets.push_back(asset.path);
-    _store.enqueue(asset.path);
+    if (isAnyNew)
+        _store.loadQueue([this](double ratio) { progress(ratio); });
+    if (!_pendingAssets.empty())
+        return true;
+    finishLoading();
+    return false;
 }
 
 void AssetsManager::progress(double ratio)
 {
-    const unsigned purges = _purges;
-    if (const OnProgress onProgress = _progressCallback)
-        onProgress(ratio * LOADED_PART);
-    if (ratio != 1 || purges != _purges)
-        return;
-    const std::vector<Asset> handled = std::exchange(_pendingAssets, {});
-    _loadingAssets.clear();
-    for (const Asset& asset : handled)
-        if (asset.isAnimationBundle() &&
-            (_store.bytes(asset.name) || std::ranges::find(_converting, asset.name) != _converting.end()))
-            _pendingAssets.push_back(asset);
-    for (const Asset& asset : std::vector(_pendingAssets))
-        processAnimationBundle(asset);
-    if (_pendingAssets.empty())
+    if (ratio == 1)
+        for (PendingAsset& asset : std::exchange(_pendingAssets, {})) {
+            const std::string* bytes = asset.isAnimationBundle() ? _store.bytes(asset.name) : nullptr;
+            if (bytes && !std::exchange(asset.isConverting, true))
+                convert(asset, *bytes);
+            if (asset.isConverting)
+                _pendingAssets.push_back(std::move(asset));
+        }
+    const Lifetime run = _run->lifetime();
+    tellProgress(ratio * LOADED_PART);
+    if (ratio == 1 && !run.isOver())
         finishLoading();
 }
 
-void AssetsManager::processAnimationBundle(const Asset& asset)
+void AssetsManager::tellProgress(double part) const
 {
-    if (std::ranges::find(_converting, asset.name) != _converting.end())
+    if (_loads.empty() || _loads.back().owner.isOver())
         return;
-    _converting.push_back(asset.name);
-    timer(CONVERSION_DELAY, [this, asset, purges = _purges] {
-        const std::string* bytes = _store.bytes(asset.name);
-        if (purges != _purges || !bytes)
-            return;
-        ClipBundle::load(*this, *bytes, [this, asset, purges](const Ref<ClipBundle>& bundle, const std::string& error) {
-            if (purges == _purges)
-                takeBundle(asset, bundle, error);
-        });
+    if (const OnProgress onProgress = _loads.back().onProgress)
+        onProgress(part);
+}
+
+void AssetsManager::convert(const Asset& asset, std::string bytes)
+{
+    _store.removeBytes(asset.name);
+    ClipBundle::load(*_run, std::move(bytes), [this, asset](const Ref<ClipBundle>& bundle, const std::string& error) {
+        takeBundle(asset, bundle, error);
     });
 }
 
 /// A damaged bundle is fetched anew the next time.
 void AssetsManager::takeBundle(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error)
 {
-    std::erase(_converting, asset.name);
-    forget(asset.name);
+    std::erase(_pendingAssets, asset);
     if (bundle) {
         _bundles[asset.name] = bundle;
     } else {
-        _store.removeBytes(asset.name);
         _store.copies().remove(asset.path);
         onAssetError({asset.name, asset.path, error});
     }
-    if (_pendingAssets.empty())
-        finishLoading();
-}
-
-void AssetsManager::forget(const std::string& name)
-{
-    std::erase_if(_pendingAssets, [&name](const Asset& asset) { return asset.name == name; });
+    finishLoading();
 }
 
 void AssetsManager::finishLoading()
 {
-    if (_store.isLoading())
+    if (!_pendingAssets.empty() || _store.isLoading())
         return;
-    const std::vector<OnComplete> completions = std::exchange(_completions, {});
-    _errorCallbacks.clear();
-    if (const OnProgress onProgress = std::exchange(_progressCallback, {}))
-        onProgress(1);
-    timer(COMPLETION_DELAY, [completions] {
-        for (const OnComplete& onComplete : completions)
-            if (onComplete)
-                onComplete();
-    });
+    tellProgress(1);
+    const auto complete = [loads = std::exchange(_loads, {})] {
+        for (const Load& load : loads)
+            if (load.onComplete && !load.owner.isOver())
+                load.onComplete();
+    };
+    Timers::current().start(*_run, COMPLETION_DELAY, 1, Call(*_run, complete));
 }
 
 void AssetsManager::onAssetError(const AssetError& error)
 {
     LogUtil::log("Cannot load " + error.address + ": " + error.reason);
-    const std::vector<OnError> callbacks = _errorCallbacks;
-    for (const OnError& onError : callbacks)
-        if (onError)
-            onError(error);
+    const auto isIt = [&error](const Asset& asset) { return asset.name == error.name; };
+    std::erase_if(_pendingAssets, isIt);
+    for (const Load& load : std::vector(_loads))
+        if (load.onError && !load.owner.isOver() && std::ranges::any_of(load.assets, isIt))
+            load.onError(error);
 }
 
 void AssetsManager::purgeQueue()
 {
-    ++_purges;
+    _run = std::make_unique<Owner>();
     _pendingAssets.clear();
-    _loadingAssets.clear();
-    _converting.clear();
-    _completions.clear();
-    _errorCallbacks.clear();
-    _progressCallback = {};
+    _loads.clear();
     _store.purgeQueue();
 }
 
 void AssetsManager::removeAssets(const std::vector<std::string>& paths)
 {
-    for (const Asset& asset : processAssetsPaths(paths)) {
-        std::erase(_loadingAssets, asset.path);
+    const std::vector<Asset> assets = processAssetsPaths(paths);
+    for (const Asset& asset : assets) // what has arrived for a load that is still under way can be asked for again
+        if (!isMissing(asset))
+            std::erase(_pendingAssets, asset);
+    for (const Asset& asset : assets)
         if (isPicture(asset.extension))
             _store.removeTexture(asset.name);
         else if (asset.extension == "xml")
             _store.removeAtlas(asset.name);
-    }
     cleanAnimationFromGPU(paths);
 }
 
 void AssetsManager::cleanAnimationFromGPU(const std::vector<std::string>& paths)
 {
     for (const Asset& asset : processAssetsPaths(paths))
-        if (asset.isAnimationBundle()) {
-            _store.removeBytes(asset.name);
+        if (asset.isAnimationBundle())
             _bundles.erase(asset.name);
-        }
 }
 
 Ref<Texture> AssetsManager::getTexture(std::string_view key) const
@@ -253,7 +225,7 @@ Ref<Texture> AssetsManager::rasterize(const std::string& name, DisplayObject* ob
     return texture;
 }
 
-void AssetsManager::loadPhoto(const std::string& fullPath, Image* frame,
+void AssetsManager::loadPhoto(const Owner& owner, const std::string& fullPath, Image* frame,
                               std::function<void(const Ref<Texture>&)> onComplete, std::function<void()> onError)
 {
     if (fullPath.empty())
@@ -267,23 +239,24 @@ void AssetsManager::loadPhoto(const std::string& fullPath, Image* frame,
     }
     if (!PROFILE_PICTURE_HOST->empty() && fullPath.find(*PROFILE_PICTURE_HOST) != fullPath.npos)
         return;
-    const auto show = [this, fullPath, weakFrame, hasFrame = frame != nullptr, onComplete,
-                       onError](std::string content) {
+    const auto fail = [life = owner.lifetime(), onError] {
+        if (onError && !life.isOver())
+            onError();
+    };
+    const auto show = [this, life = owner.lifetime(), fullPath, weakFrame, hasFrame = frame != nullptr, onComplete,
+                       fail](std::string content) {
         const auto pixels = Picture::read(content);
-        if (!pixels) {
-            if (onError)
-                onError();
-            return;
-        }
+        if (!pixels)
+            return fail();
         const Ref<Texture> texture = Texture::fromPixels(*pixels);
         _store.addTexture(fullPath, texture);
         if (hasFrame && !weakFrame)
             return;
         applyTexture(weakFrame, texture);
-        if (onComplete)
+        if (onComplete && !life.isOver())
             onComplete(texture);
     };
-    loadData(*this, fullPath, show, onError);
+    loadData(*this, fullPath, show, fail);
 }
 
 /// The new picture fills the frame's box, whatever its own size.
@@ -307,7 +280,7 @@ void AssetsManager::addPicture(Container& container, Point size, Point position,
 {
     const Ref<Image> image = container.addChild(make<Image>(Texture::ofColor(size.x, size.y, 0, 0)));
     image->setPosition(position);
-    loadPhoto(address, image.get());
+    loadPhoto(*image, address, image.get());
 }
 
 const Ref<ClipBundle>* AssetsManager::findBundle(const std::string& animation, const std::string& bundle) const

@@ -7,6 +7,8 @@
 #include "clip/ClipBundle.h"
 #include "codec/Value.h"
 
+#include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,13 +45,20 @@ public:
         std::string extension;
         std::string path; // complete
         bool isAnimationBundle() const { return extension == "zip"; }
+        /// Files of one name are one asset, wherever they lie.
+        friend bool operator==(const Asset& a, const Asset& b)
+        {
+            return a.name == b.name && a.extension == b.extension;
+        }
     };
     static std::vector<Asset> processAssetsPaths(const std::vector<std::string>& paths);
 
-    /// Loads what is missing. Every call has its own end, which comes 300 ms after everything is ready; progress goes
-    /// to the latest call. False when all was there.
-    bool loadAssets(const std::vector<std::string>& paths, OnComplete onComplete = {}, OnProgress onProgress = {},
-                    OnError onError = {});
+    /// Loads what is missing. Every call has its own end, which comes 300 ms after everything is ready, also what
+    /// others asked for; progress goes to the latest call. Each hears of the failures of its own files, and of no
+    /// others. False when all was there.
+    bool loadAssets(const Owner& owner, const std::vector<std::string>& paths, OnComplete onComplete = {},
+                    OnProgress onProgress = {}, OnError onError = {});
+    /// Forgets what is under way, and everyone who waits for it.
     void purgeQueue();
     void removeAssets(const std::vector<std::string>& paths);
     /// Lets only the animations go.
@@ -70,7 +79,7 @@ public:
     /// Draws the object into a texture, which is kept under the name; one that is there already is given as it is.
     Ref<Texture> rasterize(const std::string& name, DisplayObject* object);
     /// Loads a picture by its address and fills the frame's box with it. A frame that has gone meanwhile gets nothing.
-    void loadPhoto(const std::string& fullPath, Image* frame = nullptr,
+    void loadPhoto(const Owner& owner, const std::string& fullPath, Image* frame = nullptr,
                    std::function<void(const Ref<Texture>&)> onComplete = {}, std::function<void()> onError = {});
     std::string getFBLogoPath() const { return *REMOTE_BASE_PATH + "/assets/graphics/fb_logo.png"; }
     std::string getAppleButtonPath() const { return *REMOTE_BASE_PATH + "/assets/graphics/apple_btn.png"; }
@@ -91,25 +100,32 @@ public:
     const std::vector<std::string>& skeletonNames() const { return _skeletonNames; }
 
 private:
+    struct PendingAsset : Asset {
+        bool isConverting = false; // a bundle whose file is here
+    };
+    /// Who called `loadAssets`, and for what.
+    struct Load {
+        Lifetime owner;
+        std::vector<Asset> assets;
+        OnComplete onComplete;
+        OnProgress onProgress;
+        OnError onError;
+    };
+
     AssetStore _store;
-    std::vector<Asset> _pendingAssets;
-    std::vector<std::string> _loadingAssets; // complete paths
-    std::vector<std::string> _converting;    // names of bundles
-    std::vector<OnComplete> _completions;
-    std::vector<OnError> _errorCallbacks;
-    OnProgress _progressCallback;
+    std::vector<PendingAsset> _pendingAssets;
+    std::vector<Load> _loads;
+    std::unique_ptr<Owner> _run = std::make_unique<Owner>(); // owns all that is under way; a purge ends it
     std::map<std::string, Ref<ClipBundle>, std::less<>> _bundles;
     std::vector<std::string> _skeletonNames;
-    unsigned _purges = 0;
 
     bool isMissing(const Asset& asset) const;
-    void enqueue(const Asset& asset);
     void progress(double ratio);
-    void processAnimationBundle(const Asset& asset);
+    void tellProgress(double part) const;
+    void convert(const Asset& asset, std::string bytes);
     void takeBundle(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error);
     void finishLoading();
     void onAssetError(const AssetError& error);
-    void forget(const std::string& name);
     void applyTexture(const Weak<Image>& frame, const Ref<Texture>& texture) const;
     void addPicture(Container& container, Point size, Point position, const std::string& address);
     const Ref<ClipBundle>* findBundle(const std::string& animation, const std::string& bundle) const;

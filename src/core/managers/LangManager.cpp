@@ -53,19 +53,20 @@ void LangManager::loadLangObject(const Value& bundle, std::string locale)
     _langBundles[locale] = std::move(texts);
 }
 
-void LangManager::loadLangJSON(const Value& data, std::string locale, std::function<void()> onComplete)
+void LangManager::loadLangJSON(const Owner& owner, const Value& data, std::string locale,
+                               std::function<void()> onComplete)
 {
     if (locale.empty())
         locale = _locale;
     if (!data || locale.empty())
         return;
-    const auto take = [this, locale, onComplete](const std::string& file) {
+    const auto take = [this, life = owner.lifetime(), locale, onComplete](const std::string& file) {
         const auto texts = Json::read(file);
         if (!texts || !texts->isRecord())
             return LogUtil::log("These are no texts: " + locale);
         loadLangObject(*texts, locale);
         _locale = locale;
-        if (onComplete)
+        if (onComplete && !life.isOver())
             onComplete();
     };
     if (data.isText())

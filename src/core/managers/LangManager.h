@@ -36,7 +36,8 @@ public:
     void loadLangObject(const Value& bundle, std::string locale = "");
     /// The same from a JSON file: its address as text, or the file itself as bytes. Its language becomes the present
     /// one.
-    void loadLangJSON(const Value& data, std::string locale = "", std::function<void()> onComplete = {});
+    void loadLangJSON(const Owner& owner, const Value& data, std::string locale = "",
+                      std::function<void()> onComplete = {});
 
     const std::string& locale() const { return _locale; }
     void setLocale(const std::string& locale);

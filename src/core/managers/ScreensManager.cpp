@@ -46,7 +46,8 @@ void ScreensManager::hideScreen(const std::string& name)
 void ScreensManager::loadScreen()
 {
     _assets.loadAssets(
-        _requiredAssets, [this] { showScreen(); }, {}, [this](const AssetError& error) { onLoadingError(error); });
+        *this, _requiredAssets, [this] { showScreen(); }, {},
+        [this](const AssetError& error) { onLoadingError(error); });
 }
 
 void ScreensManager::showScreen()

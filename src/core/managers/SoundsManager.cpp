@@ -23,18 +23,16 @@ SoundsManager::~SoundsManager()
         stopAllSounds();
 }
 
-bool SoundsManager::loadSound(const std::string& id, const std::string& path, double volume, bool synch,
-                              std::function<void()> callBack)
+bool SoundsManager::loadSound(const Owner& owner, const std::string& id, const std::string& path, double volume,
+                              bool synch, std::function<void()> callBack)
 {
     if (_sounds.contains(id) || _categories.contains(id))
         return false;
     const std::string address = AssetsManager::completePath(path, AssetsManager::REMOTE_BASE_PATH, SOUNDS_REV);
     const bool isRemote = address.starts_with("http");
     const Ref<SoundStream> stream = SoundStream::load(isRemote ? address : packagedFile(address));
-    stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [callBack](const auto&) {
-        if (callBack)
-            callBack();
-    });
+    if (callBack)
+        stream->addListener<SoundStream::Event>(SoundStream::LOADED, owner, [callBack](const auto&) { callBack(); });
     stream->addListener<SoundStream::Event>(SoundStream::FAILED, *this,
                                             [address](const auto&) { LogUtil::log("Sound IO Error", address); });
     return loadSound(id, Ref<Sound>(stream), volume, synch);
@@ -51,11 +49,12 @@ bool SoundsManager::loadSound(const std::string& id, Ref<Sound> sound, double vo
     return addCategory(SOUNDS_CATEGORY, {id});
 }
 
-void SoundsManager::loadSoundsPackage(const std::string& path, std::function<void()> onComplete, const Value& catalog)
+void SoundsManager::loadSoundsPackage(const Owner& owner, const std::string& path, std::function<void()> onComplete,
+                                      const Value& catalog)
 {
     const std::string address = AssetsManager::completePath(path, AssetsManager::BASE_PATH, SOUNDS_REV);
     SoundLibrary::load(packagedFile(address) + ".zip", *this,
-                       [this, onComplete, catalog](const Ref<SoundLibrary>& library) {
+                       [this, life = owner.lifetime(), onComplete, catalog](const Ref<SoundLibrary>& library) {
                            if (!library)
                                return LogUtil::log("Sound loading failed!");
                            if (catalog.isRecord()) {
@@ -70,7 +69,7 @@ void SoundsManager::loadSoundsPackage(const std::string& path, std::function<voi
                                for (const std::string& id : library->names())
                                    loadSound(id, library->sound(id));
                            }
-                           if (onComplete)
+                           if (onComplete && !life.isOver())
                                onComplete();
                        });
 }

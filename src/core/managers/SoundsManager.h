@@ -32,13 +32,14 @@ public:
     ~SoundsManager() override;
 
     /// Registers music by its path. It can be played while it still loads; `callBack` comes when it is here.
-    bool loadSound(const std::string& id, const std::string& path, double volume = 1, bool synch = false,
-                   std::function<void()> callBack = {});
+    bool loadSound(const Owner& owner, const std::string& id, const std::string& path, double volume = 1,
+                   bool synch = false, std::function<void()> callBack = {});
     /// A synchronised sound never plays twice at once.
     bool loadSound(const std::string& id, Ref<Sound> sound, double volume = 1, bool synch = false);
     /// Registers the clips of a packaged library, "/assets/sounds/SoundsM": those of the catalogue, by id with `volume`
     /// and `synch`, or all.
-    void loadSoundsPackage(const std::string& path, std::function<void()> onComplete = {}, const Value& catalog = {});
+    void loadSoundsPackage(const Owner& owner, const std::string& path, std::function<void()> onComplete = {},
+                           const Value& catalog = {});
     bool unloadSound(const std::string& id);
     /// A sound is in one category at a time.
     bool addCategory(const std::string& categoryId, const std::vector<std::string>& soundIds);

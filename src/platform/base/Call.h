@@ -8,6 +8,10 @@
 
 class Owner;
 
+/// The owner as the class whose method is to be called. A method of some other class stops the program at once.
+template <class C>
+C& ownerAs(Owner& owner); // in Owner.h
+
 /// What is to be called later, with its arguments: a method of the owner, or any function.
 struct Call {
     Method method; // none for a function
@@ -17,7 +21,7 @@ struct Call {
 
     template <class C, class R, class... Parameters, class... Arguments>
     Call(Owner& owner, R (C::*what)(Parameters...), Arguments... arguments)
-        : method(what), run([&object = static_cast<C&>(owner), what, ... arguments = std::move(arguments)] {
+        : method(what), run([&object = ownerAs<C>(owner), what, ... arguments = std::move(arguments)] {
               (object.*what)(arguments...);
           })
     {

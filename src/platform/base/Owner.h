@@ -5,6 +5,8 @@
 #include "event/EventSender.h"
 #include "tween/Ease.h"
 
+#include <cassert>
+
 class DelayedCall;
 class DisplayObject;
 struct DisplayValues;
@@ -41,7 +43,7 @@ protected:
     template <class E, class C, class... Event>
     void listen(EventSender& sender, EventType<E> type, void (C::*method)(Event...))
     {
-        sender.addListener(type, static_cast<C&>(*this), method);
+        sender.addListener(type, ownerAs<C>(*this), method);
     }
     template <class E, class C, class... Event>
     void unlisten(EventSender& sender, EventType<E> type, void (C::*method)(Event...))
@@ -108,6 +110,13 @@ private:
     Timer startTimer(int64_t milliseconds, int limit, Call call);
 };
 
+template <class C>
+C& ownerAs(Owner& owner)
+{
+    assert(dynamic_cast<C*>(&owner) && "a method is registered by an owner of another class");
+    return static_cast<C&>(owner);
+}
+
 /// Points at an object that somebody else holds; empty once that object is gone or disposed.
 template <class T>
 class Weak {
@@ -119,7 +128,11 @@ public:
             _life = object->lifetime();
     }
     T* get() const { return _life.isOver() ? nullptr : _object; }
-    T* operator->() const { return get(); }
+    T* operator->() const
+    {
+        assert(get() && "what a Weak points at has gone: ask first whether it is there");
+        return _object;
+    }
     explicit operator bool() const { return get() != nullptr; }
 
 private:

@@ -16,7 +16,7 @@ public:
 private:
     template <class T>
     friend class Ref;
-    mutable int _holders = 0;
+    mutable int _holders = 1; // whoever makes it: a constructor may show `this` around
 };
 
 /// Holds a counted object, or nothing. Members that point to a child are Refs; whoever only wants to know
@@ -27,6 +27,13 @@ public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* object) : _object(object) { hold(); }
+    /// Takes over the hold with which an object begins. For classes whose constructor `make` cannot call.
+    static Ref own(T* made)
+    {
+        Ref ref;
+        ref._object = made;
+        return ref;
+    }
     Ref(const Ref& other) : _object(other._object) { hold(); }
     Ref(Ref&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
     template <class U>
@@ -57,8 +64,10 @@ private:
     }
     void release()
     {
-        if (_object && --static_cast<const Counted*>(_object)->_holders == 0)
-            delete _object;
+        if (!_object || --static_cast<const Counted*>(_object)->_holders > 0)
+            return;
+        ++static_cast<const Counted*>(_object)->_holders; // a destructor may show `this` around, too
+        delete _object;
     }
 };
 
@@ -66,5 +75,5 @@ private:
 template <class T, class... Arguments>
 Ref<T> make(Arguments&&... arguments)
 {
-    return Ref<T>(new T(std::forward<Arguments>(arguments)...));
+    return Ref<T>::own(new T(std::forward<Arguments>(arguments)...));
 }

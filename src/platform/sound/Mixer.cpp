@@ -133,7 +133,7 @@ Ref<SoundChannel> Mixer::play(std::shared_ptr<const std::vector<float>> clip, do
     Voice* voice = findFreeVoice();
     if (!voice)
         return nullptr;
-    Ref<SoundChannel> channel(new SoundChannel);
+    const auto channel = Ref<SoundChannel>::own(new SoundChannel);
     const uint64_t length = clip->size() / 2;
     channel->_start = std::min(frameAt(position), length);
     voice->samples = clip->data();
@@ -152,7 +152,7 @@ Ref<SoundChannel> Mixer::play(std::unique_ptr<SoundFeed> feed, double volume, do
     Voice* voice = findFreeVoice();
     if (!voice)
         return nullptr;
-    Ref<SoundChannel> channel(new SoundChannel);
+    const auto channel = Ref<SoundChannel>::own(new SoundChannel);
     channel->_start = frameAt(position);
     feed->connect(*voice);
     channel->_feed = std::move(feed);

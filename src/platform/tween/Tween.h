@@ -170,7 +170,7 @@ Tween Owner::tween(T& target, double seconds, double to, const Ease& ease)
 template <class C>
 Tween Owner::tween(void (C::*method)(double), double seconds, double from, double to, const Ease& ease)
 {
-    const auto call = [&object = static_cast<C&>(*this), method](double value) { (object.*method)(value); };
+    const auto call = [&object = ownerAs<C>(*this), method](double value) { (object.*method)(value); };
     return tweenMethod(Method(method), call, seconds, from, to, ease);
 }
 

@@ -276,7 +276,7 @@ void LoadController::loadAssets()
         return;
     ScreensMap::createScreens();
     for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
-        AssetsManager::current().loadAssets(soon); // while the screen waits for its turn
+        AssetsManager::current().loadAssets(*this, soon); // while the screen waits for its turn
     listen(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
 }
@@ -290,7 +290,7 @@ void LoadController::onFirstShow()
         for (const AssetsMap::Paths& more : {AssetsMap::getStoryAssets(1, 1), AssetsMap::getGameBackground("back1")})
             paths.insert(paths.begin(), more.begin(), more.end());
     AssetsManager::current().loadAssets(
-        paths,
+        *this, paths,
         [this] {
             ASSETS_LOADED = true;
             finishLoading();

@@ -74,7 +74,7 @@ void SoundsMap::loadSounds()
         if (!soundsActive())
             SoundsManager::current().muteSound(true, SoundsManager::SOUNDS_CATEGORY);
     };
-    SoundsManager::current().loadSoundsPackage("/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
+    SoundsManager::current().loadSoundsPackage(*this, "/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
 }
 
 void SoundsMap::initMusic(int map)
@@ -102,7 +102,7 @@ void SoundsMap::loadMusic(const Music& music, bool synch)
     if (!_requested.insert(music.id).second)
         return;
     SoundsManager& sounds = SoundsManager::current();
-    sounds.loadSound(music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
+    sounds.loadSound(*this, music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
                      [this] { onMusicLoaded(); });
     sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {music.id});
     if (!musicActive())

@@ -13,7 +13,7 @@
 
 namespace {
 
-struct AssetsManagerTest : testing::Test {
+struct AssetsManagerTest : testing::Test, Owner {
     TestFolder folder;
     Application application{{.isHeld = true, .packagedFolder = folder.path(), .privateFolder = folder.path()}};
     AssetsManager assets;
@@ -37,7 +37,7 @@ struct AssetsManagerTest : testing::Test {
     bool load(const std::vector<std::string>& paths)
     {
         return assets.loadAssets(
-            paths, [this] { told += "c"; },
+            *this, paths, [this] { told += "c"; },
             [this](double now) {
                 EXPECT_GE(now, part);
                 part = now;
@@ -72,11 +72,22 @@ TEST_F(AssetsManagerTest, an_atlas_answers_by_its_regions)
 TEST_F(AssetsManagerTest, every_call_gets_its_own_end)
 {
     int first = 0;
-    assets.loadAssets({"/page.xml", "/page.png"}, [&first] { ++first; });
+    assets.loadAssets(*this, {"/page.xml", "/page.png"}, [&first] { ++first; });
     load({"/page.png", "/single.png"});
     application.play(1);
     EXPECT_EQ(first, 1);
     EXPECT_EQ(std::ranges::count(told, 'c'), 1);
+}
+
+TEST_F(AssetsManagerTest, whoever_has_gone_hears_nothing)
+{
+    auto panel = std::make_unique<Owner>();
+    const auto mind = [](const auto&...) { FAIL() << "after the panel's end"; };
+    assets.loadAssets(*panel, {"/single.png", "/missing.png"}, mind, mind, mind);
+    assets.loadPhoto(*panel, "/page.png", nullptr, mind, mind);
+    panel.reset();
+    application.play(1);
+    EXPECT_TRUE(assets.hasTexture("single"));
 }
 
 TEST_F(AssetsManagerTest, a_file_that_fails_is_told_and_holds_nothing_up)
@@ -110,9 +121,9 @@ TEST_F(AssetsManagerTest, a_photo_fills_the_box_of_its_frame_unless_that_has_gon
     const Ref<Image> frame = make<Image>(Texture::ofColor(40, 60, 0));
     Ref<Image> gone = make<Image>(Texture::ofColor(40, 60, 0));
     int shown = 0;
-    assets.loadPhoto("/single.png", frame.get(), [&shown](const auto&) { ++shown; });
+    assets.loadPhoto(*this, "/single.png", frame.get(), [&shown](const auto&) { ++shown; });
     application.play(0.1);
-    assets.loadPhoto("/page.png", gone.get(), [&shown](const auto&) { ++shown; });
+    assets.loadPhoto(*this, "/page.png", gone.get(), [&shown](const auto&) { ++shown; });
     gone = nullptr;
     application.play(0.1);
     EXPECT_EQ(shown, 1);

@@ -47,13 +47,13 @@ TEST(LangManager, reads_texts_from_a_file)
     ASSERT_TRUE(Folder(folder.path()).write("sv.json", R"({"button_yes": "Ja"})"));
     ASSERT_TRUE(Folder(folder.path()).write("broken.json", "{"));
     int loaded = 0;
-    texts.loadLangJSON("broken.json", "nb", [&loaded] { ++loaded; });
-    texts.loadLangJSON("sv.json", "sv", [&loaded] { ++loaded; });
+    texts.loadLangJSON(texts, "broken.json", "nb", [&loaded] { ++loaded; });
+    texts.loadLangJSON(texts, "sv.json", "sv", [&loaded] { ++loaded; });
     EXPECT_EQ(texts.locale(), "en");
     application.play(0.1);
     EXPECT_EQ(loaded, 1);
     EXPECT_EQ(texts.getLang("button_yes"), "Ja");
-    texts.loadLangJSON(Value::bytes(R"({"button_yes": "Sí"})"), "es");
+    texts.loadLangJSON(texts, Value::bytes(R"({"button_yes": "Sí"})"), "es");
     EXPECT_EQ(texts.getLang("button_yes"), "Sí");
 }
 

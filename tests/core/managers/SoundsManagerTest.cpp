@@ -155,8 +155,8 @@ TEST_F(SoundsManagerTest, takes_from_a_library_what_the_catalogue_names)
     SoundsManager::SOUNDS_REV = 7;
     int loaded = 0;
     const auto count = [&loaded] { ++loaded; };
-    sounds.loadSoundsPackage("/assets/sounds/Nothing", count);
-    sounds.loadSoundsPackage("/assets/sounds/SoundsM", count,
+    sounds.loadSoundsPackage(sounds, "/assets/sounds/Nothing", count);
+    sounds.loadSoundsPackage(sounds, "/assets/sounds/SoundsM", count,
                              Value::record({{"openPanel", Value::record({{"volume", 0.3}, {"synch", true}})},
                                             {"unknown", Value::record()}}));
     application.play(0.1);
@@ -166,7 +166,7 @@ TEST_F(SoundsManagerTest, takes_from_a_library_what_the_catalogue_names)
     ASSERT_TRUE(sounds.hasSound("openPanel"));
     EXPECT_EQ(sounds.playSound("openPanel")->volume(), 0.3);
 
-    sounds.loadSoundsPackage("/assets/sounds/SoundsM", count);
+    sounds.loadSoundsPackage(sounds, "/assets/sounds/SoundsM", count);
     application.play(0.05);
     EXPECT_TRUE(sounds.hasSound("coinFly")) << "without a catalogue, all";
 }
@@ -176,9 +176,9 @@ TEST_F(SoundsManagerTest, music_is_played_while_it_loads)
     ASSERT_TRUE(
         Folder(folder.path()).write("assets/sounds/music/mapMusic1.mp3", tones::mp3(tones::sine(441, 2 * 44'100))));
     bool isLoaded = false;
-    EXPECT_TRUE(sounds.loadSound("mapMusic1", "/assets/sounds/music/mapMusic1.mp3", 0.5, true,
+    EXPECT_TRUE(sounds.loadSound(sounds, "mapMusic1", "/assets/sounds/music/mapMusic1.mp3", 0.5, true,
                                  [&isLoaded] { isLoaded = true; }));
-    EXPECT_FALSE(sounds.loadSound("mapMusic1", "/assets/sounds/music/mapMusic1.mp3")) << "once";
+    EXPECT_FALSE(sounds.loadSound(sounds, "mapMusic1", "/assets/sounds/music/mapMusic1.mp3")) << "once";
     EXPECT_TRUE(sounds.playSound("mapMusic1"));
     EXPECT_FALSE(isLoaded);
     application.play(0.5);

@@ -19,7 +19,7 @@ struct BusyPanel : Panel {
     void createChildren() override
     {
         const Ref<Image> photo = addChild(make<Image>(Texture::ofColor(80, 60, 0)));
-        AssetsManager::current().loadPhoto("/photo.png", photo.get());
+        AssetsManager::current().loadPhoto(*this, "/photo.png", photo.get());
         closeButton = addChild(Button::createButton(Texture::ofColor(30, 30, 0), [this] { close(); }));
         ToolTipManager::current().assignToolTip("Closes it", *closeButton);
         tween(*photo, 0.4, {.rotation = 1}).then(&BusyPanel::mind);

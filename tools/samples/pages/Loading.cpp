@@ -17,7 +17,7 @@ struct Loading : GameSample {
                                                 "/assets/graphics/apple_btn.png", "/assets/graphics/fb_logo.png",
                                                 "/assets/not there.png"};
         assets.loadAssets(
-            paths, [this] { report("all is here"); },
+            *this, paths, [this] { report("all is here"); },
             [this, bar](double part) {
                 bar->setValue(part);
                 report(std::to_string(static_cast<int>(part * 100)) + " %");

@@ -10,9 +10,9 @@ namespace {
 struct Sounds : GameSample {
     void showContent() override
     {
-        sounds.loadSoundsPackage("assets/sounds/SoundsM", [this] { showButtons(); });
-        sounds.loadSound("mapMusic", "assets/sounds/music/mapMusic1.mp3", 0.9);
-        sounds.loadSound("gameMusic", "assets/sounds/music/gameMusic1.mp3", 0.6);
+        sounds.loadSoundsPackage(*this, "assets/sounds/SoundsM", [this] { showButtons(); });
+        sounds.loadSound(*this, "mapMusic", "assets/sounds/music/mapMusic1.mp3", 0.9);
+        sounds.loadSound(*this, "gameMusic", "assets/sounds/music/gameMusic1.mp3", 0.6);
         sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {"mapMusic", "gameMusic"});
         sounds.playSound("mapMusic", 0, 0, 0);
         later(1, [this] {

@@ -51,8 +51,8 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
         for (const char* file : {"common-0.png", "common-0.xml", "game.png", "game.xml", "animations/GameBase.zip",
                                  "animations/GameAll.zip"})
             paths.push_back(std::string("/assets/graphics/mobile/") + file);
-        assets.loadAssets(paths);
-        sounds.loadSoundsPackage("assets/sounds/SoundsM");
+        assets.loadAssets(*this, paths);
+        sounds.loadSoundsPackage(*this, "assets/sounds/SoundsM");
         play(1);
         clips.emplace();
     }
