@@ -24,15 +24,15 @@ struct DeviceUtil {
 
     struct PlatformInfo {
         std::string platform, model, brand, manufacturer, os, browser, runtime;
-        static constexpr auto fields()
+        static void fields(auto&& field)
         {
-            return std::tuple{field("platform", &PlatformInfo::platform),
-                              field("model", &PlatformInfo::model),
-                              field("brand", &PlatformInfo::brand),
-                              field("manufacturer", &PlatformInfo::manufacturer),
-                              field("os", &PlatformInfo::os),
-                              field("browser", &PlatformInfo::browser),
-                              field("runtime", &PlatformInfo::runtime)};
+            field("platform", &PlatformInfo::platform);
+            field("model", &PlatformInfo::model);
+            field("brand", &PlatformInfo::brand);
+            field("manufacturer", &PlatformInfo::manufacturer);
+            field("os", &PlatformInfo::os);
+            field("browser", &PlatformInfo::browser);
+            field("runtime", &PlatformInfo::runtime);
         }
     };
     static PlatformInfo getPlatformInfo();

@@ -6,7 +6,6 @@
 #include <limits>
 #include <optional>
 #include <string>
-#include <tuple>
 #include <type_traits>
 #include <vector>
 
@@ -16,27 +15,16 @@
 ///     struct TaskVO {
 ///         std::string type;
 ///         int amount = 0;
-///         static constexpr auto fields()
+///         static void fields(auto&& field)
 ///         {
-///             return std::tuple{field("type", &TaskVO::type), field("amount", &TaskVO::amount)};
+///             field("type", &TaskVO::type);
+///             field("amount", &TaskVO::amount);
 ///         }
 ///     };
-template <class Record, class T>
-struct Field {
-    std::string_view name;
-    T Record::*member;
-};
-
-template <class Record, class T>
-constexpr Field<Record, T> field(std::string_view name, T Record::*member)
-{
-    return {name, member};
-}
-
 template <class T>
 concept HasFields = requires
 {
-    T::fields();
+    &T::template fields<int>; // only asks whether there is one
 };
 
 template <HasFields T>
@@ -96,11 +84,10 @@ Value toValue(const T& member)
 template <HasFields T>
 void readFields(T& record, const Value& source)
 {
-    const auto read = [&]<class Member>(std::string_view name, Member& member) {
+    T::fields([&]<class Member>(std::string_view name, Member T::*member) {
         if (source.has(name))
-            member = fromValue<Member>(source[name]);
-    };
-    std::apply([&](const auto&... fields) { (read(fields.name, record.*fields.member), ...); }, T::fields());
+            record.*member = fromValue<Member>(source[name]);
+    });
 }
 
 /// A new record with every declared member, in the order of the table.
@@ -108,7 +95,6 @@ template <HasFields T>
 Value writeFields(const T& record)
 {
     Value value = Value::record();
-    std::apply([&](const auto&... fields) { (value.set(fields.name, toValue(record.*fields.member)), ...); },
-               T::fields());
+    T::fields([&](std::string_view name, auto member) { value.set(name, toValue(record.*member)); });
     return value;
 }

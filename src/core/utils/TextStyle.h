@@ -53,39 +53,39 @@ struct TextStyle {
     void applyTo(TextField& field) const { applyStyle(field, *this); }
     Value toObject() const;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("font", &TextStyle::font),
-                          field("size", &TextStyle::size),
-                          field("color", &TextStyle::color),
-                          field("alpha", &TextStyle::alpha),
-                          field("bold", &TextStyle::bold),
-                          field("italic", &TextStyle::italic),
-                          field("underline", &TextStyle::underline),
-                          field("hAlign", &TextStyle::hAlign),
-                          field("vAlign", &TextStyle::vAlign),
-                          field("kerning", &TextStyle::kerning),
-                          field("letterSpacing", &TextStyle::letterSpacing),
-                          field("leading", &TextStyle::leading),
-                          field("autoScale", &TextStyle::autoScale),
-                          field("border", &TextStyle::border),
-                          field("x", &TextStyle::x),
-                          field("y", &TextStyle::y),
-                          field("width", &TextStyle::width),
-                          field("height", &TextStyle::height),
-                          field("rotation", &TextStyle::rotation),
-                          field("offsets", &TextStyle::offsets),
-                          field("glowColor", &TextStyle::glowColor),
-                          field("glowAlpha", &TextStyle::glowAlpha),
-                          field("glowBlur", &TextStyle::glowBlur),
-                          field("glowStrength", &TextStyle::glowStrength),
-                          field("glowQuality", &TextStyle::glowQuality),
-                          field("shadowAngle", &TextStyle::shadowAngle),
-                          field("shadowDistance", &TextStyle::shadowDistance),
-                          field("shadowColor", &TextStyle::shadowColor),
-                          field("shadowAlpha", &TextStyle::shadowAlpha),
-                          field("shadowBlur", &TextStyle::shadowBlur),
-                          field("shadowStrength", &TextStyle::shadowStrength),
-                          field("shadowQuality", &TextStyle::shadowQuality)};
+        field("font", &TextStyle::font);
+        field("size", &TextStyle::size);
+        field("color", &TextStyle::color);
+        field("alpha", &TextStyle::alpha);
+        field("bold", &TextStyle::bold);
+        field("italic", &TextStyle::italic);
+        field("underline", &TextStyle::underline);
+        field("hAlign", &TextStyle::hAlign);
+        field("vAlign", &TextStyle::vAlign);
+        field("kerning", &TextStyle::kerning);
+        field("letterSpacing", &TextStyle::letterSpacing);
+        field("leading", &TextStyle::leading);
+        field("autoScale", &TextStyle::autoScale);
+        field("border", &TextStyle::border);
+        field("x", &TextStyle::x);
+        field("y", &TextStyle::y);
+        field("width", &TextStyle::width);
+        field("height", &TextStyle::height);
+        field("rotation", &TextStyle::rotation);
+        field("offsets", &TextStyle::offsets);
+        field("glowColor", &TextStyle::glowColor);
+        field("glowAlpha", &TextStyle::glowAlpha);
+        field("glowBlur", &TextStyle::glowBlur);
+        field("glowStrength", &TextStyle::glowStrength);
+        field("glowQuality", &TextStyle::glowQuality);
+        field("shadowAngle", &TextStyle::shadowAngle);
+        field("shadowDistance", &TextStyle::shadowDistance);
+        field("shadowColor", &TextStyle::shadowColor);
+        field("shadowAlpha", &TextStyle::shadowAlpha);
+        field("shadowBlur", &TextStyle::shadowBlur);
+        field("shadowStrength", &TextStyle::shadowStrength);
+        field("shadowQuality", &TextStyle::shadowQuality);
     }
 };

@@ -10,11 +10,7 @@
 class ProgramRun : public Current<ProgramRun> {
 public:
     ProgramRun() = default;
-    ~ProgramRun()
-    {
-        for (auto i = _undo.rbegin(); i != _undo.rend(); ++i)
-            (*i)->undo();
-    }
+    ~ProgramRun();
 
     struct Change {
         virtual void undo() = 0;

@@ -107,6 +107,16 @@ PanelOptions optionsOf(std::string_view name, const OpenPanel<Init>& event)
 
 } // namespace
 
+/// A panel that is built, and the examples of what it is opened with.
+struct EventsMap::Entry {
+    struct Shown {
+        std::string name;
+        std::function<void(EventSender&)> open;
+    };
+    std::function<Ref<Panel>()> make;
+    std::vector<Shown> examples;
+};
+
 EventsMap::EventsMap(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     const auto route = [this]<class E>(EventType<E> type) {
@@ -163,6 +173,21 @@ std::map<std::string_view, EventsMap::Entry>& EventsMap::entries()
 {
     static std::map<std::string_view, Entry> all;
     return all;
+}
+
+bool EventsMap::isBuilt(std::string_view name)
+{
+    return entries().contains(name);
+}
+
+void EventsMap::add(std::string_view name, std::function<Ref<Panel>()> make)
+{
+    entries()[name].make = std::move(make);
+}
+
+void EventsMap::addExample(std::string_view name, const std::string& example, std::function<void(EventSender&)> open)
+{
+    entries()[name].examples.push_back({example, std::move(open)});
 }
 
 Ref<Panel> EventsMap::makePanel(std::string_view name)

@@ -24,7 +24,7 @@ public:
 
     /// All names, alerts first.
     static std::vector<std::string_view> names();
-    static bool isBuilt(std::string_view name) { return entries().contains(name); }
+    static bool isBuilt(std::string_view name);
     /// The states of which a panel has an example; one without a name if it has none of its own.
     static std::vector<std::string> examples(std::string_view name);
     /// Opens an example of a panel or an alert, the first one if not told; false when there is none of this name.
@@ -47,29 +47,23 @@ public:
         template <template <class> class Open>
         explicit Route(EventType<Open<Init>> type, std::vector<Example<Init>> examples = {{""}})
         {
-            Entry& entry = entries()[type.name];
-            entry.make = [] { return Ref<Panel>(make<P>()); };
+            add(type.name, [] { return Ref<Panel>(make<P>()); });
             for (const Example<Init>& example : examples)
-                entry.examples.push_back({example.name, [type, example](EventSender& dispatcher) {
-                                              if (example.prepare)
-                                                  example.prepare();
-                                              dispatcher.send(type, {.initObj = example.initObj});
-                                          }});
+                addExample(type.name, example.name, [type, example](EventSender& dispatcher) {
+                    if (example.prepare)
+                        example.prepare();
+                    dispatcher.send(type, {.initObj = example.initObj});
+                });
         }
     };
 
 private:
-    struct Entry {
-        struct Shown {
-            std::string name;
-            std::function<void(EventSender&)> open;
-        };
-        std::function<Ref<Panel>()> make;
-        std::vector<Shown> examples;
-    };
+    struct Entry;
 
     EventSender& _dispatcher;
 
     static std::map<std::string_view, Entry>& entries();
+    static void add(std::string_view name, std::function<Ref<Panel>()> make);
+    static void addExample(std::string_view name, const std::string& example, std::function<void(EventSender&)> open);
     static Ref<Panel> makePanel(std::string_view name);
 };

@@ -11,10 +11,11 @@ struct PoiTimeVO {
     int time = 0;    // seconds, of the last victory
     int entries = 0; // attempts that ran out of time beyond the first stage
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("levelId", &PoiTimeVO::levelId), field("time", &PoiTimeVO::time),
-                          field("entries", &PoiTimeVO::entries)};
+        field("levelId", &PoiTimeVO::levelId);
+        field("time", &PoiTimeVO::time);
+        field("entries", &PoiTimeVO::entries);
     }
 };
 

@@ -11,9 +11,10 @@ struct SaleVO {
     std::string saleId;
     int cooldown = 0; // seconds left
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("saleId", &SaleVO::saleId), field("cooldown", &SaleVO::cooldown)};
+        field("saleId", &SaleVO::saleId);
+        field("cooldown", &SaleVO::cooldown);
     }
 };
 
@@ -23,11 +24,12 @@ struct ProfileVO {
     std::optional<SaleVO> specialSale;
     std::optional<SaleVO> progressiveSale;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("trophies", &ProfileVO::trophies), field("storyNo", &ProfileVO::storyNo),
-                          field("specialSale", &ProfileVO::specialSale),
-                          field("progressiveSale", &ProfileVO::progressiveSale)};
+        field("trophies", &ProfileVO::trophies);
+        field("storyNo", &ProfileVO::storyNo);
+        field("specialSale", &ProfileVO::specialSale);
+        field("progressiveSale", &ProfileVO::progressiveSale);
     }
 };
 

@@ -18,10 +18,11 @@ struct TutorialVO {
 
     std::string triggerValue() const { return trigger.size() > 1 ? trigger[1].text() : ""; }
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("id", &TutorialVO::id), field("trigger", &TutorialVO::trigger),
-                          field("persistency", &TutorialVO::persistency)};
+        field("id", &TutorialVO::id);
+        field("trigger", &TutorialVO::trigger);
+        field("persistency", &TutorialVO::persistency);
     }
 };
 

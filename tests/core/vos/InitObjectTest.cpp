@@ -11,10 +11,14 @@ struct Chest {
     bool isOpen = true;
     std::vector<int> keys;
     std::optional<double> time;
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("name", &Chest::name),     field("coins", &Chest::coins), field("odds", &Chest::odds),
-                          field("isOpen", &Chest::isOpen), field("keys", &Chest::keys),   field("time", &Chest::time)};
+        field("name", &Chest::name);
+        field("coins", &Chest::coins);
+        field("odds", &Chest::odds);
+        field("isOpen", &Chest::isOpen);
+        field("keys", &Chest::keys);
+        field("time", &Chest::time);
     }
 };
 

@@ -27,21 +27,21 @@ struct HelperVO {
     /// Seconds that it adds.
     int extraTime() const { return static_cast<int>(params["extraTime"].whole()); }
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("name", &HelperVO::name),
-                          field("type", &HelperVO::type),
-                          field("minLevel", &HelperVO::minLevel),
-                          field("cost", &HelperVO::cost),
-                          field("realCost", &HelperVO::realCost),
-                          field("currency", &HelperVO::currency),
-                          field("allowAsGift", &HelperVO::allowAsGift),
-                          field("amount", &HelperVO::amount),
-                          field("cooldown", &HelperVO::cooldown),
-                          field("params", &HelperVO::params),
-                          field("modes", &HelperVO::modes),
-                          field("isAvailable", &HelperVO::isAvailable),
-                          field("uses", &HelperVO::uses),
-                          field("usesFromBar", &HelperVO::usesFromBar)};
+        field("name", &HelperVO::name);
+        field("type", &HelperVO::type);
+        field("minLevel", &HelperVO::minLevel);
+        field("cost", &HelperVO::cost);
+        field("realCost", &HelperVO::realCost);
+        field("currency", &HelperVO::currency);
+        field("allowAsGift", &HelperVO::allowAsGift);
+        field("amount", &HelperVO::amount);
+        field("cooldown", &HelperVO::cooldown);
+        field("params", &HelperVO::params);
+        field("modes", &HelperVO::modes);
+        field("isAvailable", &HelperVO::isAvailable);
+        field("uses", &HelperVO::uses);
+        field("usesFromBar", &HelperVO::usesFromBar);
     }
 };

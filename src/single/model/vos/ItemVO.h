@@ -12,14 +12,14 @@ struct ItemVO {
     std::string info; // where it was got: "12,40,"
     int lastAmount = 0;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("name", &ItemVO::name),
-                          field("cost", &ItemVO::cost),
-                          field("currency", &ItemVO::currency),
-                          field("amount", &ItemVO::amount),
-                          field("params", &ItemVO::params),
-                          field("info", &ItemVO::info),
-                          field("lastAmount", &ItemVO::lastAmount)};
+        field("name", &ItemVO::name);
+        field("cost", &ItemVO::cost);
+        field("currency", &ItemVO::currency);
+        field("amount", &ItemVO::amount);
+        field("params", &ItemVO::params);
+        field("info", &ItemVO::info);
+        field("lastAmount", &ItemVO::lastAmount);
     }
 };

@@ -39,10 +39,11 @@ struct PredefinedItemVO {
     int quantity = 0;
     Value data; // all that the table says
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("level", &PredefinedItemVO::level), field("itemNo", &PredefinedItemVO::itemNo),
-                          field("autoCollect", &PredefinedItemVO::autoCollect),
-                          field("quantity", &PredefinedItemVO::quantity)};
+        field("level", &PredefinedItemVO::level);
+        field("itemNo", &PredefinedItemVO::itemNo);
+        field("autoCollect", &PredefinedItemVO::autoCollect);
+        field("quantity", &PredefinedItemVO::quantity);
     }
 };

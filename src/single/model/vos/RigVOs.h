@@ -14,11 +14,12 @@ struct RigAttemptVO {
     std::vector<double> closeChance; // which part of the losses was close
     double easyModeChance = 0;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("range", &RigAttemptVO::range), field("rigChance", &RigAttemptVO::rigChance),
-                          field("closeChance", &RigAttemptVO::closeChance),
-                          field("easyModeChance", &RigAttemptVO::easyModeChance)};
+        field("range", &RigAttemptVO::range);
+        field("rigChance", &RigAttemptVO::rigChance);
+        field("closeChance", &RigAttemptVO::closeChance);
+        field("easyModeChance", &RigAttemptVO::easyModeChance);
     }
 };
 
@@ -33,14 +34,14 @@ struct RigEasyModeVO {
     int failedAttempts = 0;  // enough on their own
     int failedAttempts2 = 0; // enough after some hours
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("attempts", &RigEasyModeVO::attempts),
-                          field("hoursAfterLastAttempt", &RigEasyModeVO::hoursAfterLastAttempt),
-                          field("hoursAfterFirstAttempt", &RigEasyModeVO::hoursAfterFirstAttempt),
-                          field("closeAttempts", &RigEasyModeVO::closeAttempts),
-                          field("failedAttempts", &RigEasyModeVO::failedAttempts),
-                          field("failedAttempts2", &RigEasyModeVO::failedAttempts2)};
+        field("attempts", &RigEasyModeVO::attempts);
+        field("hoursAfterLastAttempt", &RigEasyModeVO::hoursAfterLastAttempt);
+        field("hoursAfterFirstAttempt", &RigEasyModeVO::hoursAfterFirstAttempt);
+        field("closeAttempts", &RigEasyModeVO::closeAttempts);
+        field("failedAttempts", &RigEasyModeVO::failedAttempts);
+        field("failedAttempts2", &RigEasyModeVO::failedAttempts2);
     }
 };
 
@@ -49,10 +50,10 @@ struct RigReshuffleAttemptVO {
     std::vector<double> range; // as in `RigAttemptVO`
     std::vector<double> rigChance;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("range", &RigReshuffleAttemptVO::range),
-                          field("rigChance", &RigReshuffleAttemptVO::rigChance)};
+        field("range", &RigReshuffleAttemptVO::range);
+        field("rigChance", &RigReshuffleAttemptVO::rigChance);
     }
 };
 
@@ -63,11 +64,12 @@ struct RigSegmentVO {
     std::vector<RigReshuffleAttemptVO> reshuffleAttempts;
     std::optional<RigEasyModeVO> easyMode;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("name", &RigSegmentVO::name), field("attempts", &RigSegmentVO::attempts),
-                          field("reshuffleAttempts", &RigSegmentVO::reshuffleAttempts),
-                          field("easyMode", &RigSegmentVO::easyMode)};
+        field("name", &RigSegmentVO::name);
+        field("attempts", &RigSegmentVO::attempts);
+        field("reshuffleAttempts", &RigSegmentVO::reshuffleAttempts);
+        field("easyMode", &RigSegmentVO::easyMode);
     }
 };
 
@@ -77,19 +79,20 @@ struct RigLevelProbabilityVO {
         double disabled = 0;
         double regular = 0; // the rest is easy
 
-        static constexpr auto fields()
+        static void fields(auto&& field)
         {
-            return std::tuple{field("disabled", &Chances::disabled), field("regular", &Chances::regular)};
+            field("disabled", &Chances::disabled);
+            field("regular", &Chances::regular);
         }
     };
     std::vector<double> level_range;
     Chances rig_mode_chance;
     std::vector<double> reshuffleRigChance; // as in `RigReshuffleAttemptVO`
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("level_range", &RigLevelProbabilityVO::level_range),
-                          field("rig_mode_chance", &RigLevelProbabilityVO::rig_mode_chance),
-                          field("reshuffleRigChance", &RigLevelProbabilityVO::reshuffleRigChance)};
+        field("level_range", &RigLevelProbabilityVO::level_range);
+        field("rig_mode_chance", &RigLevelProbabilityVO::rig_mode_chance);
+        field("reshuffleRigChance", &RigLevelProbabilityVO::reshuffleRigChance);
     }
 };

@@ -17,11 +17,13 @@ struct TaskVO {
     int achieved = 0; // in this attempt
     int time = 0;     // seconds; 0 leaves the usual limit
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("type", &TaskVO::type), field("params", &TaskVO::params),
-                          field("amount", &TaskVO::amount), field("achieved", &TaskVO::achieved),
-                          field("time", &TaskVO::time)};
+        field("type", &TaskVO::type);
+        field("params", &TaskVO::params);
+        field("amount", &TaskVO::amount);
+        field("achieved", &TaskVO::achieved);
+        field("time", &TaskVO::time);
     }
 };
 

@@ -67,18 +67,18 @@ public:
     /// Made when it is missing.
     AttemptVO& attempt(int levelNo, int stage);
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("userId", &UserVO::userId),
-                          field("username", &UserVO::username),
-                          field("photoPath", &UserVO::photoPath),
-                          field("locale", &UserVO::locale),
-                          field("points", &UserVO::points),
-                          field("xpLevel", &UserVO::xpLevel),
-                          field("coins", &UserVO::coins),
-                          field("cash", &UserVO::cash),
-                          field("chests", &UserVO::chests),
-                          field("ratings", &UserVO::ratings),
-                          field("lastPackagePurchased", &UserVO::lastPackagePurchased)};
+        field("userId", &UserVO::userId);
+        field("username", &UserVO::username);
+        field("photoPath", &UserVO::photoPath);
+        field("locale", &UserVO::locale);
+        field("points", &UserVO::points);
+        field("xpLevel", &UserVO::xpLevel);
+        field("coins", &UserVO::coins);
+        field("cash", &UserVO::cash);
+        field("chests", &UserVO::chests);
+        field("ratings", &UserVO::ratings);
+        field("lastPackagePurchased", &UserVO::lastPackagePurchased);
     }
 };

@@ -11,14 +11,14 @@ struct CoinTuning {
     int poi = 0;
     int secondsPerCoin = 0, poiSecondsPerCoin = 0;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("FIRST_TREASURE_COIN_BASE", &CoinTuning::first),
-                          field("SECOND_TREASURE_COIN_BASE", &CoinTuning::second),
-                          field("THIRD_TREASURE_COIN_BASE", &CoinTuning::third),
-                          field("POI_COIN_BASE", &CoinTuning::poi),
-                          field("COIN_PER_X_SECONDS_LEFT", &CoinTuning::secondsPerCoin),
-                          field("POI_COIN_PER_X_SECONDS_LEFT", &CoinTuning::poiSecondsPerCoin)};
+        field("FIRST_TREASURE_COIN_BASE", &CoinTuning::first);
+        field("SECOND_TREASURE_COIN_BASE", &CoinTuning::second);
+        field("THIRD_TREASURE_COIN_BASE", &CoinTuning::third);
+        field("POI_COIN_BASE", &CoinTuning::poi);
+        field("COIN_PER_X_SECONDS_LEFT", &CoinTuning::secondsPerCoin);
+        field("POI_COIN_PER_X_SECONDS_LEFT", &CoinTuning::poiSecondsPerCoin);
     }
 };
 

@@ -16,20 +16,20 @@ struct TimeTuning {
     double poiIgnoreSlowest = 0; // percent
     double poiPerFail = 0;       // more for each time that the last point of interest was lost
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("SECOND_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage1),
-                          field("THIRD_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage2),
-                          field("TTF_UNRIGGED_TIME_MULTIPLIER", &TimeTuning::unrigged),
-                          field("TTF_RIGGED_TIME_MULTIPLIER", &TimeTuning::rigged),
-                          field("TTF_EASY_TIME_MULTIPLIER", &TimeTuning::easy),
-                          field("HARD_TILE_TASK_TIME_MULTIPLIER", &TimeTuning::allTiles),
-                          field("MINIMUM_TIME_GIVEN", &TimeTuning::minimum),
-                          field("MINIMUM_TIME_GIVEN_EASY_GOLD_TASK", &TimeTuning::minimumAfterEasy),
-                          field("POI_START_TIME", &TimeTuning::poiStartMinutes),
-                          field("POI_MINIMUM_TIME_GIVEN", &TimeTuning::poiMinimum),
-                          field("POI_IGNORE_SLOWEST_PERCENT", &TimeTuning::poiIgnoreSlowest),
-                          field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::poiPerFail)};
+        field("SECOND_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage1);
+        field("THIRD_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage2);
+        field("TTF_UNRIGGED_TIME_MULTIPLIER", &TimeTuning::unrigged);
+        field("TTF_RIGGED_TIME_MULTIPLIER", &TimeTuning::rigged);
+        field("TTF_EASY_TIME_MULTIPLIER", &TimeTuning::easy);
+        field("HARD_TILE_TASK_TIME_MULTIPLIER", &TimeTuning::allTiles);
+        field("MINIMUM_TIME_GIVEN", &TimeTuning::minimum);
+        field("MINIMUM_TIME_GIVEN_EASY_GOLD_TASK", &TimeTuning::minimumAfterEasy);
+        field("POI_START_TIME", &TimeTuning::poiStartMinutes);
+        field("POI_MINIMUM_TIME_GIVEN", &TimeTuning::poiMinimum);
+        field("POI_IGNORE_SLOWEST_PERCENT", &TimeTuning::poiIgnoreSlowest);
+        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::poiPerFail);
     }
 };
 

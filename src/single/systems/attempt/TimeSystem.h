@@ -11,10 +11,10 @@ struct TimeTileChanceVO {
     std::vector<double> timeRange; // the end is not included
     int awardChance = 0;           // percent
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("timeRange", &TimeTileChanceVO::timeRange),
-                          field("awardChance", &TimeTileChanceVO::awardChance)};
+        field("timeRange", &TimeTileChanceVO::timeRange);
+        field("awardChance", &TimeTileChanceVO::awardChance);
     }
 };
 
@@ -28,15 +28,15 @@ struct TimeTileTuning {
     std::vector<TimeTileChanceVO> chances;
     std::vector<TimeTileChanceVO> poiChances;
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("NO_TIME_TILES_IN_FIRST_PERCENT_MATCH", &TimeTileTuning::noneInFirstPercent),
-                          field("NO_TIME_TILES_IN_LAST_TILES", &TimeTileTuning::noneInLastTiles),
-                          field("GET_PLAYER_THIS_MANY_SECONDS_BEHIND", &TimeTileTuning::secondsBehind),
-                          field("TIME_TILE_MATCH_REWARD", &TimeTileTuning::reward),
-                          field("MAX_TIME_MATCHES_PER_ATTEMPT", &TimeTileTuning::maxPairs),
-                          field("TIME_TILE_CHANCES", &TimeTileTuning::chances),
-                          field("POI_TIME_TILE_CHANCES", &TimeTileTuning::poiChances)};
+        field("NO_TIME_TILES_IN_FIRST_PERCENT_MATCH", &TimeTileTuning::noneInFirstPercent);
+        field("NO_TIME_TILES_IN_LAST_TILES", &TimeTileTuning::noneInLastTiles);
+        field("GET_PLAYER_THIS_MANY_SECONDS_BEHIND", &TimeTileTuning::secondsBehind);
+        field("TIME_TILE_MATCH_REWARD", &TimeTileTuning::reward);
+        field("MAX_TIME_MATCHES_PER_ATTEMPT", &TimeTileTuning::maxPairs);
+        field("TIME_TILE_CHANCES", &TimeTileTuning::chances);
+        field("POI_TIME_TILE_CHANCES", &TimeTileTuning::poiChances);
     }
 };
 

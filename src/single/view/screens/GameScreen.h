@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Static.h"
 #include "display/Image.h"
 #include "events/GameInit.h"
 #include "model/vos/LevelVO.h"

@@ -21,14 +21,14 @@ struct HelpersTuning {
     int glassSteps = 2, incidentalGlassSteps = 4; // matches that a magnifying glass shows
     bool undoShake = false;                       // a poor match makes the undo button beckon
 
-    static constexpr auto fields()
+    static void fields(auto&& field)
     {
-        return std::tuple{field("BOOSTER_EFFECT_DELAY", &HelpersTuning::effectDelay),
-                          field("PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED", &HelpersTuning::clockPause),
-                          field("HELPER_LAMP_TIME", &HelpersTuning::lampTime),
-                          field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::glassSteps),
-                          field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassSteps),
-                          field("UNDO_SHAKE", &HelpersTuning::undoShake)};
+        field("BOOSTER_EFFECT_DELAY", &HelpersTuning::effectDelay);
+        field("PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED", &HelpersTuning::clockPause);
+        field("HELPER_LAMP_TIME", &HelpersTuning::lampTime);
+        field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::glassSteps);
+        field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassSteps);
+        field("UNDO_SHAKE", &HelpersTuning::undoShake);
     }
 };
 
