@@ -1,6 +1,7 @@
 #include "Sample.h"
 
 #include "base/Missing.h"
+#include "base/Static.h"
 #include "codec/Picture.h"
 #include "display/TextureAtlas.h"
 #include "files/Files.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Static.h"
 #include "display/Container.h"
 #include "display/Filter.h"
 #include "display/Image.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Static.h"
 #include "clip/Clip.h"
 #include "display/Quad.h"
 #include "events/HelperEvent.h"

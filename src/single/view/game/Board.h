@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Static.h"
 #include "systems/board/BoardUtils.h"
 #include "view/game/IGameScreen.h"
 #include "view/game/elements/Tile.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Static.h"
 #include "events/GameEvent.h"
 #include "events/ScoreEvent.h"
 #include "view/game/Board.h"
