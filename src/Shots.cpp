@@ -1,12 +1,14 @@
 #include "Shots.h"
 
 #include "GameBase.h"
+#include "LevelPlayer.h"
 #include "app/Application.h"
 #include "base/Missing.h"
 #include "codec/Picture.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
 #include "managers/PopUpManager.h"
+#include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "text/Fonts.h"
 #include "ui/Panel.h"
@@ -61,8 +63,29 @@ struct Session {
         std::cout << file << '\n';
     }
 
+    /// A level of one task and all tiles, from its beginning to its end; and a house.
+    void shootLevels()
+    {
+        LevelPlayer player([this](double seconds) { application.play(seconds); });
+        const auto shootLevel = [&](int level, const std::string& name) {
+            if (!player.openLevel(level))
+                return;
+            application.play(1);
+            shoot("gameScreen-" + name);
+            for (int pair = 0; pair < 5; ++pair)
+                player.followWay();
+            application.play(0.25);
+            shoot("gameScreen-" + name + "Flight");
+        };
+        shootLevel(3, "easy");
+        shootLevel(40, "full");
+        shootLevel(LevelsModel::FIRST_POI + 1, "house");
+    }
+
     void shootAll()
     {
+        if (isWanted("gameScreen"))
+            shootLevels();
         if (isWanted("startScreen"))
             shoot("startScreen");
         for (const std::string_view name : EventsMap::names()) {

@@ -152,9 +152,13 @@ DisplayObject* Container::hitTest(Point local)
         return nullptr;
     if (mask() && !mask()->hitTest(mask()->matrix().inverse() * local))
         return nullptr;
-    for (size_t i = _children.size(); i-- > 0;)
-        if (DisplayObject* hit = _children[i]->hitTest(_children[i]->matrix().inverse() * local))
+    for (size_t i = _children.size(); i-- > 0;) {
+        const Matrix& matrix = _children[i]->matrix();
+        if (matrix.determinant() == 0)
+            continue; // squeezed to nothing
+        if (DisplayObject* hit = _children[i]->hitTest(matrix.inverse() * local))
             return hit;
+    }
     return nullptr;
 }
 

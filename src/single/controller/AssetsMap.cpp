@@ -82,8 +82,8 @@ AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background
         join({atlas("/game"),
               {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
                "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/outOfSupport.png"}});
-    if (isPoi)
-        paths.push_back("/animations/PoiAnimations.zip");
+    if (isPoi) // the key that waits there is drawn with its world
+        paths = join({paths, atlas("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())
         paths.push_back("/backgrounds/" + background + ".jpg");
     return inFolder(paths);

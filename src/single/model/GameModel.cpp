@@ -433,8 +433,9 @@ void GameModel::chooseTime(const LevelVO& level)
 int GameModel::timeLimit(const LevelVO& level) const
 {
     if (isPOI())
-        return ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, level.level) ? INFINITY_TIME
-                                                                                            : level.time;
+        return ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, level.level)
+                   ? INFINITY_TIME
+                   : TimeLimits::getPoiTime(level);
     const int stage = itemsCollectedNo();
     if (stage >= CHESTS)
         return INFINITY_TIME;

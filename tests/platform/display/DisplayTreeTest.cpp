@@ -159,6 +159,8 @@ TEST(DisplayTree, a_hit_is_the_topmost_visible_touchable_object)
     group->setClip(Rect{0, 0, 5, 5});
     EXPECT_EQ(root->hitTest({10, 10}), low.get());
     EXPECT_EQ(root->hitTest({4, 4}), high.get());
+    high->setScaleX(0);
+    EXPECT_EQ(root->hitTest({4, 4}), low.get()) << "nothing is left of it to touch";
     low->setMask(make<Box>(20, 20));
     EXPECT_EQ(root->hitTest({30, 30}), nullptr);
     EXPECT_EQ(root->hitTest({10, 10}), low.get());

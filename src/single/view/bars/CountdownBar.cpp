@@ -88,6 +88,7 @@ void CountdownBar::prepare(int seconds)
     _timer.setLimit(seconds);
     txtTime->setText("");
     _isClockHidden = true;
+    _clockButton->setVisible(false);
     _clockButton->setY(OUT_OF_SIGHT);
 }
 
@@ -229,6 +230,7 @@ void CountdownBar::slideClock(bool isIn)
         tween(*_clockButton, 0.5, {.y = OUT_OF_SIGHT}, Ease::cubicOut);
         return;
     }
+    _clockButton->setVisible(true);
     appearTime = CLOCK_BOOSTER_APPEAR_TIME;
     tween(*_clockButton, 0.7, {.y = LayoutManager::askPoint(name + ".clockButton").y}, Ease::bounceInOut).then([this] {
         onClockShown();

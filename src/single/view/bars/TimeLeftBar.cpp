@@ -42,6 +42,7 @@ TimeLeftBar::TimeLeftBar(EventSender& bus)
       _infinityIcon(addChild(make<Image>(texture("bars/poiGameInfinityIcon"))))
 {
     LayoutManager::apply(_progress.get(), "TimeLeftBar.bar");
+    _progress->setTouchable(false);
     _progress->setLimits(0, STAGE_LENGTH * std::size(SPANS));
     LayoutManager::apply(_timerSupport.get(), "TimeLeftBar.timerSupport");
     _timerSupport->setTouchable(false);

@@ -140,7 +140,11 @@ void GameScreen::createChildren()
     _playground->setTouchable(false);
     _background = _playground->addChild(make<Background>(_bus));
     _game = _playground->addChild(make<Game>(_bus, *this));
+    _bottomSheet = addChild(make<Image>());
     _topBar = addChild(make<Container>());
+    _topSheet = _topBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/topBarSupport")));
+    _topSheet->setTouchable(false);
+    _bottomSheet->setTouchable(false);
     _starsBar = _topBar->addChild(make<StarsBar>(_bus));
     _scoreBar = _topBar->addChild(make<ScoreBar>(_bus));
     _chestKeyBar = _topBar->addChild(make<ChestKeyBar>(_bus));
@@ -183,6 +187,7 @@ void GameScreen::removeChildrenOfLevel()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     _playground = _topBar = nullptr;
+    _topSheet = _bottomSheet = nullptr;
     _background = nullptr;
     _game = nullptr;
     _starsBar = nullptr;
@@ -238,7 +243,7 @@ void GameScreen::onStartGame()
 {
     if (_tasksBar)
         _tasksBar->dispose();
-    _tasksBar = _topBar->addChildAt(make<TasksBar>(_bus), 0);
+    _tasksBar = _topBar->addChildAt(make<TasksBar>(_bus), 1);
     _tasksBar->setActive(_level.mode != LevelVO::POI);
     onResize();
 }
@@ -330,12 +335,27 @@ void GameScreen::onResize()
     placeBar(_chestKeyBar.get(), "chestKeyBar");
     placeBar(_currentLevelBar.get(), "currentLevelBar");
     placeBar(_tasksBar.get(), "tasksBar");
+    placeSheets();
     _topBar->setScale(scale);
     _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, hasNotch ? NOTCH : 0);
     placeBar(_timeLeftBar.get(), "timeLeftBar");
     _timeLeftBar->setPosition(_timeLeftBar->x() * scale + _topBar->x(), _topBar->y());
     if (_blurImage)
         AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
+}
+
+/// The sea behind the bars: above, and where the boosters are.
+void GameScreen::placeSheets()
+{
+    const bool isWide = Context::isLandscape();
+    const char* name = isWide ? "sideBarSupport" : "bottomBarSupport";
+    const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
+    placeBar(_topSheet.get(), "topBarSupport");
+    _bottomSheet->setTexture(AssetsManager::current().getTexture(std::string("bars/") + name));
+    placeBar(_bottomSheet.get(), name);
+    if (!isWide)
+        _bottomSheet->setPosition(_bottomSheet->x() + (AlignUtil::STAGE_WIDTH - layout.x) / 2,
+                                  _bottomSheet->y() + AlignUtil::STAGE_HEIGHT - layout.y);
 }
 
 void GameScreen::slideBarsOut(double seconds, bool withTopBars)

@@ -66,6 +66,7 @@ private:
 
     std::unique_ptr<TileClips> _tileClips;
     Ref<Container> _playground, _topBar;
+    Ref<Image> _topSheet, _bottomSheet;
     Ref<Background> _background;
     Ref<Game> _game;
     Ref<StarsBar> _starsBar;
@@ -98,6 +99,7 @@ private:
     void countBackdropTap();
 
     void onResize();
+    void placeSheets();
     void placeBar(DisplayObject* bar, const char* name) const;
     void slideBarsOut(double seconds, bool withTopBars);
 };

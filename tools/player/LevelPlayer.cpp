@@ -1,0 +1,114 @@
+#include "LevelPlayer.h"
+
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "events/GameInit.h"
+#include "events/ScreenEvent.h"
+#include "managers/ScreensManager.h"
+#include "model/GameModel.h"
+#include "touch/Touches.h"
+#include "view/game/Board.h"
+#include "view/game/Game.h"
+#include "view/screens/GameScreen.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double STEP = 0.1, FINGER = 0.02; // seconds between two looks, and for which a finger rests
+
+} // namespace
+
+GameScreen& LevelPlayer::screen()
+{
+    return static_cast<GameScreen&>(*ScreensManager::current().getScreen(ScreensMap::GAME_SCREEN));
+}
+
+Board* LevelPlayer::board()
+{
+    const Game* game = screen().getGame();
+    return game ? game->board() : nullptr;
+}
+
+bool LevelPlayer::openLevel(int level)
+{
+    GameModel::current().setMapStarted(true); // a level that is on is left
+    GameModel::current().tasks.clear();
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
+    return playUntil([level] {
+        return GameModel::current().levelNo() == level && screen().isGameActive() &&
+               screen().playground().isTouchable();
+    });
+}
+
+bool LevelPlayer::playUntil(const std::function<bool()>& isTrue, double seconds)
+{
+    for (double time = 0; time < seconds && !isTrue(); time += STEP)
+        play(STEP);
+    return isTrue();
+}
+
+void LevelPlayer::tap(Point place)
+{
+    Touches::current().begin(1, place);
+    play(FINGER);
+    Touches::current().end(1, place);
+    play(FINGER);
+}
+
+void LevelPlayer::tap(const Tile& tile)
+{
+    tap(tile.parent()->toGlobal(tile.center()));
+}
+
+void LevelPlayer::tap(const DisplayObject& view)
+{
+    tap(view.measure(view.matrixTo(nullptr)).center());
+}
+
+bool LevelPlayer::takePair()
+{
+    if (!board())
+        return false;
+    const BoardUtils& utils = board()->boardUtils();
+    const TileGrid::Tiles free = utils.grid().getSelectableTiles();
+    const auto alone = std::ranges::find_if(free, &ITile::goesAlone);
+    if (alone != free.end()) {
+        tap(static_cast<const Tile&>(**alone));
+        return true;
+    }
+    const auto pairs = utils.getSelectablePairs();
+    if (pairs.empty())
+        return false;
+    for (const ITile* tile : pairs.front())
+        tap(static_cast<const Tile&>(*tile));
+    return true;
+}
+
+bool LevelPlayer::followWay()
+{
+    if (!board())
+        return false;
+    const TileGrid& grid = board()->boardUtils().grid();
+    for (const auto& step : board()->boardUtils().way) {
+        const TileGrid::Tiles tiles = grid.getTiles(step);
+        if (tiles.size() != step.size())
+            continue; // taken before
+        for (const ITile* tile : tiles)
+            tap(static_cast<const Tile&>(*tile));
+        return true;
+    }
+    return false;
+}
+
+bool LevelPlayer::winLevel()
+{
+    const auto isOver = [] { return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN; };
+    return playUntil(
+        [&] {
+            if (board() && GameModel::current().playing && screen().playground().isTouchable())
+                followWay();
+            return isOver();
+        },
+        300);
+}

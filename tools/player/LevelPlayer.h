@@ -1,0 +1,41 @@
+#pragma once
+
+#include "display/Geometry.h"
+
+#include <functional>
+
+class Board;
+class DisplayObject;
+class GameScreen;
+class Tile;
+
+/// Plays levels of the running game as a person does: by taps on what is on the screen. It needs a held clock.
+class LevelPlayer {
+public:
+    /// The function lets time pass, in seconds.
+    explicit LevelPlayer(std::function<void(double)> play) : _play(std::move(play)) {}
+
+    static GameScreen& screen();
+    /// None between two levels or stages.
+    static Board* board();
+
+    /// From wherever the game is, until the first tile can be tapped. False when the level does not begin.
+    bool openLevel(int level);
+    bool playUntil(const std::function<bool()>& isTrue, double seconds = 30);
+    void play(double seconds) { _play(seconds); }
+
+    void tap(Point place);
+    void tap(const Tile& tile);
+    /// Its middle.
+    void tap(const DisplayObject& view);
+
+    /// Takes any pair, or a tile that goes alone; false when there is none.
+    bool takePair();
+    /// Takes the next tiles of the way that leads to the aim. False at its end.
+    bool followWay();
+    /// Follows it to the end, until the screen of the level has gone.
+    bool winLevel();
+
+private:
+    const std::function<void(double)> _play;
+};
