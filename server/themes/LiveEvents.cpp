@@ -69,8 +69,8 @@ void make(const Value& record, const World&)
 
 void tell(const Call& call)
 {
-    const Value events = call.record["userData"]["liveOps"];
-    for (const Value& event : offers(call).items())
+    const Value events = call.record["userData"]["liveOps"], offered = offers(call);
+    for (const Value& event : offered.items())
         if (findEvent(call.record, event["event_id"]).isNone())
             events.add(event);
 }
@@ -118,7 +118,8 @@ Value join(const Call& call)
     forgetOldEvents(call.record["userData"]["liveOps"], call.world.now);
     if (!findEvent(call.record, id).isNone())
         return true;
-    for (const Value& event : offers(call).items())
+    const Value offered = offers(call);
+    for (const Value& event : offered.items())
         if (event["event_id"] == id) {
             event.set("optin", true);
             event.set("event_start", call.world.now);

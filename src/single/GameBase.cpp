@@ -15,6 +15,7 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/ActiveTimeBonus.h"
 #include "native/DeviceSettings.h"
 #include "native/Reachability.h"
 #include "service/ServiceCaller.h"
@@ -210,6 +211,7 @@ void GameBase::onDeactivate()
     if (Context::exists()) {
         SoundsManager::current().muteSound(true);
         Context::dispatcher().send(GameEvent::GAME_DEACTIVATED);
+        ActiveTimeBonus::current().stopActiveTimer();
         StorageManager::current().flushNow(); // the device may end us without another turn
     }
     _renderer->stop();

@@ -14,14 +14,8 @@ void StorageManager::flushData()
 
 void StorageManager::flushNow()
 {
-    if (!_isFlushingSuspended && std::exchange(_isChanged, false))
+    if (std::exchange(_isChanged, false))
         writeData();
-}
-
-void StorageManager::setFlushingSuspended(bool isSuspended)
-{
-    _isFlushingSuspended = isSuspended;
-    flushNow();
 }
 
 Value StorageManager::ask(std::string_view key, const Value& otherwise)
@@ -127,8 +121,7 @@ void StorageManager::cacheGameData(const Value& remoteData, int rev, const std::
         _gameData.set("data", remoteData);
     }
     _gameData.set("additionalData", additionalData);
-    if (!_isFlushingSuspended)
-        writeGameData();
+    writeGameData();
 }
 
 std::string StorageManager::externalPath() const

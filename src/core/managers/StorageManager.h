@@ -26,9 +26,6 @@ public:
     void flushData();
     /// The same at once, when nobody knows whether there will be another turn.
     void flushNow();
-    bool isFlushingSuspended() const { return _isFlushingSuspended; }
-    /// Many changes become one write: it is made when the suspension ends.
-    void setFlushingSuspended(bool isSuspended);
 
     /// The active player's record.
     Value getUserData();
@@ -69,7 +66,6 @@ protected:
     virtual void writeGameData() {}
 
 private:
-    bool _isFlushingSuspended = false;
     bool _isChanged = false; // since the last write
 
     /// The member, made by `make` when it is missing or empty.

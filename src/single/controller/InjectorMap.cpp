@@ -18,6 +18,7 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/ActiveTimeBonus.h"
 #include "model/CustomDataModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/FeaturesProfileModel.h"
@@ -63,6 +64,7 @@ struct InjectorMap::Services {
 
     UserModel userModel{dispatcher};
     HelpersModel helpersModel{dispatcher};
+    ActiveTimeBonus activeTimeBonus{dispatcher};
     ItemsModel itemsModel{dispatcher};
     LivesModel livesModel{dispatcher};
     LevelsModel levelsModel;

@@ -109,23 +109,10 @@ void SetupMap::setTuning(const Value& data)
     ServiceCaller::INTERNET_CONNECTION_TIMEOUT = static_cast<int>(data["INTERNET_CONNECTION_TIMEOUT"].whole());
 }
 
-namespace {
-
-/// The many writes of the models become one.
-struct StoreLater {
-    StoreLater() { StorageManager::current().setFlushingSuspended(true); }
-    ~StoreLater() { StorageManager::current().setFlushingSuspended(false); }
-};
-
-} // namespace
-
 void SetupMap::loadStoredPlayer()
 {
     StorageManager& storage = StorageManager::current();
-    {
-        const StoreLater one;
-        Wiring::readStoredPlayer(storage.getUserData());
-    }
+    Wiring::readStoredPlayer(storage.getUserData());
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
     AssetsManager::DATA_REV = storage.gameDataRev();
     AssetsManager::GRAPHICS_REV = storage.graphicsRev();
@@ -134,11 +121,7 @@ void SetupMap::loadStoredPlayer()
 
 void SetupMap::loadPlayer(const Value& answer)
 {
-    {
-        const StoreLater one;
-        Wiring::readPlayer(Wiring::ACCOUNT, Wiring::BELONGINGS, answer);
-    }
-    Wiring::readPlayer(Wiring::GOODS, Wiring::OFFERS, answer);
+    Wiring::readPlayer(answer);
     MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
     NOTIFICATION = answer["notification"];

@@ -49,12 +49,11 @@ void Wiring::readTables(const Value& data)
         read(data);
 }
 
-void Wiring::readPlayer(Step first, Step last, const Value& answer)
+void Wiring::readPlayer(const Value& answer)
 {
     for (const auto& [step, all] : readers().player)
-        if (step >= first && step <= last)
-            for (const PlayerReaders& each : all)
-                each.fromServer(answer);
+        for (const PlayerReaders& each : all)
+            each.fromServer(answer);
 }
 
 void Wiring::readStoredPlayer(const Value& record)

@@ -25,7 +25,6 @@ struct Wiring {
         explicit Tables(Reader read);
     };
 
-    /// ACCOUNT and BELONGINGS are written to the device at once.
     enum Step { ACCOUNT, BELONGINGS, GOODS, EVENTS, VISITORS, OFFERS };
     struct Player {
         /// Without the server nothing is read if there is no second reader.
@@ -34,6 +33,6 @@ struct Wiring {
 
     static void readTuning(const Value& data);
     static void readTables(const Value& data);
-    static void readPlayer(Step first, Step last, const Value& answer);
+    static void readPlayer(const Value& answer);
     static void readStoredPlayer(const Value& record);
 };

@@ -94,11 +94,12 @@ bool HelpersModel::useHelper(const std::string& name, Use how)
 
 void HelpersModel::useOwned(HelperVO& helper, const Use& how)
 {
-    if (helper.cost > 0)
+    const bool isSpent = helper.cost > 0; // in a tutorial it costs nothing
+    if (isSpent)
         --helper.amount;
     tellChange();
     store();
-    if (!how.localOnly)
+    if (isSpent && !how.localOnly)
         CallsMap::current().useHelper(helper.name);
     execute(helper, 0, 1, how);
 }

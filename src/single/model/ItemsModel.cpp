@@ -1,10 +1,17 @@
 #include "model/ItemsModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/ItemsEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/UserEvent.h"
 #include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "time/Timer.h"
+#include "utils/LogUtil.h"
 
 #include <algorithm>
 
@@ -15,6 +22,11 @@ static const Wiring::Player player{Wiring::BELONGINGS,
                                            answer["items"].isNone() ? answer["profile"]["items"] : answer["items"]);
                                    },
                                    [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }};
+
+ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, UserEvent::USER_DATA_CHANGE, &ItemsModel::onUserData);
+}
 
 void ItemsModel::loadItems(const Value& rows)
 {
@@ -32,9 +44,8 @@ void ItemsModel::loadUserItems(const Value& items)
     if (items.isNone() || _items.empty())
         return;
     for (const Value& entry : items.items())
-        for (ItemVO& item : _items)
-            if (entry["name"] == item.name)
-                readFields(item, entry);
+        if (ItemVO* item = find(entry["name"].text()))
+            readFields(*item, entry);
     store();
     _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
 }
@@ -46,18 +57,22 @@ void ItemsModel::store() const
     storage.flushData();
 }
 
+// ---- got, lost and bought
+
 const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, const std::string& info)
 {
-    const auto item = std::ranges::find(_items, name, &ItemVO::name);
-    if (item == _items.end())
+    ItemVO* item = find(name);
+    if (!item) {
+        LogUtil::log("There is no item " + name);
         return nullptr;
+    }
     item->lastAmount = amount;
     item->amount += amount;
     if (!info.empty() && !hasGotByString(name, info))
         item->info += info + ",";
     store();
     _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
-    return &*item;
+    return item;
 }
 
 void ItemsModel::addItem(const std::string& name, int amount, const std::string& info)
@@ -69,10 +84,76 @@ void ItemsModel::addItem(const std::string& name, int amount, const std::string&
     _lastCollected.push_back(name);
 }
 
-const ItemVO* ItemsModel::getItem(const std::string& name) const
+void ItemsModel::removeItem(const std::string& name)
+{
+    ItemVO* item = find(name);
+    if (!item)
+        return LogUtil::log("There is no item " + name);
+    item->amount = 0;
+    item->info.clear();
+    store();
+    _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
+    CallsMap::current().removeItem({name});
+}
+
+bool ItemsModel::buyItem(const std::string& name, const std::string& info, int amount, bool doNotChange)
+{
+    const ItemVO* item = getItem(name);
+    if (!item) {
+        LogUtil::log("There is no item " + name);
+        return false;
+    }
+    UserModel& user = UserModel::current();
+    const int price = item->cost * amount;
+    if (!(item->currency == UserModel::CASH_CURRENCY ? user.removeCash(-price) : user.removeCoins(-price))) {
+        _charged = doNotChange ? std::nullopt : std::optional(Purchase{name, info, amount});
+        _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = item->currency}});
+        return false;
+    }
+    addItem(name, amount, info);
+    StatsController& reports = StatsController::current();
+    if (name == INFINITY_TIME)
+        reports.helperStat(name, item->cost, amount, false);
+    else
+        reports.itemTransactionStat(name, price, amount, false, true, PredictionLevelSystem::isRigged(),
+                                    PredictionLevelSystem::isEasy());
+    return true;
+}
+
+/// The first change of the balance decides.
+void ItemsModel::onUserData(const UserEvent& event)
+{
+    const std::optional<Purchase> purchase = std::exchange(_charged, std::nullopt);
+    const ItemVO* item = purchase ? getItem(purchase->name) : nullptr;
+    if (!item)
+        return;
+    const int balance = item->currency == UserModel::CASH_CURRENCY ? event.user->cash : event.user->coins;
+    if (balance >= item->cost * purchase->amount)
+        timer(0ms, [this, purchase] { buyItem(purchase->name, purchase->info, purchase->amount); });
+}
+
+void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
+{
+    for (const auto& [name, amount] : items)
+        if (ItemVO* item = find(name))
+            item->amount += amount;
+        else
+            LogUtil::log("There is no item " + name);
+    _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
+    store();
+}
+
+// ---- what there is
+
+ItemVO* ItemsModel::find(const std::string& name)
 {
     const auto item = std::ranges::find(_items, name, &ItemVO::name);
     return item == _items.end() ? nullptr : &*item;
+}
+
+const ItemVO* ItemsModel::getItem(const std::string& name) const
+{
+    return const_cast<ItemsModel*>(this)->find(name);
 }
 
 int ItemsModel::getAmount(const std::string& name) const
@@ -81,21 +162,89 @@ int ItemsModel::getAmount(const std::string& name) const
     return item ? item->amount : 0;
 }
 
+bool ItemsModel::canAfford(const std::string& name) const
+{
+    const ItemVO* item = getItem(name);
+    const UserModel& user = UserModel::current();
+    return item && (item->amount > 0 ||
+                    item->cost <= (item->currency == UserModel::CASH_CURRENCY ? user.cash() : user.coins()));
+}
+
 bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const
 {
     return hasGotByString(name, std::to_string(levelNo));
-}
-
-int ItemsModel::collectedAmountForLevel(int levelNo) const
-{
-    const LevelVO* level = LevelsModel::current().getLevel(levelNo);
-    return !level ? 0 : static_cast<int>(std::ranges::count_if(level->items, [&](const std::vector<Value>& item) {
-        return !item.empty() && hasGotForLevel(item.front().text(), levelNo);
-    }));
 }
 
 bool ItemsModel::hasGotByString(const std::string& name, const std::string& entry) const
 {
     const ItemVO* item = getItem(name);
     return item && ("," + item->info).find("," + entry + ",") != std::string::npos;
+}
+
+// ---- levels and zones
+
+namespace {
+
+/// Names alone.
+std::vector<std::string> itemsOf(const LevelVO* level)
+{
+    std::vector<std::string> names;
+    if (level)
+        for (const std::vector<Value>& item : level->items)
+            if (!item.empty())
+                names.push_back(item.front().text());
+    return names;
+}
+
+} // namespace
+
+std::vector<std::string> ItemsModel::collectedItemForLevel(int levelNo) const
+{
+    std::vector<std::string> names = itemsOf(LevelsModel::current().getLevel(levelNo));
+    std::erase_if(names, [&](const std::string& name) { return !hasGotForLevel(name, levelNo); });
+    return names;
+}
+
+bool ItemsModel::isAnyItemCollected(int levelNo) const
+{
+    return !LevelsModel::current().getLevel(levelNo) || collectedAmountForLevel(levelNo) > 0;
+}
+
+bool ItemsModel::areAllCollectedForZone(int zone) const
+{
+    constexpr int CHESTS = 3; // of a level
+    return std::ranges::all_of(
+        LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL),
+        [this](const LevelVO* level) { return collectedAmountForLevel(level->number) >= CHESTS; });
+}
+
+bool ItemsModel::areAllCollectedForZoneByLevel(int levelNo) const
+{
+    return areAllCollectedForZone(LevelsModel::current().getZone(levelNo));
+}
+
+std::vector<std::string> ItemsModel::needItemsForZone(int zone) const
+{
+    std::vector<std::string> names;
+    for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
+        for (const RequiredItem& item : poi->requiredItems) {
+            const auto offset = poi->requiredItemsOffset.find(item.name);
+            const int taken = offset == poi->requiredItemsOffset.end() ? 0 : offset->second;
+            if (getAmount(item.name) - taken < item.amount)
+                names.push_back(item.name);
+        }
+    return names;
+}
+
+std::vector<std::string> ItemsModel::needItemsForZoneByLevel(int levelNo) const
+{
+    return needItemsForZone(LevelsModel::current().getZone(levelNo));
+}
+
+bool ItemsModel::hasLevelNeededItem(int levelNo) const
+{
+    const std::vector<std::string> needed = needItemsForZoneByLevel(levelNo);
+    return std::ranges::any_of(itemsOf(LevelsModel::current().getLevel(levelNo)), [&](const std::string& name) {
+        return std::ranges::find(needed, name) != needed.end() && !hasGotForLevel(name, levelNo);
+    });
 }

@@ -62,6 +62,14 @@ void LivesModel::addLife()
     CallsMap::current().addLife();
 }
 
+void LivesModel::refillLives()
+{
+    if (hasUnlimitedLives())
+        return;
+    for (int missing = _lifeSlots - fullLives(); missing > 0; --missing)
+        addLife();
+}
+
 void LivesModel::change(int lives)
 {
     _lives += lives;

@@ -26,6 +26,8 @@ public:
     /// An attempt begins: `difficulty` is its stage.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
     void addLife();
+    /// Up to all slots.
+    void refillLives();
 
 private:
     EventSender& _dispatcher;

@@ -1,6 +1,7 @@
 #include "model/UserModel.h"
 
 #include "controller/Context.h"
+#include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
@@ -10,6 +11,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "native/SocialLogin.h"
 #include "service/ServiceCaller.h"
 #include "time/Clock.h"
@@ -120,9 +122,12 @@ bool UserModel::rateGame()
     if (!_user->ratings.isRecord())
         _user->ratings = Value::record();
     _user->ratings.set(platform, true);
-    alterCurrency(static_cast<int>(Context::config()["RATE_PANEL_BONUS"].whole()), RATE_GAME_CURRENCY);
+    const auto bonus = static_cast<int>(Context::config()["RATE_PANEL_BONUS"].whole());
+    alterCurrency(bonus, RATE_GAME_CURRENCY);
     updateSO();
     CallsMap::current().rateGame(platform);
+    StatsController::current().awardStat(RATE_GAME_CURRENCY, bonus, "rate_game_bonus", false);
+    StatsController::current().ratingStat(true);
     return true;
 }
 
@@ -259,9 +264,28 @@ void UserModel::saveUserScore(const std::string& ending, const CallsMap::LevelRe
         noteZone(*level, wasZonePassed);
     }
     (*STARS_CURRECY == COINS_CURRENCY ? _user->coins : _user->cash) += getStarsPrize(starsWon);
+    addPoints(result.score);
     tellChange();
     updateSO();
     CallsMap::current().saveUserData(result);
+}
+
+/// Points make experience, and a new level of it pays.
+void UserModel::addPoints(int score)
+{
+    const Value& levels = EXPERIENCE_LEVELS;
+    if (!levels.isList())
+        return;
+    _user->points += score / 10;
+    size_t level = 1;
+    while (level < levels.size() && _user->points >= levels[level][size_t{0}].whole())
+        ++level;
+    if (static_cast<int>(level) <= _user->xpLevel)
+        return;
+    _user->xpLevel = static_cast<int>(level);
+    _user->cash += static_cast<int>(levels[level][1].whole());
+    _user->coins += static_cast<int>(levels[level][2].whole());
+    LivesModel::current().refillLives();
 }
 
 int UserModel::getStarsPrize(int starsWon)
@@ -325,13 +349,30 @@ int UserModel::getOverallScore() const
     return sum;
 }
 
-int UserModel::getTotalStars() const
+int UserModel::countStars(const std::function<bool(int levelNo)>& isCounted) const
 {
     int sum = 0;
     if (_user)
         for (const auto& [number, level] : _user->levels)
-            sum += level.stars;
+            if (isCounted(number))
+                sum += level.stars;
     return sum;
+}
+
+int UserModel::getTotalStars() const
+{
+    return countStars([](int) { return true; });
+}
+
+int UserModel::getTotalStarsByMap(int map) const
+{
+    return countStars([map](int level) { return LevelsModel::current().getMap(level) == map; });
+}
+
+int UserModel::getTotalStarsByZone(int zone) const
+{
+    return countStars(
+        [zone](int level) { return !LevelsModel::isPoi(level) && LevelsModel::current().getZone(level) == zone; });
 }
 
 int UserModel::releasedLevels()
@@ -361,10 +402,66 @@ bool UserModel::areZoneLevelsPassed(int zone, const std::string& mode) const
                                         [this](const LevelVO* level) { return isLevelFinished(level->number); });
 }
 
+bool UserModel::isZonePassed(int zone) const
+{
+    return areZoneLevelsPassed(zone, LevelVO::NORMAL) && areZoneLevelsPassed(zone, LevelVO::POI);
+}
+
 bool UserModel::isZonePassedByLevel(int levelNo) const
 {
-    const int zone = LevelsModel::current().getZone(levelNo);
-    return areZoneLevelsPassed(zone, LevelVO::NORMAL) && areZoneLevelsPassed(zone, LevelVO::POI);
+    return isZonePassed(LevelsModel::current().getZone(levelNo));
+}
+
+bool UserModel::isZoneCurrent(int zone) const
+{
+    const int completed = maxCompletedLevel();
+    return completed != 0 && LevelsModel::current().getZone(completed) == zone;
+}
+
+int UserModel::zoneLevelsPassed(int zone, const std::string& mode) const
+{
+    int wins = 0;
+    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(zone, mode))
+        wins += getLevelWins(level->number);
+    return wins;
+}
+
+int UserModel::uniqueZoneLevelsPassed(int zone) const
+{
+    const auto levels = LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL);
+    const auto finished =
+        std::ranges::count_if(levels, [this](const LevelVO* level) { return isLevelFinished(level->number); });
+    return finished == std::ssize(levels) ? zoneLevelsPassed(zone) : static_cast<int>(finished);
+}
+
+int UserModel::getAllKeysByZone(int zone) const
+{
+    int keys = 0;
+    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL))
+        keys += ItemsModel::current().collectedAmountForLevel(level->number);
+    return keys;
+}
+
+bool UserModel::isMaxLevelLatest() const
+{
+    const int completed = maxCompletedLevel();
+    if (completed == 0 || completed != releasedLevels())
+        return false;
+    const LevelsModel& levels = LevelsModel::current();
+    const int zone = levels.getZone(completed);
+    return completed != levels.getMaxLevelForZone(zone, LevelVO::NORMAL) || isZonePassed(zone);
+}
+
+bool UserModel::isMapFinished(int map) const
+{
+    const LevelsModel& levels = LevelsModel::current();
+    const auto isPassed = [&](const auto& lock) { return lock.second.map != map || isLockOpened(lock.first); };
+    return std::ranges::all_of(levels.locks(), isPassed) && isLevelFinished(levels.getMaxLevelForMap(map));
+}
+
+bool UserModel::hasOpenedChest(int chestNo) const
+{
+    return _user && std::ranges::count(_user->chests, chestNo) > 0;
 }
 
 bool UserModel::isLockOpened(int lockNo) const

@@ -8,6 +8,7 @@
 #include "model/vos/UserVO.h"
 #include "time/Timer.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -45,6 +46,8 @@ public:
     std::string username() const { return _user ? _user->username : ""; }
     std::string photoPath() const { return _user ? _user->photoPath : ""; }
     std::string locale() const { return _user ? _user->locale : DEFAULT_LOCALE; }
+    int points() const { return _user ? _user->points : 0; }
+    int xpLevel() const { return _user ? _user->xpLevel : 0; }
     int coins() const { return _user ? _user->coins : 0; }
     int cash() const { return _user ? _user->cash : 0; }
     void setLocale(const std::string& locale);
@@ -88,15 +91,29 @@ public:
     int getLevelWins(int levelNo) const;
     int getOverallScore() const;
     int getTotalStars() const;
+    int getTotalStarsByMap(int map) const;
+    int getTotalStarsByZone(int zone) const;
     /// Designed levels alone, as far as they are released.
     int maxCompletedLevel() const;
     int nextLevel() const;
+    /// The end of the released levels, points of interest included.
+    bool isMaxLevelLatest() const;
     bool areZoneLevelsPassed(int zone, const std::string& mode) const;
+    bool isZonePassed(int zone) const;
     bool isZonePassedByLevel(int levelNo) const;
+    bool isZoneCurrent(int zone) const;
+    /// How often its levels were won, all together.
+    int zoneLevelsPassed(int zone, const std::string& mode = LevelVO::NORMAL) const;
+    /// The same once all were won; until then how many were.
+    int uniqueZoneLevelsPassed(int zone) const;
+    /// What was collected in its levels fills the zone's chest.
+    int getAllKeysByZone(int zone) const;
     bool isLockOpened(int lockNo) const;
     bool isLockCurrent(int lockNo) const { return !isLockOpened(lockNo) && isLockOpened(lockNo - 1); }
+    bool isMapFinished(int map) const;
     /// The highest map that the player may enter.
     int maxMap() const;
+    bool hasOpenedChest(int chestNo) const;
 
 private:
     EventSender& _dispatcher;
@@ -106,6 +123,8 @@ private:
     Timer _clock;
 
     static int releasedLevels();
+    int countStars(const std::function<bool(int levelNo)>& isCounted) const;
+    void addPoints(int score);
     void noteZone(const LevelVO& level, bool wasPassed) const;
     void tellChange();
     void tick();

@@ -51,13 +51,6 @@ TEST_F(StorageManagerTest, what_changes_together_is_written_together)
     EXPECT_FALSE(Files::current().own.has("store"));
     application.play(0.02);
     EXPECT_TRUE(Files::current().own.has("store"));
-
-    storage.setFlushingSuspended(true);
-    storage.setActiveUser("kim");
-    application.play(1);
-    EXPECT_EQ(MobileStorageManager("store").activeUser(), "mara");
-    storage.setFlushingSuspended(false);
-    EXPECT_EQ(MobileStorageManager("store").activeUser(), "kim");
 }
 
 TEST_F(StorageManagerTest, keeps_game_data_until_its_revision_or_version_changes)

@@ -1,0 +1,89 @@
+#include "model/ActiveTimeBonus.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "controller/StatsController.h"
+#include "events/OpenAlertEvent.h"
+#include "events/UserEvent.h"
+#include "managers/ScreensManager.h"
+#include "model/UserModel.h"
+#include "touch/Touch.h"
+#include "view/GameApp.h"
+
+#include <algorithm>
+
+ActiveTimeBonus::ActiveTimeBonus(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, UserEvent::USER_LOADED, &ActiveTimeBonus::restart);
+}
+
+bool ActiveTimeBonus::canCount() const
+{
+    return ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN && Context::isOnline();
+}
+
+int ActiveTimeBonus::activeTimeLeft() const
+{
+    return static_cast<int>(Context::config()["ACTIVE_TIME_DURATION"].number() * (1 - _progress));
+}
+
+void ActiveTimeBonus::restart()
+{
+    if (!ENABLE_ACTIVE_TIME_AWARD)
+        return;
+    _progress = _lastTouch = 0;
+    stopActiveTimer();
+    unlisten(Context::root(), TouchEvent::TOUCH, &ActiveTimeBonus::onTouch);
+    listen(Context::root(), TouchEvent::TOUCH, &ActiveTimeBonus::onTouch);
+    if (canCount())
+        _timer = repeat(1000ms, &ActiveTimeBonus::tick);
+}
+
+void ActiveTimeBonus::stopActiveTimer()
+{
+    _timer.stop();
+    tellMap();
+}
+
+void ActiveTimeBonus::onTouch()
+{
+    if (!canCount())
+        return;
+    _lastTouch = _progress;
+    if (!activeTimeRunning() && _progress < 1)
+        _timer = repeat(1000ms, &ActiveTimeBonus::tick);
+}
+
+void ActiveTimeBonus::tick()
+{
+    const double duration = std::max(1., Context::config()["ACTIVE_TIME_DURATION"].number());
+    _progress = std::min(1., _progress + 1 / duration);
+    const bool isIdle = duration * (_progress - _lastTouch) >= Context::config()["ACTIVE_TIME_IDLE"].number();
+    if (_progress == 1 || isIdle || !canCount())
+        _timer.stop();
+    tellMap();
+    if (_progress == 1)
+        CallsMap::current().awardActiveTimeBonus(
+            *this, [this](const Value&) { onAward(); }, [this] { restart(); });
+}
+
+void ActiveTimeBonus::onAward()
+{
+    const Value config = Context::config();
+    const auto amount = static_cast<int>(config["ACTIVE_TIME_AWARD"].whole());
+    UserModel& user = UserModel::current();
+    _dispatcher.send(UserEvent::ACTIVE_TIME_AWARD);
+    if (user.nextLevel() <= config["AWARD_COIN_ALERT_LEVEL"].whole())
+        _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = amount}});
+    user.alterCurrency(amount, ACTIVE_TIME_CURRENCY);
+    StatsController::current().awardStat(ACTIVE_TIME_CURRENCY, amount, "free_coin_award");
+    restart();
+}
+
+/// The map shows how far it is.
+void ActiveTimeBonus::tellMap() const
+{
+    if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        _dispatcher.send(UserEvent::ACTIVE_TIME_TICK);
+}

@@ -1,0 +1,315 @@
+#include "server/ServerTest.h"
+
+namespace {
+
+/// The game's tables, as small as they may be.
+constexpr const char* TABLES = R"({
+    "CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600, "MERGE_GUEST_BONUS": 200,
+               "ACTIVE_TIME_DURATION": 900, "ACTIVE_TIME_AWARD": 10, "SPECIAL_SALE_COOLDOWN": 3600,
+               "SEND_LIFE_COOLDOWN": 24},
+    "EXPERIENCE_LEVELS": [[], [100, 0, 0], [200, 3, 50], [300, 4, 60]],
+    "SERVER_NEW_PLAYER": {"coins": 500, "cash": 5, "lives": 4, "lifeSlots": 4},
+    "SERVER_ADS_PROFILE": {"placements": [{"name": "adCoins", "awards": [{"name": "coins", "amount": 30}], "duration": 600}]},
+    "SERVER_BUY_LIVES_PACKAGES": [{"id": "3000", "price": "200", "award": {"lives": "refil"}},
+                                  {"id": "5002", "price": "300", "award": {"lives": "hour", "interval": 1}}],
+    "SERVER_PRODUCTS": {
+        "coinsPanel": {"packages": [{"id": "1001", "award": {"coins": 400}}]},
+        "subscription": {"packages": [{"id": "4001", "award": {"coins": 50, "subscription": 604800}}]},
+        "progressivePanel": {"packages": [{"id": "9001", "award": {"coins": 1, "helpers": [{"helper": "bomb", "amount": 3}]}}]}},
+    "SERVER_PROGRESSIVE_SALE": {"statusFlag": true, "saleId": "9001", "defaultClientCooldown": 86400, "pause": 1209600},
+    "SERVER_DAILY_BONUS": {"config": {"spinCost": 40, "spinCostCurrency": "coins"}, "cooldown": 72000,
+                           "paytable": [{"id": 3, "award": {"helper": "lamp"}, "weight": 1}]},
+    "SERVER_LIVE_OPS": [{"category": "festival", "type": "regular", "opens": {"weekday": 0, "week": 1, "of": 1},
+                         "joinable": 604800, "duration": 1000, "tier": 1, "lives": [5, 5, 0, 0],
+                         "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "name": "coins", "amount": 40},
+                                                                    {"type": "helper", "name": "undo", "amount": 2}]}]},
+                        {"category": "journey", "type": "training", "opens": {"weekday": 0, "week": 1, "of": 1},
+                         "joinable": 604800, "duration": 1000, "tier": 1, "lives": [0, 0, 0, 0],
+                         "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "amount": 40}]}, {"id": 3}, {"id": 4}]}]
+})";
+
+struct PlayerCallsTest : ServerTest {
+    std::string user;
+
+    void SetUp() override
+    {
+        tables = TABLES;
+        ServerTest::SetUp();
+        user = newGuest();
+    }
+    int64_t coins() const { return server->player(user)["userData"]["coins"].whole(); }
+    Value ask(const std::string& endpoint, const std::string& params) const
+    {
+        return ServerTest::ask(endpoint, user, params).value();
+    }
+    Answer report(const std::string& endpoint, const std::string& params) const
+    {
+        return ServerTest::report(user, endpoint, params);
+    }
+    /// What the next start of the game reads there.
+    std::string told(std::initializer_list<const char*> path) const
+    {
+        Value found = startGame(user);
+        for (const char* key : path)
+            found = found[key];
+        return Json::write(found);
+    }
+    int64_t eventId(const char* category) const
+    {
+        const Value events = startGame(user)["userData"]["liveOps"];
+        for (const Value& event : events.items())
+            if (event["category"] == category)
+                return event["event_id"].whole();
+        return 0;
+    }
+};
+
+TEST_F(PlayerCallsTest, rewards_arrive_whole)
+{
+    report("universalAward", R"({"awards_data": {"coins": "30", "lives": {"type": "duration", "amount": 1800},
+                                 "helpers": [{"helper": "bomb", "amount": 2}, {"helper": "lamp", "amount": 1}]}})");
+    EXPECT_EQ(coins(), 530);
+    EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":2},{"name":"lamp","amount":1}])");
+    EXPECT_EQ(told({"lives", "freeLives"}), "1800");
+    now += 1000;
+    EXPECT_EQ(told({"lives", "freeLives"}), "800") << "unlimited lives run out by the clock";
+
+    report("setPlacement", R"({"name": "adCoins"})");
+    report("setPlacement", R"({"name": "no such video"})");
+    EXPECT_EQ(coins(), 560);
+    now += 100;
+    EXPECT_EQ(startGame(user)["userData"]["ads_profile"]["placements"][size_t{0}]["cooldown"].whole(), 500);
+
+    EXPECT_TRUE(ask("awardActiveTimeBonus", "{}"));
+    EXPECT_FALSE(ask("awardActiveTimeBonus", "{}")) << "too soon";
+    EXPECT_EQ(coins(), 570);
+}
+
+TEST_F(PlayerCallsTest, experience_pays)
+{
+    report("single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 1})");
+    const Value player = server->player(user)["userData"];
+    EXPECT_EQ(player["points"].whole(), 150);
+    EXPECT_EQ(player["xpLevel"].whole(), 2);
+    EXPECT_EQ(player["coins"].whole(), 560);
+    EXPECT_EQ(player["cash"].whole(), 8);
+}
+
+TEST_F(PlayerCallsTest, the_times_of_attempts_end_with_the_newest_victory)
+{
+    report("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
+    now += 60;
+    report("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
+    now += 60;
+    report("single/removeLife", R"({"level": 1, "em": 1, "difficulty": 0})");
+    EXPECT_EQ(told({"userData", "difficulty"}),
+              "[[[0,0," + std::to_string(NOON) + "," + std::to_string(NOON + 60) + ",0,0]]]");
+    report("single/saveUserData", R"({"levelNo": 1, "score": 10, "stars": 1})");
+    EXPECT_EQ(told({"userData", "difficulty"}), "[[[0,0,0,0,0,0]]]");
+    EXPECT_EQ(told({"userData", "lastAttempt"}), "0");
+}
+
+TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
+{
+    for (int i = 0; i < 3; ++i)
+        report("single/removeLife", "{}");
+    EXPECT_FALSE(ask("single/buyLives", R"({"package_id": "none"})"));
+    EXPECT_TRUE(ask("single/buyLives", R"({"package_id": "3000"})"));
+    EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4);
+    EXPECT_EQ(coins(), 300);
+    EXPECT_TRUE(ask("single/buyLives", R"({"package_id": "5002"})"));
+    EXPECT_EQ(ask("single/getLives", "{}")["freeLives"].whole(), 3600);
+    EXPECT_FALSE(ask("single/buyLives", R"({"package_id": "5002"})")) << "without coins";
+    report("single/removeLife", "{}");
+    EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4) << "they cost nothing now";
+}
+
+TEST_F(PlayerCallsTest, an_order_is_delivered_once)
+{
+    const std::string order = R"({"packageId": "1001", "orderId": "stand-in-1"})";
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(ask("verifyPayment", order)["transactionStatus"].whole(), 800);
+    EXPECT_EQ(coins(), 900);
+    EXPECT_EQ(told({"isBuyer"}), "true");
+    EXPECT_NE(ask("verifyPayment", R"({"packageId": "1001", "orderId": "made up"})")["transactionStatus"].whole(), 800);
+    EXPECT_NE(
+        ask("verifyInAppPayment", R"({"packageId": "none", "orderId": "stand-in-2"})")["transactionStatus"].whole(),
+        800);
+    EXPECT_EQ(coins(), 900);
+}
+
+TEST_F(PlayerCallsTest, a_subscription_gives_once_a_day)
+{
+    ask("verifyPayment", R"({"packageId": "4001", "orderId": "stand-in-1"})");
+    const std::string gift = R"({"awards": [{"coins": 150, "lives": {"type": "count", "amount": 3}}]})";
+    report("subscriptionAward", gift);
+    report("subscriptionAward", gift);
+    EXPECT_EQ(coins(), 700);
+    EXPECT_EQ(told({"lives", "lives"}), "7");
+    EXPECT_EQ(told({"subscription"}), R"({"expire":604800,"cooldown":86400})");
+    now += 86'400;
+    report("subscriptionAward", gift);
+    EXPECT_EQ(coins(), 850);
+    now += 604'800;
+    report("subscriptionAward", gift);
+    EXPECT_EQ(coins(), 850) << "it is over";
+}
+
+TEST_F(PlayerCallsTest, sales_run_out_and_pause)
+{
+    report("enableSpecialSale", R"({"saleId": 8001})");
+    now += 600;
+    EXPECT_EQ(told({"profile", "specialSale"}), R"({"saleId":"8001","cooldown":3000})");
+    report("disableSpecialSale", R"({"saleId": 8001})");
+    EXPECT_EQ(told({"profile", "specialSale"}), "null");
+
+    EXPECT_TRUE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]);
+    EXPECT_EQ(ask("showProgressiveSale", R"({"saleId": "9001"})").whole(), 86'400);
+    now += 400;
+    EXPECT_EQ(ask("getProgressiveSaleConfig", "{}")["progressiveSaleCooldown"].whole(), 86'000);
+    ask("verifyPayment", R"({"packageId": "9001", "orderId": "stand-in-1"})");
+    EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":3}])");
+    EXPECT_FALSE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]) << "bought";
+    now += 1'300'000;
+    EXPECT_TRUE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]);
+}
+
+TEST_F(PlayerCallsTest, the_machine_turns_once_a_day_for_nothing)
+{
+    const std::string free = R"({"paid": false, "awards": {"coins": 15}})";
+    EXPECT_EQ(told({"sequential_daily_bonus", "spin"}), "true");
+    for (int i = 0; i < 2; ++i) // the first answer was lost
+        EXPECT_EQ(Json::write(ask("single/sequentialDailyBonus", free)), R"({"id":3,"cooldown":72000})");
+    EXPECT_EQ(coins(), 515);
+    EXPECT_EQ(told({"helpers"}), R"([{"name":"lamp","amount":1}])");
+    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "1");
+    EXPECT_TRUE(ask("single/sequentialDailyBonus", R"({"paid": true})"));
+    EXPECT_EQ(coins(), 475);
+    now += 80'000;
+    ask("single/sequentialDailyBonus", free);
+    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "2");
+    now += 200'000;
+    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "0") << "a day was missed";
+}
+
+TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
+{
+    const std::string id = R"("eventId": )" + std::to_string(eventId("festival"));
+    const auto tell = [&](const char* endpoint, const std::string& params) {
+        report(endpoint, "{" + id + params + "}");
+    };
+    tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "progress"}), "{}") << "nobody plays what was not joined";
+    EXPECT_FALSE(ask("liveOpsStartEvent", R"({"eventId": 7})"));
+    EXPECT_TRUE(ask("liveOpsStartEvent", "{" + id + "}"));
+    EXPECT_TRUE(ask("liveOpsStartEvent", "{" + id + "}"));
+    EXPECT_EQ(told({"userData", "liveOps", "0", "event_end"}), std::to_string(NOON + 1000));
+
+    tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "4");
+    tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": false, "fuuu": 1)");
+    tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
+    tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "progress", "1"}), "[0,1,0,1,0," + std::to_string(NOON) + ",1]");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "4");
+    tell("LiveOpsAddLife", R"(, "amount": 5)");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "5");
+
+    for (int i = 0; i < 2; ++i)
+        tell("LiveOpsSaveData", R"(, "eventStep": 2, "success": true)");
+    EXPECT_EQ(coins(), 540) << "a chest opens once";
+    EXPECT_EQ(told({"helpers"}), R"([{"name":"undo","amount":2}])");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "completed"}), "true");
+    tell("LiveOpsAckEvent", "");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "ack"}), "true");
+}
+
+TEST_F(PlayerCallsTest, a_journeys_stage_begins_anew_after_a_loss)
+{
+    const std::string id = R"({"eventId": )" + std::to_string(eventId("journey"));
+    ask("liveOpsStartEvent", id + "}");
+    for (const char* step : {"1", "2", "3"}) {
+        report("LiveOpsStartLevel", id + R"(, "eventStep": )" + step + "}");
+        report("LiveOpsSaveData", id + R"(, "eventStep": )" + step + R"(, "success": true})");
+    }
+    report("LiveOpsStartLevel", id + R"(, "eventStep": 4})");
+    const Value progress = server->player(user)["userData"]["liveOps"][size_t{0}]["progress"];
+    EXPECT_EQ(progress["2"][6].whole(), 1) << "the chest stays won";
+    EXPECT_EQ(progress["3"][6].whole(), 0);
+}
+
+TEST_F(PlayerCallsTest, endless_sets_are_counted)
+{
+    report("single/startEndGame", R"({"seed": 1234561, "level_count": 2})");
+    report("single/failEndGame", R"({"end_game_level": 1, "is_close": true})");
+    const std::string won = R"({"end_game_level": 1, "awards_data": {"coins": 30, "lives": 900}})";
+    report("single/completeEndGame", won);
+    report("single/completeEndGame", won);
+    EXPECT_EQ(coins(), 530);
+    EXPECT_EQ(told({"endGame", "history"}), "[[1,1,1,1]]");
+    EXPECT_EQ(told({"endGame", "current_level"}), "2");
+
+    const auto expire = report("single/setEndGameExpire", R"({"levels_remaining": 1})");
+    EXPECT_GT(expire.value().whole(), NOON) << "the batch answers with the moment";
+    now += 100;
+    EXPECT_EQ(report("single/setEndGameExpire", R"({"levels_remaining": 1})").body, expire.body);
+    report("single/removeEndGameExpire", "{}");
+    EXPECT_EQ(told({"endGame", "expire"}), "null");
+
+    report("single/completeEndGame", R"({"end_game_level": 2, "awards_data": null, "set_complete": true})");
+    EXPECT_EQ(told({"endGame", "complete_sets"}), "1");
+    EXPECT_EQ(told({"endGame", "active"}), "false");
+}
+
+TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
+{
+    server->makePlayer("kim");
+    server->makePlayer("mara");
+    user = "mara";
+    const auto send = [&](const std::string& from, const std::string& to) {
+        report("sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +
+                               R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})");
+    };
+    send("mara", "kim");
+    send("kim", "mara"); // in another's name
+    send("mara", "nobody");
+    report("single/sendLives", R"({"sendFriends": ["kim"], "token": ""})");
+    EXPECT_EQ(startGame("mara")["fbData"]["gifts"].size(), 0u);
+    EXPECT_EQ(startGame("mara")["fbData"]["appFriends"][size_t{0}]["sendLifeCooldown"].whole(), 86'400);
+
+    const Value gift = startGame("kim")["fbData"]["gifts"][size_t{0}];
+    EXPECT_EQ(gift["from"]["id"], "mara");
+    EXPECT_EQ(gift["data"]["gift"], "life");
+    ServerTest::report("kim", "deleteMessages", R"({"requests": [")" + gift["id"].text() + R"("]})");
+    EXPECT_EQ(startGame("kim")["fbData"]["gifts"].size(), 0u);
+}
+
+TEST_F(PlayerCallsTest, nobody_acts_for_another)
+{
+    server->makePlayer("kim");
+    const std::string before = stored("kim");
+    EXPECT_EQ(ServerTest::ask("getProgressiveSaleConfig", user, R"({"userId": "kim"})").status, 403);
+    EXPECT_EQ(ServerTest::ask("single/sequentialDailyBonus", user, R"({"paid": false, "token": "stand-in"})").status,
+              403)
+        << "another's login";
+    report("disableProgressiveSale", R"({"userId": "kim", "saleId": 9001})");
+    EXPECT_EQ(stored("kim"), before);
+}
+
+TEST_F(PlayerCallsTest, an_account_with_progress_of_its_own_gets_the_guests_besides)
+{
+    startGame(MEMBER, TOKEN);
+    ServerTest::report(MEMBER, "addHelper", R"({"helper": "bomb", "amount": 3})");
+    ask("verifyPayment", R"({"packageId": "4001", "orderId": "stand-in-1"})");
+    report("addHelper", R"({"helper": "bomb"})");
+    report("universalAward", R"({"awards_data": {"lives": 600}})");
+    ServerTest::ask("single/mergeGuestToFb", MEMBER, R"({"guestId": ")" + user + R"(", "token": "stand-in"})");
+    user = MEMBER;
+    EXPECT_EQ(coins(), 500 + 550 + 200);
+    EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":4}])");
+    EXPECT_EQ(told({"lives", "freeLives"}), "600");
+    EXPECT_EQ(told({"subscription", "expire"}), "604800");
+    EXPECT_EQ(told({"isBuyer"}), "true");
+}
+
+} // namespace
