@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
+import { readList } from './art/list.mjs';
 import { decode } from './art/png.mjs';
 import { build } from './build.mjs';
 
@@ -96,7 +97,7 @@ test('a change draws again only what shows it, and what is no longer named goes'
     };
     assert.deepEqual(await redrawn({}), []);
     assert.deepEqual(await redrawn({ 'art/c.svg': svg(4, 4, '<rect width="2" height="2"/>') }), ['c@2.png', 'two.png', 'two.xml']);
-    assert.deepEqual(await redrawn({ 'art/defs.svg': defs('#00F') }), ['a@1.png', 'a@2.png', 'logo.png', 'one.png', 'one.xml']);
+    assert.deepEqual(await redrawn({ 'art/defs.svg': defs('#00F') }), ['a@2.png', 'logo.png', 'one.png', 'one.xml']);
     assert.deepEqual(read('one').at(read('one').regions.a.x, read('one').regions.a.y), BLUE);
 
     fs.rmSync(graphics('one.png'));
@@ -106,20 +107,34 @@ test('a change draws again only what shows it, and what is no longer named goes'
     assert(!fs.existsSync(graphics('two.png')) && !fs.existsSync(graphics('two.xml')));
 });
 
+test('a picture goes where it is named most closely; each world has atlases and files of its own', async () => {
+    const names = ['panels/a', 'panels/bird1', 'panels/bird2', 'poi1', 'poi15', 'poi16', 'tip1', 'backs/back7'];
+    write({
+        'atlases.json': {
+            atlases: {
+                common: { pictures: ['panels/', 'panels/bird1', 'tip*'] },
+                'zone{world}': { pictures: ['panels/bird{world}', 'poi{house}'] },
+            },
+            files: { 'assets/back*.jpg': { picture: 'backs/back*' } },
+        },
+        ...Object.fromEntries(names.map(name => [`art/${name}.svg`, svg(4, 4, '')])),
+    });
+    const { atlases, files } = readList(content), inside = name => atlases.find(atlas => atlas.name === name).pictures;
+    assert.deepEqual([inside('common'), inside('zone1'), inside('zone2')],
+        [['panels/a', 'panels/bird1', 'tip1'], ['poi1', 'poi15'], ['panels/bird2', 'poi16']]);
+    assert.deepEqual(files, [{ target: 'assets/back7.jpg', scale: 1, picture: 'backs/back7' }]);
+});
+
 test('every mistake is one line with its place, and leaves nothing half-made', async () => {
-    const alone = ['shadow', 'name', 'icon', 'zero', 'size', 'grid', 'broken', 'shared', 'good'];
+    const alone = ['name', 'icon', 'size', 'grid', 'broken', 'shared', 'good'];
     write({
         'atlases.json': `{"atlases": {
-            "gone": { "pictures": ["good", "missing"] },
-            "empty": { "pictures": ["nowhere/"] },
             "huge": { "scale": 1, "pictures": ["wide"] },
             ${alone.map(name => `"${name}": { "pictures": ["${name}"] }`)}
         }}`,
         'art/defs.svg': '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n</defs></svg>',
-        'art/shadow.svg': svg(4, 4, '<filter id="f">\n<feDropShadow/></filter>'),
         'art/name.svg': svg(4, 4, '<rect width="4" height="4" fill="url(#goldd)"/>'),
         'art/icon.svg': svg(4, 4, '\n<use href="icon:bomp" width="4"/>'),
-        'art/zero.svg': svg(4, 4, '<g transform="scale(0)"/>'),
         'art/size.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"></svg>',
         'art/grid.svg': svg(4, 4, '', ' data-grid="2,2,4,4"'),
         'art/broken.svg': svg(4, 4, '<g>\n</p>'),
@@ -129,21 +144,23 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     });
     const lines = await build({ out, content });
     for (const start of [
-        'content/art/shadow.svg:3: feDropShadow',
         'content/art/name.svg:2: nothing is called "goldd"',
         'content/art/icon.svg:3: no icon is called "bomp"',
-        'content/art/zero.svg:2: scale(0)',
         'content/art/size.svg:1: has no size',
         'content/art/grid.svg:1: data-grid="2,2,4,4"',
         'content/art/broken.svg:3: can\'t be drawn',
         'content/art/defs.svg:4: nothing is called "leav"',
-        'content/atlases.json:2: "missing" is no picture',
-        'content/atlases.json:3: "nowhere/" holds no picture',
-        'content/atlases.json:4: "huge" does not fit',
+        'content/atlases.json:2: "huge" does not fit',
     ])
         assert.equal(lines.filter(line => line.startsWith(start) && !line.includes('\n')).length, 1, `${start}\n${lines.join('\n')}`);
-    assert.equal(lines.length, 11, lines.join('\n'));
+    assert.equal(lines.length, 7, lines.join('\n'));
     assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
+
+    write({ 'atlases.json': '{\n"atlases": { "gone": { "pictures": ["good", "missing"] },\n"empty": { "pictures": ["nowhere/"] } } }' });
+    assert.deepEqual((await build({ out, content })).map(line => line.replace(/;.*/, '')), [
+        'content/atlases.json:2: "missing" is no picture',
+        'content/atlases.json:3: "nowhere/" holds no picture',
+    ]);
 
     write({ 'atlases.json': '{\n "atlases": {\n  "one": { "pictures": ["a" "b"] }\n }\n}\n' });
     const [line, ...more] = await build({ out, content });

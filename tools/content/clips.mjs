@@ -9,6 +9,7 @@ import { layOut } from './art/packing.mjs';
 import { encode } from './art/png.mjs';
 import { Definitions, draw } from './art/svg.mjs';
 import { FONTS } from './fonts.mjs';
+import { WORLDS } from './levels/world.mjs';
 import { lineAt, Mistake, readJson } from './mistake.mjs';
 
 const SCALE = 2; // pixels for each stage unit
@@ -22,8 +23,8 @@ const PART = ['name', 'picture', 'text', 'font', 'size', 'width', 'height', 'out
 
 /// Everything in a timeline that the game could not play, each with its line.
 class Check {
-    constructor(file, name, timelines, drawings) {
-        const text = fs.readFileSync(file, 'utf8');
+    constructor({ timelines, files, drawings }, name) {
+        const file = files[name], text = fs.readFileSync(file, 'utf8');
         Object.assign(this, { file, timeline: timelines[name], timelines, drawings, mistakes: [], text, from: 0 });
     }
 
@@ -88,11 +89,11 @@ const groupOf = (svg, id) => new RegExp(`<g\\s[^>]*id="${id}"[^>]*>`).exec(svg)?
 
 /// A picture of a bundle: a drawing, or one of its groups, "characters/kel#head", drawn alone in the place where it is.
 class Drawing {
-    constructor(name, places) {
-        const [drawing, group] = name.split('#');
+    constructor(name, places, guide) {
+        const [drawing, group] = name.split('#'), found = places.map(place => path.join(place, `${drawing}.svg`));
         this.name = name;
         this.group = group;
-        this.file = places.map(place => path.join(place, `${drawing}.svg`)).find(file => fs.existsSync(file));
+        this.file = [...found, ...(drawing === 'guide' && guide ? [guide] : [])].find(file => fs.existsSync(file));
         this.svg = this.file ? fs.readFileSync(this.file, 'utf8') : '';
     }
 
@@ -111,23 +112,14 @@ class Drawing {
     }
 
     /// Groups that can move bear a data-pivot: the others are hidden, and the shadow of the whole is left out.
-    async draw(definitions, out) {
-        if (!this.group) return draw(this.file, SCALE, definitions, out, path.join(out, FONTS));
+    draw(definitions, out) {
+        if (!this.group) return draw(this.file, SCALE, definitions, out);
         const alone = this.svg.replace(/<g\s[^>]*>/g, tag => {
             if (attribute(tag, 'id') === this.group) return tag.replace(/ display="none"/, '');
             if (tag.includes('data-pivot')) return tag.replace(/ display="none"/, '').replace('>', ' display="none">');
             return tag.replace(/ filter="url\(#shadow[^"]*"/, '');
         });
-        const file = path.join(out, 'parts', `clips-${this.name.replace(/\W/g, '-')}.svg`);
-        fs.writeFileSync(file, alone);
-        try {
-            return await draw(file, SCALE, definitions, out, path.join(out, FONTS));
-        } catch (error) {
-            for (const mistake of error.errors ?? [error]) mistake.file = this.file; // its lines are the same
-            throw error;
-        } finally {
-            fs.rmSync(file);
-        }
+        return draw(this.file, SCALE, definitions, out, alone);
     }
 }
 
@@ -142,22 +134,48 @@ function writeZip(target, files) {
     fs.rmSync(folder, { recursive: true });
 }
 
+/// What a folder's bundle is made of. Zone1 and LevelComplete1 serve all worlds: what Zone7 lacks comes from there, and its
+/// picture "guide" is the guide of world 7.
+class Bundle {
+    constructor(content, name) {
+        const clips = path.join(content, 'clips'), [, kind, world] = /^(Zone|LevelComplete)(\d+)$/.exec(name) ?? [];
+        const names = world > 1 ? [name, `${kind}1`] : [name];
+        this.folder = path.join(clips, names.find(folder => fs.existsSync(path.join(clips, folder))));
+        this.places = names.map(folder => path.join(clips, folder));
+        Object.assign(this, { timelines: {}, files: {} });
+        for (const folder of names)
+            for (const file of fs.existsSync(path.join(clips, folder)) ? fs.readdirSync(path.join(clips, folder)).sort() : [])
+                if (file.endsWith('.json')) this.add(file === `${folder}.json` ? name : file.slice(0, -5), path.join(clips, folder, file));
+
+        const parts = Object.values(this.timelines).flatMap(timeline => timeline.parts ?? []);
+        const named = [...new Set(parts.map(part => part.picture).filter(Boolean))].sort();
+        const guide = world && path.join(content, 'characters', `${readJson(path.join(content, 'characters', 'worlds.json'))[world - 1]}.svg`);
+        const places = [...this.places, path.join(content, 'art')];
+        this.drawings = new Map(named.map(picture => [picture, new Drawing(picture, places, guide)]));
+        this.parts = parts;
+    }
+
+    /// With the clips of other bundles that it shows, "../Zone1/NearWing".
+    add(name, file) {
+        if (this.files[name] || !fs.existsSync(file)) return;
+        this.files[name] = file;
+        this.timelines[name] = readJson(file);
+        for (const { clip } of this.timelines[name].parts ?? []) if (clip?.includes('/')) this.add(clip, path.join(this.folder, `${clip}.json`));
+    }
+}
+
 function bundleStep(content, name) {
-    const folder = path.join(content, 'clips', name), art = path.join(content, 'art'), shared = path.join(art, 'defs.svg');
-    const files = fs.readdirSync(folder).filter(file => file.endsWith('.json')).sort();
-    const timelines = Object.fromEntries(files.map(file => [file.slice(0, -5), readJson(path.join(folder, file))]));
-    const parts = Object.values(timelines).flatMap(timeline => timeline.parts ?? []);
-    const named = [...new Set(parts.map(part => part.picture).filter(Boolean))].sort();
-    const drawings = new Map(named.map(picture => [picture, new Drawing(picture, [folder, art])]));
-    const target = `assets/graphics/mobile/animations/${name}.zip`;
+    const art = path.join(content, 'art'), shared = path.join(art, 'defs.svg'), bundle = new Bundle(content, name);
+    const { timelines, files, drawings, parts, folder } = bundle, isOfEvent = fs.existsSync(path.join(art, 'liveopsEx', `${name}Bg.svg`));
+    const target = `assets/graphics/mobile/${isOfEvent ? 'liveopsEx' : 'animations'}/${name}.zip`;
     return {
         name: `clips ${name}`,
-        sources: [...files.map(file => path.join(folder, file)), ...[...drawings.values()].flatMap(({ file }) => file ?? []), shared],
+        sources: [...Object.values(files), ...[...drawings.values()].flatMap(({ file }) => file ?? []), shared],
         settings: {},
         uses: [ICONS, FONTS],
         targets: [target],
         make: async out => {
-            const mistakes = files.flatMap(file => new Check(path.join(folder, file), file.slice(0, -5), timelines, drawings).run());
+            const mistakes = Object.keys(timelines).flatMap(clip => new Check(bundle, clip).run());
             if (mistakes.length) throw new AggregateError(mistakes);
             const definitions = new Definitions(shared);
             const pictures = await Promise.all([...drawings.values()].map(async drawing => (
@@ -177,6 +195,7 @@ function bundleStep(content, name) {
 export function steps(content) {
     const clips = path.join(content, 'clips');
     if (!fs.existsSync(clips)) return [];
-    const bundles = fs.readdirSync(clips, { withFileTypes: true }).filter(entry => entry.isDirectory());
-    return bundles.map(({ name }) => bundleStep(content, name));
+    const folders = fs.readdirSync(clips, { withFileTypes: true }).filter(entry => entry.isDirectory()).map(entry => entry.name);
+    const ofWorlds = ['Zone', 'LevelComplete'].filter(kind => folders.includes(`${kind}1`)).flatMap(kind => WORLDS.map(({ world }) => kind + world));
+    return [...new Set([...folders, ...ofWorlds])].map(name => bundleStep(content, name));
 }

@@ -26,8 +26,10 @@ const NAMES = {
     _sans: 'Kelmara Text',
 };
 
-/// Tells fontconfig where the fonts lie, for text in pictures.
-export const FONTS = 'parts/fonts.conf';
+const FOLDER = 'assets/fonts';
+
+/// Tells the game, and whoever draws text in pictures, that the fonts lie beside it.
+export const FONTS = `${FOLDER}/fonts.json`;
 
 /// The font's table of names, with the family's name in place of its own; who made it and its licence stay.
 function nameTable(table, family) {
@@ -91,18 +93,16 @@ export function steps() {
     return [{
         name: 'fonts',
         sources: [...files.map(font => font.source), ...licences.map(licence => licence[0])],
-        targets: [...files.map(font => font.file), ...licences.map(licence => licence[1]), 'fonts.json']
-            .map(file => `assets/fonts/${file}`).concat(FONTS),
+        targets: [...files.map(font => font.file), ...licences.map(licence => licence[1])]
+            .map(file => `${FOLDER}/${file}`).concat(FONTS),
         make: async out => {
-            const folder = path.join(out, 'assets/fonts'), families = {};
+            const folder = path.join(out, FOLDER), families = {};
             for (const { family, source, file } of files) {
                 fs.writeFileSync(path.join(folder, file), woffToTtf(fs.readFileSync(source), family));
                 (families[family] ??= []).push(file);
             }
             for (const [source, file] of licences) fs.writeFileSync(path.join(folder, file), fs.readFileSync(source));
-            fs.writeFileSync(path.join(folder, 'fonts.json'), JSON.stringify({ families, names: NAMES }, null, 2));
-            fs.writeFileSync(path.join(out, FONTS), `<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd">
-<fontconfig><dir prefix="relative">../assets/fonts</dir><cachedir prefix="xdg">fontconfig</cachedir></fontconfig>\n`);
+            fs.writeFileSync(path.join(out, FONTS), JSON.stringify({ families, names: NAMES }, null, 2));
         },
     }];
 }

@@ -33,8 +33,8 @@ AssetsMap::Paths AssetsMap::getStartAssets()
 
 AssetsMap::Paths AssetsMap::getStandardCommon()
 {
-    return inFolder({"/common-0.png", "/common-1.png", "/common-2.png", "/common-0.xml", "/common-1.xml",
-                     "/common-2.xml", "/animations/Common.zip"});
+    return inFolder(join({atlas("/common-0"), atlas("/common-1"), atlas("/common-2"), atlas("/common-3"),
+                          {"/animations/Common.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getCommonAssets()

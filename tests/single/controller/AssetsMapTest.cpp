@@ -14,7 +14,7 @@ TEST_F(GameTest, the_first_pictures_exist)
         for (const std::string& path : list)
             EXPECT_TRUE(std::filesystem::exists(CONTENT + path)) << path;
     UserModel::current().user()->levels[1] = {.stars = 1, .isPlayed = true};
-    EXPECT_EQ(AssetsMap::getCommonAssets().size(), 12u) << "more for who has won a level";
+    EXPECT_EQ(AssetsMap::getCommonAssets().size(), 14u) << "more for who has won a level";
 }
 
 TEST(AssetsMapTest, an_events_art_depends_on_its_kind)

@@ -39,7 +39,7 @@ TEST_F(CheatControllerTest, fills_in_what_a_marked_account_lacks)
     run->play(1);
     for (int level = 1; level <= 5; ++level)
         EXPECT_EQ(items.getAmount("item" + std::to_string(level)), 1);
-    EXPECT_EQ(items.getAmount(ItemsModel::KEY), 0) << "the catalogue has no key, so it is passed over";
+    EXPECT_EQ(items.getAmount(ItemsModel::KEY), 1) << "of the won house";
     EXPECT_EQ(UserModel::current().getBestScore(30001), 50'000);
     std::string heard;
     for (size_t i = before; i < server.calls().size(); ++i)

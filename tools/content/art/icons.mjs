@@ -24,6 +24,13 @@ export const iconStep = {
     },
 };
 
+/// The icons cut an inner shadow out of a shape without soft edges, which leaves them jagged. Here the shadow lies on
+/// the shape and shows only where that is; it also takes half the time.
+const INNER_SHADOW = new RegExp('<feColorMatrix in="SourceAlpha" result="hardAlpha"[^>]*/><feOffset([^>]*/>(?:<feGaussianBlur[^>]*>)?)'
+    + '<feComposite in2="hardAlpha" k2="-1" k3="1" operator="arithmetic"/>'
+    + '<feColorMatrix values="([^"]*) 0 0 0 ([\\d.]+) 0"/><feBlend ', 'g');
+const OVERLAY = '<feOffset in="SourceAlpha"$1<feColorMatrix values="$2 0 0 0 -$3 $3"/><feComposite operator="atop" ';
+
 let places;
 /// The drawing of an icon, 32 by 32, its ids made its own; nothing if there is none of that name.
 export function icon(out, name) {
@@ -33,5 +40,5 @@ export function icon(out, name) {
     fs.readSync(file, body, 0, length, from);
     fs.closeSync(file);
     const drawing = JSON.parse(body.toString().replace(/,$/, ''));
-    return drawing.replace(/(\sid="|url\(#|href="#)/g, `$1${name}-`);
+    return drawing.replace(/(\sid="|url\(#|href="#)/g, `$1${name}-`).replace(INNER_SHADOW, OVERLAY);
 }

@@ -4,35 +4,59 @@ import { blank, visiblePart } from './png.mjs';
 
 const LARGEST = 2048;
 
-/// Puts each box as high as it will go on a page of this width, tall ones first. Returns the height.
-function place(boxes, width) {
-    const filled = new Uint16Array(width); // how far down each column is taken
-    for (const box of boxes) {
-        let best = Infinity;
-        for (let x = 0; x + box.width <= width; x++) {
-            if (x && filled[x] === filled[x - 1]) continue;
-            let y = 0;
-            for (let i = x; i < x + box.width && y < best; i++) y = Math.max(y, filled[i]);
-            if (y < best) [best, box.x, box.y] = [y, x, y];
-        }
-        if (best + box.height > LARGEST) return Infinity;
-        filled.fill(best + box.height, box.x, box.x + box.width);
-    }
-    return Math.max(...filled);
+/// What is left of a free place when a box is taken out of it: up to four places, which overlap.
+function cut(free, box) {
+    const right = free.x + free.width, below = free.y + free.height, boxRight = box.x + box.width, boxBelow = box.y + box.height;
+    return [
+        { ...free, width: box.x - free.x },
+        { ...free, height: box.y - free.y },
+        { ...free, x: boxRight, width: right - boxRight },
+        { ...free, y: boxBelow, height: below - boxBelow },
+    ].filter(place => place.width > 0 && place.height > 0);
 }
+
+const touch = (a, b) => a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+const holds = (a, b) => a.x <= b.x && a.y <= b.y && a.x + a.width >= b.x + b.width && a.y + a.height >= b.y + b.height;
+
+/// Puts each box as high as it will go on a page of this width. Returns the height, or Infinity when there is no room.
+function place(boxes, width) {
+    let places = [{ x: 0, y: 0, width, height: LARGEST }], height = 0;
+    for (const box of boxes) {
+        const fitting = places.filter(free => free.width >= box.width && free.height >= box.height);
+        if (!fitting.length) return Infinity;
+        const { x, y } = fitting.reduce((best, free) => (free.y < best.y || (free.y === best.y && free.x < best.x) ? free : best));
+        Object.assign(box, { x, y });
+        height = Math.max(height, y + box.height);
+        const [kept, taken] = [false, true].map(isTaken => places.filter(free => touch(free, box) === isTaken));
+        const left = taken.flatMap(free => cut(free, box)).sort((a, b) => b.width * b.height - a.width * a.height);
+        places = kept;
+        for (const free of left) if (!places.some(other => holds(other, free))) places.push(free);
+    }
+    return height;
+}
+
+/// In which order the boxes are laid: which fills a page best depends on the boxes.
+const ORDERS = [
+    (a, b) => b.height - a.height || b.width - a.width,
+    (a, b) => b.width * b.height - a.width * a.height,
+    (a, b) => Math.max(b.width, b.height) - Math.max(a.width, a.height),
+];
 
 /// Gives every box, { width, height }, its x and y on the smallest page that holds them all; the answer is the
 /// page's size, or nothing when they don't fit.
 export function pack(boxes) {
-    const sorted = [...boxes].sort((a, b) => b.height - a.height || b.width - a.width);
     const widest = Math.max(...boxes.map(box => box.width));
     let best;
-    for (let width = Math.ceil(widest / 64) * 64; width <= LARGEST; width += 64) {
-        const height = place(sorted, width);
-        if (height <= LARGEST && !(best && best.width * best.height <= width * height)) best = { width, height };
+    for (const order of ORDERS) {
+        const sorted = [...boxes].sort(order);
+        for (let width = Math.ceil(widest / 64) * 64; width <= LARGEST; width += 64) {
+            const height = place(sorted, width);
+            if (height <= LARGEST && !(best && best.width * best.height <= width * height)) best = { width, height, sorted };
+        }
     }
-    if (best) place(sorted, best.width);
-    return best;
+    if (!best) return undefined;
+    place(best.sorted, best.width);
+    return { width: best.width, height: best.height };
 }
 
 /// Copies a part of a picture to a page. Where the part ends at the picture's frame, the edge is repeated once,

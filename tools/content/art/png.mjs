@@ -11,30 +11,22 @@ function paeth(left, up, corner) {
     return a <= b && a <= c ? left : b <= c ? up : corner;
 }
 
-/// Reads what rsvg-convert and `encode` write: 8 bits a channel, alpha missing where nothing is clear, not interlaced.
+/// Reads what `encode` writes.
 export function decode(png) {
-    const width = png.readUInt32BE(16), height = png.readUInt32BE(20), parts = [];
-    if (png[24] !== 8 || ![2, 6].includes(png[25]) || png[28]) throw Error('not a PNG of 8-bit colours');
+    const width = png.readUInt32BE(16), height = png.readUInt32BE(20), parts = [], row = 4 * width;
     for (let at = 8, length; at < png.length; at += 12 + length) {
         length = png.readUInt32BE(at);
         if (png.toString('latin1', at + 4, at + 8) === 'IDAT') parts.push(png.subarray(at + 8, at + 8 + length));
     }
-    const raw = zlib.inflateSync(Buffer.concat(parts)), size = png[25] === 6 ? 4 : 3, row = size * width;
-    const lines = new Uint8Array(row * height);
+    const raw = zlib.inflateSync(Buffer.concat(parts)), picture = blank(width, height), { data } = picture;
     for (let y = 0; y < height; y++) {
         const from = y * (row + 1) + 1, to = y * row, filter = raw[from - 1];
         for (let i = 0; i < row; i++) {
-            const left = i >= size ? lines[to + i - size] : 0, up = y ? lines[to + i - row] : 0;
-            const guess = filter === 0 ? 0 : filter === 1 ? left : filter === 2 ? up : filter === 3 ? (left + up) >> 1
-                : paeth(left, up, i >= size && y ? lines[to + i - row - size] : 0);
-            lines[to + i] = raw[from + i] + guess;
+            const left = i > 3 ? data[to + i - 4] : 0, up = y ? data[to + i - row] : 0;
+            const guess = filter === 0 ? 0 : filter === 1 ? left : filter === 2 ? up
+                : paeth(left, up, i > 3 && y ? data[to + i - row - 4] : 0);
+            data[to + i] = raw[from + i] + guess;
         }
-    }
-    if (size === 4) return { width, height, data: lines };
-    const picture = blank(width, height);
-    for (let from = 0, to = 0; from < lines.length; from += 3, to += 4) {
-        for (let k = 0; k < 3; k++) picture.data[to + k] = lines[from + k];
-        picture.data[to + 3] = 255;
     }
     return picture;
 }
@@ -78,25 +70,6 @@ export function encode({ width, height, data }, small = true) {
     head.writeUInt32BE(width), head.writeUInt32BE(height, 4);
     const body = zlib.deflateSync(raw, { level: small ? 9 : 1, memLevel: 9 });
     return Buffer.concat([SIGNATURE, chunk('IHDR', head), chunk('IDAT', body), chunk('IEND', Buffer.alloc(0))]);
-}
-
-/// The picture at one `times`-th of its size: each pixel is the mean of a square, weighed by alpha.
-export function shrink(picture, times) {
-    const small = blank(Math.ceil(picture.width / times), Math.ceil(picture.height / times)), { data } = picture;
-    for (let y = 0, to = 0; y < small.height; y++)
-        for (let x = 0; x < small.width; x++, to += 4) {
-            let red = 0, green = 0, blue = 0, alpha = 0;
-            const right = Math.min((x + 1) * times, picture.width), below = Math.min((y + 1) * times, picture.height);
-            for (let v = y * times; v < below; v++)
-                for (let u = x * times, at = 4 * (v * picture.width + u); u < right; u++, at += 4) {
-                    const a = data[at + 3];
-                    red += data[at] * a, green += data[at + 1] * a, blue += data[at + 2] * a, alpha += a;
-                }
-            if (!alpha) continue;
-            [red / alpha, green / alpha, blue / alpha, alpha / (times * times)]
-                .forEach((value, k) => (small.data[to + k] = value + 0.5));
-        }
-    return small;
 }
 
 /// The part of a picture that can be seen, with one clear pixel round it where the picture has one, so that its

@@ -5,16 +5,16 @@ import fs from 'fs';
 import os from 'os';
 import path from 'path';
 import { fileURLToPath } from 'url';
-import { picturesIn } from '../art.mjs';
-import { FONTS, steps as fontSteps } from '../fonts.mjs';
+import { steps as fontSteps } from '../fonts.mjs';
 import { linesOf, Mistake } from '../mistake.mjs';
 import { iconStep } from './icons.mjs';
+import { picturesIn } from './list.mjs';
 import { encode } from './png.mjs';
 import { Definitions, draw, render } from './svg.mjs';
 
 const WIDTH = 1400, GAP = 20, LABEL = 34;
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../../..');
-const art = path.join(root, 'content/art'), out = path.join(root, 'build/sheet'), fonts = path.join(out, FONTS);
+const art = path.join(root, 'content/art'), out = path.join(root, 'build/sheet');
 
 /// Rows of pictures on the colour of the sea, each with its name.
 function sheetOf(pictures) {
@@ -49,7 +49,7 @@ async function drawAll(names, scale) {
     await prepare();
     const definitions = new Definitions(path.join(art, 'defs.svg')), waiting = [...pictures];
     await Promise.all(os.cpus().map(async () => {
-        for (let next; (next = waiting.shift());) next.picture = await draw(next.file, scale, definitions, out, fonts);
+        for (let next; (next = waiting.shift());) next.picture = await draw(next.file, scale, definitions, out);
     }));
     return pictures;
 }
@@ -58,7 +58,7 @@ async function main([target, ...names]) {
     const at = names.indexOf('--scale'), scale = at < 0 ? 1 : Number(names.splice(at, 2)[1]);
     const wanted = names.flatMap(name => (name.endsWith('/') ? picturesIn(art, name.slice(0, -1)) : name));
     if (!wanted.length) throw new Mistake(art, 0, 'name the sheet to write, then pictures or folders of this folder');
-    fs.writeFileSync(target, await render(sheetOf(await drawAll(wanted, scale)), 1, fonts));
+    fs.writeFileSync(target, encode(await render(sheetOf(await drawAll(wanted, scale)), 1, out)));
 }
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url))

@@ -1,11 +1,11 @@
 // Pictures as artists write them: SVG that may use what stands in defs.svg and any icon by its name.
 import fs from 'fs';
 import path from 'path';
-import { execFile } from 'child_process';
+import { renderAsync } from '@resvg/resvg-js';
 import { putGuides } from './guides.mjs';
 import { icon } from './icons.mjs';
+import { FONTS } from '../fonts.mjs';
 import { lineAt, Mistake } from '../mistake.mjs';
-import { decode, shrink } from './png.mjs';
 
 /// What defs.svg defines, by id. A definition begins its line with its tag and id, and goes on until the next.
 export class Definitions {
@@ -58,10 +58,6 @@ export function frameOf(file) {
 function mistakesIn(file, xml, firstLine, isKnown, out) {
     const found = [];
     const tell = (match, text) => found.push(new Mistake(file, firstLine + lineAt(xml, match.index) - 1, text));
-    for (const match of xml.matchAll(/<feDropShadow/g))
-        tell(match, 'feDropShadow makes its element vanish; use filter="url(#shadowSmall)" or a blur with an offset');
-    for (const match of xml.matchAll(/scale\(\s*0(\.0*)?\s*[,)\s]/g))
-        tell(match, 'scale(0) can\'t be drawn; take the element out or write display="none"');
     for (const match of xml.matchAll(/(?:url\(#|href="#)([^")]+)/g))
         if (!isKnown(match[1])) tell(match, `nothing is called "${match[1]}"; define it here or in defs.svg`);
     for (const match of xml.matchAll(/<use[^>]*href="icon:([^"]*)"/g))
@@ -71,8 +67,8 @@ function mistakesIn(file, xml, firstLine, isKnown, out) {
 }
 
 /// The picture with all that it uses, on the same lines as in its file.
-function complete(file, definitions, out) {
-    const text = putGuides(file, fs.readFileSync(file, 'utf8'), definitions);
+function complete(file, drawing, definitions, out) {
+    const text = putGuides(file, drawing, definitions);
     const used = definitions.usedBy(text), icons = new Map();
     const defines = (xml, id) => xml.includes(` id="${id}"`);
     const mistakes = mistakesIn(file, text, 1, id => defines(text, id) || used.has(id), out);
@@ -94,26 +90,26 @@ function complete(file, definitions, out) {
     return body.replace(/<svg([^>]*)>/, (_, head) => `<svg${link}${head}>${defs}`);
 }
 
-export const render = (svg, zoom, fonts) => new Promise((resolve, reject) => {
-    const options = { encoding: 'buffer', maxBuffer: 2 ** 30, env: { ...process.env, FONTCONFIG_FILE: fonts } };
-    const child = execFile('rsvg-convert', ['--unlimited', '--zoom', String(zoom)], options, (error, png, said) =>
-        error ? reject(Error(said.toString().trim() || error.message)) : resolve(png));
-    child.stdin.on('error', () => {}); // it may end before it has read all; its exit tells why
-    child.stdin.end(svg);
-});
+/// An SVG as pixels, `scale` of them a unit.
+export async function render(svg, scale, out) {
+    const font = { loadSystemFonts: false, fontDirs: svg.includes('<text') ? [path.join(out, path.dirname(FONTS))] : [] };
+    const { width, height, pixels: data } = await renderAsync(svg, { fitTo: { mode: 'zoom', value: scale }, font });
+    for (let at = 0; at < data.length; at += 4) { // its colours are multiplied by alpha
+        const alpha = data[at + 3];
+        if (alpha === 0 || alpha === 255) continue;
+        for (let i = at; i < at + 3; i++) data[i] = data[i] * 255 / alpha + 0.5;
+    }
+    return { width, height, data };
+}
 
-/// Draws a picture at `scale` pixels a stage unit: twice as large, then shrunk, which closes the seams between shapes.
-/// The icons' own filters leave jagged edges unless they are drawn at four pixels a unit; in a landscape, which would
-/// take minutes, nobody sees them.
-export async function draw(file, scale, definitions, out, fonts) {
-    const { width, height } = frameOf(file), svg = complete(file, definitions, out);
-    const isFine = svg.includes('<g id="icon-') && width * height < 1e6;
-    const times = isFine ? Math.max(2, Math.ceil(4 / scale)) : 2;
+/// Draws a picture at `scale` pixels a stage unit; `drawing` is what the file holds, or a part of it.
+export async function draw(file, scale, definitions, out, drawing = fs.readFileSync(file, 'utf8')) {
+    frameOf(file);
+    const svg = complete(file, drawing, definitions, out);
     try {
-        return shrink(decode(await render(svg, scale * times, fonts)), times);
+        return await render(svg, scale, out);
     } catch (error) {
-        const line = / line (\d+)/.exec(error.message);
-        const reason = error.message.replace(/^.*(of data|Error reading SVG[^:]*):\s*/s, '');
-        throw new Mistake(file, line ? Number(line[1]) : 0, `can't be drawn: ${reason}`);
+        const [, reason, line] = /^(?:SVG data parsing failed cause )?(.*?)(?: at (\d+):\d+)?$/s.exec(error.message);
+        throw new Mistake(file, Number(line ?? 0), `can't be drawn: ${reason}`);
     }
 }

@@ -137,7 +137,7 @@ function fillIn(level) {
         level.opens = Number(head.opens ?? first + Math.floor((last - first) * [0.25, 0.55, 0.9][house.inZone - 1]));
         level.needs = (head.needs ?? standardNeeds).split(',').map(words)
             .map(([item, amount = 1]) => [item, Number(amount)]);
-        level.time = Number(head.time ?? 1);
+        level.time = Number(head.time ?? 1.6);
     } else {
         level.items = head.items ? words(head.items) : zone?.items ?? [];
         level.tasks = (head.tasks ?? 'gold, gems, tiles').split(',').map(words);

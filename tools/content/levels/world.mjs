@@ -12,6 +12,12 @@ const ZONES = LAST_LEVELS.flatMap((end, i) => {
     });
 }).map((zone, i) => ({ ...zone, number: i + 1, items: [1, 2, 3].map(k => `item${3 * i + k}`) }));
 
+/// The numbers of all worlds, of their gates and of their houses, as pictures bear them.
+export const WORLDS = LAST_LEVELS.map((_, i) => {
+    const gates = ZONES.filter(zone => zone.map === i + 1).map(zone => zone.number);
+    return { world: i + 1, gate: gates, house: gates.flatMap(gate => [3 * gate - 2, 3 * gate - 1, 3 * gate]) };
+});
+
 /// None for a number beyond the last world.
 export const zoneOfLevel = number => ZONES.find(zone => number <= zone.last);
 

@@ -36,14 +36,14 @@ struct Atlases : Sample {
         const auto panel = addChild(make<Container>());
         panel->setPosition(392, 40);
         panel->setScale(0.8);
-        const auto stretch = [panel](const char* name, Rect place) {
-            const auto plate = panel->addChild(make<NineSlice>(texture("common-0", name)));
+        const auto stretch = [panel](const char* atlas, const char* name, Rect place) {
+            const auto plate = panel->addChild(make<NineSlice>(texture(atlas, name)));
             plate->setPosition(place.x, place.y);
             plate->setWidth(place.width);
             plate->setHeight(place.height);
         };
-        stretch("panels/panelBack", {0, 40, 700, 660});
-        stretch("panels/imagesSupport", {90, 190, 520, 240});
+        stretch("common-0", "panels/panelBack", {0, 40, 700, 660});
+        stretch("common-2", "panels/imagesSupport", {90, 190, 520, 240});
         put("common-0", "panels/header", {65, 0}, panel.get());
         put("common-0", "panels/closeButton", {600, 10}, panel.get());
         put("common-0", "bars/coin", {163, 270}, panel.get());
