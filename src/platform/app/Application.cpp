@@ -108,7 +108,8 @@ struct Application::Services {
 
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
 {
-    giveLargeMemoryBack();
+    if (!_options.isHeld) // tests read the same pictures again and again
+        giveLargeMemoryBack();
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse is a finger
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // and a finger is no mouse
     SDL_AddEventWatch(leaveAtOnce, this);

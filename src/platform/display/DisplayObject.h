@@ -44,7 +44,8 @@ public:
     void setY(double y) { set(_y, y); }
     void setPosition(double x, double y)
     {
-        if (assign(_x, x) | assign(_y, y))
+        const bool isXNew = assign(_x, x), isYNew = assign(_y, y);
+        if (isXNew || isYNew)
             markMoved();
     }
     void setPosition(Point place) { setPosition(place.x, place.y); }

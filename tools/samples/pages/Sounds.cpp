@@ -19,7 +19,7 @@ struct Sounds : GameSample {
             sounds.fadeSound("mapMusic");
             sounds.playSound("gameMusic", 0, 0, 0);
         });
-        repeat(50ms, &Sounds::draw);
+        repeat(50ms, &Sounds::drawLoudness);
         label("volume over time: the map's music (red) fades, the level's (blue) begins", WIDTH / 2, 570);
     }
 
@@ -44,7 +44,7 @@ private:
             ++place;
         }
     }
-    void draw()
+    void drawLoudness()
     {
         _time += 0.05;
         const double x = 40 + _time * 220;

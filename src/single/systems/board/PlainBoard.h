@@ -3,7 +3,7 @@
 #include "systems/board/BoardUtils.h"
 
 /// A level's board for programs that play levels: it has tiles, but no picture, and nobody listens to it.
-class PlainBoard : EventSender, public BoardUtils {
+class PlainBoard final : EventSender, public BoardUtils {
 public:
     /// Dealt at once, by one of the level's lists of symbols and for one of its tasks.
     PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task = "");

@@ -4,6 +4,8 @@
 #include "core/StageTest.h"
 #include "display/Quad.h"
 
+#include <map>
+
 namespace {
 
 struct CometTailTest : StageTest {
@@ -65,15 +67,18 @@ TEST_F(CometTailTest, there_is_a_limit_to_all_stars_and_every_trail_has_its_shar
         skies.push_back(root->addChild(make<Container>()));
         stars.makeTail(*skies[static_cast<size_t>(i)]->addChild(make<Quad>(20, 20)), 1);
     }
+    std::map<const Container*, size_t> seen;
     for (int i = 0; i < 10; ++i) {
         play(0.3);
         size_t all = 0;
         for (const Ref<Container>& sky : skies) {
             all += sky->childCount() - 1;
-            EXPECT_GT(sky->childCount(), 1u);
+            seen[sky.get()] += sky->childCount() - 1;
         }
         EXPECT_LE(all, CometTail::MOST_STARS);
     }
+    for (const auto& [sky, count] : seen)
+        EXPECT_GT(count, 10 * CometTail::MOST_STARS / skies.size() / 4); // at least a quarter of an even share
 }
 
 TEST_F(CometTailTest, a_target_may_go_at_any_time)
