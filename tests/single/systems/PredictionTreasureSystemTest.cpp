@@ -4,7 +4,9 @@
 #include "managers/StorageManager.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "time/Clock.h"
 #include "time/Random.h"
+#include "time/Timers.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +15,8 @@ namespace {
 /// A zone whose houses need 100 of each item, so that what the player has is a percentage.
 struct PredictionTreasureSystemTest : testing::Test {
     ProgramRun run;
+    Clock clock{Clock::Kind::HELD};
+    Timers timers;
     Random random{1};
     EventSender bus;
     StorageManager storage;

@@ -7,6 +7,7 @@
 #include "events/GameEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/Serializer.h"
@@ -34,6 +35,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     EventSender bus;
     AssetsManager assets;
     SoundsManager sounds;
+    LangManager texts;
     UserModel user{bus};
     GameModel game{bus};
     CometTail stars;
