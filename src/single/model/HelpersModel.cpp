@@ -1,21 +1,54 @@
 #include "model/HelpersModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenAlertEvent.h"
+#include "events/UserEvent.h"
+#include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
+#include "model/LivesModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
+#include "time/Clock.h"
+#include "tween/Tween.h"
 
 #include <algorithm>
 
-static const Wiring::Tables tables{[](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
-static const Wiring::Player player{
-    Wiring::BELONGINGS, [](const Value& answer) { HelpersModel::current().loadUserHelpers(answer["helpers"]); },
-    [](const Value& stored) { HelpersModel::current().loadUserHelpers(stored["helpers"]); }};
+namespace {
+
+const Wiring::Tuning tuning{
+    [](const Value& data) { HelpersModel::HELPER_TOOLTIP_DELAY = data["HELPER_TOOLTIP_DELAY"].number(); }};
+const Wiring::Tables tables{[](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
+const Wiring::Player player{Wiring::BELONGINGS,
+                            [](const Value& answer) {
+                                HelpersModel::ENABLE_LIFE_GIFT = static_cast<bool>(answer["config"]["enableLifeGift"]);
+                                HelpersModel::current().registerMessages(answer["fbData"]["gifts"]);
+                                HelpersModel::current().loadUserHelpers(answer["helpers"]);
+                            },
+                            [](const Value& stored) { HelpersModel::current().loadUserHelpers(stored["helpers"]); }};
+
+/// In the booster bar, from the left.
+int order(const HelperVO& helper)
+{
+    constexpr const char* NAMES[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
+                                     HelpersModel::SHUFFLE, HelpersModel::UNDO};
+    const auto place = std::ranges::find(NAMES, helper.name);
+    return place == std::end(NAMES) ? 0 : static_cast<int>(place - NAMES) + 1;
+}
+
+} // namespace
+
+HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, UserEvent::USER_DATA_CHANGE, &HelpersModel::onUserDataChange);
+    listen(dispatcher, GameEvent::END_GAME_CALLED, &HelpersModel::dischargeHelper);
+}
 
 void HelpersModel::loadHelpers(const Value& rows)
 {
@@ -45,6 +78,10 @@ void HelpersModel::loadUserHelpers(const Value& list)
         helper.isAvailable = helper.minLevel <= UserModel::current().maxCompletedLevel();
     store();
     tellChange();
+    if (_ticker.isRunning())
+        return;
+    _lastTick = Clock::current().now();
+    _ticker = repeat(1000ms, &HelpersModel::tick);
 }
 
 void HelpersModel::store() const
@@ -76,32 +113,58 @@ int HelpersModel::getAmount(const std::string& name) const
     return helper ? helper->amount : 0;
 }
 
-// ---- use
+template <class Test>
+std::vector<const HelperVO*> HelpersModel::select(Test test) const
+{
+    std::vector<const HelperVO*> found;
+    for (const HelperVO& helper : _helpers)
+        if (test(helper))
+            found.push_back(&helper);
+    return found;
+}
 
-bool HelpersModel::useHelper(const std::string& name, Use how)
+std::vector<const HelperVO*> HelpersModel::inGameHelpers() const
+{
+    std::vector<const HelperVO*> found = select([](const HelperVO& helper) { return helper.type == IN_GAME_TYPE; });
+    std::ranges::stable_sort(found, {}, [](const HelperVO* helper) { return order(*helper); });
+    return found;
+}
+
+std::vector<const HelperVO*> HelpersModel::permanentHelpers() const
+{
+    return select([](const HelperVO& helper) { return helper.type == PERMANENT_TYPE; });
+}
+
+std::vector<const HelperVO*> HelpersModel::giftHelpers() const
+{
+    return select([](const HelperVO& helper) { return helper.allowAsGift; });
+}
+
+// ---- use and purchase
+
+bool HelpersModel::useHelper(const std::string& name, const Use& how)
 {
     HelperVO* helper = find(name);
     if (!helper || (helper->type != IN_GAME_TYPE && helper->type != FIXED_GAME_TYPE))
         return false;
-    if (how.isFree)
-        execute(*helper, 0, 1, how);
-    else if (helper->amount > 0)
-        useOwned(*helper, how);
-    else
+    if (!how.isFree && helper->amount == 0)
         return buy(*helper, how);
+    if (!how.isFree)
+        takeOne(*helper, how);
+    execute(*helper, 0, 1, how);
     return true;
 }
 
-void HelpersModel::useOwned(HelperVO& helper, const Use& how)
+/// What costs nothing just now, as while it is taught, stays in stock.
+void HelpersModel::takeOne(HelperVO& helper, const Use& how)
 {
-    const bool isSpent = helper.cost > 0; // in a tutorial it costs nothing
-    if (isSpent)
-        --helper.amount;
+    if (helper.cost == 0)
+        return;
+    --helper.amount;
     tellChange();
     store();
-    if (isSpent && !how.localOnly)
+    if (!how.localOnly)
         CallsMap::current().useHelper(helper.name);
-    execute(helper, 0, 1, how);
 }
 
 bool HelpersModel::buy(HelperVO& helper, const Use& how)
@@ -111,46 +174,118 @@ bool HelpersModel::buy(HelperVO& helper, const Use& how)
     const bool isPaid = helper.currency == UserModel::CASH_CURRENCY ? user.removeCash(-cost, how.localOnly)
                                                                     : user.removeCoins(-cost, how.localOnly);
     if (!isPaid) {
+        _chargedHelper = helper.name;
         _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = helper.currency}});
         return false;
     }
-    ++_helpersBought[helper.name];
+    _hasBoughtHelpers = true;
     int pack = static_cast<int>(helper.params["amount"].whole());
     execute(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
-        --pack;
+        --pack; // the one that is used
     helper.amount += pack;
+    raiseCost(helper, how.fromBar);
     tellChange();
     store();
     if (pack > 0)
         CallsMap::current().addHelpers(helper.name, pack);
-    increaseCostOf(helper, how.fromBar);
     return true;
 }
 
 void HelpersModel::execute(const HelperVO& helper, int paid, int quantity, const Use& how)
 {
-    if (helper.cost != 0) {
-        StatsController& reports = StatsController::current();
-        reports.setStatsData("levelNo", GameModel::current().levelNo());
-        const int useNo = paid > 0 ? helper.uses + 1 : 0;
-        reports.helperStat(helper.name + (how.isFree ? "0" : "") + std::to_string(useNo), paid, quantity, how.fromOOM,
-                           true, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy());
-    }
+    if (helper.cost != 0)
+        reportUse(helper, paid, quantity, how);
     _dispatcher.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper.name});
+}
+
+void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, const Use& how)
+{
+    StatsController& reports = StatsController::current();
+    std::string id = helper.name + (how.isFree ? "0" : "") + std::to_string(paid > 0 ? helper.uses + 1 : 0);
+    if (helper.name == SHUFFLE && how.isStuck)
+        id = "Free_Stuck_Reshuffle";
+    else if (helper.name == SHUFFLE && how.fromBar)
+        id = "inlevel_shuffle" + std::to_string(helper.usesFromBar + 1);
+    if (!TutorialsModel::isTutorialDisplayed()) {
+        const bool isForLevel =
+            GameModel::current().gameStarted() && helper.name != REFILL_LIVES && helper.name != REFILL_ENERGY;
+        reports.setStatsData("levelNo",
+                             isForLevel ? GameModel::current().levelNo() : UserModel::current().maxCompletedLevel());
+        reports.setStatsData("buyAfterCoinsPurchase", paid > 0);
+        reports.helperStat(id, paid, quantity, how.fromOOM, true, PredictionLevelSystem::isRigged(),
+                           PredictionLevelSystem::isEasy());
+    }
+    reports.setStatsData("buyAfterCoinsPurchase", false);
+}
+
+/// The player has more coins: enough for what he wanted, or he gets something else for them.
+void HelpersModel::onUserDataChange(const UserEvent& event)
+{
+    const HelperVO* helper = getHelper(std::exchange(_chargedHelper, {}));
+    if (!helper || (helper->currency == UserModel::CASH_CURRENCY ? event.user->cash : event.user->coins) < helper->cost)
+        return;
+    PopUpManager::current().closeAllPanels();
+    later(0.5, &HelpersModel::useCharged, helper->name);
+}
+
+/// The panels that had paused the level have gone without going on with it.
+void HelpersModel::useCharged(const std::string& name)
+{
+    GameModel::current().resumeGame();
+    if (useHelper(name))
+        GameModel::current().boardStable();
+}
+
+// ---- what the player is given
+
+void HelpersModel::addHelpers(const std::string& name, int amount)
+{
+    awardHelper(name, amount);
+    if (amount > 0 && getHelper(name))
+        CallsMap::current().addHelpers(name, amount);
+}
+
+void HelpersModel::awardHelper(const std::string& name, int amount)
+{
+    HelperVO* helper = find(name);
+    if (!helper)
+        return;
+    helper->amount += amount;
+    tellChange();
+    store();
+}
+
+void HelpersModel::addPermanentHelper(const std::string& name)
+{
+    HelperVO* helper = find(name);
+    if (!helper || helper->type != PERMANENT_TYPE || helper->amount > 0)
+        return;
+    awardHelper(name, 1);
+    CallsMap::current().addPermanentHelper(name);
 }
 
 // ---- prices
 
-void HelpersModel::increaseCostOf(HelperVO& helper, bool fromBar)
+void HelpersModel::raiseCost(HelperVO& helper, bool fromBar)
 {
-    const auto step = static_cast<int>(helper.params["increasePriceOf"].whole());
-    const auto most = static_cast<int>(helper.params["maxPrice"].whole());
-    helper.cost += step;
-    if (most != 0)
-        helper.cost = std::min(helper.cost, most);
+    if (helper.params.isNone())
+        return;
+    if (const auto step = static_cast<int>(helper.params["increasePriceOf"].whole())) {
+        const auto most = static_cast<int>(helper.params["maxPrice"].whole());
+        helper.cost = most == 0 ? helper.cost + step : std::min(helper.cost + step, most);
+    }
     ++helper.uses;
     helper.usesFromBar += fromBar;
+}
+
+void HelpersModel::makeZeroCost(const std::string& name)
+{
+    HelperVO* helper = find(name);
+    if (!helper)
+        return;
+    helper->cost = 0;
+    helper->isAvailable = true;
     tellChange();
 }
 
@@ -161,4 +296,84 @@ void HelpersModel::restoreAllCosts()
         helper.uses = helper.usesFromBar = 0;
     }
     tellChange();
+}
+
+bool HelpersModel::bombIsUnlocked() const
+{
+    constexpr int LATE_LEVEL = 21, LATE_POI = 30004;
+    const auto isTaught = [](const char* step) {
+        return TutorialsModel::hasCompletedTutorial(step) || TutorialsModel::isTutorialDisplayed(step);
+    };
+    return getHelper(BOMB) &&
+           (GameModel::current().levelNo() >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) ||
+            TutorialsModel::hasCompletedTutorial("level4_1_helper") || isTaught("poi_2_2_helper") ||
+            isTaught("poi_3_1_helper") || TutorialsModel::isTutorialDisplayed("poi_3_2_helper"));
+}
+
+// ---- gifts of friends
+
+/// A friend's device names the gift: only what may be given counts.
+void HelpersModel::registerMessages(const Value& requests)
+{
+    _messages.clear();
+    if (requests.isNone())
+        return;
+    for (const Value& request : requests.items()) {
+        const std::string gift = request["data"]["gift"].text();
+        const HelperVO* helper = getHelper(gift);
+        if (gift == LIFE_GIFT || (helper && helper->allowAsGift))
+            _messages.push_back({.requestId = request["id"].text(),
+                                 .gift = gift,
+                                 .quantity = static_cast<int>(request["data"]["qty"].whole()),
+                                 .targetName = request["to"]["name"].text(),
+                                 .targetId = request["to"]["id"].text(),
+                                 .senderName = request["from"]["name"].text(),
+                                 .senderId = request["from"]["id"].text()});
+    }
+    _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
+}
+
+int HelpersModel::giftsPendingAccept() const
+{
+    return static_cast<int>(std::ranges::count(_messages, false, &MessageVO::accepted));
+}
+
+bool HelpersModel::maxReached(const std::string& gift) const
+{
+    const LivesModel& lives = LivesModel::current();
+    if (gift == LIFE_GIFT)
+        return lives.hasMaximumLives() || lives.hasUnlimitedLives();
+    return getHelper(gift) && getAmount(gift) >= Context::config()["MAX_GIFT_AMOUNT"].whole();
+}
+
+void HelpersModel::acceptGift(const std::string& gift, const std::string& requestId)
+{
+    for (MessageVO& message : _messages)
+        message.accepted |= message.requestId == requestId;
+    if (gift == LIFE_GIFT)
+        LivesModel::current().addLife();
+    if (HelperVO* helper = find(gift)) {
+        helper->cooldown = static_cast<int>(helper->params["coolDown"].whole());
+        awardHelper(gift, 1);
+        CallsMap::current().acceptGift(gift, requestId);
+    }
+    _dispatcher.send(HelperEvent::COOLDOWN_TICK);
+}
+
+void HelpersModel::clearMessages()
+{
+    _messages.clear();
+    _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
+}
+
+void HelpersModel::tick()
+{
+    constexpr int SECOND = 1000;
+    const auto seconds = static_cast<int>((Clock::current().now() - _lastTick + SECOND / 2) / SECOND);
+    _lastTick += seconds * SECOND;
+    for (HelperVO& helper : _helpers)
+        if (helper.cooldown > 0) {
+            helper.cooldown = std::max(0, helper.cooldown - seconds);
+            _dispatcher.send(HelperEvent::COOLDOWN_TICK);
+        }
 }

@@ -2,54 +2,115 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
+#include "base/Static.h"
 #include "model/vos/HelperVO.h"
+#include "model/vos/MessageVO.h"
+#include "time/Timer.h"
 
-#include <map>
+#include <string>
+#include <vector>
+
+struct UserEvent;
 
 /// The boosters: what they cost, how many the player has, and what it takes to use one. What they do is the matter of
-/// the board, which hears "activateHelper".
+/// the board, which hears "activateHelper". Friends give boosters and lives; their gifts wait here to be accepted.
 class HelpersModel : public Owner, public Current<HelpersModel> {
 public:
     static constexpr const char *SHUFFLE = "shuffle", *BOMB = "bomb", *UNDO = "undo", *MAG_GLASS = "magnifyingGlass",
-                                *LAMP = "lamp", *CLOCK = "clock", *EXTRA_TIME = "extraTime",
-                                *EXTRA_TIME_RESHUFFLE = "extraTimeReshuffle", *INFINITY_TIME = "infinityTime";
-    static constexpr const char *IN_GAME_TYPE = "inGame", *FIXED_GAME_TYPE = "fixed";
+                                *LAMP = "lamp", *CLOCK = "clock", *GET_ALL_GEMS = "getAllGems",
+                                *UNLOCK_ALL_LOCKS = "unlockAllLocks", *LIFE_GIFT = "life", *EXTRA_TIME = "extraTime",
+                                *EXTRA_TIME_RESHUFFLE = "extraTimeReshuffle", *INFINITY_TIME = "infinityTime",
+                                *REFILL_LIVES = "refillLives", *REFILL_ENERGY = "refillEnergy";
+    /// Those in the booster bar, those that are offered elsewhere, those that a level begins with, those that stay.
+    static constexpr const char *IN_GAME_TYPE = "inGame", *FIXED_GAME_TYPE = "fixed", *PRE_LEVEL_TYPE = "preLevel",
+                                *PERMANENT_TYPE = "permanent";
 
-    explicit HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    inline static Static<double> HELPER_TOOLTIP_DELAY{0}; // seconds that a finger rests on a booster to read about it
+    inline static Static<bool> ENABLE_LIFE_GIFT{false};   // lives may be sent to friends
+
+    explicit HelpersModel(EventSender& dispatcher);
 
     void loadHelpers(const Value& rows);
     /// What the player has, from the server or the device.
     void loadUserHelpers(const Value& list);
 
-    /// None when there is no such booster.
+    /// None when there is no such booster. It holds until the game data is read again: views keep the name alone.
     const HelperVO* getHelper(const std::string& name) const;
     int getAmount(const std::string& name) const;
+    /// In the order of the booster bar.
+    std::vector<const HelperVO*> inGameHelpers() const;
+    std::vector<const HelperVO*> permanentHelpers() const;
+    /// That friends may send each other.
+    std::vector<const HelperVO*> giftHelpers() const;
+
+    // Use and purchase.
 
     struct Use {
         bool localOnly = false; // the server learns of it in another way
         bool fromOOM = false;   // out of moves
         bool isFree = false;
         bool fromBar = false;
+        bool isStuck = false; // only one pile was left of the board
     };
-    /// Takes one that the player has, or buys one. False when it could not be paid.
-    bool useHelper(const std::string& name, Use how);
+    /// Takes one that the player has, or buys one. When he can't pay, the store is offered, and the booster is bought
+    /// as soon as the balance allows it.
+    bool useHelper(const std::string& name, const Use& how);
     bool useHelper(const std::string& name) { return useHelper(name, Use()); }
 
-    void restoreAllCosts();
+    /// That waits for the player to have more coins; "" for none.
+    const std::string& chargeHelper() const { return _chargedHelper; }
+    /// The player wants it no more.
+    void dischargeHelper() { _chargedHelper.clear(); }
+
     /// Any since the level began.
-    bool hasBoughtHelpers() const { return !_helpersBought.empty(); }
-    void clearBoughtHelpers() { _helpersBought.clear(); }
+    bool hasBoughtHelpers() const { return _hasBoughtHelpers; }
+    void clearBoughtHelpers() { _hasBoughtHelpers = false; }
+
+    // What the player is given.
+
+    void addHelpers(const std::string& name, int amount);
+    /// The server learns of it together with the rest of the award.
+    void awardHelper(const std::string& name, int amount);
+    void addPermanentHelper(const std::string& name);
+
+    // Prices rise with each purchase in a level.
+
+    void makeZeroCost(const std::string& name);
+    void restoreAllCosts();
+
+    /// By its tutorials, or late enough in the game.
+    bool bombIsUnlocked() const;
+
+    // Gifts of friends.
+
+    void registerMessages(const Value& requests);
+    const std::vector<MessageVO>& messages() const { return _messages; }
+    int giftsPendingAccept() const;
+    /// The player has enough of it.
+    bool maxReached(const std::string& gift) const;
+    void acceptGift(const std::string& gift, const std::string& requestId);
+    void clearMessages();
 
 private:
     EventSender& _dispatcher;
     std::vector<HelperVO> _helpers;
-    std::map<std::string, int> _helpersBought;
+    bool _hasBoughtHelpers = false;
+    std::string _chargedHelper;
+    std::vector<MessageVO> _messages;
+    Timer _ticker;
+    int64_t _lastTick = 0;
 
     HelperVO* find(const std::string& name);
-    void useOwned(HelperVO& helper, const Use& how);
+    template <class Test>
+    std::vector<const HelperVO*> select(Test test) const;
+    void takeOne(HelperVO& helper, const Use& how);
     bool buy(HelperVO& helper, const Use& how);
     void execute(const HelperVO& helper, int paid, int quantity, const Use& how);
-    void increaseCostOf(HelperVO& helper, bool fromBar);
+    static void reportUse(const HelperVO& helper, int paid, int quantity, const Use& how);
+    static void raiseCost(HelperVO& helper, bool fromBar);
+    void onUserDataChange(const UserEvent& event);
+    void useCharged(const std::string& name);
+    void tick();
     void store() const;
     void tellChange();
 };

@@ -1,0 +1,123 @@
+#include "model/HelpersModel.h"
+
+#include "codec/Json.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
+#include "model/GameModel.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct HelpersModelTest : GameTest, Owner {
+    std::string used;
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        helpers().loadHelpers(Json::read(R"([
+            ["bomb", "inGame", 100, "coins", true, 20, {"amount": 3, "increasePriceOf": 50, "maxPrice": 180}],
+            ["shuffle", "inGame", 40, "coins", true, 1, {"amount": 1, "coolDown": 5}],
+            ["refillLives", "fixed", 200, "coins", false, 1, {"amount": 2}],
+            ["clock", "fixed", 0, "coins", false, 1],
+            ["life", "preLevel", 0, "coins", true, 1]])")
+                                  .value());
+        helpers().loadUserHelpers(Value::list());
+        Context::dispatcher().addListener<HelperEvent>(HelperEvent::ACTIVATE_HELPER, *this,
+                                                       [this](const HelperEvent& e) { used += e.helper + " "; });
+    }
+    void TearDown() override { endOwnership(); }
+    static HelpersModel& helpers() { return HelpersModel::current(); }
+    static int coins() { return UserModel::current().coins(); }
+    int amountAtServer(const std::string& name) const
+    {
+        const Value all = stored()["helpers"];
+        for (const Value& helper : all.items())
+            if (helper["name"] == name)
+                return static_cast<int>(helper["amount"].whole());
+        return 0;
+    }
+};
+
+TEST_F(HelpersModelTest, a_purchase_brings_a_pack_and_raises_the_price_until_the_next_level)
+{
+    const struct {
+        const char* name;
+        int uses, price, stock; // price of the next one; what is left
+    } cases[] = {{"bomb", 1, 150, 2}, {"shuffle", 2, 40, 0}, {"refillLives", 1, 200, 2}, {"clock", 1, 0, 0}};
+    for (const auto& [name, uses, price, stock] : cases) {
+        for (int i = 0; i < uses; ++i)
+            EXPECT_TRUE(helpers().useHelper(name)) << name;
+        EXPECT_EQ(helpers().getHelper(name)->cost, price) << name;
+        EXPECT_EQ(helpers().getAmount(name), stock) << name;
+        run->play(1);
+        EXPECT_EQ(amountAtServer(name), stock) << name;
+    }
+    EXPECT_EQ(used, "bomb shuffle shuffle refillLives clock ");
+    EXPECT_EQ(coins(), 500 - 100 - 2 * 40 - 200);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
+    EXPECT_TRUE(helpers().hasBoughtHelpers());
+    EXPECT_FALSE(helpers().useHelper("life")) << "nothing that a level could use";
+    helpers().restoreAllCosts();
+    EXPECT_EQ(helpers().getHelper("bomb")->cost, 100);
+}
+
+TEST_F(HelpersModelTest, only_what_costs_something_leaves_the_stock_here_and_there)
+{
+    helpers().addHelpers("bomb", 2);
+    helpers().makeZeroCost("bomb"); // as while it is taught
+    EXPECT_TRUE(helpers().useHelper("bomb"));
+    EXPECT_TRUE(helpers().useHelper("bomb", {.isFree = true}));
+    helpers().restoreAllCosts();
+    EXPECT_TRUE(helpers().useHelper("bomb"));
+    run->play(1);
+    EXPECT_EQ(used, "bomb bomb bomb ");
+    EXPECT_EQ(helpers().getAmount("bomb"), 1);
+    EXPECT_EQ(amountAtServer("bomb"), 1);
+    EXPECT_EQ(coins(), 500);
+}
+
+TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_next_coins_that_suffice)
+{
+    const struct {
+        const char* what;
+        int more;
+        bool isLevelOver;
+        int left; // coins
+    } cases[] = {{"enough", 80, false, 0}, {"too few", 40, false, 60}, {"after the level", 200, true, 220}};
+    for (const auto& [what, more, isLevelOver, left] : cases) {
+        UserModel::current().removeCoins(20 - coins());
+        used.clear();
+        helpers().restoreAllCosts();
+        EXPECT_FALSE(helpers().useHelper("bomb"));
+        EXPECT_EQ(helpers().chargeHelper(), "bomb");
+        if (isLevelOver)
+            Context::dispatcher().send(GameEvent::END_GAME_CALLED);
+        UserModel::current().addCoins(more);
+        EXPECT_EQ(helpers().chargeHelper(), "");
+        run->play(1);
+        UserModel::current().addCoins(0);
+        run->play(1);
+        EXPECT_EQ(coins(), left) << what;
+        EXPECT_EQ(used, left == 0 ? "bomb " : "") << what;
+        helpers().awardHelper("bomb", -helpers().getAmount("bomb"));
+    }
+}
+
+TEST_F(HelpersModelTest, friends_give_only_what_may_be_given_and_not_all_at_once)
+{
+    helpers().registerMessages(Json::read(R"([{"id": "1", "data": {"gift": "shuffle"}},
+                                              {"id": "2", "data": {"gift": "refillLives"}},
+                                              {"id": "3", "data": {"gift": "life"}}, {"id": "4"}])")
+                                   .value());
+    ASSERT_EQ(helpers().giftsPendingAccept(), 2);
+    helpers().acceptGift("shuffle", "1");
+    EXPECT_EQ(helpers().giftsPendingAccept(), 1);
+    EXPECT_EQ(helpers().getAmount("shuffle"), 1);
+    EXPECT_EQ(helpers().getHelper("shuffle")->cooldown, 5);
+    run->play(3.1);
+    EXPECT_EQ(helpers().getHelper("shuffle")->cooldown, 2);
+    run->play(3);
+    EXPECT_EQ(helpers().getHelper("shuffle")->cooldown, 0);
+}
+
+} // namespace
