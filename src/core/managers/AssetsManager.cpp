@@ -317,17 +317,3 @@ Ref<Texture> AssetsManager::getBundleTexture(const std::string& textureName, con
     const Ref<ClipBundle>* found = findBundle(animation, bundle);
     return found ? (*found)->texture(textureName) : nullptr;
 }
-
-void AssetsManager::registerSkeletonAnimations(const Value& animations)
-{
-    const auto add = [this](const Value& skeleton) {
-        const std::string name = skeleton["name"].text();
-        if (!name.empty() && std::ranges::find(_skeletonNames, name) == _skeletonNames.end())
-            _skeletonNames.push_back(name);
-    };
-    for (const Value& skeleton : animations.items())
-        add(skeleton);
-    if (animations.isRecord())
-        for (const auto& [key, skeleton] : animations.members())
-            add(skeleton);
-}

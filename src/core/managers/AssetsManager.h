@@ -95,10 +95,6 @@ public:
     Ref<Texture> getBundleTexture(const std::string& textureName, const std::string& animation,
                                   const std::string& bundle = "") const;
 
-    /// Remembers the skeletons of the game data by name. No view shows one.
-    void registerSkeletonAnimations(const Value& animations);
-    const std::vector<std::string>& skeletonNames() const { return _skeletonNames; }
-
 private:
     struct PendingAsset : Asset {
         bool isConverting = false; // a bundle whose file is here
@@ -117,7 +113,6 @@ private:
     std::vector<Load> _loads;
     std::unique_ptr<Owner> _run = std::make_unique<Owner>(); // owns all that is under way; a purge ends it
     std::map<std::string, Ref<ClipBundle>, std::less<>> _bundles;
-    std::vector<std::string> _skeletonNames;
 
     bool isMissing(const Asset& asset) const;
     void progress(double ratio);

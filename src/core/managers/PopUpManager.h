@@ -54,7 +54,7 @@ public:
                 return found;
         return nullptr;
     }
-    /// The one with this name.
+    /// The open modal panel with this name, or none.
     Panel* getPanel(std::string_view name) const;
     int panelsNo() const { return static_cast<int>(_panels.size()); }
     int lockingPanelsNo() const { return static_cast<int>(_holders.size()); }
@@ -62,9 +62,9 @@ public:
     /// Takes a hold on the background; alpha -1 is the usual one.
     void addBackgroundScreen(double alpha = -1);
     void removeBackgroundScreen();
-    /// Whoever holds it.
+    /// Also when somebody still holds it.
     void removeBackgroundScreenForced();
-    /// Unseen, it still takes the touches.
+    /// It is not seen any more, but still keeps touches from what lies below.
     void transparentBackgroundScreen() { setBackgroundScreenAlpha(0); }
     void setBackgroundScreenAlpha(double alpha);
     void setBackgroundScreenVisible(bool isVisible);

@@ -21,6 +21,8 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
     if (_currentScreen)
         later(CHANGE_SCREEN_DELAY - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
     _currentScreen = getScreen(event.screenName);
+    cancelLater(&ScreensManager::loadScreen);
+    _loading.reset();
     if (!_currentScreen)
         return LogUtil::log("Error: Unknown screen!");
     _currentScreenName = event.screenName;
@@ -45,15 +47,14 @@ void ScreensManager::hideScreen(const std::string& name)
 
 void ScreensManager::loadScreen()
 {
+    _loading = std::make_unique<Owner>();
     _assets.loadAssets(
-        *this, _requiredAssets, [this] { showScreen(); }, {},
+        *_loading, _requiredAssets, [this] { showScreen(); }, {},
         [this](const AssetError& error) { onLoadingError(error); });
 }
 
 void ScreensManager::showScreen()
 {
-    if (!_currentScreen)
-        return;
     _layers.addChild(_currentScreen, _layer);
     _currentScreen->unflatten();
     _currentScreen->show(_currentInit);
@@ -61,9 +62,14 @@ void ScreensManager::showScreen()
     _dispatcher.send(ScreenEvent::SCREEN_READY, {_currentScreenName});
 }
 
+/// From here on nothing shows the screen but another try, unless there is another wish by then.
 void ScreensManager::onLoadingError(const AssetError& error)
 {
-    _assets.purgeQueue();
-    const NetworkAssetsError report{[this] { loadScreen(); }, error, _requiredAssets};
-    _dispatcher.send(ScreenEvent::NETWORK_ASSETS_ERROR, {_currentScreenName, report});
+    _loading.reset();
+    const auto tryAgain = [this] {
+        if (_currentScreen && !_loading && !isLater(&ScreensManager::loadScreen))
+            loadScreen();
+    };
+    _dispatcher.send(ScreenEvent::NETWORK_ASSETS_ERROR,
+                     {_currentScreenName, NetworkAssetsError{tryAgain, error, _requiredAssets}});
 }

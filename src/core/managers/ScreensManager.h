@@ -7,6 +7,7 @@
 #include "ui/Screen.h"
 
 #include <map>
+#include <memory>
 #include <string>
 
 class LayersManager;
@@ -50,6 +51,7 @@ private:
     std::string _currentScreenName;
     InitObject _currentInit;
     std::vector<std::string> _requiredAssets;
+    std::unique_ptr<Owner> _loading; // of the current screen; another wish ends it
 
     void changeScreen(const ScreenEvent& event);
     void hideScreen(const std::string& name);

@@ -102,7 +102,7 @@ public:
     void dispose() override;
 
 private:
-    /// One action at a time, whatever is tapped.
+    /// When a button last did something, in seconds. Two fingers on two buttons press only one of them.
     inline static Static<double> _lastAction{-1};
 
     const Ref<Container> _container;
@@ -118,9 +118,9 @@ private:
     Point _size;
     double _pulse = 0;
     bool _isOneLine;
-    bool _isShown = false; // a state was set
+    bool _isShown = false; // it looks like its state; not yet while it is made
     State _state = UP_STATE;
-    int _finger = 0; // the one that presses
+    int _finger = 0; // that presses it
     bool _isEnabled = true;
     bool _isSelected = false;
 

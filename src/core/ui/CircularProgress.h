@@ -21,7 +21,7 @@ public:
     void setValue(double value);
     /// At once, also while it still moves.
     void setInitialValue(double value);
-    /// Whole seconds.
+    /// Parts of a second are cut off.
     void setTweenDuration(double seconds) { _tweenDuration = std::trunc(seconds); }
     void pause(bool paused);
 

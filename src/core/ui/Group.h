@@ -31,7 +31,7 @@ public:
     /// Lays out at the next frame.
     void invalidate();
     void move(double x, double y);
-    /// Earlier children lie above later ones; nothing moves.
+    /// Turns the order of depth round: earlier children lie above later ones. They stay where they are.
     void makeInversion();
     /// Bends a row: the angle, in degrees, is reached at its ends.
     void makeParabolaAlign(double offset, double radius, double angle, double startAngle = 0);

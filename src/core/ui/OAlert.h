@@ -37,7 +37,7 @@ protected:
     Ref<Image> iconImage;
 
     virtual void alignButtons(Point offset = {});
-    /// Around everything but the plate.
+    /// The rectangle around all that lies on the plate.
     Rect contentRect() const;
 
 private:

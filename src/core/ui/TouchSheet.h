@@ -27,7 +27,7 @@ public:
     inline static Static<double> MIN_DRAG_DISTANCE{3};
     inline static Static<double> MIN_THROW_DISTANCE{5};
     inline static Static<double> MIN_MOVE_DISTANCE{25};
-    /// The content's, after the last zoom.
+    /// How much the world map is magnified just now: the zoom of whichever sheet was zoomed last.
     inline static Static<double> SCALE{1};
 
     /// A tolerance below 0 lets the content reach beyond the window's edges.
@@ -44,7 +44,7 @@ public:
     void showAll(Point pos);
     void zoomOutAndReset();
 
-    /// Place, pivot and size.
+    /// x, y, the pivot's x and y, width and height: enough to show the same part of the content again.
     using MapPos = std::array<double, 6>;
     MapPos getMapPos() const;
     void restoreByPos(const MapPos& values);
@@ -70,7 +70,7 @@ private:
     Ref<DisplayObject> _contents;
     Rect _viewport;
     const bool _isClipped;
-    Point _position; // the present one, as `haveToMove` means it
+    Point _position; // where the content lies, or is gliding to
     int64_t _lastPress = -1'000'000;
     std::optional<int> _finger; // the one that drags
     std::optional<Point> _press, _dragOrigin, _pinch;

@@ -26,7 +26,7 @@ public:
 
     void executeAction(size_t index);
     void executeFirst() { executeAction(0); }
-    /// The form to hand out as a callback: run the next step.
+    /// The same under the name that callers use who go through the queue step by step.
     void executeNext() { executeFirst(); }
     void executeLast() { executeAction(_entries.empty() ? 0 : _entries.size() - 1); }
 

@@ -106,7 +106,7 @@ struct AlignUtil {
     {
         align(source, target, ALIGN_RIGHT_BOTTOM, offsets);
     }
-    /// As the word says; no other word does anything.
+    /// Aligns by one of the words above; any other word changes nothing.
     static void align(const Source& source, DisplayObject* target, std::string_view alignType, Point offsets = {});
     /// Aligns the elements to each other, by one of the single words.
     static void multiAlign(const std::vector<DisplayObject*>& elements, std::string_view alignType);

@@ -23,7 +23,7 @@ struct DisplayUtil : DeviceUtil {
     /// Dots that come and go behind the text.
     static void loadingPoints(TextField& field);
 
-    // Effects. The first four end what moves the object already.
+    // Effects. `fade`, `shrink`, `jiggle` and `flicker` stop whatever moves the object when they begin.
 
     /// Fades away; then it is disposed, or hidden and opaque again.
     static Tween fade(DisplayObject& target, double duration = 0.3, bool destroy = true);

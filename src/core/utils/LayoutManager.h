@@ -48,7 +48,7 @@ struct LayoutManager {
     static void scale(DisplayObject* target, const Source& source);
     static void rotation(DisplayObject* target, const Source& source);
     static void dimension(DisplayObject* target, const Source& source, Point offset = {});
-    /// To whole numbers.
+    /// Rounds place and size to whole numbers.
     static void roundParameters(DisplayObject& target);
 
     /// The size that the layouts are made for; views keep their distance to the right and lower edge by it.

@@ -20,7 +20,7 @@ struct MathUtil {
 
     static int signum(double n) { return (n > 0) - (n < 0); }
     static double sum(std::span<const double> numbers);
-    /// Not-a-number for none.
+    /// Not-a-number for an empty list.
     static double average(std::span<const double> numbers)
     {
         return sum(numbers) / static_cast<double>(numbers.size());

@@ -82,11 +82,6 @@ void AssetStore::enqueue(const std::string& address)
 void AssetStore::loadQueue(std::function<void(double)> onProgress)
 {
     _onProgress = std::move(onProgress);
-    if (_total == 0) {
-        ++_total; // nothing to load is done in the next turn, too
-        ++_handled;
-        inNextTurn(&AssetStore::finish);
-    }
     startNext();
 }
 
@@ -170,10 +165,13 @@ void AssetStore::takeNext()
     if (_arrived.empty()) // an error was answered by a purge
         return;
     _arrived.pop_front();
-    ++_handled;
+    const Lifetime run = _run->lifetime();
+    if (++_handled == _total)
+        settle();
+    if (run.isOver())
+        return;
     if (_handled == _total)
         return finish();
-    const Lifetime run = _run->lifetime();
     if (const auto onProgress = _onProgress)
         onProgress(static_cast<double>(_handled) / _total);
     if (run.isOver() || _arrived.empty())
@@ -198,51 +196,73 @@ void AssetStore::take(const File& file, Content& content)
 
 void AssetStore::takePicture(const File& file, Pixels&& pixels)
 {
-    if (const auto xml = _descriptions.extract(file.name))
-        makeAtlas(file, pixels, xml.mapped());
+    if (const auto found = _descriptions.extract(file.name))
+        makeAtlas(file, pixels, found.mapped().first, found.mapped().second);
     else if (_expected.contains(file.name))
         _pages[file.name] = {file, std::move(pixels)};
     else
-        _textures[file.name] = Texture::fromPixels(pixels, {.again = reader(file.address)});
+        addPicture(file, pixels);
 }
 
 void AssetStore::takeDescription(const File& file, const std::string& xml)
 {
     if (const auto page = _pages.extract(file.name))
-        makeAtlas(page.mapped().first, page.mapped().second, xml);
+        makeAtlas(page.mapped().first, page.mapped().second, file, xml);
     else
-        _descriptions[file.name] = xml;
+        _descriptions[file.name] = {file, xml};
 }
 
-void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const std::string& xml)
+void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml)
 {
     std::string error;
     const Ref<TextureAtlas> atlas = TextureAtlas::read(xml, pixels, reader(picture.address), &error);
-    if (atlas)
-        _atlases[picture.name] = atlas;
-    else
-        fail(picture, error);
+    if (!atlas)
+        return fail(description, error);
+    _atlases[picture.name] = atlas;
 }
 
+void AssetStore::addPicture(const File& file, const Pixels& pixels)
+{
+    _textures[file.name] = Texture::fromPixels(pixels, {.again = reader(file.address)});
+    _addresses[file.name] = file.address;
+}
+
+/// What was downloaded and is no good is downloaded anew the next time.
 void AssetStore::fail(const File& file, const std::string& reason)
 {
+    if (isRemote(file.address))
+        _copies.remove(file.address);
     send(AssetError::ERROR, {file.name, file.address, reason});
 }
 
-/// A description whose picture never came is no atlas; a picture whose description failed is one by itself.
+/// All files have come. A picture whose description failed is one by itself; one that was loaded earlier without its
+/// description is read once more.
+void AssetStore::settle()
+{
+    for (const auto& [name, page] : std::exchange(_pages, {}))
+        addPicture(page.first, page.second);
+    _expected.clear();
+    std::vector<File> alone;
+    std::erase_if(_descriptions, [&](const auto& each) {
+        const auto& [name, description] = each;
+        const std::string address = lookUp(_addresses, name);
+        if (address.empty()) {
+            alone.push_back(description.first);
+            return true;
+        }
+        removeTexture(name);
+        enqueue(address);
+        return false;
+    });
+    startNext();
+    for (const File& file : alone) // last: whoever hears it may purge the queue
+        fail(file, "its picture is missing");
+}
+
 void AssetStore::finish()
 {
-    for (auto& [name, page] : _pages)
-        _textures[name] = Texture::fromPixels(page.second, {.again = reader(page.first.address)});
-    const auto descriptions = std::exchange(_descriptions, {});
-    _pages.clear();
-    _expected.clear();
     _handled = _total = 0;
-    const std::function<void(double)> onProgress = std::exchange(_onProgress, {});
-    const Lifetime run = _run->lifetime();
-    for (const auto& [name, xml] : descriptions)
-        fail({name, name, "xml"}, "its picture is missing");
-    if (!run.isOver() && onProgress)
+    if (const std::function<void(double)> onProgress = std::exchange(_onProgress, {}))
         onProgress(1);
 }
 
@@ -289,6 +309,7 @@ std::vector<Ref<Texture>> AssetStore::textures(std::string_view prefix) const
 void AssetStore::removeTexture(std::string_view name)
 {
     drop(_textures, name);
+    drop(_addresses, name);
 }
 Ref<TextureAtlas> AssetStore::atlas(std::string_view name) const
 {

@@ -39,7 +39,7 @@ public:
 
     void enqueue(const std::string& address);
     /// Loads what was enqueued. The part that is done, from 0 to 1, is told after each file, and exactly 1 once all are
-    /// handled, also those that failed; a later call takes over from the one before.
+    /// handled, also those that failed. A later call takes over from the one before.
     void loadQueue(std::function<void(double part)> onProgress);
     /// Forgets what is not loaded yet.
     void purgeQueue();
@@ -62,7 +62,7 @@ public:
     const DeviceCopies& copies() const { return _copies; }
 
 private:
-    static constexpr int FILES_AT_ONCE = 3; // that are on the device
+    static constexpr int FILES_AT_ONCE = 3; // that are read from the device
 
     template <class T>
     using ByName = std::map<std::string, T, std::less<>>;
@@ -87,9 +87,10 @@ private:
     std::unique_ptr<Owner> _run; // owns all that is under way; a purge ends it
     std::deque<File> _waiting;
     std::deque<std::pair<File, Content>> _arrived;
-    ByName<std::pair<File, Pixels>> _pages;       // pictures whose description is still to come
-    ByName<std::string> _descriptions;            // and the other way round
-    std::set<std::string, std::less<>> _expected; // names of descriptions in the queue
+    ByName<std::pair<File, Pixels>> _pages;             // pictures whose description is still to come
+    ByName<std::pair<File, std::string>> _descriptions; // descriptions whose picture is still to come
+    std::set<std::string, std::less<>> _expected;       // names of descriptions in the queue
+    ByName<std::string> _addresses;                     // of pictures that were loaded without a description
     std::function<void(double)> _onProgress;
     int _connections = 3;
     int _active = 0;
@@ -105,7 +106,9 @@ private:
     void take(const File& file, Content& content);
     void takePicture(const File& file, Pixels&& pixels);
     void takeDescription(const File& file, const std::string& xml);
-    void makeAtlas(const File& picture, const Pixels& pixels, const std::string& xml);
+    void makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml);
+    void addPicture(const File& file, const Pixels& pixels);
+    void settle();
     void fail(const File& file, const std::string& reason);
     void finish();
     std::function<Pixels()> reader(const std::string& address) const;

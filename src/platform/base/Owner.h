@@ -38,6 +38,8 @@ protected:
         lifetime();
         _life.end();
     }
+    /// Registers everything from now on under another lifetime, and answers with the present one.
+    Lifetime exchangeLifetime(Lifetime next) { return std::exchange(_life, std::move(next)); }
 
     /// Calls the method for every such event, until it is removed or this owner ends.
     template <class E, class C, class... Event>

@@ -65,7 +65,7 @@ Clip::Clip(Ref<ClipBundle> bundle, const ClipTimeline& timeline)
         part.object->name = source.name;
         part.object->setPivot(source.pivot.x, source.pivot.y);
         part.object->setVisible(false);
-        part.shown.matrix.a = std::nan(""); // like no other
+        part.shown.matrix.a = std::nan(""); // unlike every look, so that the first one is shown
     }
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &Clip::listenToFrames);
     listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &Clip::stopListening);

@@ -81,7 +81,7 @@ private:
     bool _isBeginning = false; // the frame from which it begins has not told its events yet
     bool _hasPlayed = false;
     double _since = 0;    // when it began to play, by the clock
-    unsigned _course = 0; // counts what changes it
+    unsigned _course = 0; // another number after each order to play, stop or jump
 
     Ref<DisplayObject> makePart(const ClipPart& source) const;
     void listenToFrames();

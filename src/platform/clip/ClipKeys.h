@@ -5,7 +5,7 @@
 
 class Value;
 
-/// "#1FA6B4"; nothing for all else.
+/// Reads a colour written as "#1FA6B4"; nothing if it is written in another way.
 std::optional<Color> readClipColor(std::string_view text);
 
 /// The looks of a part as an artist wrote them: some numbers at some frames. What a key does not name goes on as if

@@ -103,7 +103,7 @@ std::optional<std::string> Zip::read(std::string_view name) const
         bytes.substr(entry.place, 4) != FILE_MARK)
         return std::nullopt;
 
-    // The file's own head may lack the sizes, but alone tells its length.
+    // The head in front of the file may lack the sizes, but only it tells how long it is itself.
     const Fields head(bytes.substr(entry.place));
     const size_t begin = entry.place + FILE_HEAD + head.two(26) + head.two(28);
     if (begin > bytes.size() || bytes.size() - begin < entry.packedSize)

@@ -89,7 +89,7 @@ private:
         Matrix matrix;
         double alpha = 1;
         size_t first = 0;     // its first piece in this frame
-        size_t lastFirst = 0; // and in the last
+        size_t lastFirst = 0; // its first piece in the last frame
         bool isAnew = true;   // nothing of the last frame holds for it
     };
     struct Frame {
@@ -100,7 +100,7 @@ private:
     };
     struct Clipped {
         DrawState::Clip outer;
-        std::optional<Rect> turned; // the clip, where a mask does its work
+        std::optional<Rect> turned; // a clip that is turned on the screen is cut out by a mask
     };
 
     Frame _frame, _last;

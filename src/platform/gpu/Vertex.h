@@ -15,7 +15,8 @@ struct Vertex {
     static constexpr float PLAIN = -8;
 };
 
-/// The same as the graphics card gets it: 16 bytes. Places in textures are exact where their size is a power of two.
+/// A vertex as it is handed to the graphics card, in 16 bytes. Places in textures are exact where their size is a power
+/// of two.
 struct GpuVertex {
     float x, y;
     uint32_t texturePlace; // u and v, 16 bits each, 32768 for 1

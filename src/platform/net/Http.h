@@ -30,7 +30,7 @@ public:
 
     /// Moves all requests on and hands over what has arrived; called once in each turn of the main loop.
     void update();
-    /// Whether a server may be about to answer, or has.
+    /// Whether an answer is still to come, or to be handed over.
     bool isBusy() const;
 
     /// Without a network every request fails. For a test or a debug command.

@@ -32,9 +32,9 @@ private:
     using Samples = std::shared_ptr<const std::vector<float>>;
 
     Voice* _voice = nullptr;          // while it sounds, which is a moment longer than it plays
-    Samples _clip;                    // either this one
+    Samples _clip;                    // what it plays: a whole clip
     std::unique_ptr<SoundFeed> _feed; // or a stream
-    uint64_t _start = 0;              // in frames, as below
+    uint64_t _start = 0;              // in frames
     double _volume = 1;
     double _end = 0;
     bool _isPlaying = false;

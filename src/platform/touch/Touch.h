@@ -12,7 +12,7 @@ struct Touch {
     Phase phase = Phase::BEGAN;
     Point place;  // on the stage
     Point before; // where it was at its last event
-    /// What it came down on, then the parents of that, up to the stage, as they were then.
+    /// What it came down on, then its parents up to the stage, as they were at that moment.
     std::vector<Ref<DisplayObject>> path;
 
     DisplayObject* target() const { return path.empty() ? nullptr : path.front().get(); }

@@ -45,7 +45,7 @@ public:
     void finish();
     virtual void stop();
 
-    /// Shows it at a time and makes the calls that are due there.
+    /// Moves it to a time of its own line and makes the calls that are due by then.
     void moveTo(int64_t time);
     /// Back to before its start, without a call.
     virtual void rewind();

@@ -38,7 +38,8 @@ void Tweens::update()
     tidy();
 }
 
-/// What acted at once replaces the others before they move on; until then it could still be told to wait.
+/// A tween without a duration has acted when it was made. Only now does it take its numbers away from older tweens,
+/// since `after` could still have put it off.
 void Tweens::settleInstant()
 {
     if (_instant.empty())

@@ -10,6 +10,7 @@
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "controller/StatsController.h"
+#include "managers/AnimationsManager.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
@@ -48,6 +49,7 @@ struct InjectorMap::Services {
     ScreensManager screensManager{layersManager, dispatcher, assetsManager, LayersManager::SCREENS_LAYER};
     ToolTipManager toolTipManager{layersManager};
     PopUpManager popUpManager{layersManager, dispatcher, LayersManager::PANELS_LAYER};
+    AnimationsManager animationsManager;
     MobileStorageManager storageManager{SetupMap::STORAGE_NAME};
     SoundsManager soundsManager;
     LangManager langManager;

@@ -7,6 +7,7 @@
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/UserEvent.h"
+#include "managers/AnimationsManager.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
@@ -75,7 +76,7 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
     Wiring::readTuning(data);
     Context::registerConfig(data["CONFIG"]);
     LangManager::current().loadLangObjects(data["LOCALES"]);
-    AssetsManager::current().registerSkeletonAnimations(data["ANIMATIONS"]);
+    AnimationsManager::current().registerSkeletonAnimations(data["ANIMATIONS"]);
     Wiring::readTables(data);
     if (initData.isRecord())
         loadPlayer(initData);

@@ -102,6 +102,38 @@ TEST_F(AssetsManagerTest, a_file_that_fails_is_told_and_holds_nothing_up)
     EXPECT_FALSE(assets.createBundleAnimation("broken"));
 }
 
+TEST_F(AssetsManagerTest, an_atlas_can_be_loaded_after_half_of_it_was)
+{
+    const std::string description = *Folder(folder.path()).read("page.xml");
+    write("page.xml", "broken");
+    load({"/page.png"}); // the picture alone
+    application.play(1);
+    part = 0;
+    load({"/page.png", "/page.xml"});
+    application.play(1);
+    EXPECT_FALSE(assets.hasTexture("panels/a"));
+    EXPECT_NE(told.find("e:page"), told.npos);
+    write("page.xml", description);
+    told.clear(), part = 0;
+    load({"/page.png", "/page.xml"});
+    application.play(1);
+    EXPECT_TRUE(assets.hasTexture("panels/a"));
+    EXPECT_FALSE(assets.hasTexture("page"));
+    EXPECT_EQ(told.find('e'), told.npos);
+}
+
+TEST_F(AssetsManagerTest, a_bundle_that_is_let_go_while_it_is_read_holds_nobody_up)
+{
+    load({"/broken.zip"});
+    while (told.empty())
+        application.play(0.001);
+    assets.removeAssets({"/broken.zip"});
+    part = 0;
+    load({"/broken.zip", "/single.png"});
+    application.play(1);
+    EXPECT_EQ(std::ranges::count(told, 'c'), 2);
+}
+
 TEST_F(AssetsManagerTest, a_purge_forgets_whoever_waits)
 {
     load({"/broken.zip", "/single.png"});

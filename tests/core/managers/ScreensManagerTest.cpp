@@ -2,6 +2,7 @@
 
 #include "codec/Picture.h"
 #include "core/StageTest.h"
+#include "time/Timer.h"
 
 #include <fstream>
 
@@ -9,6 +10,17 @@ namespace {
 
 struct Place : Screen {
     std::vector<std::string> pictures;
+    int ticks = 0;
+    Place() { listen(*this, TICK, &Place::tick); }
+    void show(const InitObject& init) override
+    {
+        Screen::show(init);
+        addChild(make<Container>());
+        repeat(100ms, &Place::tick);
+    }
+    void tick() { ++ticks; }
+    struct Event {};
+    static constexpr EventType<Event> TICK{"tick"};
     std::vector<std::string> getRequiredAssets(const InitObject&) override { return pictures; }
 };
 
@@ -28,6 +40,11 @@ struct ScreensManagerTest : StageTest {
     void onLoad(const ScreenEvent& event) { heard += "load " + event.screenName + ", "; }
     void onShow(const ScreenEvent& event) { heard += "show " + event.screenName + ", "; }
     void onHide(const ScreenEvent& event) { heard += "hide " + event.screenName + ", "; }
+    void write(const std::string& picture) const
+    {
+        std::ofstream(path() + "/" + picture, std::ios::binary)
+            << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
+    }
     void go(const std::string& name) { bus.send(ScreenEvent::CHANGE_SCREEN, {name}); }
 };
 
@@ -53,6 +70,41 @@ TEST_F(ScreensManagerTest, a_quick_second_wish_wins)
     EXPECT_EQ(screens.currentScreenName(), "shop");
 }
 
+TEST_F(ScreensManagerTest, what_a_screen_begins_goes_when_it_is_hidden_and_nothing_else)
+{
+    for (int showing = 1; showing <= 3; ++showing) {
+        go("map");
+        play(1.5);
+        map->ticks = 0;
+        play(1);
+        EXPECT_EQ(map->ticks, 10);
+        EXPECT_EQ(map->childCount(), 1u);
+        go("shop");
+        play(1.5);
+        map->ticks = 0;
+        play(1);
+        EXPECT_EQ(map->ticks, 0);
+        EXPECT_EQ(map->childCount(), 0u);
+    }
+    map->send(Place::TICK);
+    EXPECT_EQ(map->ticks, 1) << "it listened before it was ever shown";
+}
+
+TEST_F(ScreensManagerTest, a_screen_is_shown_with_its_own_pictures_whatever_was_asked_for_before)
+{
+    write("hills.png"), write("goods.png");
+    map->pictures = {"/hills.png"};
+    shop->pictures = {"/goods.png"};
+    go("map");
+    play(0.75); // its pictures are on their way
+    go("shop");
+    play(0.5);
+    EXPECT_FALSE(shop->isShow());
+    play(1);
+    EXPECT_EQ(heard, "load map, load shop, show shop, ");
+    EXPECT_TRUE(assets.hasTexture("goods"));
+}
+
 TEST_F(ScreensManagerTest, an_unknown_screen_shows_nothing)
 {
     go("map");
@@ -74,9 +126,9 @@ TEST_F(ScreensManagerTest, missing_pictures_are_told_and_loaded_again_on_request
     play(2);
     ASSERT_TRUE(again);
     EXPECT_FALSE(map->isShow());
-    std::ofstream(path() + "/sea.png", std::ios::binary)
-        << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
+    write("sea.png");
     again();
+    again(); // an impatient player
     play(2);
     EXPECT_TRUE(map->isShow());
     EXPECT_TRUE(assets.hasTexture("sea"));

@@ -2,8 +2,6 @@
 
 #include "native/DeviceSettings.h"
 
-#include <SDL.h>
-
 /// A desk has a pointer, and neither bars nor a mute switch.
 class StandInDeviceSettings final : public DeviceSettings {
 public:
@@ -11,6 +9,6 @@ public:
     void hideStatusBar() override {}
     void takeBackKey() override {}
     void mixWithOtherSounds() override {}
-    void showPointer(bool isShown) override { SDL_ShowCursor(isShown ? SDL_ENABLE : SDL_DISABLE); }
-    void resetPointer() override { SDL_SetCursor(SDL_GetDefaultCursor()); }
+    void showPointer(bool isShown) override;
+    void resetPointer() override;
 };

@@ -129,8 +129,8 @@ void GameScreen::hide()
 
 void GameScreen::dispose()
 {
-    removeChildrenOfLevel();
     Screen::dispose();
+    removeChildrenOfLevel();
 }
 
 void GameScreen::createChildren()
@@ -180,12 +180,9 @@ void GameScreen::setupListeners()
 
 void GameScreen::removeChildrenOfLevel()
 {
-    _bus.removeListeners(*this);
     _levelStartQueue.clearActions();
     _poiStages.reset();
     _multiplierBar.reset();
-    for (const Ref<DisplayObject>& child : std::vector(children()))
-        child->dispose();
     _playground = _topBar = nullptr;
     _topSheet = _bottomSheet = nullptr;
     _background = nullptr;

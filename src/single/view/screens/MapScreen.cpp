@@ -34,7 +34,6 @@ void MapScreen::goOn()
 
 void MapScreen::hide()
 {
-    cancelLater(&MapScreen::goOn);
     AutoPopController& autoPop = AutoPopController::current();
     autoPop.clearGameEndData();
     autoPop.clearJustLaunched();

@@ -24,10 +24,3 @@ void PlainScreen::show(const InitObject& init)
     title->setText(_title);
     AlignUtil::centerMiddle(AlignUtil::stageRect(), title.get());
 }
-
-void PlainScreen::hide()
-{
-    Screen::hide();
-    for (const Ref<DisplayObject>& child : std::vector(children()))
-        child->dispose();
-}

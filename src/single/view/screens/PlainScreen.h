@@ -8,7 +8,6 @@ public:
     explicit PlainScreen(std::string title) : _title(std::move(title)) {}
 
     void show(const InitObject& init) override;
-    void hide() override;
     std::vector<std::string> getRequiredAssets(const InitObject&) override;
 
 private:

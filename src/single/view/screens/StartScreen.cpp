@@ -76,14 +76,11 @@ void StartScreen::show(const InitObject& init)
 void StartScreen::hide()
 {
     Screen::hide();
-    for (const Ref<DisplayObject>& child : std::vector(children()))
-        child->dispose();
     _background = _kel = _logo = nullptr;
     _progress = nullptr;
     _percentage = nullptr;
     _startButton = _facebookButton = _appleButton = nullptr;
     _isLeaving = false;
-    Context::dispatcher().removeListeners(*this);
 }
 
 void StartScreen::dispose()

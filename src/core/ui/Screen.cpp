@@ -1,0 +1,24 @@
+#include "ui/Screen.h"
+
+void Screen::show(const InitObject& initObj)
+{
+    this->initObj = initObj;
+    if (!std::exchange(_isShow, true))
+        _wholeLife = exchangeLifetime(Lifetime::begin());
+}
+
+void Screen::hide()
+{
+    if (!std::exchange(_isShow, false))
+        return;
+    endOwnership();
+    exchangeLifetime(std::exchange(_wholeLife, {}));
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+}
+
+void Screen::dispose()
+{
+    Screen::hide();
+    Container::dispose();
+}

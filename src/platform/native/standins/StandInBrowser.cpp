@@ -1,0 +1,10 @@
+#include "native/standins/StandInBrowser.h"
+
+#include "time/Clock.h"
+
+#include <SDL.h>
+
+bool StandInBrowser::show(const std::string& address)
+{
+    return Clock::current().isHeld() || SDL_OpenURL(address.c_str()) == 0; // one argument, no shell
+}
