@@ -1,6 +1,7 @@
 #include "controller/CallsMap.h"
 
 #include "codec/Hash.h"
+#include "codec/Json.h"
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "model/UserModel.h"
@@ -212,6 +213,20 @@ void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward
     ask(owner, "single/sequentialDailyBonus",
         bodyWith({{"paid", isPaid}, {"awards", dayReward}, {"token", UserModel::current().token()}}),
         std::move(onAnswer), std::move(onError));
+}
+
+// ---- friends
+
+void CallsMap::sendGift(const Value& friends, const std::string& gift)
+{
+    reportPlain("sendGift", Value::record({{"src_user_id", UserModel::current().userId()},
+                                           {"dst_users", Json::write(friends)},
+                                           {"payload", Json::write(Value::record({{"gift", gift}, {"qty", 1}}))}}));
+}
+
+void CallsMap::sendLives(const Value& friends)
+{
+    report("single/sendLives", {{"sendFriends", friends}, {"token", UserModel::current().token()}});
 }
 
 // ---- links

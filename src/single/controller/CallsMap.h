@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Static.h"
 #include "codec/Value.h"
-#include "controller/SignIn.h"
+#include "controller/Sharing.h"
 
 #include <initializer_list>
 #include <string>
@@ -11,10 +11,8 @@
 
 /// Every request that the game makes to its server, by name. What is only reported waits in a queue until the server
 /// has it, so that it may be called without a network. What is asked at once names an owner and what hears the answer.
-class CallsMap : public SignIn, public Current<CallsMap> {
+class CallsMap : public Sharing, public Current<CallsMap> {
 public:
-    static constexpr size_t MAX_FRIENDS = 50; // that one gift reaches
-
     /// Which buttons the start screen shows on which platform; from the server.
     inline static Static<Value> THIRD_PARTY_LOGIN;
     /// Sends what is asked at once, and the queue, to endpoints whose names say nothing.
@@ -23,7 +21,7 @@ public:
     using OnAnswer = ServiceCaller::OnAnswer;
     using OnError = ServiceCaller::OnError;
 
-    explicit CallsMap(EventSender& dispatcher) : SignIn(dispatcher) {}
+    explicit CallsMap(EventSender& dispatcher) : Sharing(dispatcher) {}
 
     /// Amazon's devices have a platform of their own.
     static std::string platformId();
@@ -161,6 +159,11 @@ public:
     void setPlacement(const std::string& name) { reportEvent("setPlacement", {{"name", name}}); }
     /// Answers with the row that was won, `id`, and the seconds until the next free turn, `cooldown`.
     void spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError);
+
+    // Friends, by their ids.
+
+    void sendGift(const Value& friends, const std::string& gift);
+    void sendLives(const Value& friends);
 
     // Links.
 

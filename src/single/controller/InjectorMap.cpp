@@ -23,6 +23,7 @@
 #include "model/CustomDataModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/FeaturesProfileModel.h"
+#include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/HitAreasModel.h"
@@ -65,6 +66,7 @@ struct InjectorMap::Services {
     AutoPopController autoPopController{dispatcher};
 
     UserModel userModel{dispatcher};
+    FriendsModel friendsModel{dispatcher};
     HelpersModel helpersModel{dispatcher};
     ActiveTimeBonus activeTimeBonus{dispatcher};
     ItemsModel itemsModel{dispatcher};

@@ -9,6 +9,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
+#include "model/FriendsModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
@@ -179,6 +180,7 @@ void SignIn::onProfileChanged(const SocialLogin::Event& event)
 void SignIn::onLoggedOut()
 {
     UserModel::current().setToken("");
+    FriendsModel::current().clearAllFriends();
     if (std::exchange(_explicitLogin, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
     else if (!Context::isRegisteredGuest() || !LoadController::IS_ENDPOINT_INITED)

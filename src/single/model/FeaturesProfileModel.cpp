@@ -50,6 +50,8 @@ void replaceTutorials(const Value& tutorials, const Value& changes)
 
 Value apply(const Value& gameData, const Value& profile)
 {
+    if (!profile.isRecord())
+        return gameData;
     const Value changed = shallowCopy(gameData);
     for (const char* key : {"CONFIG", "LOCALES", "TUTORIALS"})
         if (profile.has(key) && gameData.has(key))
@@ -65,6 +67,7 @@ Value apply(const Value& gameData, const Value& profile)
             changed.set(key, value);
         else
             showError(key);
+    LogUtil::log("FeaturesProfileModel config have been updated with profile data");
     return changed;
 }
 

@@ -60,6 +60,7 @@ void ProfileModel::enableSpecialSale(const std::string& saleId)
         return;
     CallsMap::current().enableSpecialSale(saleId);
     _profile->specialSale = SaleVO{saleId, static_cast<int>(Context::config()["SPECIAL_SALE_COOLDOWN"].whole())};
+    store();
     _dispatcher.send(ProductEvent::SPECIAL_SALE_UPDATED);
     tellCooldown(&ProfileVO::specialSale);
 }
@@ -70,11 +71,30 @@ void ProfileModel::disableSpecialSale(const std::string& saleId)
     resetSpecialSale();
 }
 
+bool ProfileModel::enableProgressiveSale(const std::string& saleId, int cooldown)
+{
+    if (!_profile || isDealActive() || !Context::isOnline())
+        return false;
+    setProgressiveSale(SaleVO{saleId, cooldown});
+    tellCooldown(&ProfileVO::progressiveSale);
+    return true;
+}
+
+void ProfileModel::setProgressiveSale(const std::optional<SaleVO>& sale)
+{
+    if (!_profile)
+        return;
+    _profile->progressiveSale = sale;
+    store();
+    _dispatcher.send(ProductEvent::PROGRESSIVE_SALE_UPDATED);
+}
+
 void ProfileModel::endSale(Sale sale)
 {
     if (!_profile)
         return;
     ((*_profile).*sale).reset();
+    store();
     _dispatcher.send(sale == &ProfileVO::specialSale ? ProductEvent::SPECIAL_SALE_UPDATED
                                                      : ProductEvent::PROGRESSIVE_SALE_UPDATED);
 }

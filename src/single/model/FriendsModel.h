@@ -1,0 +1,63 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "model/vos/FriendVO.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+/// The player's friends from the social network: who plays too, how far they are, and who may get a life now. They come
+/// with each start that reaches the server and are kept nowhere.
+class FriendsModel : public Owner, public Current<FriendsModel> {
+public:
+    enum SelectAll { NO_SELECT_ALL, SELECT_ALL_UNCHECKED, SELECT_ALL_CHECKED };
+    /// How lists of friends to choose from begin; from the server.
+    inline static Static<int> SELECT_ALL_FRIENDS_MODE{NO_SELECT_ALL};
+    /// Friends may get lives; from the server.
+    inline static Static<bool> ENABLE_LIFE_GIFT{false};
+
+    explicit FriendsModel(EventSender& dispatcher);
+
+    void loadGameFriends(const Value& entries);
+    void loadInvitableFriends(const Value& entries);
+    void clearAllFriends();
+
+    // By name. Friends who don't play yet can only be invited.
+
+    const std::vector<FriendVO>& gameFriends() const { return _gameFriends; }
+    const std::vector<FriendVO>& invitableFriends() const { return _invitableFriends; }
+    std::vector<FriendVO> getFriendsToInvite() const;
+    /// The player among the friends; none before the server was reached.
+    const FriendVO* myself();
+    /// Of those who play, the player included.
+    const FriendVO* getFriendById(const std::string& userId);
+    std::string getFriendPhoto(const std::string& userId);
+
+    /// Sends one to all of them who may get it now.
+    void sendLife(const std::vector<std::string>& userIds);
+    /// They have got one.
+    void sendLifeCooldown(const std::vector<std::string>& userIds);
+    static bool canSendLife(const FriendVO& one) { return one.sendLifeCooldown <= 0 && ENABLE_LIFE_GIFT; }
+    bool areFriendsForLives() const;
+
+    int getBestScore(const std::string& userId, int levelNo);
+    /// The friend with the best score there; none when nobody has one.
+    const FriendVO* getLevelOpponent(int levelNo) const;
+    /// Whose furthest level it is, the best first.
+    std::vector<FriendVO> getLevelFriends(int levelNo) const;
+    /// Everybody with a score there, the best first. On a tie friends come before the player.
+    std::vector<FriendVO> getTopScoresProvider(int levelNo, bool isWithMyself = true);
+
+private:
+    EventSender& _dispatcher;
+    std::vector<FriendVO> _gameFriends;
+    std::vector<FriendVO> _invitableFriends;
+    std::optional<FriendVO> _myself;
+    int64_t _lastTick = 0;
+
+    void load(std::vector<FriendVO>& friends, const Value& entries);
+    void tick();
+};

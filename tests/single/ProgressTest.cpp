@@ -1,0 +1,235 @@
+// What a player wins, spends and sets, on the device, in its file and at the server.
+#include "codec/Amf3.h"
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "files/Files.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LivesModel.h"
+#include "model/ProfileModel.h"
+#include "single/GameTest.h"
+
+#include <map>
+#include <random>
+
+namespace {
+
+const std::string MEMBER = "100200300";
+constexpr unsigned SEED = 2; // another one is another life
+
+/// Every number of a player's record, which the server and the device keep in the same form.
+std::string sumUp(const Value& record)
+{
+    const Value user = record["userData"], profile = record["profile"];
+    std::map<std::string, std::string> all;
+    const auto note = [&all](const std::string& what, const Value& value) {
+        if (const std::string text = value.isList() ? Json::write(value) : value.text(); !text.empty() && text != "0")
+            all[what] = text;
+    };
+    for (const char* name : {"coins", "cash", "points", "locale"})
+        note(name, user[name]);
+    for (size_t i = 0; i < user["levelNums"].size(); ++i)
+        for (const char* list : {"highScores", "levelStars", "realLevelWins", "realLevelFails"})
+            note("level " + user["levelNums"][i].text() + " " + list, user[list][i]);
+    for (const char* list : {"items", "helpers"}) {
+        const Value entries = record[list];
+        for (const Value& entry : entries.items())
+            if (entry["amount"].whole() != 0) {
+                note(entry["name"].text(), entry["amount"]);
+                note(entry["name"].text() + " from", entry["info"]);
+            }
+    }
+    note("lives", record["lives"]["lives"].whole());
+    note("story", profile["storyNo"]);
+    note("trophies", profile["trophies"]);
+    std::string text;
+    for (const auto& [what, value] : all)
+        text += what + ": " + value + "\n";
+    return text;
+}
+
+struct ProgressTest : GameTest {
+    /// What the next start would find.
+    std::string onDevice() const
+    {
+        const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
+        return file ? sumUp((*file)["users"][GameRun::user()]) : "no file";
+    }
+    std::string atServer() const { return sumUp(stored()); }
+
+    static void win(int levelNo, int score, int stars)
+    {
+        UserModel& user = UserModel::current();
+        user.currentLevel = levelNo;
+        LivesModel::current().removeLife(levelNo, false, 0, 0);
+        user.endAttempt("endSuccess", levelNo, 0);
+        user.saveUserScore("endSuccess", {.levelNo = levelNo, .score = score, .stars = stars, .ttf = 60});
+        LivesModel::current().addLife();
+    }
+};
+
+TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)
+{
+    const auto allAgree = [&](const char* when) {
+        run->play(2);
+        EXPECT_EQ(onDevice(), atServer()) << when;
+        EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole()) << when;
+    };
+    // The member has played elsewhere.
+    server.makePlayer(MEMBER);
+    {
+        const TestFolder other;
+        const std::string guest = run->user();
+        run.reset();
+        GameRun elsewhere(server.address(), other);
+        elsewhere.play(6);
+        win(1, 900, 3);
+        ItemsModel::current().addItem("item1", 1, "1");
+        CallsMap::current().loginUser();
+        elsewhere.play(4);
+        ASSERT_EQ(elsewhere.user(), MEMBER);
+    }
+    start();
+    const std::string guest = run->user();
+
+    run->command("network off");
+    win(1, 500, 1);
+    win(2, 700, 2);
+    ItemsModel::current().addItem("item1", 1, "1");
+    ItemsModel::current().addItem("item2", 1, "2");
+    UserModel::current().addCoins(45);
+    UserModel::current().removeCoins(-20);
+    UserModel::current().setLocale("de");
+    ProfileModel::current().setStory(2);
+    const std::string before = sumUp(Value::record({{"userData", UserModel::current().user()->toObject()}}));
+    run->play(1);
+    kill();
+
+    start();
+    EXPECT_EQ(run->user(), guest);
+    EXPECT_EQ(sumUp(Value::record({{"userData", UserModel::current().user()->toObject()}})), before);
+    allAgree("back online");
+
+    CallsMap::current().loginUser();
+    run->play(3);
+    EXPECT_EQ(run->user(), MEMBER);
+    EXPECT_EQ(UserModel::current().getLevelStars(1), 3) << "the better one counts";
+    EXPECT_EQ(UserModel::current().getLevelStars(2), 2);
+    EXPECT_EQ(ItemsModel::current().getAmount("item1"), 1) << "both got it at the same place";
+    allAgree("signed in");
+
+    CallsMap::current().logoutUser();
+    run->play(1);
+    EXPECT_FALSE(Context::isFBConnected());
+    win(3, 400, 2);
+    UserModel::current().addCoins(10);
+    allAgree("without a login");
+    start();
+    EXPECT_EQ(run->user(), MEMBER);
+    allAgree("the next day");
+}
+
+/// A player who does anything at any moment, and what must be there in the end.
+struct Wanderer {
+    ProgressTest& test;
+    std::mt19937 random;
+    int64_t coins = 500;
+    std::map<std::string, int> items;
+    // Since the last turn: a kill takes it back.
+    int64_t newCoins = 0;
+    std::map<std::string, int> newItems;
+    int steps = 0;
+    int64_t bonus = 0; // for the account, once
+
+    int below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
+    void turn(double seconds)
+    {
+        test.run->play(seconds);
+        coins += std::exchange(newCoins, 0);
+        for (const auto& [name, amount] : std::exchange(newItems, {}))
+            items[name] += amount;
+        const int has = UserModel::current().coins();
+        EXPECT_TRUE(has == coins || has == coins + bonus) << "the device has " << has << " and not " << coins;
+        EXPECT_TRUE(has <= coins + bonus);
+        const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
+        EXPECT_EQ((*file)["users"][GameRun::user()]["userData"]["coins"].whole(), has);
+    }
+
+    void earn()
+    {
+        const int amount = 1 + below(50);
+        UserModel::current().addCoins(amount);
+        newCoins += amount;
+    }
+    void spend()
+    {
+        const int amount = 1 + below(200);
+        if (UserModel::current().removeCoins(-amount))
+            newCoins -= amount;
+    }
+    void collect()
+    {
+        const std::string name = "item" + std::to_string(1 + below(5));
+        ItemsModel::current().addItem(name, 1, std::to_string(steps));
+        ++newItems[name];
+    }
+    void winLevel()
+    {
+        const int before = UserModel::current().coins();
+        ProgressTest::win(1 + below(30), 100 + below(900), 1 + below(3));
+        newCoins += UserModel::current().coins() - before;
+    }
+
+    void step()
+    {
+        ++steps;
+        const int choice = below(100);
+        if (choice < 18)
+            earn();
+        else if (choice < 26)
+            spend();
+        else if (choice < 36)
+            collect();
+        else if (choice < 46)
+            winLevel();
+        else if (choice < 78)
+            turn(below(3) == 0 ? 1 + below(4) : 0.02);
+        else if (choice < 90)
+            GameRun::command(std::string("network ") + (below(2) ? "on" : below(2) ? "off" : "deaf"));
+        else if (choice < 93)
+            CallsMap::current().loginUser();
+        else if (choice < 95)
+            CallsMap::current().logoutUser();
+        else if (choice < 98)
+            GameRun::command(below(2) ? "login lost" : "login ok");
+        else {
+            test.kill();
+            newCoins = 0;
+            newItems.clear();
+            test.start();
+        }
+    }
+};
+
+TEST_F(ProgressTest, a_thousand_steps_lose_nothing_and_count_nothing_twice)
+{
+    Wanderer player{*this, std::mt19937(SEED)};
+    player.bonus = Context::config()["MERGE_GUEST_BONUS"].whole();
+    for (int i = 0; i < 1000 && !HasFailure(); ++i) {
+        SCOPED_TRACE("step " + std::to_string(i));
+        player.step();
+    }
+    GameRun::command("network on");
+    GameRun::command("login ok");
+    player.turn(5);
+    start();
+    CallsMap::current().loginUser();
+    run->play(5);
+    EXPECT_EQ(run->user(), MEMBER);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), player.coins + player.bonus);
+    for (const auto& [name, amount] : player.items)
+        EXPECT_EQ(ItemsModel::current().getAmount(name), amount) << name;
+    EXPECT_EQ(onDevice(), atServer());
+}
+
+} // namespace

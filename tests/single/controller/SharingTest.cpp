@@ -1,0 +1,109 @@
+#include "controller/Sharing.h"
+
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "model/FriendsModel.h"
+#include "single/GameTest.h"
+
+#include <httplib.h>
+
+namespace {
+
+struct SharingTest : GameTest {
+    /// Friends play, too.
+    void SetUp() override
+    {
+        for (const char* name : {"kim", "ada"})
+            server.makePlayer(name);
+        GameTest::SetUp();
+        CallsMap::current().loginUser();
+        run->play(4);
+        ASSERT_TRUE(Context::isFBConnected());
+    }
+    size_t giftsOf(const std::string& name) const { return server.player(name)["server"]["gifts"].size(); }
+};
+
+TEST_F(SharingTest, friends_get_a_life_and_then_have_to_wait)
+{
+    FriendsModel& friends = FriendsModel::current();
+    ASSERT_EQ(friends.gameFriends().size(), 2u);
+    EXPECT_TRUE(friends.areFriendsForLives());
+    run->command("login cancel"); // in the network's window
+    friends.sendLife({"kim"});
+    run->play(2);
+    EXPECT_EQ(giftsOf("kim"), 0u);
+    run->command("login ok");
+    for (int i = 0; i < 2; ++i) {
+        friends.sendLife({"kim", "nobody"});
+        run->play(2);
+        EXPECT_EQ(giftsOf("kim"), 1u);
+    }
+    EXPECT_FALSE(FriendsModel::canSendLife(*friends.getFriendById("kim")));
+    EXPECT_TRUE(FriendsModel::canSendLife(*friends.getFriendById("ada")));
+    start();
+    EXPECT_FALSE(FriendsModel::canSendLife(*FriendsModel::current().getFriendById("kim"))) << "the server knows";
+
+    CallsMap::current().logoutUser();
+    run->play(1);
+    EXPECT_TRUE(FriendsModel::current().gameFriends().empty());
+}
+
+TEST_F(SharingTest, friends_are_ranked_by_their_scores)
+{
+    FriendsModel& friends = FriendsModel::current();
+    friends.loadGameFriends(
+        Json::read(R"([{"userId": "2", "username": "Bo", "levelNums": [1, 2], "highScores": [50, 70]},
+                                           {"userId": "1", "username": "Al", "levelNums": [1, 30001], "highScores": [50, 9]},
+                                           {"userId": "3", "username": "Cy", "levelNums": [1], "highScores": [80]},
+                                           {"userId": "4", "username": "Di"}, {"username": "nobody"}])")
+            .value());
+    UserModel::current().user()->levels[1].highScore = 50;
+    std::string ranking;
+    for (const FriendVO& one : friends.getTopScoresProvider(1))
+        ranking += one.username + " ";
+    EXPECT_EQ(ranking, "Cy Al Bo Anonymous ");
+    EXPECT_EQ(friends.getLevelOpponent(1)->username, "Cy");
+    EXPECT_FALSE(friends.getLevelOpponent(5));
+    EXPECT_EQ(friends.getLevelFriends(1).size(), 2u) << "points of interest don't count";
+    EXPECT_EQ(friends.getLevelFriends(0).front().username, "Di");
+    EXPECT_EQ(friends.getBestScore("2", 2), 70);
+}
+
+TEST_F(SharingTest, a_post_goes_to_its_own_place)
+{
+    std::string heard;
+    httplib::Server network;
+    network.Post(".*", [&heard](const httplib::Request& request, httplib::Response& response) {
+        heard += request.path + " " + request.get_param_value("data") + "\n";
+        response.set_content("true", "application/json");
+    });
+    const int port = network.bind_to_any_port("127.0.0.1");
+    std::thread thread([&network] { network.listen_after_bind(); });
+    ServiceCaller::API_PATH = "http://127.0.0.1:" + std::to_string(port);
+    CallsMap& calls = CallsMap::current();
+    calls.shareLevelComplete(7);
+    calls.shareUnlockLandmark(2);
+    calls.sharePassFriend("kim", "Kim", 9);
+    calls.shareWinBonus();
+    run->play(1);
+    run->command("login fail");
+    calls.requestPublishPermissions("publish_actions");
+    run->play(1);
+    calls.shareOpenGate(1);
+    calls.shareOpenGate(2); // takes its place
+    run->play(1);
+    EXPECT_EQ(heard.find("gate"), std::string::npos);
+    run->command("login ok");
+    calls.requestPublishPermissions("publish_actions");
+    run->play(1);
+    EXPECT_EQ(heard, R"(/service_og_post.php/complete_level {"type":"level","id":7}
+/service_og_post.php/unlock_landmark {"type":"landmark","id":2}
+/service_og_post.php/passFriend {"type":"passFriend","id":"kim","user_name":"Kim","level":9}
+/service_og_post.php/win_bonus {"type":"bonus"}
+/service_og_post.php/unlock_gate {"type":"gate","id":2}
+)");
+    network.stop();
+    thread.join();
+}
+
+} // namespace
