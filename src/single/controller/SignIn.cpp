@@ -10,6 +10,7 @@
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
 #include "model/FriendsModel.h"
+#include "model/HelpersModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
@@ -181,6 +182,7 @@ void SignIn::onLoggedOut()
 {
     UserModel::current().setToken("");
     FriendsModel::current().clearAllFriends();
+    HelpersModel::current().clearMessages();
     if (std::exchange(_explicitLogin, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
     else if (!Context::isRegisteredGuest() || !LoadController::IS_ENDPOINT_INITED)

@@ -4,6 +4,7 @@
 #include "controller/Context.h"
 #include "controller/Wiring.h"
 #include "events/UserEvent.h"
+#include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
@@ -13,7 +14,6 @@
 
 static const Wiring::Player player{Wiring::VISITORS, [](const Value& answer) {
                                        const Value friends = answer["fbData"], config = answer["config"];
-                                       FriendsModel::ENABLE_LIFE_GIFT = static_cast<bool>(config["enableLifeGift"]);
                                        FriendsModel::SELECT_ALL_FRIENDS_MODE =
                                            static_cast<int>(config["selectAllFriends"].whole());
                                        FriendsModel::current().loadGameFriends(friends["appFriends"]);
@@ -121,6 +121,11 @@ void FriendsModel::sendLifeCooldown(const std::vector<std::string>& userIds)
     for (FriendVO& one : _gameFriends)
         if (std::ranges::count(userIds, one.userId))
             one.sendLifeCooldown = seconds;
+}
+
+bool FriendsModel::canSendLife(const FriendVO& one)
+{
+    return one.sendLifeCooldown <= 0 && HelpersModel::ENABLE_LIFE_GIFT;
 }
 
 bool FriendsModel::areFriendsForLives() const

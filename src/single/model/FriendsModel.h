@@ -16,8 +16,6 @@ public:
     enum SelectAll { NO_SELECT_ALL, SELECT_ALL_UNCHECKED, SELECT_ALL_CHECKED };
     /// How lists of friends to choose from begin; from the server.
     inline static Static<int> SELECT_ALL_FRIENDS_MODE{NO_SELECT_ALL};
-    /// Friends may get lives; from the server.
-    inline static Static<bool> ENABLE_LIFE_GIFT{false};
 
     explicit FriendsModel(EventSender& dispatcher);
 
@@ -40,7 +38,7 @@ public:
     void sendLife(const std::vector<std::string>& userIds);
     /// They have got one.
     void sendLifeCooldown(const std::vector<std::string>& userIds);
-    static bool canSendLife(const FriendVO& one) { return one.sendLifeCooldown <= 0 && ENABLE_LIFE_GIFT; }
+    static bool canSendLife(const FriendVO& one);
     bool areFriendsForLives() const;
 
     int getBestScore(const std::string& userId, int levelNo);

@@ -10,6 +10,7 @@
 #include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
+#include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
@@ -358,6 +359,20 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
         CallsMap::current().acceptGift(gift, requestId);
     }
     _dispatcher.send(HelperEvent::COOLDOWN_TICK);
+}
+
+void HelpersModel::sendGiftBack(const std::string& requestId)
+{
+    const auto found = std::ranges::find(_messages, requestId, &MessageVO::requestId);
+    if (found == _messages.end())
+        return;
+    const MessageVO message = *found;
+    _messages.erase(found);
+    if (message.gift == LIFE_GIFT)
+        FriendsModel::current().sendLife({message.senderId});
+    else
+        CallsMap::current().sendGifts(message.gift, {message.senderId});
+    _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
 }
 
 void HelpersModel::clearMessages()

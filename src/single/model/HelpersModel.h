@@ -89,6 +89,8 @@ public:
     /// The player has enough of it.
     bool maxReached(const std::string& gift) const;
     void acceptGift(const std::string& gift, const std::string& requestId);
+    /// The same for who sent it; the message is answered then.
+    void sendGiftBack(const std::string& requestId);
     void clearMessages();
 
 private:
