@@ -1,42 +1,29 @@
 // Draws the pictures of content/art and lays them into atlases, as content/atlases.json says.
 import fs from 'fs';
 import path from 'path';
-import { execFileSync } from 'child_process';
-import { createHash } from 'crypto';
-import { createRequire } from 'module';
-import { guidesIn } from './art/guides.mjs';
-import { ICONS, iconStep } from './art/icons.mjs';
+import { iconStep } from './art/icons.mjs';
 import { readList } from './art/list.mjs';
 import { layOut } from './art/packing.mjs';
 import { blank, decode, encode } from './art/png.mjs';
+import { saveJpeg, savePng } from './art/save.mjs';
 import { Definitions, draw, frameOf } from './art/svg.mjs';
-import { FONTS } from './fonts.mjs';
 
 const GRAPHICS = 'assets/graphics/mobile';
-const JPEG_QUALITY = 88;
-const PAINTER = createRequire(import.meta.url).resolve('@resvg/resvg-js/package.json');
 
 const partOf = (name, scale) => `parts/art/${name}@${scale}.png`;
 
-/// A step that draws one picture, and does so again only when something that it shows has changed.
 function drawingStep(definitions, file, { name, scale, target, save }) {
-    const text = fs.readFileSync(file, 'utf8'), all = text + [...definitions.usedBy(text).values()].map(part => part.xml).join('');
+    const { sources, settings, uses } = definitions.needsOf(fs.readFileSync(file, 'utf8'));
     return {
         name,
-        sources: [file, PAINTER, ...guidesIn(file)],
-        settings: { scale, drawn: createHash('sha1').update(all).digest('hex') },
-        uses: [...(all.includes('"icon:') ? [ICONS] : []), ...(all.includes('<text') ? [FONTS] : [])],
+        sources: [file, ...sources],
+        settings: { scale, ...settings },
+        uses,
         targets: [target],
         make: async out => save(await draw(file, scale, definitions, out), path.join(out, target)),
     };
 }
 
-function saveJpeg({ width, height, data }, file) {
-    const picture = ['-size', `${width}x${height}`, '-depth', '8', 'rgba:-', '-background', 'black', '-flatten'];
-    execFileSync('convert', [...picture, '-sampling-factor', '4:4:4', '-quality', JPEG_QUALITY, file], { input: data });
-}
-
-const savePng = (picture, file) => fs.writeFileSync(file, encode(picture));
 const savePart = (picture, file) => fs.writeFileSync(file, encode(picture, false));
 
 const white = { name: 'white', picture: { ...blank(4, 4), data: new Uint8Array(64).fill(255) } };
@@ -66,7 +53,7 @@ function atlasStep(art, list, { name: atlas, scale, pictures: names }) {
 }
 
 export function steps(content) {
-    const art = path.join(content, 'art'), list = readList(content), definitions = new Definitions(path.join(art, 'defs.svg'));
+    const art = path.join(content, 'art'), list = readList(content), definitions = new Definitions(art);
     const fileOf = picture => path.join(art, `${picture}.svg`), parts = new Map();
     for (const { scale, pictures } of list.atlases)
         for (const picture of pictures) {

@@ -4,11 +4,9 @@ import fs from 'fs';
 import os from 'os';
 import path from 'path';
 import { execFileSync } from 'child_process';
-import { ICONS } from './art/icons.mjs';
 import { layOut } from './art/packing.mjs';
 import { encode } from './art/png.mjs';
 import { Definitions, draw } from './art/svg.mjs';
-import { FONTS } from './fonts.mjs';
 import { WORLDS } from './levels/world.mjs';
 import { lineAt, Mistake, readJson } from './mistake.mjs';
 
@@ -165,19 +163,19 @@ class Bundle {
 }
 
 function bundleStep(content, name) {
-    const art = path.join(content, 'art'), shared = path.join(art, 'defs.svg'), bundle = new Bundle(content, name);
+    const art = path.join(content, 'art'), definitions = new Definitions(art), bundle = new Bundle(content, name);
     const { timelines, files, drawings, parts, folder } = bundle, isOfEvent = fs.existsSync(path.join(art, 'liveopsEx', `${name}Bg.svg`));
+    const { sources, settings, uses } = definitions.needsOf([...drawings.values()].map(drawing => drawing.svg).join('\n'));
     const target = `assets/graphics/mobile/${isOfEvent ? 'liveopsEx' : 'animations'}/${name}.zip`;
     return {
         name: `clips ${name}`,
-        sources: [...Object.values(files), ...[...drawings.values()].flatMap(({ file }) => file ?? []), shared],
-        settings: {},
-        uses: [ICONS, FONTS],
+        sources: [...Object.values(files), ...[...drawings.values()].flatMap(({ file }) => file ?? []), ...sources],
+        settings,
+        uses,
         targets: [target],
         make: async out => {
             const mistakes = Object.keys(timelines).flatMap(clip => new Check(bundle, clip).run());
             if (mistakes.length) throw new AggregateError(mistakes);
-            const definitions = new Definitions(shared);
             const pictures = await Promise.all([...drawings.values()].map(async drawing => (
                 { name: drawing.name, picture: await drawing.draw(definitions, out) })));
             const laid = pictures.length ? layOut(pictures) : { places: {} };

@@ -2,7 +2,8 @@
 //   content/tables/CONFIG.json    is the table CONFIG
 //   content/tables/lives.json     holds several small tables of one feature, each under its name
 //   content/layout/MapScreen.json is the record "MapScreen" of the table LAYOUT
-// Tables that are made from something else come from modules of their own, as parts/data/NAME.json.
+// Tables and layout records that are made from something else come from modules of their own, as parts/data/NAME.json and
+// parts/layout/NAME.json.
 
 import fs from 'fs';
 import path from 'path';
@@ -12,10 +13,12 @@ import { writeAmf3 } from './data/amf3.mjs';
 import { readJson } from './data/json.mjs';
 import { layoutOf } from './data/layout.mjs';
 import * as levels from './levels.mjs';
+import * as maps from './maps.mjs';
 import * as sound from './sound.mjs';
 import * as texts from './texts.mjs';
 
-const MAKERS = [levels, sound, texts];
+const TABLES = 'parts/data/', LAYOUTS = 'parts/layout/';
+const MAKERS = [levels, maps, sound, texts];
 
 function jsonFilesIn(folder) {
     const names = fs.existsSync(folder) ? fs.readdirSync(folder).sort() : [];
@@ -36,9 +39,15 @@ function makeData(out, layouts, tables, made) {
         places.set(name, file);
         data[name] = table;
     };
-    for (const file of made.map(target => path.join(out, target)))
-        put(path.basename(file, '.json'), JSON.parse(fs.readFileSync(file, 'utf8')), file);
-    if (layouts.length) attempt(() => put('LAYOUT', layoutOf(layouts), path.dirname(layouts[0])));
+    const parts = folder => made.filter(target => target.startsWith(folder)).map(target => path.join(out, target));
+    const read = file => [path.basename(file, '.json'), JSON.parse(fs.readFileSync(file, 'utf8'))];
+    for (const file of parts(TABLES)) put(...read(file), file);
+    if (layouts.length)
+        attempt(() => {
+            const layout = layoutOf(layouts);
+            for (const [name, records] of parts(LAYOUTS).map(read)) layout[name] = { ...layout[name], ...records };
+            put('LAYOUT', layout, path.dirname(layouts[0]));
+        });
     for (const file of tables)
         attempt(() => {
             const name = path.basename(file, '.json'), content = readJson(file);
@@ -51,7 +60,8 @@ function makeData(out, layouts, tables, made) {
 
 export function steps(content) {
     const [layouts, tables] = ['layout', 'tables'].map(name => jsonFilesIn(path.join(content, name)));
-    const made = MAKERS.flatMap(maker => maker.steps(content)).flatMap(step => step.targets).filter(target => target.startsWith('parts/data/'));
+    const made = MAKERS.flatMap(maker => maker.steps(content)).flatMap(step => step.targets)
+        .filter(target => target.startsWith(TABLES) || target.startsWith(LAYOUTS));
     const targets = ['assets/mobileData.bin', 'assets/mobileData.json'];
     if (!layouts.length && !tables.length) return [];
     return [{

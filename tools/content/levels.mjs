@@ -2,13 +2,17 @@
 
 import fs from 'fs';
 import path from 'path';
-import { Mistake } from './mistake.mjs';
 import { readLevel, rowOf } from './levels/level.mjs';
+import { WORLDS } from './levels/world.mjs';
+import { nodesOf, placesOf, readNodes } from './maps/tables.mjs';
+import { Mistake } from './mistake.mjs';
 
-/// The drawings in the order of their numbers.
+/// The drawings in the order of their numbers. Each world may have a folder.
 export function levelFilesIn(folder) {
-    const names = fs.existsSync(folder) ? fs.readdirSync(folder).filter(name => /^\d+\.level$/.test(name)) : [];
-    return names.sort((a, b) => parseInt(a, 10) - parseInt(b, 10)).map(name => path.join(folder, name));
+    const files = fs.existsSync(folder) ? fs.readdirSync(folder, { recursive: true }) : [];
+    const numberOf = file => parseInt(path.basename(file), 10);
+    return files.filter(file => /^\d+\.level$/.test(path.basename(file))).sort((a, b) => numberOf(a) - numberOf(b))
+        .map(file => path.join(folder, file));
 }
 
 /// What only shows when all levels are seen together.
@@ -38,15 +42,19 @@ export function worldMistakes(levels) {
 export function steps(content) {
     const folder = path.join(content, 'levels'), files = levelFilesIn(folder), target = 'parts/data/LEVELS.json';
     if (!files.length) return [];
+    const hasMaps = fs.existsSync(path.join(content, 'maps'));
     return [{
         name: 'levels',
         sources: files,
+        uses: hasMaps ? WORLDS.map(({ world }) => nodesOf(world)) : [],
         targets: [target],
         make: async out => {
             const levels = files.map(readLevel);
             const mistakes = [...levels.flatMap(level => level.mistakes), ...worldMistakes(levels)];
             if (mistakes.length) throw new AggregateError(mistakes);
-            fs.writeFileSync(path.join(out, target), JSON.stringify(levels.map(rowOf)));
+            const places = hasMaps ? placesOf(readNodes(out)) : new Map();
+            const placeOf = ({ number, house }) => places.get(house ? `house${house.number}` : `level${number}`);
+            fs.writeFileSync(path.join(out, target), JSON.stringify(levels.map(level => rowOf(level, placeOf(level)))));
         },
     }];
 }

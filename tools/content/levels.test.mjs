@@ -25,7 +25,7 @@ const PLINTH = `
 `;
 
 test('a drawing becomes a row of the table', async () => {
-    write({ '001': `name Plinth\nsymbols 4,1\neasy 3\ngold a b\nnode 512,340\n${PLINTH}` });
+    write({ '001': `name Plinth\nsymbols 4,1\neasy 3\ngold a b\n${PLINTH}` });
     assert.deepEqual(await build({ out, content }), []);
     const lists = { goldDuplicate: [4, 1], suitsDuplicate: [4, 1], tilesDuplicate: [4, 1] };
     const easyLists = { easyGoldDuplicate: [0, 3], easySuitsDuplicate: [0, 3], easyTilesDuplicate: [0, 3] };
@@ -35,7 +35,7 @@ test('a drawing becomes a row of the table', async () => {
         tasks: [{ type: 'collectGold', amount: 2, params: '0.10.10-0.12.12-|0.12.10-0.10.12-' },
             { type: 'collectGems', amount: 4 }, { type: 'collectTiles' }],
         rigEnabled: 1, attemptRange: [4, 4], ...lists, ...easyLists,
-    }, '8.10,10.10,12.10,14.10,8.12,10.12,12.12,14.12|10.10,12.10,10.12,12.12', '', '', '512,340', 1, '']]);
+    }, '8.10,10.10,12.10,14.10,8.12,10.12,12.12,14.12|10.10,12.10,10.12,12.12', '', '', '0,0', 1, '']]);
 });
 
 test('half steps and tiles of one symbol', async () => {

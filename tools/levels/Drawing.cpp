@@ -1,13 +1,17 @@
 #include "Drawing.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 
 Drawing::Drawing(int levelNo)
 {
-    char number[16];
-    std::snprintf(number, sizeof number, "%03d", levelNo);
-    file = std::string("content/levels/") + number + ".level";
+    char fileName[16];
+    std::snprintf(fileName, sizeof fileName, "%03d.level", levelNo);
+    file = std::string("content/levels/") + fileName;
+    for (const auto& world : std::filesystem::directory_iterator("content/levels"))
+        if (std::filesystem::exists(world.path() / fileName))
+            file = (world.path() / fileName).string();
     std::ifstream lines(file);
     for (std::string line; std::getline(lines, line) && !line.empty();) {
         const std::string value = line.substr(line.find(' ') + 1);

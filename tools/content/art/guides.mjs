@@ -8,7 +8,7 @@ const USE = /<use href="bird:(\w+)\/([\w-]+)"([^>]*?)\/>/g;
 const WIDTH = 400; // of every drawing of a guide
 const number = (xml, name) => Number(new RegExp(`\\s${name}="([^"]*)"`).exec(xml)?.[1] ?? 0);
 
-const folderOf = definitions => path.join(path.dirname(definitions.file), '..', 'characters');
+const folderOf = art => path.join(art, '../characters');
 const posesOf = folder => JSON.parse(fs.readFileSync(path.join(folder, 'poses.json'), 'utf8')).poses;
 
 function pose(svg, parts) {
@@ -23,8 +23,8 @@ function pose(svg, parts) {
 }
 
 /// The picture with its guides drawn in, on the same lines.
-export function putGuides(file, text, definitions) {
-    const folder = folderOf(definitions);
+export function putGuides(file, text, art) {
+    const folder = folderOf(art);
     return text.replace(USE, (use, name, stance, rest, index) => {
         const drawing = path.join(folder, `${name}.svg`);
         if (!fs.existsSync(drawing)) throw new Mistake(file, lineAt(text, index), `no guide is called "${name}"; draw content/characters/${name}.svg`);
@@ -36,8 +36,8 @@ export function putGuides(file, text, definitions) {
 }
 
 /// What a picture with guides is made of besides itself.
-export function guidesIn(file) {
-    const names = new Set([...fs.readFileSync(file, 'utf8').matchAll(USE)].map(match => match[1]));
-    const folder = path.join(file.slice(0, file.lastIndexOf(`${path.sep}art${path.sep}`)), 'characters');
-    return [...names].map(name => path.join(folder, `${name}.svg`)).filter(drawing => fs.existsSync(drawing));
+export function guidesIn(text, art) {
+    const names = new Set([...text.matchAll(USE)].map(match => `${match[1]}.svg`));
+    if (names.size) names.add('poses.json');
+    return [...names].map(name => path.join(folderOf(art), name)).filter(drawing => fs.existsSync(drawing));
 }

@@ -47,7 +47,7 @@ async function drawAll(names, scale) {
         if (!fs.existsSync(file)) throw new Mistake(file, 0, 'is missing; draw it or correct the name');
 
     await prepare();
-    const definitions = new Definitions(path.join(art, 'defs.svg')), waiting = [...pictures];
+    const definitions = new Definitions(art), waiting = [...pictures];
     await Promise.all(os.cpus().map(async () => {
         for (let next; (next = waiting.shift());) next.picture = await draw(next.file, scale, definitions, out);
     }));

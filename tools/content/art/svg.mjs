@@ -1,24 +1,28 @@
 // Pictures as artists write them: SVG that may use what stands in defs.svg and any icon by its name.
 import fs from 'fs';
 import path from 'path';
+import { createHash } from 'crypto';
+import { createRequire } from 'module';
 import { renderAsync } from '@resvg/resvg-js';
-import { putGuides } from './guides.mjs';
-import { icon } from './icons.mjs';
+import { guidesIn, putGuides } from './guides.mjs';
+import { icon, ICONS } from './icons.mjs';
 import { FONTS } from '../fonts.mjs';
 import { lineAt, Mistake } from '../mistake.mjs';
 
-/// What defs.svg defines, by id. A definition begins its line with its tag and id, and goes on until the next.
+const PAINTER = createRequire(import.meta.url).resolve('@resvg/resvg-js/package.json');
+
+/// What defs.svg and things.svg define, by id. A definition begins its line with its tag and id, and goes on until the next.
 export class Definitions {
-    constructor(file) {
-        this.file = file;
+    constructor(art) {
+        this.art = art;
         this._parts = new Map();
-        if (!fs.existsSync(file)) return;
-        const text = fs.readFileSync(file, 'utf8');
-        const starts = [...text.matchAll(/^<\w+ id="([^"]+)"/gm)];
-        starts.forEach(({ index, 1: id }, i) => {
-            const xml = text.slice(index, starts[i + 1]?.index).replace(/<\/defs>\s*<\/svg>\s*$/, '');
-            this._parts.set(id, { xml, line: lineAt(text, index) });
-        });
+        for (const file of ['defs.svg', 'things.svg'].map(name => path.join(art, name)).filter(name => fs.existsSync(name))) {
+            const text = fs.readFileSync(file, 'utf8'), starts = [...text.matchAll(/^<\w+ id="([^"]+)"/gm)];
+            starts.forEach(({ index, 1: id }, i) => {
+                const xml = text.slice(index, starts[i + 1]?.index).replace(/<\/defs>\s*<\/svg>\s*$/, '');
+                this._parts.set(id, { xml, file, line: lineAt(text, index) });
+            });
+        }
     }
 
     get(id) {
@@ -33,6 +37,16 @@ export class Definitions {
             this.usedBy(this._parts.get(id).xml, used);
         }
         return used;
+    }
+
+    /// What a step that draws this must say of itself: it is drawn again only when something that it shows has changed.
+    needsOf(xml) {
+        const all = xml + [...this.usedBy(xml).values()].map(part => part.xml).join('');
+        return {
+            sources: [PAINTER, ...guidesIn(xml, this.art)],
+            settings: { drawn: createHash('sha1').update(all).digest('hex') },
+            uses: [...(all.includes('"icon:') ? [ICONS] : []), ...(all.includes('<text') ? [FONTS] : [])],
+        };
     }
 }
 
@@ -68,12 +82,12 @@ function mistakesIn(file, xml, firstLine, isKnown, out) {
 
 /// The picture with all that it uses, on the same lines as in its file.
 function complete(file, drawing, definitions, out) {
-    const text = putGuides(file, drawing, definitions);
+    const text = putGuides(file, drawing, definitions.art);
     const used = definitions.usedBy(text), icons = new Map();
     const defines = (xml, id) => xml.includes(` id="${id}"`);
     const mistakes = mistakesIn(file, text, 1, id => defines(text, id) || used.has(id), out);
-    for (const { xml, line } of used.values())
-        mistakes.push(...mistakesIn(definitions.file, xml, line, id => defines(xml, id) || definitions.get(id), out));
+    for (const { xml, file: place, line } of used.values())
+        mistakes.push(...mistakesIn(place, xml, line, id => defines(xml, id) || definitions.get(id), out));
     if (mistakes.length) throw new AggregateError(mistakes);
 
     const putIcons = xml => xml.replace(/<use([^>]*?)\shref="icon:([^"]+)"([^>]*?)\/>/g, (_, before, name, after) => {

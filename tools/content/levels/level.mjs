@@ -15,7 +15,7 @@ const SYMBOLS = ['0', '1', '2'].flatMap(suit => [...'123456789'].map(n => suit +
 const isSymbol = code => SYMBOLS.includes(code) || /^[56][1-4]$/.test(code);
 const sameKind = (a, b) => a === b || (a[0] === b[0] && '56'.includes(a[0]));
 
-const ANY_LINE = ['name', 'feel', 'symbols', 'easy', 'same', 'without', 'stars', 'score', 'node', 'rig'];
+const ANY_LINE = ['name', 'feel', 'symbols', 'easy', 'same', 'without', 'stars', 'score', 'rig'];
 const LEVEL_LINES = ['tasks', 'gold', 'items'], HOUSE_LINES = ['opens', 'needs', 'time'];
 const GRID = 24, WIDEST = 18, MOST_LAYERS = 15, MOST_ITEMS = 183; // in half tiles
 
@@ -130,7 +130,6 @@ function fillIn(level) {
     level.without = words(head.without);
     level.stars = words(head.stars ?? '25 60 100').map(Number);
     level.score = Number(head.score ?? 10 * count);
-    level.node = head.node ?? '0,0';
     if (house) {
         const { first, last, items } = zone;
         const standardNeeds = items.map(item => `${item} ${house.inZone}`).join(', ');
@@ -167,7 +166,6 @@ function checkHead(level) {
     if (!level.name) tell(1, 'it has no name; write "name" and what the shape is');
     if (!TILES_PER_SYMBOL[level.feel])
         tell('feel', `"${level.feel}" is no feeling; choose ${Object.keys(TILES_PER_SYMBOL).join(', ')}`);
-    if (!/^-?\d+,-?\d+$/.test(level.node)) tell('node', `"${level.node}" is no place; write it like 512,340`);
 
     const taken = [...level.without, ...level.same.map(group => group.code)].filter(Boolean);
     const there = SYMBOLS.filter(code => !taken.some(other => sameKind(other, code))).length;
@@ -223,8 +221,8 @@ function taskOf(level, [kind, amount]) {
     return { type: 'collectGold', amount: 2, ...(pairs && { params: pairs }) };
 }
 
-/// The level as the game reads it.
-export function rowOf(level) {
+/// The level as the game reads it; `place` and `params` are those of its node on the map.
+export function rowOf(level, { place, params: nodeParams } = { place: '0,0' }) {
     const { house, symbols, easy, tiles } = level;
     const layers = Array.from({ length: level.layers }, (_, layer) =>
         tiles.filter(tile => tile.layer === layer).map(tile => `${tile.x}.${tile.y}`).join(','));
@@ -235,6 +233,7 @@ export function rowOf(level) {
         attemptRange: [4, Math.max(4, 2 * Math.floor(tiles.length / 6))],
         tilesDuplicate: symbols,
         easyTilesDuplicate: easy,
+        ...nodeParams,
     };
     if (house) {
         Object.assign(params,
@@ -248,5 +247,5 @@ export function rowOf(level) {
         });
     const same = level.same.map(group => [...group.tiles.map(placeOf), group.code].join('-')).join('|');
     const mode = house ? 'poi' : 'normal', without = level.without.join(',');
-    return [level.number, mode, level.stars, params, layers.join('|'), without, same, level.node, level.zone.map, ''];
+    return [level.number, mode, level.stars, params, layers.join('|'), without, same, place, level.zone.map, ''];
 }

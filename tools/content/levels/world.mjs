@@ -4,7 +4,7 @@
 const LAST_LEVELS = [100, 200, 300, 450, 600, 780, 960, 1140, 1340, 1540, 1740, 1940, 2140, 2340, 2540];
 const zoneSizeIn = map => (map <= 3 ? 20 : map >= 6 && map <= 8 ? 45 : 50);
 
-const ZONES = LAST_LEVELS.flatMap((end, i) => {
+export const ZONES = LAST_LEVELS.flatMap((end, i) => {
     const begin = (LAST_LEVELS[i - 1] ?? 0) + 1, size = zoneSizeIn(i + 1);
     return Array.from({ length: (end - begin + 1) / size }, (_, k) => {
         const first = begin + k * size;

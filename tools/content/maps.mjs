@@ -1,0 +1,110 @@
+// The worlds' maps: from content/maps/mapN.json the ground and the places of everything that the program puts on it.
+// A road grows until it holds all levels; the nodes find their places beside it; land rises around both; woods,
+// landmarks and jokes fill what is left; then all is drawn. Each of these steps is a module in maps/.
+import fs from 'fs';
+import path from 'path';
+import { saveJpeg } from './art/save.mjs';
+import { ICONS } from './art/icons.mjs';
+import { Definitions, render } from './art/svg.mjs';
+import { WORLDS, ZONES } from './levels/world.mjs';
+import { drawMap } from './maps/draw.mjs';
+import { raiseLand } from './maps/land.mjs';
+import { layNodes, placeGuides } from './maps/nodes.mjs';
+import { findRoad } from './maps/road.mjs';
+import { furnish } from './maps/scenery.mjs';
+import { picturesWithShapes, shapesOfNodes } from './maps/shapes.mjs';
+import { buttonsOf, nodesOf, readNodes, tablesOf } from './maps/tables.mjs';
+import { openKit } from './maps/things.mjs';
+import { Mistake, readJson } from './mistake.mjs';
+
+const SCALE = 1.25; // pixels a unit of the ground: more than 4096 pixels a side are too many for some phones
+
+const JPEG = { quality: 82, colours: '4:2:0' };
+
+const fileOf = (content, world) => path.join(content, 'maps', `map${world}.json`);
+
+/// The world as designed, with what its zones have in common and the numbers that it bears.
+function readWorld(file, number) {
+    const design = readJson(file), zones = ZONES.filter(zone => zone.map === number);
+    if (design.zones.length !== zones.length)
+        throw new Mistake(file, 0, `it has ${design.zones.length} zones; this world has ${zones.length}`);
+    return {
+        ...design,
+        number,
+        firstLevel: zones[0].first,
+        buttons: number > 13 ? 0.8 : 1, // the program draws the level buttons of the last two worlds smaller
+        zones: design.zones.map((zone, i) => (
+            { ...design.everywhere, ...zone, levels: zones[i].last - zones[i].first + 1, number: zones[i].number })),
+        keepFree: design.zones.map(({ heart: [x, y, radius] }, zone) => [x, y, radius + 40, zone]),
+    };
+}
+
+/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, zone }].
+export function makeMap(content, out, number) {
+    const file = fileOf(content, number);
+    openKit(content, out);
+    const world = readWorld(file, number), plan = layNodes(world, findRoad(world));
+    const land = raiseLand(plan), scene = furnish(plan, land);
+    placeGuides(plan, land);
+    const nodes = plan.nodes.map(({ kind, number: bears, x, y, guide, zone }) => (
+        { kind, number: bears, x: Math.round(x), y: Math.round(y), guide, zone: world.zones[zone].number }));
+    return { picture: drawMap(plan, land, scene), nodes, size: world.size };
+}
+
+function mapStep(content, definitions, world) {
+    const file = fileOf(content, world), image = `assets/graphics/mobile/map${world}`;
+    const things = fs.readFileSync(path.join(content, 'art/things.svg'), 'utf8');
+    const named = [...fs.readFileSync(file, 'utf8').matchAll(/"([\w-]+)"/g)].map(([, id]) => `<use href="#${id}"/>`);
+    const { sources, settings } = definitions.needsOf(things + named.join(''));
+    return {
+        name: `map ${world}`,
+        sources: [file, ...sources],
+        settings,
+        uses: [ICONS],
+        targets: [`${image}.jpg`, `${image}.xml`, nodesOf(world)],
+        make: async out => {
+            const { picture, nodes } = makeMap(content, out, world), ground = await render(picture, SCALE, out);
+            const full = `width="${ground.width}" height="${ground.height}"`;
+            saveJpeg(ground, path.join(out, `${image}.jpg`), JPEG);
+            fs.writeFileSync(path.join(out, `${image}.xml`), `<atlas image="map${world}.jpg" scale="${SCALE}">
+  <region name="map${world}-00" x="0" y="0" left="0" top="0" ${full} fullWidth="${ground.width}" fullHeight="${ground.height}"/>
+</atlas>\n`);
+            fs.writeFileSync(path.join(out, nodesOf(world)), JSON.stringify(nodes));
+        },
+    };
+}
+
+const writeJson = (file, value) => fs.writeFileSync(file, JSON.stringify(value));
+
+const tablesStep = () => ({
+    name: 'tables of the maps',
+    sources: [],
+    uses: WORLDS.map(({ world }) => nodesOf(world)),
+    targets: [...['LOCKS', 'CHESTS', 'DECOR'].map(name => `parts/data/${name}.json`), 'parts/layout/MapScreen.json'],
+    make: async out => {
+        const worlds = readNodes(out);
+        for (const [name, rows] of Object.entries(tablesOf(worlds))) writeJson(path.join(out, `parts/data/${name}.json`), rows);
+        writeJson(path.join(out, 'parts/layout/MapScreen.json'), buttonsOf(worlds));
+    },
+});
+
+function shapesStep(art, definitions) {
+    const files = picturesWithShapes().map(name => path.join(art, `${name}.svg`));
+    const targets = ['parts/data/HIT_AREAS.json', 'parts/layout/MapOffsets.json'];
+    return {
+        name: 'shapes of the maps',
+        ...definitions.needsOf(files.map(file => fs.readFileSync(file, 'utf8')).join('')),
+        targets,
+        make: async out => {
+            const { areas, offsets } = await shapesOfNodes(art, definitions, out);
+            writeJson(path.join(out, targets[0]), areas);
+            writeJson(path.join(out, targets[1]), offsets);
+        },
+    };
+}
+
+export function steps(content) {
+    if (!fs.existsSync(path.join(content, 'maps'))) return [];
+    const art = path.join(content, 'art'), definitions = new Definitions(art);
+    return [...WORLDS.map(({ world }) => mapStep(content, definitions, world)), tablesStep(), shapesStep(art, definitions)];
+}
