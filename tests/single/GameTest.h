@@ -9,11 +9,14 @@
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "core/TestFolder.h"
+#include "display/Stage.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/UserModel.h"
 #include "native/DebugCommands.h"
 #include "text/Fonts.h"
+#include "touch/Touches.h"
+#include "ui/Button.h"
 #include "view/GameApp.h"
 #include "view/screens/StartScreen.h"
 
@@ -48,6 +51,38 @@ struct GameRun {
         application.play(seconds);
         serverTime = Clock::current().unixTime() / 1000;
     }
+    /// Presses what the player sees under this name: a button's label, or the name of a view. False when there is none,
+    /// or something else lies above it.
+    bool tap(const std::string& name)
+    {
+        const DisplayObject* seen = find(Context::stage(), name);
+        if (!seen)
+            return false;
+        const Point place = seen->bounds(Context::stage()).center();
+        const DisplayObject* hit = Context::stage().hitTest(place);
+        const bool isFree = hit && hit->isInside(*seen);
+        Touches::current().begin(1, place);
+        application.play(0.05);
+        Touches::current().end(1, place);
+        application.play(0.12); // buttons don't take two taps in one moment
+        return isFree;
+    }
+    /// The topmost one, or none.
+    static const DisplayObject* find(const DisplayObject& view, const std::string& name)
+    {
+        if (!view.isVisible() || view.alpha() == 0)
+            return nullptr;
+        const auto* button = dynamic_cast<const Button*>(&view);
+        if (view.name == name || (button && button->label() == name))
+            return &view;
+        if (const auto* container = dynamic_cast<const Container*>(&view))
+            for (size_t i = container->childCount(); i-- > 0;)
+                if (const DisplayObject* found = find(*container->childAt(i), name))
+                    return found;
+        return nullptr;
+    }
+    static bool sees(const std::string& name) { return find(Context::stage(), name); }
+
     static void command(const std::string& line) { DebugCommands::current().run(line); }
     static std::string user() { return UserModel::current().userId(); }
     static std::string screen() { return ScreensManager::current().currentScreenName(); }

@@ -72,7 +72,7 @@ Ref<TextField> DisplayUtil::createTextFieldFromStyle(const TextStyle& style)
     return field;
 }
 
-void DisplayUtil::loadingPoints(TextField& field)
+Timer DisplayUtil::loadingPoints(TextField& field)
 {
     const auto show = [&field, points = std::make_shared<size_t>(0)] {
         std::string text = field.text();
@@ -81,7 +81,7 @@ void DisplayUtil::loadingPoints(TextField& field)
         field.setText(text + std::string(*points, '.'));
     };
     show();
-    Timers::current().start(field, 200, 0, Call(field, show));
+    return Timers::current().start(field, 200, 0, Call(field, show));
 }
 
 Tween DisplayUtil::fade(DisplayObject& target, double duration, bool destroy)

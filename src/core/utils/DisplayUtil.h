@@ -14,14 +14,15 @@
 
 class Clip;
 class Texture;
+class Timer;
 
 /// Small things that every view does: write a text, let something vanish or dance, colour it, react to a finger. (What
 /// it knows of the device stands in `DeviceUtil`.)
 struct DisplayUtil : DeviceUtil {
     /// Untouchable, with the style's box.
     static Ref<TextField> createTextFieldFromStyle(const TextStyle& style);
-    /// Dots that come and go behind the text.
-    static void loadingPoints(TextField& field);
+    /// Dots that come and go behind the text, until the timer is stopped.
+    static Timer loadingPoints(TextField& field);
 
     // Effects. `fade`, `shrink`, `jiggle` and `flicker` stop whatever moves the object when they begin.
 

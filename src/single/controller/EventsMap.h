@@ -38,6 +38,7 @@ public:
         std::string name;
         Init initObj = {};
         std::function<void()> prepare = {}; // brings the game into a state in which it is worth a look
+        std::function<void()> goOn = {};    // what happens once it is open
     };
 
     template <class P>
@@ -53,6 +54,8 @@ public:
                     if (example.prepare)
                         example.prepare();
                     dispatcher.send(type, {.initObj = example.initObj});
+                    if (example.goOn)
+                        example.goOn();
                 });
         }
     };

@@ -81,6 +81,10 @@ struct PassedFriendInit {
     std::string myPicturePath = {}, opponentPicturePath = {};
 };
 
+struct PermissionsInit {
+    std::string permission = {}; // as the social network calls it
+};
+
 struct PurchaseInit {
     std::string tab = {}; // "coins", "cash" or "lives"
 };
@@ -142,7 +146,7 @@ struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};
     static constexpr EventType<OpenPanel<NoInit>> WELCOME_PANEL{"welcomePanel"};
     static constexpr EventType<OpenPanel<NoInit>> LOGOUT_PANEL{"logoutPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> PERMISSIONS_PANEL{"permissionsPanel"};
+    static constexpr EventType<OpenPanel<PermissionsInit>> PERMISSIONS_PANEL{"permissionsPanel"};
     static constexpr EventType<OpenPanel<NoInit>> FLYING_ITEMS_PANEL{"flyingItemsPanelPanel"};
     static constexpr EventType<OpenPanel<MapCharacterInit>> MAP_CHARACTER_PANEL{"mapCharacterPanelPanel"};
     static constexpr EventType<OpenPanel<TreasureInit>> TREASURE_REWARD_PANEL{"treasureRewardPanel"};

@@ -7,6 +7,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
+#include "time/Timer.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

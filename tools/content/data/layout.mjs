@@ -6,6 +6,8 @@ import { readJson } from './json.mjs';
 const isRecord = value => typeof value === 'object' && value !== null && !Array.isArray(value);
 const at = (tree, key) => key.split('.').reduce((value, name) => (isRecord(value) ? value[name] : undefined), tree);
 
+const UNSEEN = 0.001; // the game takes an alpha of 0 for one that is not told
+
 /// All views' places and text styles in one tree, each file under its own name.
 /// A colour may be written as "#4B2147". A record that says "like": "Styles.title" takes over all that it does not say itself.
 export function layoutOf(files) {
@@ -37,7 +39,8 @@ export function layoutOf(files) {
             else base = finish(model, files.find(f => path.basename(f, '.json') === like.split('.')[0]), [...above, value]);
         }
         const result = { ...base };
-        for (const [name, member] of Object.entries(own)) result[name] = finish(member, file, above);
+        for (const [name, member] of Object.entries(own))
+            result[name] = name === 'alpha' && member === 0 ? UNSEEN : finish(member, file, above);
         finished.set(value, result);
         return result;
     };

@@ -1,0 +1,59 @@
+#include "ui/Parts.h"
+
+#include "managers/AssetsManager.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+template <class T>
+Ref<T> Parts::place(const std::string& name, Ref<T> child) const
+{
+    LayoutManager::apply(child.get(), key(name));
+    return _view.addChild(child);
+}
+
+Ref<Image> Parts::image(const std::string& name, const std::string& texture) const
+{
+    return place(name, make<Image>(AssetsManager::current().getTexture(texture)));
+}
+
+Ref<Image> Parts::fitted(const std::string& name, const std::string& texture) const
+{
+    const Ref<Image> image = _view.addChild(make<Image>(AssetsManager::current().getTexture(texture)));
+    AlignUtil::fit(LayoutManager::askRectangle(key(name)), image.get(), {.shrinkOnly = false});
+    return image;
+}
+
+Ref<Image> Parts::mascot(const std::string& name, const std::string& texture, int map) const
+{
+    const std::string own = name + std::to_string(map);
+    return image(LayoutManager::has(key(own)) ? own : name + "1", texture + std::to_string(map));
+}
+
+Ref<NineSlice> Parts::frame(const std::string& name, const std::string& texture, const Rect& grid) const
+{
+    return place(name, make<NineSlice>(AssetsManager::current().getTexture(texture), grid));
+}
+
+Ref<Group> Parts::row(const std::string& name) const
+{
+    return place(name, make<Group>(Group::HORIZONTAL_LAYOUT, LayoutManager::ask(key(name))["gap"].number()));
+}
+
+Ref<TextField> Parts::text(const std::string& name, const std::string& text) const
+{
+    const Ref<TextField> field =
+        _view.addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(key(name))));
+    field->setText(text);
+    return field;
+}
+
+Ref<Button> Parts::button(const std::string& name, const std::string& texture, const std::string& label,
+                          Button::Action action) const
+{
+    const Ref<Texture> skin = AssetsManager::current().getTexture(texture);
+    if (label.empty())
+        return place(name, Button::createButton(skin, std::move(action)));
+    return place(name, Button::createButton(skin, std::move(action), label,
+                                            LayoutManager::askStyle(key(name + ".label"))));
+}

@@ -1,0 +1,33 @@
+#include "view/alerts/ConnectAlert.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "ui/Parts.h"
+
+static const EventsMap::Route<ConnectAlert> route{OpenAlertEvent::CONNECT_ALERT};
+
+void ConnectAlert::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*this, "ConnectAlert");
+    parts.image("winnerSymbol", "panels/winnerSymbol");
+    createFrame(texts.getLang("alert_connect_title"), texts.getLang("alert_connect_body"));
+    closeButton = parts.button("closeButton", "panels/closeButton", "", [this] { close(); });
+    const Ref<Button> facebook =
+        parts.button("facebookButton", "facebookButton", texts.getLang("button_facebook"), [this] { onFacebook(); });
+    AssetsManager::current().addFBLogo(*facebook, {77, 77}, {32, 27});
+    facebook->addShadow();
+    PictureAlert::createChildren();
+}
+
+void ConnectAlert::onFacebook()
+{
+    close();
+    if (Context::isOnline())
+        CallsMap::current().loginUser();
+    else
+        dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+}

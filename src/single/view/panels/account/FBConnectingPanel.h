@@ -1,0 +1,18 @@
+#pragma once
+
+#include "time/Timer.h"
+#include "ui/Panel.h"
+
+/// Stays while the player signs in, and tells if that fails.
+class FBConnectingPanel : public Panel {
+public:
+    void createChildren() override;
+
+private:
+    Ref<TextField> _txtBody;
+    Ref<Button> _okButton;
+    Timer _points;
+
+    void onLoaded() { close(); }
+    void onFailed();
+};

@@ -1,0 +1,53 @@
+#include "view/panels/account/LocaleItem.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "ui/Parts.h"
+
+namespace {
+
+constexpr double MARGIN = 5; // by which the row can be touched beside it
+
+Ref<Texture> clear(double width, double height)
+{
+    return Texture::ofColor(static_cast<int>(width), static_cast<int>(height), 0, 0);
+}
+
+} // namespace
+
+LocaleItem::LocaleItem(std::string locale, const std::string& language) : _locale(std::move(locale))
+{
+    name = language;
+    const Parts parts(*this, "LocaleItem");
+    parts.image("support", "panels/localeItem");
+    parts.image("flag", "flags/" + _locale);
+    parts.text("txtLocale", language);
+    _localeCheck = parts.image("localeCheck", "panels/localeCheck");
+    _localeUncheck = parts.image("localeUncheck", "panels/localeUncheck");
+    for (const Ref<DisplayObject>& child : children())
+        child->setTouchable(false);
+
+    _selectedButton =
+        addChildAt(Button::createToggleButton(clear(width() + MARGIN, height()), clear(1, 1)), 0);
+    _selectedButton->setSkin(Button::OVER_STATE, AssetsManager::current().getTexture("panels/localeItemRollOver"));
+    _selectedButton->setX(-MARGIN);
+    _selectedButton->sound = "";
+    listen(*_selectedButton, Button::Event::CHANGE, &LocaleItem::updateMark);
+    listen(*this, TouchEvent::TOUCH, &LocaleItem::onTouch);
+    updateMark();
+}
+
+/// Chosen as soon as the finger is down.
+void LocaleItem::onTouch(const TouchEvent& event)
+{
+    if (!event.on(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected())
+        return;
+    _selectedButton->send(Button::Event::TRIGGERED);
+    SoundsManager::current().playSound("selection");
+}
+
+void LocaleItem::updateMark()
+{
+    _localeCheck->setVisible(_selectedButton->isSelected());
+    _localeUncheck->setVisible(!_selectedButton->isSelected());
+}

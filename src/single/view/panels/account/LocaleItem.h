@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ui/Button.h"
+
+#include <string>
+
+/// A language to choose: its flag, its own name and a mark.
+class LocaleItem : public Container {
+public:
+    LocaleItem(std::string locale, const std::string& language);
+
+    const std::string& locale() const { return _locale; }
+    /// Lies unseen below the row and belongs to a radio group.
+    const Ref<Button>& selectedButton() const { return _selectedButton; }
+
+private:
+    const std::string _locale;
+    Ref<Image> _localeCheck, _localeUncheck;
+    Ref<Button> _selectedButton;
+
+    void onTouch(const TouchEvent& event);
+    void updateMark();
+};

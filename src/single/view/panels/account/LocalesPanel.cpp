@@ -1,0 +1,84 @@
+#include "view/panels/account/LocalesPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "controller/SetupMap.h"
+#include "controller/StatsController.h"
+#include "managers/LangManager.h"
+#include "model/UserModel.h"
+#include "ui/Group.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+
+#include <sstream>
+
+static const EventsMap::Route<LocalesPanel> route{OpenPanelEvent::LOCALES_PANEL,
+                                                  {{"settings"}, {"start", {.fromStartScreen = true}}}};
+
+static constexpr double DARKER = 0.85; // nothing but this choice is to be seen before the first game
+
+void LocalesPanel::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("LocalesPanel", texts.getLang("panel_locales_title"));
+    const Parts parts(*this, "LocalesPanel");
+    parts.frame("imagesSupport");
+    createItems();
+    parts.button("selectButton", "panels/okButton", texts.getLang("button_select"), [this] { onSelect(); });
+    announceContentReady();
+    if (initObj.as<LocalesInit>().fromStartScreen)
+        PopUpManager::current().setBackgroundScreenAlpha(DARKER);
+}
+
+void LocalesPanel::createItems()
+{
+    const Value layout = LayoutManager::ask("LocalesPanel.localesGroup");
+    const Ref<Group> group = addChild(make<Group>(Group::TILE_LAYOUT));
+    group->setHorizontalGap(layout["horizontalGap"].number());
+    group->setVerticalGap(layout["verticalGap"].number());
+    group->setRequestedColumns(static_cast<int>(layout["requestedColumns"].whole()));
+    LayoutManager::position(group.get(), layout);
+
+    const LangManager& texts = LangManager::current();
+    std::istringstream names(texts.getLang("panel_locales"));
+    for (size_t i = 0; i < SUPPORTED_LOCALES->size(); ++i) {
+        const std::string& locale = (*SUPPORTED_LOCALES)[i];
+        std::string name;
+        std::getline(names, name, ',');
+        _items.push_back(group->addChild(make<LocaleItem>(locale, name)));
+        _localesRadio.addButton(_items.back()->selectedButton());
+        if (locale == texts.locale())
+            _localesRadio.setSelectedIndex(static_cast<int>(i));
+    }
+}
+
+void LocalesPanel::onSelect()
+{
+    close();
+    if (const int chosen = _localesRadio.selectedIndex(); chosen >= 0)
+        UserModel::current().setLocale(_items[static_cast<size_t>(chosen)]->locale());
+    const auto init = initObj.as<LocalesInit>();
+    if (!init.fromStartScreen)
+        return;
+    if (init.callback)
+        init.callback();
+    if (SetupMap::FIRST_RUN && Context::isRegisteredGuest())
+        reportChoice();
+}
+
+void LocalesPanel::reportChoice() const
+{
+    FunnelController::funnel(FunnelController::FUNNEL_SELECTED_LOCALE);
+    const UserModel& user = UserModel::current();
+    StatsController& statistics = StatsController::current();
+    statistics.awardStat(UserModel::COINS_CURRENCY, user.coins(), "new_user", false);
+    statistics.awardStat(UserModel::CASH_CURRENCY, user.cash(), "new_user", false);
+    statistics.sendStatsEvents();
+}
+
+void LocalesPanel::dispose()
+{
+    _localesRadio.dispose();
+    Panel::dispose();
+}

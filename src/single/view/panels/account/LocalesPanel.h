@@ -1,0 +1,31 @@
+#pragma once
+
+#include "base/Static.h"
+#include "events/OpenPanelEvent.h"
+#include "ui/Panel.h"
+#include "ui/RadioGroup.h"
+#include "view/panels/account/LocaleItem.h"
+
+#include <string>
+#include <vector>
+
+/// The choice of a language, from the settings or on the way into the first game.
+class LocalesPanel : public Panel {
+public:
+    using Init = LocalesInit;
+
+    /// In the order in which they are shown.
+    inline static Static<std::vector<std::string>> SUPPORTED_LOCALES{
+        {"en", "es", "de", "fr", "nl", "it", "pt", "tr", "el", "sv", "nb"}};
+
+    void createChildren() override;
+    void dispose() override;
+
+private:
+    std::vector<Ref<LocaleItem>> _items;
+    RadioGroup _localesRadio;
+
+    void createItems();
+    void onSelect();
+    void reportChoice() const;
+};

@@ -1,0 +1,30 @@
+#include "view/panels/account/LogoutPanel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+
+static const EventsMap::Route<LogoutPanel> route{OpenPanelEvent::LOGOUT_PANEL};
+
+void LogoutPanel::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    const int map = LevelsModel::current().getMap(UserModel::current().currentLevel);
+    createCommonChildren("LogoutPanel", texts.getLang("panel_logout_title"));
+    const Parts parts(*this, "LogoutPanel");
+    parts.frame("imagesSupport");
+    parts.mascot("mascot", "panels/levelFailedPicture", map);
+    parts.text("txtBody", texts.getLang("panel_logout_body"));
+    parts.button("logoutButton", "panels/cancelButton", texts.getLang("button_logout"), [this] { onLogout(); });
+    parts.button("returnButton", "panels/okButton", texts.getLang("button_return"), [this] { close(); });
+    announceContentReady();
+}
+
+void LogoutPanel::onLogout()
+{
+    CallsMap::current().logoutUser();
+    close();
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ui/Panel.h"
+
+/// Invites a guest to sign in, so that he can play on all his devices; and gives him coins for it.
+class WelcomePanel : public Panel {
+public:
+    void createChildren() override;
+
+private:
+    void addBonus(Button& button) const;
+    void onFacebook();
+};

@@ -1,0 +1,80 @@
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "managers/LangManager.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct StartScreenTest : GameTest {
+    static StartScreen& screen()
+    {
+        return dynamic_cast<StartScreen&>(*ScreensManager::current().getScreen(ScreensMap::START_SCREEN));
+    }
+    static int openPanels(std::string_view name)
+    {
+        int count = 0;
+        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+            count += child->name == name;
+        return count;
+    }
+};
+
+TEST_F(StartScreenTest, there_is_always_a_way_in)
+{
+    const struct {
+        const char* flags; // guest, network, device
+        std::vector<std::string> ways;
+    } cases[] = {{R"({})", {"Just play", "Sign in"}},
+                 {R"({"guest_login": {"Android": "0"}})", {"Sign in"}},
+                 {R"({"facebook_login": {"iOS": "1"}})", {"Just play"}},
+                 {R"({"guest_login": {}, "facebook_login": {}, "apple_login": {"Android": "1"}})", {"Just play"}}};
+    for (const auto& each : cases) {
+        start();
+        CallsMap::THIRD_PARTY_LOGIN = *Json::read(each.flags);
+        screen().showButtons();
+        std::vector<std::string> seen;
+        for (const char* way : {"Just play", "Sign in"})
+            if (run->sees(way))
+                seen.push_back(way);
+        EXPECT_EQ(seen, each.ways) << each.flags;
+    }
+}
+
+TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_is_led_on_once)
+{
+    ASSERT_TRUE(run->tap("Just play"));
+    run->play(1);
+    EXPECT_TRUE(run->tap("Deutsch"));
+    EXPECT_TRUE(run->tap("Select"));
+    EXPECT_EQ(LangManager::current().locale(), "de");
+    run->play(1);
+    EXPECT_EQ(openPanels("localesPanel"), 0);
+    EXPECT_EQ(openPanels("storyPanel"), 1);
+    screen().setCurrentScreen(); // as when the network comes back meanwhile
+    EXPECT_EQ(openPanels("storyPanel"), 1);
+    EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
+}
+
+TEST_F(StartScreenTest, whoever_has_signed_in_is_not_asked_again)
+{
+    ASSERT_TRUE(run->tap("Sign in"));
+    EXPECT_EQ(openPanels("fbConnectingPanel"), 1);
+    run->play(4);
+    EXPECT_EQ(openPanels("fbConnectingPanel"), 0) << "it would lie below the story";
+    EXPECT_EQ(openPanels("storyPanel"), 1);
+    EXPECT_FALSE(run->sees("Sign in"));
+}
+
+TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
+{
+    run->command("login fail");
+    run->tap("Sign in");
+    run->play(2);
+    EXPECT_TRUE(run->tap("OK"));
+    run->play(1);
+    EXPECT_TRUE(run->sees("Sign in"));
+    EXPECT_TRUE(run->tap("Just play"));
+    EXPECT_EQ(openPanels("localesPanel"), 1);
+}
+
+} // namespace
