@@ -20,6 +20,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/ActiveTimeBonus.h"
+#include "model/AdMediationModel.h"
 #include "model/CustomDataModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/FeaturesProfileModel.h"
@@ -79,6 +80,7 @@ struct InjectorMap::Services {
     SubscriptionModel subscriptionModel;
     LevelEndAnimations levelEndAnimations{dispatcher};
     ProfileModel profileModel{dispatcher};
+    AdMediationModel adMediationModel{dispatcher};
     FeaturesProfileModel featuresProfileModel;
     CustomDataModel customDataModel;
     HitAreasModel hitAreasModel;

@@ -1,0 +1,240 @@
+#include "model/AdMediationModel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/AdsEvent.h"
+#include "events/GameEvent.h"
+#include "events/SoundEvent.h"
+#include "model/UserModel.h"
+#include "native/Consent.h"
+#include "time/Clock.h"
+#include "time/Random.h"
+#include "utils/DeviceUtil.h"
+
+#include <algorithm>
+
+static const Wiring::Player player{Wiring::OFFERS,
+                                   [](const Value& answer) { AdMediationModel::current().load(answer); }};
+
+namespace {
+
+constexpr int MOST_TRIES = 30; // one a second, until a film is there
+
+} // namespace
+
+AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    Ads& ads = Ads::current();
+    listen(ads, Ads::Event::READY, &AdMediationModel::onFilmReady);
+    listen(ads, Ads::Event::FAILED, &AdMediationModel::onFilmFailed);
+    listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onCompleted);
+    listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onDismissed);
+}
+
+// ---- what is offered
+
+void AdMediationModel::load(const Value& initData)
+{
+    _placements = fromValue<std::vector<AdPlacementVO>>(initData["userData"]["ads_profile"]["placements"]);
+    _cooldowns.clear();
+    for (const AdPlacementVO& placement : _placements)
+        _cooldowns[placement.name] = placement.cooldown;
+    if (!_ticker.isRunning()) {
+        _lastTick = Clock::current().seconds();
+        _ticker = repeat(1000ms, &AdMediationModel::tick);
+    }
+    listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
+}
+
+void AdMediationModel::tick()
+{
+    const double now = Clock::current().seconds(), elapsed = now - std::exchange(_lastTick, now);
+    for (auto& [name, seconds] : _cooldowns)
+        if (seconds >= 0 && (seconds -= elapsed) <= 0) {
+            seconds = -1;
+            _dispatcher.send(AdsEvent::UPDATE_HELPERS);
+            _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+        }
+}
+
+const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
+{
+    const auto placement = std::ranges::find(_placements, name, &AdPlacementVO::name);
+    const auto cooldown = _cooldowns.find(name);
+    if (placement == _placements.end() || cooldown == _cooldowns.end() || cooldown->second > 0)
+        return nullptr;
+    return UserModel::current().maxCompletedLevel() < placement->minLevel ? nullptr : &*placement;
+}
+
+bool AdMediationModel::isReady(const std::string& name) const
+{
+    if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
+        return true; // whoever taps is asked first
+    return Ads::current().isReady(name == AD_INTERESTIAL ? Ads::Kind::INTERSTITIAL : Ads::Kind::REWARDED);
+}
+
+// ---- the kit
+
+void AdMediationModel::init()
+{
+    if (_kit != Kit::NOT_STARTED || _placements.empty())
+        return;
+    _kit = Kit::STARTING;
+    _consent.start([this](bool mayShow) { startKit(mayShow); });
+}
+
+void AdMediationModel::startKit(bool mayShow)
+{
+    if (!mayShow) {
+        _kit = Kit::REFUSED;
+        for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
+            if (filmOf(kind).isWanted)
+                giveUp(kind);
+        return;
+    }
+    _kit = Kit::STARTED;
+    const auto ids = KIT_IDS->find(DeviceUtil::getPlatform());
+    const KitIds own = ids == KIT_IDS->end() ? KitIds() : ids->second;
+    Ads& ads = Ads::current();
+    ads.start(Value::record({{"applicationId", own.application},
+                             {"interstitialId", own.interstitial},
+                             {"rewardedId", own.rewarded},
+                             {"userConsent", "1"},
+                             {"subjectToGDPR", "1"},
+                             {"canRequestAds", Consent::current().canRequestAds() ? "1" : "0"}}));
+    for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
+        ads.load(kind);
+}
+
+void AdMediationModel::show(Ads::Kind kind)
+{
+    Film& film = filmOf(kind);
+    film.isWanted = _kit == Kit::NOT_STARTED || _kit == Kit::STARTING;
+    if (film.isWanted)
+        return init();
+    if (_kit == Kit::REFUSED || !Context::isOnline() || film.tries >= MOST_TRIES)
+        return giveUp(kind);
+    if (!Ads::current().isReady(kind)) {
+        ++film.tries;
+        timer(1000ms, &AdMediationModel::show, kind);
+        return;
+    }
+    film = {.isShowing = true};
+    Ads::current().show(kind);
+}
+
+/// As if it had been closed before its end.
+void AdMediationModel::giveUp(Ads::Kind kind)
+{
+    filmOf(kind) = {};
+    onDismissed({kind});
+}
+
+void AdMediationModel::onFilmReady(const Ads::Event& event)
+{
+    if (event.kind == Ads::Kind::REWARDED)
+        _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+    if (std::exchange(filmOf(event.kind).isWanted, false))
+        timer(1000ms, &AdMediationModel::show, event.kind);
+}
+
+void AdMediationModel::onFilmFailed(const Ads::Event& event)
+{
+    if (const Film& film = filmOf(event.kind); film.isWanted || film.isShowing)
+        giveUp(event.kind);
+}
+
+void AdMediationModel::onCompleted(const Ads::Event&)
+{
+    if (!_running)
+        return;
+    CallsMap::current().setPlacement(_running->placement.name);
+    _running->isCompleted = true;
+    _dispatcher.send(AdsEvent::UN_PAUSE);
+    checkRewardAfterComplete();
+}
+
+void AdMediationModel::onDismissed(const Ads::Event& event)
+{
+    filmOf(event.kind) = {};
+    _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
+    if (_kit == Kit::STARTED)
+        Ads::current().load(event.kind);
+    if (event.kind != Ads::Kind::REWARDED || !_running)
+        return;
+    _running->isClosed = true;
+    _dispatcher.send(AdsEvent::UN_PAUSE);
+    checkRewardAfterComplete();
+    if (const auto callDismiss = std::exchange(_running->callDismiss, {}))
+        callDismiss();
+    _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+    _adsShowing = false;
+}
+
+// ---- placements
+
+void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function<void()> callBack,
+                                          std::function<void()> callDismiss)
+{
+    if (_adsShowing)
+        return;
+    _dispatcher.send(AdsEvent::PAUSE);
+    const AdPlacementVO* placement = getItem(name);
+    if (!placement) {
+        _dispatcher.send(AdsEvent::UN_PAUSE);
+        if (callDismiss)
+            callDismiss();
+        return;
+    }
+    _running = {*placement, std::move(callBack), std::move(callDismiss)};
+    _adsShowing = true;
+    if (!placement->adshow)
+        return giveAtOnce();
+    _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
+    show(Ads::Kind::REWARDED);
+}
+
+void AdMediationModel::giveAtOnce()
+{
+    _running->isCompleted = _running->isClosed = true;
+    CallsMap::current().setPlacement(_running->placement.name);
+    checkRewardAfterComplete();
+    _adsShowing = false;
+}
+
+/// The player must have seen the film to its end and have closed it.
+void AdMediationModel::checkRewardAfterComplete()
+{
+    if (!_running->isCompleted || !_running->isClosed)
+        return;
+    const AdPlacementVO placement = _running->placement;
+    _cooldowns[placement.name] = placement.duration;
+    StatsController::current().awardAdsStat(
+        Value::record({{"name", placement.name}, {"duration", placement.duration}}));
+    _dispatcher.send(AdsEvent::UN_PAUSE);
+    std::ranges::for_each(placement.awards, addLocalReward);
+    if (const auto callBack = std::exchange(_running->callBack, {}))
+        callBack();
+}
+
+/// The server has heard of the placement and gives the same.
+void AdMediationModel::addLocalReward(const AdPlacementVO::Award& award)
+{
+    if (award.name == UserModel::COINS_CURRENCY)
+        UserModel::current().addCoins(award.amount, true);
+}
+
+/// Between two levels.
+void AdMediationModel::onLevelEnd()
+{
+    const AdPlacementVO* placement = getItem(AD_INTERESTIAL);
+    if (!placement || placement->showPercentage < 99.9 * Random::current().next() || _interstitials >= placement->cap)
+        return;
+    ++_interstitials;
+    if (!isReady(AD_INTERESTIAL))
+        return;
+    _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
+    show(Ads::Kind::INTERSTITIAL);
+}

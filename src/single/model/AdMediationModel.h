@@ -1,0 +1,100 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Static.h"
+#include "model/vos/AdPlacementVO.h"
+#include "native/Ads.h"
+#include "systems/ads/ConsentFlow.h"
+#include "time/Timer.h"
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+/// The films that players watch for a reward: which are offered, how they run, what they bring. Also those that come
+/// between two levels.
+class AdMediationModel : public Owner, public Current<AdMediationModel> {
+public:
+    static constexpr const char* AD_COINS = "adCoins";
+    static constexpr const char* AD_LIVES = "adLives";
+    static constexpr const char* AD_DOUBLE_COINS = "doubleCoins";
+    static constexpr const char* AD_OPEN_CHEST = "openChest";
+    static constexpr const char* AD_NO_LIVES = "noLives";
+    static constexpr const char* AD_UNLIM_TIME = "adUnlimTime";
+    static constexpr const char* AD_NO_TIME = "adExtraTime";
+    static constexpr const char* AD_NO_MOVES = "adReShuffle";
+    static constexpr const char* AD_REFILL_ENERGY = "adRefillEnergy";
+    static constexpr const char* AD_INTERESTIAL = "interstitial";
+
+    /// The kit's names for this game and its places, by platform.
+    struct KitIds {
+        std::string application, interstitial, rewarded;
+    };
+    inline static Static<std::map<std::string, KitIds>> KIT_IDS;
+
+    explicit AdMediationModel(EventSender& dispatcher);
+
+    /// Takes the offers from the server's answer. Without one there are none.
+    void load(const Value& initData);
+    /// Asks for consent and prepares the first films, once in a run.
+    void init();
+
+    /// None while it is not offered.
+    const AdPlacementVO* getItem(const std::string& name) const;
+    /// Whether it could be shown now.
+    bool isReady(const std::string& name = "") const;
+    static int getCoins(const AdPlacementVO& placement)
+    {
+        return placement.awards.empty() ? 0 : placement.awards.front().amount;
+    }
+
+    /// Runs a placement, unless another one is running. The first function gives what the player has earned, so it is
+    /// called also when the view that offered it has gone; the second one is called when the film has ended, or when
+    /// there was none.
+    void showAdsAndGetAward(const std::string& name, std::function<void()> callBack = {},
+                            std::function<void()> callDismiss = {});
+    bool adsShowing() const { return _adsShowing; }
+
+private:
+    enum class Kit { NOT_STARTED, STARTING, STARTED, REFUSED };
+    struct Running {
+        AdPlacementVO placement;
+        std::function<void()> callBack, callDismiss;
+        bool isCompleted = false, isClosed = false;
+    };
+    struct Film { // of one kind
+        bool isWanted = false; // as soon as the kit has started and one is there
+        bool isShowing = false;
+        int tries = 0;
+    };
+
+    EventSender& _dispatcher;
+    std::vector<AdPlacementVO> _placements;
+    std::map<std::string, double> _cooldowns; // seconds; below 0 nothing is to be told any more
+    Timer _ticker;
+    double _lastTick = 0;
+    ConsentFlow _consent;
+    Kit _kit = Kit::NOT_STARTED;
+    std::optional<Running> _running; // also after its film, until the next one
+    bool _adsShowing = false;
+    Film _rewarded, _interstitial;
+    int _interstitials = 0; // tried in this run
+
+    void tick();
+    void startKit(bool mayShow);
+    Film& filmOf(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewarded : _interstitial; }
+    void show(Ads::Kind kind);
+    void giveUp(Ads::Kind kind);
+
+    void onFilmReady(const Ads::Event& event);
+    void onFilmFailed(const Ads::Event& event);
+    void onCompleted(const Ads::Event& event);
+    void onDismissed(const Ads::Event& event);
+    void onLevelEnd();
+
+    void giveAtOnce();
+    void checkRewardAfterComplete();
+    static void addLocalReward(const AdPlacementVO::Award& award);
+};
