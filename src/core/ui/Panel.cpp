@@ -15,7 +15,7 @@ void Panel::init()
     bubble(PanelEvent::ON_CREATE, {this});
     createChildren();
     if (dispatcher)
-        listen(*dispatcher, AppUIEvent::PRESS_BACK_BUTTON, &Panel::onBackKey);
+        listen(*dispatcher, AppUIEvent::PRESS_BACK_BUTTON, &Panel::takeBackKey);
 }
 
 void Panel::announceContentReady()
@@ -24,11 +24,11 @@ void Panel::announceContentReady()
     bubble(PanelEvent::ON_CONTENT_READY, {this});
 }
 
-void Panel::onBackKey()
+void Panel::takeBackKey()
 {
     if (!_isClosing && isVisible() && closeButton && closeButton->isVisible() && closeButton->alpha() > 0 &&
         closeButton->isEnabled() && closeButton->isTouchable())
-        close();
+        onBackKey();
 }
 
 void Panel::close(std::function<void()> onClose)

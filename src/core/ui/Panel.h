@@ -39,6 +39,9 @@ protected:
     virtual void createChildren() {}
     void announceContentReady();
 
+    /// The device's back key was pressed while the close button can be.
+    virtual void onBackKey() { close(); }
+
     /// Which layout entries and textures make the frame.
     struct CommonElements {
         struct Decoration {
@@ -75,5 +78,5 @@ private:
     std::function<void()> _onClose;
 
     Ref<DisplayObject> createPlate(const std::string& key, const std::string& texture);
-    void onBackKey();
+    void takeBackKey();
 };

@@ -15,6 +15,9 @@ public:
     /// How the player did at its next level.
     AttemptVO formatAttempt() const { return {}; }
 
+    /// To lose or leave this level would put the player back to the first one of its stage.
+    static bool showResetWarning() { return false; }
+
 private:
     bool _isActive = false;
 };

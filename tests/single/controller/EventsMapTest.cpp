@@ -1,5 +1,6 @@
 #include "controller/EventsMap.h"
 
+#include "LevelPlayer.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
 
@@ -10,6 +11,7 @@ using EventsMapTest = GameTest;
 TEST_F(EventsMapTest, every_name_opens_something_that_can_be_closed)
 {
     EXPECT_EQ(EventsMap::names().size(), 70u);
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3)); // some belong to a level
     for (const std::string_view name : EventsMap::names()) {
         EXPECT_TRUE(EventsMap::current().open(name));
         run->play(0.5);

@@ -22,6 +22,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "systems/difficulty/RigTables.h"
 #include "systems/tasks/TasksSystem.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
@@ -30,7 +31,9 @@
 #include "view/bars/ChestKeyBar.h"
 #include "view/bars/CurrentLevelBar.h"
 #include "view/bars/MultiplierBar.h"
+#include "view/bars/RigInformationBar.h"
 #include "view/bars/ScoreBar.h"
+#include "view/bars/SettingsBar.h"
 #include "view/bars/StarsBar.h"
 #include "view/bars/TasksBar.h"
 #include "view/bars/TimeLeftBar.h"
@@ -40,6 +43,7 @@
 #include "view/game/LevelEndAnimations.h"
 #include "view/game/elements/TileClips.h"
 #include "view/game/systems/EndingSystem.h"
+#include "view/game/systems/HelpersSystem.h"
 #include "view/screens/MapScreen.h"
 #include "view/screens/PoiStages.h"
 #include "view/screens/VoiceLines.h"
@@ -51,7 +55,8 @@ static const ScreensMap::Route<GameScreen> route{ScreensMap::GAME_SCREEN};
 namespace {
 
 constexpr double BARS_LEAVE = 0.3, NOTCH = 58;
-constexpr int BEFORE_NEXT_MAP = 5; // levels before a map's last one, the next map's music is wanted
+constexpr double SETTINGS_WAIT = 0.7; // after the board's start
+constexpr int BEFORE_NEXT_MAP = 5;    // levels before a map's last one, the next map's music is wanted
 constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
 constexpr int REPORTED_TAPS[] = {2, 6, 12};
 
@@ -152,6 +157,7 @@ void GameScreen::createChildren()
         _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_bus));
     _timeLeftBar = addChild(make<TimeLeftBar>(_bus));
     _multiplierBar = std::make_unique<MultiplierBar>(_bus);
+    createSettingsBar();
     if (_level.mode != LevelVO::POI)
         return;
     _poiStages = std::make_unique<PoiStages>(
@@ -162,6 +168,20 @@ void GameScreen::createChildren()
                           .slideBarsOut = [this](double seconds) { slideBarsOut(seconds, true); },
                           .restoreBars = [this] { onResize(); }});
     _game->onStageEnd = [this](const LevelVO& next) { _poiStages->endStage(next); };
+}
+
+void GameScreen::createSettingsBar()
+{
+    const auto canPause = [] {
+        return *Board::IS_INITED && !(HelpersSystem::exists() && HelpersSystem::current().helperInProgress());
+    };
+    const auto showPause = [this](bool isOn) {
+        setBlur(isOn);
+        showRigInfo();
+    };
+    _settingsBar = addChild(make<SettingsBar>(SettingsBar::Level{
+        .canPause = canPause, .isActive = [this] { return isGameActive(); }, .showPause = showPause}));
+    _settingsBar->setTouchable(false); // until the board has started
 }
 
 void GameScreen::setupListeners()
@@ -195,6 +215,10 @@ void GameScreen::removeChildrenOfLevel()
     _timeLeftBar = nullptr;
     _flowersTime = nullptr;
     _blurImage = nullptr;
+    _settingsBar = nullptr;
+    cancelLater(&GameScreen::unlockSettings);
+    _rigInfo = nullptr;
+    SettingsBar::clearPanel();
     _tileClips.reset();
 }
 
@@ -250,7 +274,13 @@ void GameScreen::onStartGame()
 void GameScreen::onBoardStart()
 {
     _playground->setTouchable(true);
+    later(SETTINGS_WAIT, &GameScreen::unlockSettings);
     _backdropTaps = 0;
+}
+
+void GameScreen::unlockSettings()
+{
+    _settingsBar->setTouchable(true);
 }
 
 void GameScreen::onBoardStop()
@@ -264,6 +294,7 @@ void GameScreen::onChangeGameEnable()
     const bool isLocked =
         EndingSystem::isEnding() || (TasksSystem::exists() && TasksSystem::current().goldenAnimationRun());
     _game->setTouchable(!isLocked);
+    _settingsBar->setTouchable(!isLocked);
 }
 
 void GameScreen::onTouch(const TouchEvent& event)
@@ -337,6 +368,8 @@ void GameScreen::onResize()
     _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, hasNotch ? NOTCH : 0);
     placeBar(_timeLeftBar.get(), "timeLeftBar");
     _timeLeftBar->setPosition(_timeLeftBar->x() * scale + _topBar->x(), _topBar->y());
+    placeBar(_settingsBar.get(), "settingsBar");
+    _settingsBar->setY(AlignUtil::STAGE_HEIGHT - (layout.y - _settingsBar->y()));
     if (_blurImage)
         AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
 }
@@ -373,7 +406,18 @@ void GameScreen::setBlur(bool isOn)
     }
     _blurImage = addChild(make<Image>(AssetsManager::current().getTexture("pauseDisabler")));
     tweenFrom(*_blurImage, 0.3, {.alpha = 0});
+    raise(*_settingsBar);
     onResize();
+}
+
+void GameScreen::showRigInfo()
+{
+    if (!RigTables::SHOW_RIG_INFO)
+        return;
+    if (_rigInfo)
+        std::exchange(_rigInfo, nullptr)->dispose();
+    else
+        _rigInfo = addChild(make<RigInformationBar>(_bus));
 }
 
 // ---- for the board

@@ -20,7 +20,9 @@ class FlowersTime;
 class Game;
 class MultiplierBar;
 class PoiStages;
+class RigInformationBar;
 class ScoreBar;
+class SettingsBar;
 class StarsBar;
 class TasksBar;
 class TileClips;
@@ -45,6 +47,8 @@ public:
     bool isGameActive() const;
     /// A picture hides the board while the game is paused.
     void setBlur(bool isOn);
+    /// What developers want to know of the attempt, on and off.
+    void showRigInfo();
     Game* getGame() const { return _game.get(); }
 
     // For the board.
@@ -78,9 +82,12 @@ private:
     std::unique_ptr<MultiplierBar> _multiplierBar;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
+    Ref<SettingsBar> _settingsBar;
+    Ref<RigInformationBar> _rigInfo;
     Ref<Image> _blurImage;
 
     void createChildren();
+    void createSettingsBar();
     void setupListeners();
     void removeChildrenOfLevel();
     void activateBars();
@@ -90,6 +97,7 @@ private:
 
     void onStartGame();
     void onBoardStart();
+    void unlockSettings();
     void onBoardStop();
     void onChangeGameEnable();
     void onStartFlowersTime();

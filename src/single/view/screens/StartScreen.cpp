@@ -80,6 +80,8 @@ void StartScreen::hide()
     _progress = nullptr;
     _percentage = nullptr;
     _startButton = _facebookButton = _appleButton = nullptr;
+    _settingsBar = nullptr;
+    SettingsBar::clearPanel();
     _isLeaving = false;
 }
 
@@ -138,8 +140,10 @@ void StartScreen::showButtons()
     if (!_background)
         return;
     FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_COMPLETE);
-    if (!_startButton)
+    if (!_startButton) {
         createButtons();
+        _settingsBar = addChild(make<SettingsBar>());
+    }
     _progress->setVisible(false);
     _percentage->setVisible(false);
     updateLabels();
@@ -266,6 +270,8 @@ void StartScreen::layOut()
     AlignUtil::fit(onStage(&Places::logo), _logo.get(), {.shrinkOnly = false});
     AlignUtil::centerBottom(AlignUtil::stageRect(), _progress.get(), {0, -20});
     AlignUtil::centerMiddle(_progress, _percentage.get(), {0, -7}); // below the bar lies its shadow
+    if (_settingsBar)
+        _settingsBar->placeInCorner();
     const double buttonsTop = layOutButtons();
     Rect room = onStage(&Places::kel);
     if (!isWide()) // the buttons may lie on his shore, not on his tiles

@@ -6,6 +6,7 @@
 #include "ui/Button.h"
 #include "ui/LinearProgress.h"
 #include "ui/Screen.h"
+#include "view/bars/SettingsBar.h"
 
 /// The first screen. It shows how far the game has loaded, then the ways in: as a guest, with the social network, with
 /// the device maker's account. Then it leads on: to the first story, or to the map.
@@ -32,6 +33,7 @@ private:
     Ref<LinearProgress> _progress;
     Ref<TextField> _percentage;
     Ref<Button> _startButton, _facebookButton, _appleButton;
+    Ref<SettingsBar> _settingsBar;
 
     void createChildren();
     void createButtons();

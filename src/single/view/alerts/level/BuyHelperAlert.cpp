@@ -1,0 +1,217 @@
+#include "view/alerts/level/BuyHelperAlert.h"
+
+#include "base/Missing.h"
+#include "controller/Context.h"
+#include "events/AdsEvent.h"
+#include "events/PanelEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/UserModel.h"
+#include "time/Timer.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+#include "view/components/SadMascot.h"
+
+namespace {
+
+constexpr double SECOND = 1, DECLINE_DELAY = 0.6;
+constexpr int LAST_SECONDS = 3;  // tick twice
+constexpr double HEAD_ROOM = 30; // for the balance above the plate
+
+std::string balance()
+{
+    return StringUtil::addDigitSeparators(UserModel::current().coins());
+}
+
+} // namespace
+
+void BuyHelperAlert::createChildren()
+{
+    const HelperVO* helper = HelpersModel::current().getHelper(offer.helper);
+    if (!helper) {
+        Missing::report("booster", offer.helper);
+        return decline();
+    }
+    GameModel::current().pauseGame();
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*this, offer.name), shared(*this, "NoPossibleMovesAlert");
+    support = parts.image("support", "outOfSupport");
+    addSadMascot(shared, "mascotLose");
+    title = texts.getLang(offer.title);
+    titleStyle = LayoutManager::askStyle(parts.key("titleStyle"));
+    createPictures(parts, *helper);
+    if (!isTutor) {
+        parts.image("helperCostSupport", "panels/helperCostSupport");
+        _txtTimer = parts.text("txtTimer", "");
+    }
+    createButtons(parts, *helper);
+    closeButton = shared.button("closeButton", "panels/closeButton", "", [this] { onEndGameClick(); });
+    shared.image("currencyBar", "bars/coinsBar");
+    _txtBalance = shared.text("txtBalance", balance());
+    shared.image("currencyBalanceSymbol", "bars/coin");
+
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::place);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &BuyHelperAlert::onOpened);
+    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::onPanelClosed);
+    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &BuyHelperAlert::onUserData);
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &BuyHelperAlert::onAdsReady);
+    count(static_cast<int>(Context::config()["OUT_OF_MOVES_COUNT_DOWN_TIMER"].whole()));
+    OAlert::createChildren();
+}
+
+/// Either the price or the button to use it; with a film the two stand side by side.
+void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
+{
+    const LangManager& texts = LangManager::current();
+    helperButton = parts.button("helperButton", "panels/purchaseButton", "", [this] { onBuyClick(); });
+    const Parts price(helperButton->container(), offer.name);
+    price.image("currencySymbol", "bars/coin");
+    price.text("txtCost", StringUtil::addDigitSeparators(helper.cost));
+    useButton = parts.button("useButton", "panels/okButton", texts.getLang(offer.useLabel), [this] { onUseClick(); });
+    const bool isForSale = helper.amount == 0 && helper.cost > 0 && !isFree;
+    helperButton->setVisible(isForSale);
+    useButton->setVisible(!isForSale);
+
+    if (isTutor || offer.film.empty() || !AdMediationModel::current().getItem(offer.film))
+        return;
+    const Parts withFilm(*this, "OutOfTimeAlert");
+    adsButton = withFilm.button("adsButton", "ads4Button", texts.getLang("button_free"), [this] { onAdsClick(); });
+    LayoutManager::apply(helperButton.get(), withFilm.key("adsHelperButton"));
+    AlignUtil::centerMiddle(helperButton, useButton.get());
+    onAdsReady();
+}
+
+/// On the lower edge of the stage, so that the board stays in sight.
+void BuyHelperAlert::place()
+{
+    const Rect plate = support->bounds(), stage = AlignUtil::stageRect();
+    const double scale = std::min({1.0, stage.width / plate.width, stage.height / (plate.height + HEAD_ROOM)});
+    setScale(scale);
+    setPosition((stage.width - plate.width * scale) / 2, stage.height - plate.height * scale);
+}
+
+void BuyHelperAlert::onResize()
+{
+    place();
+}
+
+void BuyHelperAlert::onOpened()
+{
+    SoundsManager::current().playSound("noMatchesLeft");
+}
+
+// ---- the countdown
+
+void BuyHelperAlert::count(int seconds)
+{
+    if (isTutor)
+        return;
+    _timer = seconds;
+    _txtTimer->setText(std::to_string(seconds));
+    tick(seconds > LAST_SECONDS ? 1 : 2);
+    if (seconds > 0)
+        _countdown = later(SECOND, &BuyHelperAlert::count, seconds - 1);
+    else
+        _countdown = later(DECLINE_DELAY, &BuyHelperAlert::decline);
+}
+
+void BuyHelperAlert::tick(int times)
+{
+    SoundsManager::current().playSound("second");
+    if (times > 1)
+        timer(500ms, &BuyHelperAlert::tick, times - 1);
+}
+
+/// Another panel had covered the offer, perhaps the one that sells coins.
+void BuyHelperAlert::onPanelClosed()
+{
+    const PopUpManager& popUps = PopUpManager::current();
+    if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this || _isAds)
+        return;
+    _choiceMade = false;
+    stopCountdown();
+    count(_timer);
+}
+
+// ---- the choice
+
+bool BuyHelperAlert::choose()
+{
+    if (std::exchange(_choiceMade, true))
+        return false;
+    stopCountdown();
+    return true;
+}
+
+void BuyHelperAlert::onUseClick()
+{
+    if (!choose())
+        return;
+    HelpersModel::current().useHelper(offer.helper, {.isFree = isFree});
+    continueGame();
+}
+
+void BuyHelperAlert::onBuyClick()
+{
+    if (choose() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+        continueGame();
+}
+
+void BuyHelperAlert::continueGame()
+{
+    GameModel::current().resumeGame();
+    GameModel::current().boardStable();
+    close();
+}
+
+void BuyHelperAlert::decline()
+{
+    if (!choose())
+        return;
+    close();
+    GameModel::current().endGame(offer.ending);
+}
+
+// ---- the film
+
+/// What it earns is in the player's stock by the time that it is used here.
+void BuyHelperAlert::onAdsClick()
+{
+    if (_choiceMade)
+        return;
+    _isAds = true;
+    adsButton->setEnabled(false);
+    stopCountdown();
+    const auto ask = [own = Weak<BuyHelperAlert>(this)](void (BuyHelperAlert::*method)()) {
+        return [own, method] {
+            if (own)
+                (own.get()->*method)();
+        };
+    };
+    AdMediationModel::current().showAdsAndGetAward(offer.film, ask(&BuyHelperAlert::onUseClick),
+                                                   ask(&BuyHelperAlert::onAdsEnd));
+}
+
+void BuyHelperAlert::onAdsEnd()
+{
+    _isAds = false;
+    onAdsReady();
+    if (!_choiceMade)
+        count(std::max(0, _timer - 1));
+}
+
+void BuyHelperAlert::onAdsReady()
+{
+    if (adsButton && !_isAds)
+        adsButton->setEnabled(AdMediationModel::current().isReady(offer.film));
+}
+
+void BuyHelperAlert::onUserData()
+{
+    _txtBalance->setText(balance());
+}

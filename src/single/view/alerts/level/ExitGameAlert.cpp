@@ -1,0 +1,70 @@
+#include "view/alerts/level/ExitGameAlert.h"
+
+#include "controller/EventsMap.h"
+#include "display/Stage.h"
+#include "events/PanelEvent.h"
+#include "events/SettingsEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "model/EnergyModel.h"
+#include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+#include "view/components/SadMascot.h"
+
+static const EventsMap::Route<ExitGameAlert> route{OpenAlertEvent::EXIT_GAME_ALERT};
+
+void ExitGameAlert::createChildren()
+{
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ExitGameAlert::onOpened);
+    const LangManager& texts = LangManager::current();
+    const bool costsEnergy = LiveOpsModel::isActive() && !EnergyModel::useRegularLives();
+    const Parts parts(*this, "ExitGameAlert");
+    support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("ExitGameAlert.support.grid"));
+    parts.frame("imagesSupport");
+    parts.image("itemsSupport", "panels/itemsSupport");
+    if (costsEnergy)
+        parts.image("energyIcon", "helpers/refillEnergyIcon");
+    else
+        parts.image("brokenLife", "panels/brokenLife");
+    addSadMascot(parts, "mascot");
+    title = texts.getLang("alert_exit_title");
+    titleStyle = LayoutManager::askStyle("ExitGameAlert.titleStyle");
+    message = texts.getLang(costsEnergy ? "alert_exit_body_liveOps" : "alert_exit_body");
+    messageStyle = LayoutManager::askStyle("ExitGameAlert.messageStyle");
+    _resumeButton = parts.button("resumeButton", "panels/okButton", texts.getLang("button_return"),
+                                 [this] { close([] { GameModel::current().resumeGame(); }); });
+    _exitButton = parts.button("exitButton", "panels/cancelButton", texts.getLang("button_exit"), [this] { onExit(); });
+    OAlert::createChildren();
+}
+
+void ExitGameAlert::onOpened()
+{
+    if (LiveOpsModel::showResetWarning())
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "exitResetTrainingProgress"});
+}
+
+void ExitGameAlert::onExit()
+{
+    close();
+    GameModel::current().endGame(GameModel::END_EXIT);
+}
+
+void ExitGameAlert::close(std::function<void()> onClose)
+{
+    EventSender& bus = *dispatcher;
+    OAlert::close(std::move(onClose));
+    bus.send(SettingsEvent::SELECT);
+    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+std::vector<BubbleVO> ExitGameAlert::getAllButtonAsTutorialBubbles() const
+{
+    std::vector<BubbleVO> bubbles;
+    for (const Ref<Button>& button : {_resumeButton, _exitButton}) {
+        const Rect place = button->bounds(*stage());
+        bubbles.push_back({.place = {place.x - 3, place.y - 3, place.width + 6, place.height + 6}, .rectRadius = 30});
+    }
+    return bubbles;
+}

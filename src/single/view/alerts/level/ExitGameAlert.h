@@ -1,0 +1,20 @@
+#pragma once
+
+#include "model/vos/BubbleVO.h"
+#include "ui/OAlert.h"
+
+/// Asks before the player leaves a level, since that costs what the attempt has cost.
+class ExitGameAlert : public OAlert {
+public:
+    void createChildren() override;
+    void close(std::function<void()> onClose = {}) override;
+
+    /// The places of its buttons, for a tutorial that warns of them.
+    std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
+
+private:
+    Ref<Button> _resumeButton, _exitButton;
+
+    void onOpened();
+    void onExit();
+};

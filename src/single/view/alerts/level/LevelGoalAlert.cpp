@@ -1,0 +1,69 @@
+#include "view/alerts/level/LevelGoalAlert.h"
+
+#include "controller/EventsMap.h"
+#include "display/Stage.h"
+#include "managers/LangManager.h"
+#include "touch/Touch.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+#include "view/screens/MapScreen.h"
+
+#include <algorithm>
+
+static const EventsMap::Route<LevelGoalAlert> route{
+    OpenAlertEvent::LEVEL_GOAL_ALERT,
+    {{"gold", {.tasks = {{.type = TaskVO::COLLECT_GOLDEN_TASK}}}},
+     {"two", {.tasks = {{.type = TaskVO::COLLECT_GEMS_TASK}, {.type = TaskVO::COLLECT_TILES_TASK}}}}}};
+
+namespace {
+
+constexpr double EDGES = 70; // of the plate, above and below the rows
+constexpr double RISE = 3;   // the plate's picture is heavier below
+
+/// A task in a picture and a line.
+struct GoalView : Container {
+    explicit GoalView(const std::string& task)
+    {
+        const Parts parts(*this, "GameGoalItem");
+        parts.frame("imagesSupport", "panels/imagesSupport", {25, 20, 250, 210});
+        parts.text("txtMessage", LangManager::current().getLang("goal_" + task));
+        parts.image("itemsSupport", "panels/itemsSupport");
+        parts.fitted("icon", "tasks/" + task + "Icon");
+    }
+};
+
+} // namespace
+
+void LevelGoalAlert::createChildren()
+{
+    const Parts parts(*this, "LevelGoalAlert");
+    parts.mascot("mascot", "panels/levelStartPicture", MapScreen::SELECTED_MAP)->setTouchable(false);
+    support = parts.frame("support", "panels/alertBack", LayoutManager::askRectangle("LevelGoalAlert.support.grid"));
+    createGoals(initObj.as<LevelGoalInit>().tasks);
+    listen(*stage(), TouchEvent::TOUCH, &LevelGoalAlert::onStageTouch);
+    later(DELAY, &LevelGoalAlert::leave);
+    OAlert::createChildren();
+}
+
+void LevelGoalAlert::createGoals(const std::vector<TaskVO>& tasks)
+{
+    const Ref<Group> goals = addChild(make<Group>(Group::VERTICAL_LAYOUT));
+    LayoutManager::apply(goals.get(), "LevelGoalAlert.goals");
+    for (const TaskVO& task : tasks)
+        goals->addChild(make<GoalView>(task.type));
+    support->setHeight(goals->height() + EDGES);
+    AlignUtil::centerMiddle(support, goals.get(), {0, -RISE});
+}
+
+void LevelGoalAlert::onStageTouch(const TouchEvent& event)
+{
+    const auto isNew = [](const Touch& touch) { return touch.phase == Touch::Phase::BEGAN; };
+    if (std::ranges::any_of(event.touches, isNew))
+        leave();
+}
+
+void LevelGoalAlert::leave()
+{
+    if (!std::exchange(_isClosed, true))
+        close(initObj.as<LevelGoalInit>().onClose);
+}

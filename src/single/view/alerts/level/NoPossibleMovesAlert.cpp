@@ -1,0 +1,95 @@
+#include "view/alerts/level/NoPossibleMovesAlert.h"
+
+#include "controller/EventsMap.h"
+#include "display/Stage.h"
+#include "events/HelperEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/LiveOpsModel.h"
+#include "utils/LayoutManager.h"
+#include "view/components/GiftsNotification.h"
+
+static const EventsMap::Route<NoPossibleMovesAlert> route{
+    OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {{"buy"}, {"free", {.isFree = true}}, {"tutorial", {true, true}}}};
+
+NoPossibleMovesAlert::NoPossibleMovesAlert()
+    : BuyHelperAlert({.name = "NoPossibleMovesAlert",
+                      .helper = HelpersModel::SHUFFLE,
+                      .ending = GameModel::END_TASKS_LOSE,
+                      .title = "alert_noPossibleMoves_title",
+                      .useLabel = "button_free",
+                      .film = AdMediationModel::AD_NO_MOVES})
+{
+}
+
+void NoPossibleMovesAlert::createChildren()
+{
+    const auto init = initObj.as<ContinueInit>();
+    isFree = init.isFree;
+    isTutor = init.isTutor;
+    if (!init.helper.empty())
+        offer.helper = init.helper;
+    dispatcher->send(HelperEvent::MAKE_HELPER_FINISHED, {.helper = HelpersModel::MAG_GLASS, .saveUsing = true});
+    BuyHelperAlert::createChildren();
+    if (useButton && !isTutor)
+        showStock();
+}
+
+/// Also when there is none.
+void NoPossibleMovesAlert::showStock()
+{
+    const Ref<GiftsNotification> badge = useButton->container().addChild(make<GiftsNotification>(false));
+    badge->setValue(HelpersModel::current().getAmount(offer.helper));
+    badge->setVisible(true);
+    badge->setPosition(useButton->support()->width() - badge->width() + 10, -10);
+}
+
+void NoPossibleMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
+{
+    parts.image("helper", "helpers/" + helper.name + "Icon");
+    parts.text("messageStyle", LangManager::current().getLang("button_" + helper.name));
+}
+
+void NoPossibleMovesAlert::onOpened()
+{
+    BuyHelperAlert::onOpened();
+    if (isTutor)
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "noMovesPanel", .triggerValue = offer.helper});
+}
+
+void NoPossibleMovesAlert::onEndGameClick()
+{
+    if (_isWarned || !LiveOpsModel::showResetWarning())
+        return decline();
+    _isWarned = true;
+    stopCountdown(); // it goes on when the warning has closed
+    dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "failResetTrainingProgress"});
+}
+
+void NoPossibleMovesAlert::close(std::function<void()> onClose)
+{
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    BuyHelperAlert::close(std::move(onClose));
+}
+
+BubbleVO NoPossibleMovesAlert::around(const DisplayObject& button)
+{
+    const Rect place = button.bounds(*button.stage());
+    return {.place = {place.x - 3, place.y - 3, place.width, place.height - 7}, .rectRadius = 30};
+}
+
+std::vector<BubbleVO> NoPossibleMovesAlert::getAllButtonAsTutorialBubbles() const
+{
+    std::vector<BubbleVO> bubbles;
+    if (adsButton)
+        bubbles = {around(*adsButton), around(*helperButton)};
+    else
+        bubbles = {around(*useButton)};
+    const Rect cross = closeButton->bounds(*stage());
+    bubbles.push_back(
+        {.type = BubbleVO::Type::ELLIPSE, .place = {cross.x - 2, cross.y - 2, cross.width, cross.height}});
+    return bubbles;
+}

@@ -1,0 +1,23 @@
+#include "view/alerts/level/OutOfChestTimeAlert.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+
+static const EventsMap::Route<OutOfChestTimeAlert> route{OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT};
+
+OutOfChestTimeAlert::OutOfChestTimeAlert()
+    : BuyHelperAlert({.name = "OutOfChestTimeAlert",
+                      .helper = HelpersModel::CLOCK,
+                      .ending = GameModel::END_TIMEOUT,
+                      .title = "alert_outOfTime_title",
+                      .useLabel = "button_use"})
+{
+}
+
+void OutOfChestTimeAlert::createPictures(const Parts& parts, const HelperVO& helper)
+{
+    parts.image("helper", "helpers/clockIcon");
+    parts.text("externalTime", LangManager::current().getLang("alert_outOfTime_externalTime", helper.extraTime()));
+}

@@ -1,0 +1,29 @@
+#include "view/alerts/level/OutOfMovesTimeAlert.h"
+
+#include "controller/EventsMap.h"
+#include "events/HelperEvent.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+
+static const EventsMap::Route<OutOfMovesTimeAlert> route{OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT};
+
+OutOfMovesTimeAlert::OutOfMovesTimeAlert()
+    : BuyHelperAlert({.name = "OutOfMovesTimeAlert",
+                      .helper = HelpersModel::EXTRA_TIME_RESHUFFLE,
+                      .ending = GameModel::END_MOVESOUT,
+                      .title = "alert_noPossibleMoves_title",
+                      .useLabel = "button_free"})
+{
+}
+
+void OutOfMovesTimeAlert::createPictures(const Parts& parts, const HelperVO& helper)
+{
+    dispatcher->send(HelperEvent::MAKE_HELPER_FINISHED, {.helper = HelpersModel::MAG_GLASS, .saveUsing = true});
+    const LangManager& texts = LangManager::current();
+    parts.image("shuffleIcon", "helpers/shuffleIcon");
+    parts.image("plus", "panels/plusOutOfMoves");
+    parts.image("extraTimeIcon", "helpers/extraTimeIcon");
+    parts.text("txtShuffle", texts.getLang("button_shuffle"));
+    parts.text("txtExtraTime", texts.getLang("alert_outOfTime_externalTime", helper.extraTime()));
+}

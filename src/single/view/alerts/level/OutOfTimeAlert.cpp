@@ -1,0 +1,27 @@
+#include "view/alerts/level/OutOfTimeAlert.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+
+static const EventsMap::Route<OutOfTimeAlert> route{OpenAlertEvent::OUT_OF_TIME_ALERT};
+
+OutOfTimeAlert::OutOfTimeAlert()
+    : BuyHelperAlert({.name = "OutOfTimeAlert",
+                      .helper = HelpersModel::EXTRA_TIME,
+                      .ending = GameModel::END_TIMEOUT,
+                      .title = "alert_outOfTime_title",
+                      .useLabel = "button_use",
+                      .film = AdMediationModel::AD_NO_TIME})
+{
+}
+
+void OutOfTimeAlert::createPictures(const Parts& parts, const HelperVO& helper)
+{
+    const LangManager& texts = LangManager::current();
+    parts.image("helper", "helpers/extraTimeIcon");
+    parts.text("clockLabel", texts.getLang("helper_clock_label", helper.extraTime()));
+    parts.text("externalTime", texts.getLang("alert_outOfTime_externalTime", helper.extraTime()));
+}

@@ -1,0 +1,23 @@
+#include "view/alerts/level/PausedGameAlert.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+
+static const EventsMap::Route<PausedGameAlert> route{OpenAlertEvent::PAUSED_GAME_ALERT};
+
+void PausedGameAlert::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*this, "PausedGameAlert");
+    support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("PausedGameAlert.support.grid"));
+    parts.image("puff1", "panels/puff1");
+    parts.image("puff2", "panels/puff2");
+    title = texts.getLang("alert_paused_title");
+    titleStyle = LayoutManager::askStyle("PausedGameAlert.titleStyle");
+    parts.button("resumeButton", "panels/resumeButton", texts.getLang("button_resume"),
+                 [this] { close([] { GameModel::current().resumeGame(); }); });
+    OAlert::createChildren();
+}

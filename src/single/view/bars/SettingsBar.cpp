@@ -1,0 +1,236 @@
+#include "view/bars/SettingsBar.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/SetupMap.h"
+#include "events/AdsEvent.h"
+#include "events/GameEvent.h"
+#include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/SettingsEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/GameModel.h"
+#include "model/TutorialsModel.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+constexpr double FADE = 0.3, DARKNESS = 0.65;
+constexpr double LINKS_GAP = 10, MARGIN = 8;
+// Of the panel, from the lower left corner of the stage.
+constexpr Point CORNER{20, 25}, CORNER_IN_LEVEL{20, 30}, CORNER_WHEN_TURNED{10, 20};
+
+Point fromCorner(Point distance)
+{
+    return {distance.x, AlignUtil::STAGE_HEIGHT - distance.y};
+}
+
+} // namespace
+
+SettingsBar::SettingsBar(std::optional<Level> level)
+    : _level(std::move(level)), _disabler(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR))
+{
+    _settingsButton = addChild(
+        Button::createButton(AssetsManager::current().getTexture(_level ? "bars/pauseButton" : "bars/settingsButton"),
+                             [this] { onSettings(); }));
+    _settingsButton->name = "settingsButton";
+    LayoutManager::apply(_settingsButton.get(),
+                         _level ? "SettingsBar.settingsButton" : "SettingsBar.settingsButtonMap");
+    ToolTipManager::current().assignToolTip(
+        ToolTip::Text([] { return LangManager::current().getLang("tooltip_settings"); }), *_settingsButton, {},
+        {.offset = Point{-30, 80}});
+    _txtVersion = DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("SettingsBar.txtVersion"));
+    _privacyPolicyButton = createLink(onPrivacyPolicy);
+    if (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM)
+        _deleteAccountButton = createLink(onDeleteAccount);
+
+    EventSender& bus = Context::dispatcher();
+    listen(bus, SettingsEvent::SELECT, &SettingsBar::close);
+    listen(bus, AdsEvent::UN_PAUSE, &SettingsBar::close);
+    listen(bus, PanelEvent::PANEL_CLOSED, &SettingsBar::onPanelClosed);
+    listen(bus, ScreenEvent::RESIZE, &SettingsBar::onResize);
+    listen(*_disabler, TouchEvent::TOUCH, &SettingsBar::onTouchOutside);
+    if (_level)
+        listen(bus, GameEvent::GAME_DEACTIVATED, &SettingsBar::onDeactivated);
+}
+
+Ref<Button> SettingsBar::createLink(void (*follow)())
+{
+    const auto action = [this, follow] {
+        follow();
+        close();
+    };
+    return Button::createButton(AssetsManager::current().getTexture("panels/privacyPolicyButton"), action, "",
+                                LayoutManager::askStyle("SettingsBar.privacyPolicyButton.label"));
+}
+
+void SettingsBar::showTexts()
+{
+    const LangManager& texts = LangManager::current();
+    _txtVersion->setText(std::string(SetupMap::VERSION) + "\n" + *SetupMap::DATA_VERSION);
+    _privacyPolicyButton->setLabel(texts.getLang("button_privacyPolicy"));
+    if (_deleteAccountButton)
+        _deleteAccountButton->setLabel(texts.getLang("button_deleteAccount"));
+}
+
+std::vector<Ref<DisplayObject>> SettingsBar::extras() const
+{
+    std::vector<Ref<DisplayObject>> all{_txtVersion, _privacyPolicyButton};
+    if (_deleteAccountButton)
+        all.push_back(_deleteAccountButton);
+    return all;
+}
+
+// ---- open and closed
+
+void SettingsBar::onSettings()
+{
+    if (_isOpen)
+        close();
+    else if (canOpen())
+        open();
+}
+
+bool SettingsBar::canOpen() const
+{
+    return !TutorialsModel::isTutorialDisplayed("level1_1_match") && (!_level || _level->canPause());
+}
+
+void SettingsBar::open()
+{
+    _isOpen = true;
+    GameModel::current().pauseGame();
+    if (!*_settingsPanel || _settingsPanel->get()->isInLevel != _level.has_value())
+        createPanel();
+    SettingsPanel& panel = *_settingsPanel->get();
+    panel.offsets = fromCorner(_level ? CORNER_IN_LEVEL : CORNER);
+    PopUpManager::current().openPanel(panel);
+    showTexts();
+
+    addChildAt(_disabler, 0);
+    fadeIn(*_disabler, _level ? 0 : DARKNESS); // a level has a picture of its own for that
+    for (const Ref<DisplayObject>& extra : extras())
+        fadeIn(*addChild(extra), 1);
+    layOut();
+    if (_level)
+        _level->showPause(true);
+}
+
+void SettingsBar::close()
+{
+    if (!std::exchange(_isOpen, false))
+        return;
+    GameModel::current().resumeGame();
+    PopUpManager::current().closePanel(_settingsPanel->get(), false);
+    fadeOut(*_disabler);
+    for (const Ref<DisplayObject>& extra : extras())
+        fadeOut(*extra);
+    if (_level)
+        _level->showPause(false);
+}
+
+void SettingsBar::createPanel() const
+{
+    clearPanel();
+    const Ref<SettingsPanel> panel = make<SettingsPanel>(_level.has_value());
+    _settingsPanel = panel.get();
+    PopUpManager::current().createPanel(panel, {.transition = {.open = DisplayValues{.scale = 0}},
+                                                .centerOnScreen = false,
+                                                .fitToScreen = false,
+                                                .lockBackground = false,
+                                                .autoOpen = false});
+}
+
+void SettingsBar::clearPanel()
+{
+    if (SettingsPanel* panel = _settingsPanel->get())
+        PopUpManager::current().removePanel(*panel);
+}
+
+/// The panel went with its screen.
+void SettingsBar::onPanelClosed()
+{
+    if (!_isOpen || *_settingsPanel)
+        return;
+    _isOpen = false;
+    for (const Ref<DisplayObject>& extra : extras())
+        extra->removeFromParent();
+}
+
+void SettingsBar::fadeIn(DisplayObject& object, double alpha)
+{
+    Tweens::current().stop(object);
+    object.setAlpha(0);
+    tween(object, FADE, {.alpha = alpha});
+}
+
+void SettingsBar::fadeOut(DisplayObject& object)
+{
+    Tweens::current().stop(object);
+    tween(object, FADE, {.alpha = 0}).then([&object] { object.removeFromParent(); });
+}
+
+void SettingsBar::placeInCorner()
+{
+    setPosition(MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - MARGIN);
+    if (_isOpen)
+        layOut();
+}
+
+void SettingsBar::layOut()
+{
+    const Rect stage = AlignUtil::stageRect();
+    const Point corner = fromGlobal({0, 0});
+    const Rect own{corner.x, corner.y, stage.width, stage.height};
+    _disabler->setPosition(corner);
+    _disabler->setWidth(own.width);
+    _disabler->setHeight(own.height);
+    AlignUtil::rightTop(own, _txtVersion.get(), {-10, 10});
+    AlignUtil::rightBottom(own, _privacyPolicyButton.get());
+    if (_deleteAccountButton)
+        _deleteAccountButton->setPosition(_privacyPolicyButton->x(),
+                                          _privacyPolicyButton->y() - _privacyPolicyButton->height() - LINKS_GAP);
+}
+
+void SettingsBar::onResize()
+{
+    if (!_isOpen)
+        return;
+    _settingsPanel->get()->setPosition(fromCorner(CORNER_WHEN_TURNED));
+    layOut();
+}
+
+// ---- what else happens
+
+void SettingsBar::onTouchOutside(const TouchEvent& event)
+{
+    if (event.on(*_disabler, Touch::Phase::BEGAN))
+        close();
+}
+
+void SettingsBar::onDeactivated()
+{
+    if (!_isOpen && !GameModel::current().isPaused() && _level->isActive() && canOpen())
+        open();
+}
+
+void SettingsBar::onPrivacyPolicy()
+{
+    if (const std::string link = Context::config()["PRIVACY_POLICY"].text(); !link.empty())
+        CallsMap::gotoURL(link);
+}
+
+void SettingsBar::onDeleteAccount()
+{
+    const std::string link = Context::config()["DELETE_ACCOUNT_LINK"].text(), site = SetupMap::setting("site");
+    if (!link.empty())
+        CallsMap::gotoURL(link);
+    else if (!site.empty())
+        CallsMap::gotoURL(site + "/datadeletionrequest/");
+}

@@ -1,0 +1,137 @@
+#include "view/panels/settings/SettingsPanel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/SoundsMap.h"
+#include "events/AdsEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "events/PanelEvent.h"
+#include "events/SettingsEvent.h"
+#include "events/SoundEvent.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/GameModel.h"
+#include "model/UserModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+/// What can't be used is grey, and as solid as its neighbours.
+void setUsable(Button& button, bool isUsable)
+{
+    button.setEnabled(isUsable);
+    if (isUsable)
+        DisplayUtil::clearFilter(button);
+    else
+        DisplayUtil::greyOut(button);
+}
+
+} // namespace
+
+void SettingsPanel::createChildren()
+{
+    _soundButton = createSwitch("soundButton", "tooltip_sound", "panels/sound", [this] { onSound(); });
+    _soundButton->sound = ""; // the switch is heard when it lets the sounds in
+    _musicButton = createSwitch("musicButton", "tooltip_music", "panels/music",
+                                [this] { dispatcher->send(SoundEvent::TOGGLE_MUSIC); });
+    createButton("helpButton", "tooltip_help", "panels/helpButton", [this] { onHelp(); });
+    if (isInLevel) {
+        _exitButton = createButton("exitButton", "tooltip_exitGame", "exitButton", [this] { onExit(); });
+    } else {
+        _localeButton = createButton("localeButton", "tooltip_locale", "panels/localeButton", [this] {
+            dispatcher->send(OpenPanelEvent::LOCALES_PANEL);
+            dispatcher->send(SettingsEvent::SELECT);
+        });
+        _logOutButton = createButton("logOutButton", "tooltip_logOut", "panels/logOutButton", [this] {
+            dispatcher->send(OpenPanelEvent::LOGOUT_PANEL);
+            dispatcher->send(SettingsEvent::SELECT);
+        });
+        showFlag();
+        listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::showFlag);
+    }
+    setTouchable(false); // until it has come
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onOpened);
+    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onLeaving);
+    updateButtons();
+    listen(*dispatcher, UserEvent::USER_LOGIN, &SettingsPanel::updateButtons);
+    listen(*dispatcher, UserEvent::USER_LOGOUT, &SettingsPanel::updateButtons);
+    listen(*dispatcher, AdsEvent::UN_PAUSE, &SettingsPanel::updateButtons);
+    announceContentReady();
+}
+
+Ref<Button> SettingsPanel::createButton(const std::string& name, const std::string& tooltip, const std::string& skin,
+                                        Button::Action action)
+{
+    ButtonEffects effects = Button::DEFAULT_EFFECT;
+    effects.disabled = {};
+    return place(name, tooltip,
+                 Button::createButton(AssetsManager::current().getTexture(skin), std::move(action), "", {}, effects));
+}
+
+Ref<Button> SettingsPanel::createSwitch(const std::string& name, const std::string& tooltip, const std::string& skin,
+                                        Button::Action action)
+{
+    const AssetsManager& assets = AssetsManager::current();
+    return place(name, tooltip,
+                 Button::createToggleButton(assets.getTexture(skin + "OffButton"), assets.getTexture(skin + "OnButton"),
+                                            std::move(action)));
+}
+
+Ref<Button> SettingsPanel::place(const std::string& name, const std::string& tooltip, Ref<Button> button)
+{
+    button->name = name;
+    LayoutManager::apply(button.get(), (isInLevel ? "SettingsPanelGame." : "SettingsPanel.") + name);
+    const auto text = [tooltip] { return LangManager::current().getLang(tooltip); };
+    ToolTipManager::current().assignToolTip(ToolTip::Text(text), *button, {}, {.offset = Point{0, 80}});
+    return addChild(button);
+}
+
+void SettingsPanel::showFlag()
+{
+    const Ref<Texture> flag = AssetsManager::current().getTexture("flags/" + LangManager::current().locale());
+    if (_localeFlag)
+        return _localeFlag->swapTexture(flag);
+    _localeFlag = Button::addIcon(*_localeButton, flag, AlignUtil::ALIGN_NONE);
+    const double side = LayoutManager::ask("SettingsPanel.localeButton.flagSize").number();
+    _localeFlag->setWidth(side);
+    _localeFlag->setHeight(side);
+    AlignUtil::centerMiddle(_localeButton->support(), _localeFlag.get(), {-1, -3});
+}
+
+void SettingsPanel::updateButtons()
+{
+    const int levelsWon = UserModel::current().maxCompletedLevel();
+    _soundButton->setSelected(SoundsMap::soundsActive());
+    _musicButton->setSelected(SoundsMap::musicActive());
+    if (isInLevel)
+        return setUsable(*_exitButton, levelsWon > 0);
+    const Value last = Context::config()["DISABLE_FB_LOGOUT_LEVEL"];
+    setUsable(*_logOutButton, Context::isFBConnected() && !last.isNone() && levelsWon <= last.whole());
+}
+
+void SettingsPanel::onSound()
+{
+    dispatcher->send(SoundEvent::TOGGLE_SOUNDS);
+    if (_soundButton->isSelected())
+        SoundsManager::current().playSound("buttonSound", _soundButton->volume);
+}
+
+void SettingsPanel::onHelp()
+{
+    const UserModel& user = UserModel::current();
+    CallsMap::contactUs(user.username(), user.userId());
+    dispatcher->send(SettingsEvent::SELECT);
+}
+
+/// The settings stay open below the question, and close with it.
+void SettingsPanel::onExit()
+{
+    dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
+    GameModel::current().pauseGame();
+}

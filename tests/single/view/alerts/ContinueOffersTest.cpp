@@ -1,0 +1,127 @@
+#include "LevelPlayer.h"
+#include "codec/Json.h"
+#include "controller/EventsMap.h"
+#include "events/AppUIEvent.h"
+#include "events/GameEvent.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "single/GameTest.h"
+#include "view/alerts/level/BuyHelperAlert.h"
+
+namespace {
+
+/// A level in which nothing matches any more, or whose time is over.
+struct ContinueOffersTest : GameTest, Owner {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    std::string ending; // of the level
+
+    void SetUp() override { enterLevel(); }
+    void enterLevel()
+    {
+        start();
+        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &ContinueOffersTest::onEnd);
+        ASSERT_TRUE(player.openLevel(3));
+    }
+    void onEnd(const GameEvent::End& end) { ending += end.endType; }
+
+    void offerShuffle(const ContinueInit& init = {})
+    {
+        Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = init});
+        run->play(0.5);
+        EXPECT_TRUE(isOpen());
+        EXPECT_TRUE(GameModel::current().isPaused());
+    }
+    static bool isOpen() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
+    static int price() { return HelpersModel::current().getHelper(HelpersModel::SHUFFLE)->cost; }
+    static int owned() { return HelpersModel::current().getAmount(HelpersModel::SHUFFLE); }
+    static int coins() { return UserModel::current().coins(); }
+    void expectToGoOn()
+    {
+        run->play(5); // the tiles are shuffled
+        EXPECT_FALSE(isOpen());
+        EXPECT_FALSE(GameModel::current().isPaused());
+        EXPECT_EQ(ending, "");
+    }
+};
+
+TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
+{
+    const int before = coins(), cost = price();
+    offerShuffle();
+    EXPECT_TRUE(run->tap("helperButton"));
+    run->tap("helperButton");
+    run->tap("closeButton");
+    expectToGoOn();
+    EXPECT_EQ(coins(), before - cost);
+
+    offerShuffle({.isFree = true});
+    EXPECT_TRUE(run->tap("useButton"));
+    run->tap("useButton");
+    run->play(20); // the countdown has ended with the choice
+    expectToGoOn();
+    EXPECT_EQ(coins(), before - cost);
+    EXPECT_EQ(owned(), 0);
+}
+
+TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
+{
+    const std::function<void()> ways[] = {[&] { run->play(17); }, // fifteen seconds, and a moment
+                                          [&] { EXPECT_TRUE(run->tap("closeButton")); },
+                                          [] { Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON); }};
+    for (const auto& decline : ways) {
+        enterLevel();
+        offerShuffle();
+        decline();
+        run->play(1);
+        EXPECT_EQ(std::exchange(ending, ""), GameModel::END_TASKS_LOSE);
+        EXPECT_FALSE(isOpen());
+    }
+}
+
+TEST_F(ContinueOffersTest, wait_while_the_player_looks_for_coins)
+{
+    UserModel::current().removeCoins(-coins());
+    offerShuffle();
+    run->tap("helperButton");
+    run->play(30);
+    EXPECT_EQ(ending, "") << "nothing is counted below another panel";
+    ASSERT_EQ(PopUpManager::current().panelsNo(), 2);
+    EventsMap::close(OpenAlertEvent::NO_CURRENCY_ALERT.name);
+    run->play(1);
+    EXPECT_TRUE(run->tap("closeButton")) << "he can choose again";
+    run->play(1);
+    EXPECT_EQ(ending, GameModel::END_TASKS_LOSE);
+}
+
+TEST_F(ContinueOffersTest, take_what_a_film_earns)
+{
+    const Value film = *Json::read(
+        R"([{"name": "adReShuffle", "adshow": true, "awards": [{"name": "shuffle", "type": "helper", "amount": 1}]}])");
+    AdMediationModel::current().load(
+        Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", film}})}})}}));
+    AdMediationModel::current().init();
+    run->play(5);
+
+    offerShuffle();
+    GameRun::command("ad close");
+    EXPECT_TRUE(run->tap("adsButton"));
+    run->play(5);
+    EXPECT_TRUE(isOpen()) << "the film was left before its end";
+    GameRun::command("ad complete");
+    EXPECT_TRUE(run->tap("adsButton"));
+    run->play(5);
+    expectToGoOn();
+    EXPECT_EQ(owned(), 0) << "it was used at once";
+}
+
+TEST_F(ContinueOffersTest, give_the_player_of_a_tutorial_all_the_time)
+{
+    offerShuffle({.isFree = true, .isTutor = true});
+    run->play(60);
+    EXPECT_TRUE(isOpen());
+    EXPECT_TRUE(run->tap("useButton"));
+    expectToGoOn();
+}
+
+} // namespace

@@ -1,0 +1,81 @@
+#include "LevelPlayer.h"
+#include "controller/SoundsMap.h"
+#include "events/GameEvent.h"
+#include "model/GameModel.h"
+#include "single/GameTest.h"
+#include "view/alerts/level/ExitGameAlert.h"
+
+namespace {
+
+/// The pause button of a level, and what it opens.
+struct SettingsBarTest : GameTest, Owner {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    std::string ending;
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &SettingsBarTest::onEnd);
+        ASSERT_TRUE(player.openLevel(3));
+        run->play(1);
+        UserModel::current().user()->levels[1] = {.stars = 1, .wins = 1}; // who has won none can't leave
+    }
+    void onEnd(const GameEvent::End& end) { ending += end.endType; }
+
+    void tapPause()
+    {
+        EXPECT_TRUE(run->tap("settingsButton"));
+        run->play(0.5);
+    }
+    static bool isPaused() { return GameModel::current().isPaused(); }
+    static bool isOpen() { return GameRun::sees("exitButton"); }
+};
+
+TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
+{
+    const std::function<void()> ways[] = {[&] { tapPause(); }, [&] { player.tap(Point{300, 300}); }};
+    for (const auto& close : ways) {
+        tapPause();
+        EXPECT_TRUE(isPaused() && isOpen());
+        close();
+        EXPECT_FALSE(isPaused());
+        run->play(0.5);
+        EXPECT_FALSE(isOpen());
+    }
+    GameRun::command("leave");
+    GameRun::command("return");
+    run->play(0.5);
+    EXPECT_TRUE(isPaused() && isOpen()) << "whoever comes back finds the level as he left it";
+}
+
+TEST_F(SettingsBarTest, switches_sounds_for_good)
+{
+    tapPause();
+    for (const bool isOn : {false, true}) {
+        EXPECT_TRUE(run->tap("soundButton"));
+        EXPECT_EQ(SoundsMap::soundsActive(), isOn);
+    }
+    EXPECT_TRUE(run->tap("musicButton"));
+    EXPECT_FALSE(SoundsMap::musicActive());
+    EXPECT_TRUE(isPaused()) << "the settings stay open";
+}
+
+TEST_F(SettingsBarTest, leads_out_of_the_level_after_a_question)
+{
+    tapPause();
+    EXPECT_TRUE(run->tap("exitButton"));
+    run->play(0.5);
+    EXPECT_TRUE(run->tap("resumeButton"));
+    run->play(1);
+    EXPECT_FALSE(isPaused() || isOpen());
+    EXPECT_EQ(ending, "");
+
+    tapPause();
+    run->tap("exitButton");
+    run->play(0.5);
+    EXPECT_TRUE(run->tap("exitButton")) << "that of the question";
+    run->play(1);
+    EXPECT_EQ(ending, GameModel::END_EXIT);
+}
+
+} // namespace
