@@ -7,6 +7,8 @@
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/SoundEvent.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "native/Consent.h"
 #include "time/Clock.h"
@@ -224,6 +226,10 @@ void AdMediationModel::addLocalReward(const AdPlacementVO::Award& award)
 {
     if (award.name == UserModel::COINS_CURRENCY)
         UserModel::current().addCoins(award.amount, true);
+    else if (award.name == "life")
+        LivesModel::current().awardOfflineLives(award.unlimitedFor > 0 ? 0 : award.amount, award.unlimitedFor);
+    else if (award.type == "helper")
+        HelpersModel::current().awardHelper(award.name, award.amount);
 }
 
 /// Between two levels.

@@ -4,7 +4,10 @@
 #include "controller/Context.h"
 #include "controller/Wiring.h"
 #include "events/LifeEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
+#include "model/LevelsModel.h"
 #include "time/Clock.h"
 
 #include <algorithm>
@@ -40,6 +43,21 @@ void LivesModel::loadLives(const Value& record)
         startTicker();
     store();
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
+    if (_chargedLevel != 0 && fullLives() > 0)
+        openCharged();
+}
+
+void LivesModel::chargeOpenLevel(int levelNo)
+{
+    _chargedLevel = levelNo;
+    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT);
+}
+
+void LivesModel::openCharged()
+{
+    const int levelNo = std::exchange(_chargedLevel, 0);
+    _dispatcher.send(LevelsModel::isPoi(levelNo) ? OpenPanelEvent::POI_START_PANEL : OpenPanelEvent::LEVEL_START_PANEL,
+                     {.initObj = {levelNo}});
 }
 
 int LivesModel::timeToNextLife() const
@@ -68,6 +86,20 @@ void LivesModel::refillLives()
         return;
     for (int missing = _lifeSlots - fullLives(); missing > 0; --missing)
         addLife();
+}
+
+void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
+{
+    _unlimitedSeconds += unlimitedSeconds;
+    change(lives);
+    startTicker();
+    store();
+}
+
+void LivesModel::refillStartLive()
+{
+    if (!hasUnlimitedLives() && _lives < _lifeSlots)
+        awardOfflineLives(_lifeSlots - fullLives());
 }
 
 void LivesModel::change(int lives)

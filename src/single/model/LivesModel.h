@@ -26,14 +26,23 @@ public:
     /// An attempt begins: `difficulty` is its stage.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
     void addLife();
+    /// What the server gives by itself: lives, or seconds without end of them.
+    void awardOfflineLives(int lives, int unlimitedSeconds = 0);
+    /// All slots are full for the first game; the server knows.
+    void refillStartLive();
     /// Up to all slots.
     void refillLives();
+
+    /// Tells the player that there are none. The panel of the level opens once there is one.
+    void chargeOpenLevel(int levelNo);
+    void dischargeOpenLevel() { _chargedLevel = 0; }
 
 private:
     EventSender& _dispatcher;
     double _lives = 0; // a part of one is on its way
     int _lifeSlots = 0;
     int _unlimitedSeconds = 0;
+    int _chargedLevel = 0; // waits for a life
     std::optional<int64_t> _lastTick; // none while nothing grows
     Timer _ticker;
 
@@ -43,4 +52,5 @@ private:
     void tick();
     void change(int lives);
     void store() const;
+    void openCharged();
 };

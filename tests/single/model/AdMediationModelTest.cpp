@@ -1,0 +1,68 @@
+#include "model/AdMediationModel.h"
+
+#include "codec/Json.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct AdMediationModelTest : GameTest {
+    static AdMediationModel& ads() { return AdMediationModel::current(); }
+    static void offer(const char* placements)
+    {
+        ads().load(Value::record(
+            {{"userData", Value::record({{"ads_profile", Value::record({{"placements", *Json::read(placements)}})}})}}));
+    }
+};
+
+constexpr const char* COINS =
+    R"([{"name": "adCoins", "adshow": true, "duration": 60, "awards": [{"name": "coins", "amount": "30"}]}])";
+
+TEST_F(AdMediationModelTest, a_film_pays_once_when_it_was_seen_to_its_end)
+{
+    const struct {
+        std::vector<const char*> commands;
+        int coins;
+    } cases[] = {{{}, 30}, {{"ad close"}, 0}, {{"ad none"}, 0}, {{"consent fail"}, 0}, {{"network off"}, 0}};
+    for (const auto& each : cases) {
+        start();
+        const int before = UserModel::current().coins();
+        const std::string name = each.commands.empty() ? "seen" : each.commands.front();
+        offer(COINS);
+        for (const char* command : each.commands)
+            run->command(command);
+        int paid = 0, ended = 0;
+        const auto show = [&] { ads().showAdsAndGetAward("adCoins", [&] { ++paid; }, [&] { ++ended; }); };
+        show();
+        show(); // a second finger
+        run->play(45);
+        EXPECT_EQ(UserModel::current().coins(), before + each.coins) << name;
+        EXPECT_EQ(paid, each.coins > 0) << name;
+        EXPECT_EQ(ended, 1) << name;
+        EXPECT_FALSE(ads().adsShowing()) << name << ": nothing may stay locked";
+    }
+}
+
+TEST_F(AdMediationModelTest, an_offer_comes_back_after_its_time_and_waits_for_its_level)
+{
+    offer(COINS);
+    ads().showAdsAndGetAward("adCoins");
+    run->play(10);
+    EXPECT_FALSE(ads().getItem("adCoins"));
+    run->play(60);
+    EXPECT_TRUE(ads().getItem("adCoins"));
+    EXPECT_FALSE(ads().getItem("lamp"));
+
+    offer(R"([{"name": "adUnlimTime", "minLevel": 1}])");
+    EXPECT_FALSE(ads().getItem("adUnlimTime"));
+}
+
+TEST_F(AdMediationModelTest, what_needs_no_film_is_given_at_once)
+{
+    offer(R"([{"name": "doubleCoins", "duration": 600}])");
+    bool isGiven = false;
+    ads().showAdsAndGetAward("doubleCoins", [&] { isGiven = true; });
+    EXPECT_TRUE(isGiven);
+    EXPECT_FALSE(ads().adsShowing());
+}
+
+} // namespace
