@@ -4,12 +4,14 @@
 #include "GameServer.h"
 #include "app/Application.h"
 #include "base/Missing.h"
+#include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "core/TestFolder.h"
 #include "display/Stage.h"
+#include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/UserModel.h"
@@ -51,6 +53,13 @@ struct GameRun {
         application.play(seconds);
         serverTime = Clock::current().unixTime() / 1000;
     }
+    /// What panels show that open on the map, before the map has been there.
+    void loadPanels()
+    {
+        AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
+        play(1);
+    }
+
     /// Presses what the player sees under this name: a button's label, or the name of a view. False when there is none,
     /// or something else lies above it.
     bool tap(const std::string& name)

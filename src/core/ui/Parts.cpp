@@ -8,7 +8,6 @@
 template <class T>
 Ref<T> Parts::place(const std::string& name, Ref<T> child) const
 {
-    child->name = name;
     LayoutManager::apply(child.get(), key(name));
     return _view.addChild(child);
 }
@@ -27,8 +26,10 @@ Ref<Image> Parts::fitted(const std::string& name, const std::string& texture) co
 
 Ref<Image> Parts::mascot(const std::string& name, const std::string& texture, int map) const
 {
-    const std::string own = name + std::to_string(map);
-    return image(LayoutManager::has(key(own)) ? own : name + "1", texture + std::to_string(map));
+    std::string no = std::to_string(map);
+    if (!AssetsManager::current().hasTexture(texture + no))
+        no = "1";
+    return image(LayoutManager::has(key(name + no)) ? name + no : name + "1", texture + no);
 }
 
 Ref<NineSlice> Parts::frame(const std::string& name, const std::string& texture, const Rect& grid) const
@@ -55,6 +56,6 @@ Ref<Button> Parts::button(const std::string& name, const std::string& texture, c
     const Ref<Texture> skin = AssetsManager::current().getTexture(texture);
     if (label.empty())
         return place(name, Button::createButton(skin, std::move(action)));
-    return place(name,
-                 Button::createButton(skin, std::move(action), label, LayoutManager::askStyle(key(name + ".label"))));
+    return place(name, Button::createButton(skin, std::move(action), label,
+                                            LayoutManager::askStyle(key(name + ".label"))));
 }

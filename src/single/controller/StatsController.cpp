@@ -388,6 +388,13 @@ void StatsController::levelItemDrop(int treasureNo, const std::string& rType, bo
            sendImmediatly);
 }
 
+void StatsController::newUserStat(int coins, int cash)
+{
+    awardStat(UserModel::COINS_CURRENCY, coins, "new_user", false);
+    awardStat(UserModel::CASH_CURRENCY, cash, "new_user", false);
+    sendStatsEvents();
+}
+
 void StatsController::awardStat(const std::string& currency, int value, const std::string& type, bool sendImmediately,
                                 bool /*isPaid*/, int level)
 {

@@ -71,6 +71,8 @@ public:
 
     void awardStat(const std::string& currency, int value, const std::string& type, bool sendImmediately = true,
                    bool isPaid = false, int level = -1);
+    /// With what a new player begins; then all that waits is sent.
+    void newUserStat(int coins, int cash);
     /// The reward has a name and an amount, or seconds in `unlimitedFor`.
     void awardLiveOpStat(const Value& data, int level);
     void awardMerchantStat(const std::string& currency, int value);

@@ -3,10 +3,9 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
-#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "ui/Parts.h"
 #include "utils/DeviceUtil.h"
-#include "utils/LayoutManager.h"
 #include "view/screens/MapScreen.h"
 
 static const EventsMap::Route<UpdateAppAlert> route{OpenAlertEvent::UPDATE_APP_ALERT,
@@ -38,11 +37,8 @@ void UpdateAppAlert::createUpdateChildren(const std::string& kind)
     createFrame(texts.getLang("alert_updateApp_" + kind + "_title"),
                 texts.getLang("alert_updateApp_" + kind + "_body"));
     createButton("updateButton", texts.getLang("button_update"), [this] { onUpdate(); });
-    if (_init.type == FORCED_UPDATE_TYPE)
-        return;
-    const Ref<Button> cross =
-        addChild(Button::createButton(AssetsManager::current().getTexture("panels/closeButton"), [this] { close(); }));
-    LayoutManager::apply(cross.get(), "UpdateAppAlert.closeButton");
+    if (_init.type != FORCED_UPDATE_TYPE)
+        closeButton = Parts(*this, "UpdateAppAlert").button("closeButton", "panels/closeButton", "", [this] { close(); });
 }
 
 void UpdateAppAlert::onUpdate()

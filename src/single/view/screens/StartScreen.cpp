@@ -19,6 +19,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 #include "native/DeviceSignIn.h"
@@ -352,5 +353,7 @@ void StartScreen::toGameScreen()
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
-    StatsController::current().sendStatsEvents();
+    LivesModel::current().refillStartLive();
+    const UserModel& user = UserModel::current();
+    StatsController::current().newUserStat(user.coins(), user.cash());
 }

@@ -63,18 +63,11 @@ void LocalesPanel::onSelect()
         return;
     if (init.callback)
         init.callback();
-    if (SetupMap::FIRST_RUN && Context::isRegisteredGuest())
-        reportChoice();
-}
-
-void LocalesPanel::reportChoice() const
-{
+    if (!SetupMap::FIRST_RUN || !Context::isRegisteredGuest())
+        return;
     FunnelController::funnel(FunnelController::FUNNEL_SELECTED_LOCALE);
     const UserModel& user = UserModel::current();
-    StatsController& statistics = StatsController::current();
-    statistics.awardStat(UserModel::COINS_CURRENCY, user.coins(), "new_user", false);
-    statistics.awardStat(UserModel::CASH_CURRENCY, user.cash(), "new_user", false);
-    statistics.sendStatsEvents();
+    StatsController::current().newUserStat(user.coins(), user.cash());
 }
 
 void LocalesPanel::dispose()

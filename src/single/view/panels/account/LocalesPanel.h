@@ -27,5 +27,4 @@ private:
 
     void createItems();
     void onSelect();
-    void reportChoice() const;
 };

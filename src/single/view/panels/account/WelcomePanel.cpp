@@ -13,7 +13,7 @@ static const EventsMap::Route<WelcomePanel> route{OpenPanelEvent::WELCOME_PANEL}
 void WelcomePanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    createCommonChildren("WelcomePanel", texts.getLang("panel_welcome_title"));
+    createCommonChildren("WelcomePanel", texts.getLang("panel_welcome_title"), {.decorations = {{"mascot1"}}});
     const Parts parts(*this, "WelcomePanel");
     parts.frame("imagesSupport");
     parts.text("txtBody", texts.getLang("panel_welcome_body", Context::config()["MERGE_GUEST_BONUS"]));
