@@ -5,8 +5,10 @@
 #include "app/Application.h"
 #include "base/Missing.h"
 #include "codec/Picture.h"
+#include "controller/AssetsMap.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
+#include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
@@ -88,6 +90,8 @@ struct Session {
             shootLevels();
         if (isWanted("startScreen"))
             shoot("startScreen");
+        AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
+        application.play(1);
         for (const std::string_view name : EventsMap::names()) {
             if (!isWanted(name) || (only.empty() && !EventsMap::isBuilt(name)))
                 continue;

@@ -5,6 +5,7 @@
 #include "Shots.h"
 #include "app/Application.h"
 #include "codec/Picture.h"
+#include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
@@ -13,6 +14,7 @@
 #include "events/GameInit.h"
 #include "events/ScreenEvent.h"
 #include "files/Files.h"
+#include "managers/AssetsManager.h"
 #include "text/Fonts.h"
 
 #include <cstdlib>
@@ -56,7 +58,8 @@ private:
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                        {ScreensMap::GAME_SCREEN, GameInit{.level = _level}});
         if (!_toOpen.empty())
-            EventsMap::current().open(_toOpen);
+            AssetsManager::current().loadAssets(*this, AssetsMap::getPanelAssets(),
+                                                [this] { EventsMap::current().open(_toOpen); });
     }
 };
 

@@ -8,6 +8,7 @@
 template <class T>
 Ref<T> Parts::place(const std::string& name, Ref<T> child) const
 {
+    child->name = name;
     LayoutManager::apply(child.get(), key(name));
     return _view.addChild(child);
 }
@@ -56,6 +57,6 @@ Ref<Button> Parts::button(const std::string& name, const std::string& texture, c
     const Ref<Texture> skin = AssetsManager::current().getTexture(texture);
     if (label.empty())
         return place(name, Button::createButton(skin, std::move(action)));
-    return place(name, Button::createButton(skin, std::move(action), label,
-                                            LayoutManager::askStyle(key(name + ".label"))));
+    return place(name,
+                 Button::createButton(skin, std::move(action), label, LayoutManager::askStyle(key(name + ".label"))));
 }

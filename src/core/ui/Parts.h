@@ -22,8 +22,8 @@ public:
     Ref<Image> image(const std::string& name, const std::string& texture) const;
     /// As large as the place's box allows.
     Ref<Image> fitted(const std::string& name, const std::string& texture) const;
-    /// The character of a map, whose number ends the texture's name; Kel while its pictures are not loaded. One that has
-    /// no place of its own takes his.
+    /// The character of a map, whose number ends the texture's name; Kel while its pictures are not loaded. One that
+    /// has no place of its own takes his.
     Ref<Image> mascot(const std::string& name, const std::string& texture, int map) const;
     /// The sunken field behind pictures.
     Ref<NineSlice> frame(const std::string& name, const std::string& texture = "panels/imagesSupport",

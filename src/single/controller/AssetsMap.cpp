@@ -33,18 +33,28 @@ AssetsMap::Paths AssetsMap::getStartAssets()
 
 AssetsMap::Paths AssetsMap::getStandardCommon()
 {
-    return inFolder(join({atlas("/common-0"), atlas("/common-1"), atlas("/common-2"), atlas("/common-3"),
-                          {"/animations/Common.zip"}}));
+    return inFolder(join(
+        {atlas("/common-0"), atlas("/common-1"), atlas("/common-2"), atlas("/common-3"), {"/animations/Common.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getCommonAssets()
 {
     if (UserModel::current().maxCompletedLevel() < 1)
         return getStandardCommon();
-    return join(
-        {getStandardCommon(), inFolder(join({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
-                                             atlas("/sale"),
-                                             {"/animations/Rewards.zip"}}))});
+    return join({getStandardCommon(), getRewardAssets()});
+}
+
+/// From the first victory on.
+AssetsMap::Paths AssetsMap::getRewardAssets()
+{
+    return inFolder(join({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
+                          atlas("/sale"),
+                          {"/animations/Rewards.zip"}}));
+}
+
+AssetsMap::Paths AssetsMap::getPanelAssets()
+{
+    return join({getRewardAssets(), inFolder(join({atlas("/zone1"), atlas("/mapLevels")}))});
 }
 
 AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()

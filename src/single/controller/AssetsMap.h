@@ -16,6 +16,8 @@ struct AssetsMap {
     /// For every screen after the first one; more for players who have won a level.
     static Paths getCommonAssets();
     static Paths getStandardCommon();
+    /// What else the panels of the first world show, for whoever opens one without having played.
+    static Paths getPanelAssets();
     static Paths getFirstRunPoiAssets();
     static Paths getEglAssets();
     static Paths getMerchantAssets();
@@ -42,6 +44,7 @@ struct AssetsMap {
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
 
 private:
+    static Paths getRewardAssets();
     static Paths inFolder(Paths paths);
     /// The page and its description.
     static Paths atlas(const std::string& name) { return {name + ".png", name + ".xml"}; }

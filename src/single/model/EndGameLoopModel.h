@@ -14,6 +14,11 @@ public:
     bool showFlowerTime() const { return false; }
     void startGame(int /*levelNo*/) {}
     void endGame(int /*levelNo*/, const std::string& /*ending*/, int /*score*/) {}
+    static void setSetStarted(bool isStarted)
+    {
+        if (exists())
+            current()._isSetStarted = isStarted;
+    }
     /// How the player did at that level.
     AttemptVO attempt() const { return {}; }
 

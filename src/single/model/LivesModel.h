@@ -42,7 +42,7 @@ private:
     double _lives = 0; // a part of one is on its way
     int _lifeSlots = 0;
     int _unlimitedSeconds = 0;
-    int _chargedLevel = 0; // waits for a life
+    int _chargedLevel = 0;            // waits for a life
     std::optional<int64_t> _lastTick; // none while nothing grows
     Timer _ticker;
 

@@ -10,6 +10,7 @@ using EventsMapTest = GameTest;
 
 TEST_F(EventsMapTest, every_name_opens_something_that_can_be_closed)
 {
+    run->loadPanels();
     EXPECT_EQ(EventsMap::names().size(), 70u);
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3)); // some belong to a level
     for (const std::string_view name : EventsMap::names()) {

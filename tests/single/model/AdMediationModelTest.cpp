@@ -10,7 +10,8 @@ struct AdMediationModelTest : GameTest {
     static void offer(const char* placements)
     {
         ads().load(Value::record(
-            {{"userData", Value::record({{"ads_profile", Value::record({{"placements", *Json::read(placements)}})}})}}));
+            {{"userData",
+              Value::record({{"ads_profile", Value::record({{"placements", *Json::read(placements)}})}})}}));
     }
 };
 
@@ -31,7 +32,10 @@ TEST_F(AdMediationModelTest, a_film_pays_once_when_it_was_seen_to_its_end)
         for (const char* command : each.commands)
             run->command(command);
         int paid = 0, ended = 0;
-        const auto show = [&] { ads().showAdsAndGetAward("adCoins", [&] { ++paid; }, [&] { ++ended; }); };
+        const auto show = [&] {
+            ads().showAdsAndGetAward(
+                "adCoins", [&] { ++paid; }, [&] { ++ended; });
+        };
         show();
         show(); // a second finger
         run->play(45);

@@ -38,7 +38,8 @@ void UpdateAppAlert::createUpdateChildren(const std::string& kind)
                 texts.getLang("alert_updateApp_" + kind + "_body"));
     createButton("updateButton", texts.getLang("button_update"), [this] { onUpdate(); });
     if (_init.type != FORCED_UPDATE_TYPE)
-        closeButton = Parts(*this, "UpdateAppAlert").button("closeButton", "panels/closeButton", "", [this] { close(); });
+        closeButton =
+            Parts(*this, "UpdateAppAlert").button("closeButton", "panels/closeButton", "", [this] { close(); });
 }
 
 void UpdateAppAlert::onUpdate()

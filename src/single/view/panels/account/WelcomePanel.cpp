@@ -36,7 +36,8 @@ void WelcomePanel::addBonus(Button& button) const
 void WelcomePanel::onFacebook()
 {
     if (!Context::isOnline())
-        return dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+        return dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                                {.initObj = {.error = "alert_serverError_offline"}});
     CallsMap::current().loginUser();
     close();
 }

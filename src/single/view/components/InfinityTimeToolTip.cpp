@@ -1,0 +1,17 @@
+#include "view/components/InfinityTimeToolTip.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "ui/Parts.h"
+
+InfinityTimeToolTip::InfinityTimeToolTip()
+{
+    addChild(make<Image>(AssetsManager::current().getTexture("infinityTimeTooltipSupport")));
+    _label = Parts(*this, "ToolTipInfinityTime").text("label", "");
+    setTouchable(false);
+}
+
+void InfinityTimeToolTip::setLabel(std::string_view key)
+{
+    _label->setText(LangManager::current().getLang(key));
+}

@@ -1,0 +1,113 @@
+#include "view/components/PossibleItem.h"
+
+#include "display/Stage.h"
+#include "managers/SoundsManager.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "tween/Tweens.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+#include <algorithm>
+
+std::vector<Ref<PossibleItem>> PossibleItem::forLevel(const LevelVO& level, bool showLabel, const std::string& pending)
+{
+    const std::map<std::string, int> needed = LevelsModel::current().getRequiredZoneItems(level.zone);
+    std::vector<Ref<PossibleItem>> items;
+    for (const std::vector<Value>& item : level.items) {
+        const std::string name = item.at(0).text();
+        const auto amount = needed.find(name);
+        items.push_back(make<PossibleItem>(name, amount == needed.end() ? 0 : amount->second, showLabel));
+        if (name == pending || !ItemsModel::current().hasGotForLevel(name, level.number))
+            items.back()->disable();
+    }
+    return items;
+}
+
+PossibleItem::PossibleItem(std::string itemName, int needed, bool showLabel)
+    : _itemName(std::move(itemName)), _needed(needed), _showLabel(showLabel)
+{
+    _count = ItemsModel::current().getAmount(_itemName);
+    _isFound = _count >= _needed;
+    _picture = addChild(make<Container>());
+    const Parts picture(*_picture, "PossibleItem"), parts(*this, "PossibleItem");
+    _support = picture.image("itemsSupport", "panels/itemsSupport");
+    _icon = picture.fitted("icon", "items/" + _itemName);
+    _mark = parts.image("itemMark", "panels/itemMark");
+    _txtAmount = parts.text("txtAmount", "");
+    updateLabel();
+}
+
+void PossibleItem::updateLabel()
+{
+    _txtAmount->setText(std::to_string(_count) + "/" + std::to_string(_needed));
+    const bool isComplete = _count >= _needed;
+    _mark->setVisible(_showLabel && isComplete && !_isMarkHidden);
+    _txtAmount->setVisible(_showLabel && !_mark->isVisible());
+}
+
+void PossibleItem::disable()
+{
+    DisplayUtil::greyOut(*_picture);
+    _support->setAlpha(0.05);
+}
+
+void PossibleItem::hideMark()
+{
+    _isMarkHidden = true;
+    _mark->setVisible(false);
+}
+
+bool PossibleItem::checkToShowNewItem(const Found& item)
+{
+    if (item.name != _itemName)
+        return false;
+    _newIcons = item.icons;
+    return checkAmountNewItem(item.name, item.amount);
+}
+
+bool PossibleItem::checkAmountNewItem(const std::string& name, int amount)
+{
+    if (name.empty() || name != _itemName)
+        return false;
+    _count = std::max(0, ItemsModel::current().getAmount(_itemName) - amount);
+    updateLabel();
+    return true;
+}
+
+bool PossibleItem::startToFly(int cnt, double duration, double delay)
+{
+    constexpr double LANDING_SOUND = 0.22; // seconds before it is there
+    delay += 0.1 + cnt / 10.0;
+    const std::vector<Ref<Image>> icons = std::exchange(_newIcons, {});
+    for (const Ref<Image>& icon : icons) {
+        Tweens::current().stop(*icon);
+        const Rect seen = icon->bounds(*this); // it starts from where it is seen
+        icon->setPivot(0, 0);
+        addChild(icon);
+        icon->setPosition(seen.x, seen.y);
+        icon->setScale(seen.width / icon->ownBounds().width);
+        tween(*icon, duration, {.x = _icon->x(), .y = _icon->y(), .scale = _icon->scaleX()}, Ease::cubicInOut)
+            .after(delay)
+            .then(&PossibleItem::land, icon);
+        later(delay + duration - LANDING_SOUND, [] { SoundsManager::current().playSound("collectFlower1"); });
+        delay += 0.1;
+    }
+    return !icons.empty();
+}
+
+void PossibleItem::land(const Ref<Image>& icon)
+{
+    DisplayUtil::clearFilter(*_picture);
+    tween(*_support, 0.3, {.alpha = 1});
+    const bool hadMark = _mark->isVisible();
+    ++_count;
+    updateLabel();
+    if (!hadMark && _mark->isVisible()) {
+        _mark->setAlpha(0);
+        tween(*_mark, 0.3, {.alpha = 1});
+    }
+    icon->dispose();
+}

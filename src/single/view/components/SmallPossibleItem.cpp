@@ -1,0 +1,33 @@
+#include "view/components/SmallPossibleItem.h"
+
+#include "model/ItemsModel.h"
+#include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
+
+SmallPossibleItem::SmallPossibleItem(std::string itemName, int needed, int levelNo)
+    : _itemName(std::move(itemName)), _needed(needed), _levelNo(levelNo)
+{
+    const Parts parts(*this, "SmallPossibleItem");
+    parts.fitted("icon", "items/" + _itemName);
+    _mark = parts.image("markSmall", "panels/markSmall");
+    _txtAmount = parts.text("txtAmount", "");
+    update();
+}
+
+void SmallPossibleItem::hideAmount()
+{
+    _mark->removeFromParent();
+    _txtAmount->removeFromParent();
+}
+
+void SmallPossibleItem::update(bool useFilter)
+{
+    const ItemsModel& items = ItemsModel::current();
+    const int amount = items.getAmount(_itemName);
+    _mark->setVisible(amount >= _needed);
+    _txtAmount->setVisible(amount < _needed);
+    _txtAmount->setText(std::to_string(amount) + "/" + std::to_string(_needed));
+    DisplayUtil::clearFilter(*this);
+    if (useFilter && !items.hasGotForLevel(_itemName, _levelNo))
+        DisplayUtil::greyOut(*this);
+}

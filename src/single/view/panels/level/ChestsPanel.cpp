@@ -1,0 +1,456 @@
+#include "view/panels/level/ChestsPanel.h"
+
+#include "app/Application.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "controller/SetupMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/AdsEvent.h"
+#include "events/MapEvent.h"
+#include "events/PanelEvent.h"
+#include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/StorageManager.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "systems/difficulty/RigTables.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "view/panels/level/ChestTiming.h"
+
+static const Wiring::Tuning tuning{[](const Value& data) { chestTiming = fromValue<ChestTiming>(data); }};
+
+namespace {
+
+constexpr int FIRST_FUNNEL_LEVEL = 3, LAST_FUNNEL_LEVEL = 25; // whose choices are reported
+constexpr int LAST_OPENED_LEVEL = 50;                         // of which it is reported that the panel came up
+constexpr double FLIGHT = 0.7;                                // seconds of an item on the way to its place
+constexpr int TAUGHT_LEVEL = 2;
+
+const EventsMap::Route<ChestsPanel> route{
+    OpenPanelEvent::CHESTS_PANEL,
+    {{"", {.levelNo = 7, .mode = LevelVO::NORMAL, .ending = GameModel::END_SUCCESS, .completed = true}}}};
+
+std::string nameOf(const std::vector<Value>& item)
+{
+    return item.at(0).text();
+}
+
+} // namespace
+
+ChestsPanel::ChestsPanel()
+{
+    offsets = Point{5, 5};
+}
+
+/// Asked for anew each time: another login replaces all levels.
+const LevelVO& ChestsPanel::level() const
+{
+    return *LevelsModel::current().getLevel(_game.levelNo);
+}
+
+bool ChestsPanel::isMultipleChestsAvailable() const
+{
+    return _game.levelNo >= Context::config()["MIN_OPEN_MULTIPLE_CHESTS_LEVEL"].whole();
+}
+
+bool ChestsPanel::isFunnelLevel() const
+{
+    return _game.levelNo >= FIRST_FUNNEL_LEVEL && _game.levelNo <= LAST_FUNNEL_LEVEL;
+}
+
+void ChestsPanel::createChildren()
+{
+    _game = initObj.as<GameEndVO>();
+    if (!LevelsModel::current().getLevel(_game.levelNo)) {
+        LogUtil::log("There is no level", _game.levelNo);
+        return Panel::close();
+    }
+    const LangManager& texts = LangManager::current();
+    if (_game.levelNo <= LAST_OPENED_LEVEL)
+        FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _game.levelNo));
+    readChests();
+
+    createCommonChildren("ChestsPanel", texts.getLang("panel_chests_title"));
+    const Parts parts(*this, "ChestsPanel");
+    parts.image("bg", "chestPanelBg");
+    parts.text("txtSubtitle", texts.getLang("panel_chests_subtitle"));
+    createChests(parts);
+    createItems(parts);
+    _continueButton =
+        parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
+    setClaimEnabled(_openAmount == CHESTS);
+    createDoubleButton(parts);
+    setTouchable(false);
+
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPanel::onOpened);
+    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &ChestsPanel::onPanelClosed);
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ChestsPanel::updateDoubleButton);
+    listen(Application::current(), KeyEvent::KEY_DOWN, &ChestsPanel::onKeyDown);
+    timer(10ms, &ChestsPanel::announceContentReady);
+}
+
+void ChestsPanel::readChests()
+{
+    const ItemsModel& items = ItemsModel::current();
+    if (const auto& granted = GameModel::current().chestItem.item)
+        _grantedItem = nameOf(level().items.at(static_cast<size_t>(granted->itemNo - 1)));
+    _rigSystem.emplace(level().zone, _game.levelNo, _grantedItem);
+    _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
+                        ? StorageManager::current().getOpenedChests(_game.levelNo)
+                        : Value::list({0, 0, 0});
+    _shouldShowTutorial = _game.levelNo == TAUGHT_LEVEL && !TutorialsModel::hasCompletedTutorial("level2_4_prize") &&
+                          !_openedChests[size_t{1}] && !_grantedItem.empty() &&
+                          LevelsModel::current().autoCollectFirstLevel() == TAUGHT_LEVEL;
+}
+
+void ChestsPanel::createChests(const Parts& parts)
+{
+    const std::vector<std::string> order = chestOrder();
+    for (int i = CHESTS - 1; i >= 0; --i) {
+        const std::string number = std::to_string(i + 1);
+        parts.image("decor" + number, "panels/starDecor");
+        PrizeChest& chest =
+            *(_chests[static_cast<size_t>(i)] =
+                  addChild(make<PrizeChest>(i, [this](int index, bool isPaidByAd) { onUnlock(index, isPaidByAd); })));
+        chest.name = "chest" + number;
+        LayoutManager::apply(&chest, "ChestsPanel." + chest.name);
+        const std::string& item = order[static_cast<size_t>(i)];
+        if (item != _grantedItem && ItemsModel::current().hasGotForLevel(item, _game.levelNo)) {
+            chest.showOpen();
+            ++_openAmount;
+        }
+    }
+}
+
+/// The level's items, each where an earlier play has found it; the others fill the rest.
+std::vector<std::string> ChestsPanel::chestOrder() const
+{
+    std::vector<std::string> order(CHESTS), others;
+    for (const std::vector<Value>& item : level().items) {
+        size_t place = 0;
+        while (place < CHESTS && _openedChests[place] != nameOf(item))
+            ++place;
+        if (place < CHESTS && order[place].empty())
+            order[place] = nameOf(item);
+        else
+            others.push_back(nameOf(item));
+    }
+    auto next = others.begin();
+    for (std::string& item : order)
+        if (item.empty() && next != others.end())
+            item = *next++;
+    return order;
+}
+
+void ChestsPanel::createItems(const Parts& parts)
+{
+    constexpr Point SHIFT{7, 2};
+    _items = PossibleItem::forLevel(level(), false, _grantedItem);
+    if (_items.empty())
+        return;
+    const Ref<NineSlice> box = parts.frame("itemsSupport", "panels/imagesSupportSmall", {25, 20, 270, 40});
+    LayoutManager::roundParameters(*box);
+    _itemsGroup = parts.row("itemsGroup");
+    for (const Ref<PossibleItem>& item : _items) {
+        item->hideMark();
+        _itemsGroup->addChild(item);
+    }
+    AlignUtil::centerMiddle(box, _itemsGroup.get(), SHIFT);
+}
+
+void ChestsPanel::onOpened()
+{
+    if (_shouldShowTutorial)
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "chestsPanel", .triggerValue = TAUGHT_LEVEL});
+    later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
+    if (STAT_ON)
+        showStat();
+    if (_game.levelNo <= LAST_OPENED_LEVEL)
+        FunnelController::funnel(
+            LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _game.levelNo));
+}
+
+// ---- a chest is wanted
+
+void ChestsPanel::onUnlock(int index, bool isPaidByAd)
+{
+    const PrizeChest& chest = *_chests[static_cast<size_t>(index)];
+    if (chest.isOpened() || _isClosed)
+        return;
+    _autoClaim.cancel();
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    const int price = isPaidByAd ? 0 : chest.cost();
+    if (!pay(price))
+        return waitForCurrency(index);
+    open(index);
+    if (price > 0)
+        reportPurchase(price);
+}
+
+bool ChestsPanel::pay(int price)
+{
+    UserModel& user = UserModel::current();
+    if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
+        return user.removeCash(-price);
+    return user.removeCoins(-price);
+}
+
+void ChestsPanel::reportPurchase(int price) const
+{
+    if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
+        return;
+    StatsController& statistics = StatsController::current();
+    statistics.setStatsData("levelNo", _game.levelNo);
+    statistics.helperStat("extra_chest" + std::to_string(_openAmount - 1), price, 1, false, true,
+                          PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy());
+}
+
+/// The alert leads to the store. Once there is more money, the chest is asked for again.
+void ChestsPanel::waitForCurrency(int index)
+{
+    _chargedChest = index;
+    _isWaitingForCoins = true;
+    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &ChestsPanel::onUserData);
+    dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
+                     {.initObj = {.currency = Context::config()["UNLOCK_CHEST_CURRENCY"].text()}});
+}
+
+void ChestsPanel::onUserData()
+{
+    stopWaiting();
+    later(1.1, [this] {
+        if (const int chest = std::exchange(_chargedChest, -1); chest >= 0)
+            onUnlock(chest, false);
+    });
+}
+
+void ChestsPanel::stopWaiting()
+{
+    _isWaitingForCoins = false;
+    unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &ChestsPanel::onUserData);
+}
+
+/// The player has turned back from the alert or the store: coins that come later are not for the chest.
+void ChestsPanel::onPanelClosed()
+{
+    if (!_isWaitingForCoins || PopUpManager::current().panelsNo() > 1)
+        return;
+    stopWaiting();
+    _chargedChest = -1;
+}
+
+// ---- a chest opens
+
+void ChestsPanel::open(int index)
+{
+    ++_openAmount;
+    ++_selectedNo;
+    if (isFunnelLevel())
+        FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
+    const std::string item = takeItem();
+    _rigSystem->usesItems(item, true);
+    _claimReady.cancel();
+    setClaimEnabled(false);
+    _chests[static_cast<size_t>(index)]->open(item, 1, _itemsGroup ? _itemsGroup->scaleX() : 1,
+                                              [this](PrizeChest& chest) { flyItem(chest); });
+    _openedChests.set(static_cast<size_t>(index), item);
+    StorageManager::current().flushData();
+    updateChests();
+    if (_stat)
+        showStat();
+}
+
+/// What came with the victory was given at once; anything else is given now.
+std::string ChestsPanel::takeItem()
+{
+    if (std::exchange(GameModel::current().chestItem, {}).item)
+        return _grantedItem;
+    std::string item = _rigSystem->getChestData();
+    if (item.empty()) // a paid chest is never empty
+        for (const std::vector<Value>& own : level().items)
+            if (!ItemsModel::current().hasGotForLevel(nameOf(own), _game.levelNo)) {
+                item = nameOf(own);
+                break;
+            }
+    if (!item.empty())
+        ItemsModel::current().addItem(item, 1, std::to_string(_game.levelNo));
+    return item;
+}
+
+void ChestsPanel::updateChests()
+{
+    const Value prices = Context::config()["UNLOCK_CHEST_COST"];
+    const size_t last = prices.size() == 0 ? 0 : prices.size() - 1;
+    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_selectedNo), last)].whole());
+    for (const Ref<PrizeChest>& chest : _chests) {
+        chest->setCost(price);
+        if (isMultipleChestsAvailable())
+            chest->checkAds();
+        else
+            chest->lock();
+    }
+}
+
+void ChestsPanel::flyItem(PrizeChest& chest)
+{
+    _claimReady.cancel();
+    const auto found = chest.item();
+    int flying = 0;
+    for (const Ref<PossibleItem>& item : _items)
+        if (found && item->checkToShowNewItem(*found))
+            flying += item->startToFly(flying, FLIGHT, chestTiming->itemFlies);
+    if (found && flying == 0) // it belongs to another level
+        for (const Ref<Image>& icon : found->icons)
+            tween(*icon, 0.3, {.alpha = 0}).after(chestTiming->itemFlies);
+    _claimReady = later(_items.empty() ? 0 : chestTiming->itemFlies + FLIGHT + 0.5, &ChestsPanel::showClose);
+}
+
+// ---- the way on
+
+void ChestsPanel::setClaimEnabled(bool isEnabled)
+{
+    _continueButton->setTouchable(isEnabled);
+    if (isEnabled) {
+        DisplayUtil::clearFilter(*_continueButton);
+        _continueButton->addShadow();
+    } else {
+        DisplayUtil::greyOut(*_continueButton);
+        _continueButton->removeShadow();
+    }
+}
+
+void ChestsPanel::showClose()
+{
+    setClaimEnabled(true);
+    _autoClaim.cancel();
+    if (_shouldShowTutorial)
+        _foundTutorial = later(chestTiming->isHurried ? chestTiming->tutorialAfter : 0, [this] {
+            if (!AdMediationModel::current().adsShowing())
+                dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
+                                 {.trigger = "chestsPanelFound", .triggerValue = TAUGHT_LEVEL});
+        });
+    if (chestTiming->isHurried)
+        _autoClaim = later(chestTiming->claimsAfter, &ChestsPanel::claimByItself);
+}
+
+/// Not while the player is about to buy something.
+void ChestsPanel::claimByItself()
+{
+    if (_chargedChest < 0 && PopUpManager::current().panelsNo() <= 1)
+        onContinue();
+}
+
+void ChestsPanel::onContinue()
+{
+    if (AdMediationModel::current().adsShowing() || _isClosed)
+        return;
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    _foundTutorial.cancel();
+    if (isFunnelLevel())
+        FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_game.levelNo));
+    close();
+}
+
+void ChestsPanel::close(std::function<void()> onClose)
+{
+    if (std::exchange(_isClosed, true))
+        return;
+    _claimReady.cancel();
+    _autoClaim.cancel();
+    Panel::close(std::move(onClose));
+    if (UserModel::current().maxCompletedLevel() > Context::config()["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())
+        dispatcher->send(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = _game});
+    else
+        dispatcher->send(MapEvent::SET_UNFLATTEN);
+    StatsController::current().clearRoundHash();
+}
+
+// ---- the level's coins once more
+
+void ChestsPanel::createDoubleButton(const Parts& parts)
+{
+    if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
+        return;
+    _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
+    updateDoubleButton();
+}
+
+void ChestsPanel::updateDoubleButton()
+{
+    if (_doubleButton)
+        _doubleButton->setEnabled(AdMediationModel::current().isReady());
+}
+
+void ChestsPanel::onDouble()
+{
+    _doubleButton->setEnabled(false);
+    AdMediationModel::current().showAdsAndGetAward(
+        AdMediationModel::AD_DOUBLE_COINS,
+        [button = Weak<Button>(_doubleButton.get()), coins = _game.totalAwardCoinsNo] {
+            if (button)
+                button->setVisible(false);
+            UserModel::current().addCoins(coins);
+        });
+}
+
+// ---- for tutorials
+
+std::optional<BubbleVO> ChestsPanel::getChestAsTutorialBubble(int chestNo) const
+{
+    if (chestNo < 1 || chestNo > CHESTS)
+        return std::nullopt;
+    const DisplayObject& chest = *_chests[static_cast<size_t>(chestNo - 1)];
+    return BubbleVO{.place = chest.bounds(chest.root()), .rectRadius = 10};
+}
+
+std::optional<BubbleVO> ChestsPanel::getItemAsTutorialBubble(int chestNo) const
+{
+    std::optional<BubbleVO> bubble = getChestAsTutorialBubble(chestNo);
+    if (bubble) {
+        bubble->type = BubbleVO::Type::ELLIPSE;
+        bubble->place = {bubble->place.x + 15, bubble->place.y - 50, 210, 210};
+    }
+    return bubble;
+}
+
+BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
+{
+    const Rect place = _continueButton->bounds(root());
+    return {.place = {place.x - 2, place.y - 2, place.width + 4, place.height + 1}, .rectRadius = 30};
+}
+
+// ---- for developers
+
+void ChestsPanel::onKeyDown(const KeyEvent& event)
+{
+    if (event.code != 'i' || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
+        return;
+    STAT_ON = !STAT_ON;
+    if (STAT_ON)
+        return showStat();
+    _stat->dispose();
+    _stat = nullptr;
+}
+
+/// The odds of the next chest.
+void ChestsPanel::showStat()
+{
+    if (!_stat) {
+        _stat = DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.rigInfoTxt"));
+        addChild(_stat);
+    }
+    _stat->setText(_rigSystem->getStat());
+}

@@ -1,0 +1,192 @@
+#include "view/panels/level/LevelEndPanel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "events/MapEvent.h"
+#include "events/PanelEvent.h"
+#include "events/ProductEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+#include "view/components/PossibleItem.h"
+#include "view/panels/level/Goals.h"
+#include "view/panels/level/LevelState.h"
+#include "view/screens/VoiceLines.h"
+
+namespace {
+
+constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported
+
+GameEndVO example(const char* ending, int stars)
+{
+    const bool isWon = stars > 0;
+    return {.levelNo = 7,
+            .mode = LevelVO::NORMAL,
+            .ending = ending,
+            .completed = isWon,
+            .score = isWon ? 2480 : 0,
+            .stars = stars,
+            .taskResults = {{TaskVO::COLLECT_GOLDEN_TASK, isWon, 1}},
+            .totalAwardCoinsNo = isWon ? 152 : 0};
+}
+
+const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL,
+                                            {{"won", example(GameModel::END_SUCCESS, 2)},
+                                             {"perfect", example(GameModel::END_SUCCESS, 3)},
+                                             {"timeOut", example(GameModel::END_TIMEOUT, 0)},
+                                             {"movesOut", example(GameModel::END_MOVESOUT, 0)}}};
+
+} // namespace
+
+void LevelEndPanel::createChildren()
+{
+    _game = initObj.as<GameEndVO>();
+    _isWon = _game.ending == GameModel::END_SUCCESS;
+    const LevelVO* level = LevelsModel::current().getLevel(_game.levelNo);
+    if (!level) {
+        LogUtil::log("There is no level", _game.levelNo);
+        return Panel::close();
+    }
+    funnel(FunnelController::FUNNEL_END_LEVEL_PANEL_X_START);
+
+    const LangManager& texts = LangManager::current();
+    _root = Context::isLandscape() ? "LevelEndPanel" : "LevelEndPanel_Portrait";
+    const Parts parts(*this, _root);
+    createCommonChildren(
+        _root, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _game.levelNo));
+    createPicture(parts);
+    createCoins(parts);
+    createStage(parts);
+    parts.text("txtStatus",
+               texts.getLang(_isWon ? "panel_levelComplete_status_completed" : "panel_levelComplete_status_failed"));
+    for (const char* star : {"star1", "star2", "star3"}) // those that were won fly in later
+        parts.image(star, "panels/starHole");
+    parts.text("txtScore",
+               texts.getLang("panel_levelComplete_levelScore", StringUtil::addDigitSeparators(int64_t{_game.score})));
+    createGoals(parts);
+    createItems(parts, *level);
+    const Ref<Button> button = _isWon ? parts.button("tryAgainButton", "panels/playButton",
+                                                     texts.getLang("button_continue"), [this] { close(); })
+                                      : parts.button("tryAgainButton", "panels/playButton",
+                                                     texts.getLang("button_tryAgain"), [this] { onTryAgain(); });
+    button->addShadow();
+
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelEndPanel::onOpened);
+    timer(10ms, &LevelEndPanel::announceContentReady);
+}
+
+/// The character of the level's map; without coins beside him he stands below the title.
+void LevelEndPanel::createPicture(const Parts& parts)
+{
+    const int map = LevelsModel::current().getMap(_game.levelNo);
+    const Ref<Image> picture = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
+                                      : parts.mascot("mascotLose", "panels/levelFailedPicture", map);
+    picture->setTouchable(false);
+    if (_game.totalAwardCoinsNo == 0)
+        AlignUtil::center(txtTitle, picture.get());
+}
+
+void LevelEndPanel::createCoins(const Parts& parts)
+{
+    if (_game.totalAwardCoinsNo == 0)
+        return;
+    parts.image("starSupport", "panels/starSupport");
+    parts.image("coinChest", "panels/coinChest");
+    const std::string coins = StringUtil::addDigitSeparators(int64_t{_game.totalAwardCoinsNo});
+    parts.text("txtCoins", "+" + LangManager::current().getLang("label_coins", coins));
+}
+
+/// Easy, medium or hard: which of the level's chests was played for.
+void LevelEndPanel::createStage(const Parts& parts)
+{
+    const std::string type = LevelState::TYPES[GameModel::current().currentChestsNo()];
+    const Ref<Image> badge = parts.image("type" + type, "panels/taskType" + type);
+    const Ref<TextField> label = parts.text("type" + type + ".label", LevelState::nameOf(type));
+    label->setPosition(label->position() + badge->position());
+    label->setRotation(MathUtil::degreesToRadians(-5));
+}
+
+void LevelEndPanel::createGoals(const Parts& parts)
+{
+    constexpr double LOW = 60, DOWN = 30;
+    const Ref<Goals> goals = addChild(make<Goals>(_game));
+    LayoutManager::apply(goals.get(), parts.key("goals"));
+    if (goals->height() < LOW)
+        goals->setY(goals->y() + DOWN);
+}
+
+void LevelEndPanel::createItems(const Parts& parts, const LevelVO& level)
+{
+    const Ref<NineSlice> box = parts.frame("imagesSupport");
+    LayoutManager::roundParameters(*box);
+    parts.text("txtItems", LangManager::current().getLang("panel_levelEnd_items"));
+    const Ref<Group> row = parts.row("itemsGroup");
+    for (const Ref<PossibleItem>& item : PossibleItem::forLevel(level)) {
+        item->hideQuantities();
+        row->addChild(item);
+    }
+    AlignUtil::center(box, row.get());
+}
+
+void LevelEndPanel::onOpened()
+{
+    funnel(FunnelController::FUNNEL_END_LEVEL_PANEL_X_END);
+    VoiceLines::playEndCurrentSound(_game.ending);
+    if (_isWon)
+        for (int star = 1; star <= _game.stars; ++star)
+            flyInStar(star);
+}
+
+void LevelEndPanel::flyInStar(int star)
+{
+    const Ref<Image> image = Parts(*this, _root).image("star" + std::to_string(star), "fullStar");
+    AlignUtil::pivotCenter(image.get());
+    const double scale = image->scaleX(), delay = (star - 1) * 0.3;
+    image->setScale(2 * scale);
+    image->setAlpha(0);
+    tween(*image, 0.2, {.alpha = 1}).after(delay).atStart([] { SoundsManager::current().playSound("starAchieve"); });
+    tween(*image, 0.7, {.scale = scale}, Ease::backOut.by(1.1)).after(delay);
+}
+
+void LevelEndPanel::onTryAgain()
+{
+    _triesAgain = true;
+    AutoPopController::current().clearPendingEvents();
+    close();
+    if (LivesModel::current().fullLives() > 0)
+        dispatcher->send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {_game.levelNo}});
+    else
+        LivesModel::current().chargeOpenLevel(_game.levelNo);
+}
+
+void LevelEndPanel::close(std::function<void()> onClose)
+{
+    if (UserModel::current().maxCompletedLevel() == 1 && TutorialsModel::hasCompletedTutorial("level2_1_advance"))
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
+                         {.trigger = "returnToMap", .triggerValue = _game.levelNo + 1});
+    dispatcher->send(MapEvent::SET_UNFLATTEN);
+    if (!_triesAgain)
+        dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    if (_isWon && _game.levelNo <= LAST_FUNNEL_LEVEL)
+        FunnelController::funnel(FunnelController::FUNNEL_CLOSE_PANEL + std::to_string(_game.levelNo));
+    Panel::close(std::move(onClose));
+}
+
+void LevelEndPanel::funnel(const char* step) const
+{
+    if (_game.levelNo <= LAST_FUNNEL_LEVEL)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _game.levelNo));
+}

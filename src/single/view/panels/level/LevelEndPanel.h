@@ -1,0 +1,33 @@
+#pragma once
+
+#include "events/OpenPanelEvent.h"
+#include "ui/Panel.h"
+
+class Parts;
+struct LevelVO;
+
+/// Sums up an attempt at a level, back on the map: stars, coins and goals, or the wish to try again.
+class LevelEndPanel : public Panel {
+public:
+    using Init = GameEndVO;
+
+    void createChildren() override;
+    void close(std::function<void()> onClose = {}) override;
+
+private:
+    GameEndVO _game;
+    bool _isWon = false;
+    bool _triesAgain = false;
+    std::string _root; // of its layout
+
+    void createPicture(const Parts& parts);
+    void createStage(const Parts& parts);
+    void createCoins(const Parts& parts);
+    void createGoals(const Parts& parts);
+    void createItems(const Parts& parts, const LevelVO& level);
+
+    void onOpened();
+    void flyInStar(int star);
+    void onTryAgain();
+    void funnel(const char* step) const;
+};

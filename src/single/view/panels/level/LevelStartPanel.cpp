@@ -1,0 +1,215 @@
+#include "view/panels/level/LevelStartPanel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "controller/ScreensMap.h"
+#include "events/GameInit.h"
+#include "events/MapEvent.h"
+#include "events/MerchantEvent.h"
+#include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "systems/chests/PredictionTreasureSystem.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "utils/MathUtil.h"
+#include "view/panels/level/LevelState.h"
+#include "view/screens/VoiceLines.h"
+
+static const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL, {{"", {1}}}};
+
+namespace {
+
+constexpr int TAUGHT_LEVEL = 2;       // on which Play waits for its tutorial
+constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported
+constexpr int LAST_HINTED_LEVEL = 20; // up to which a tutorial points at what the player came back for
+constexpr double STATES_OVERLAP = 15; // of the cards with the box below them
+constexpr int LAST_MIRRORED_MAP = 8;  // the birds of later ones are drawn looking the right way
+
+BubbleVO around(const DisplayObject& object, const Rect& margin, double radius)
+{
+    const Rect place = object.bounds(object.root());
+    return {.place = {place.x + margin.x, place.y + margin.y, place.width + margin.width, place.height + margin.height},
+            .rectRadius = radius};
+}
+
+} // namespace
+
+LevelStartPanel::LevelStartPanel()
+{
+    offsets = Point();
+}
+
+void LevelStartPanel::createChildren()
+{
+    AutoPopController::current().clearPendingEvents();
+    _levelNo = initObj.as<LevelInit>().levelNo;
+    const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
+    if (!level) {
+        LogUtil::log("There is no level", _levelNo);
+        return Panel::close();
+    }
+    _mode = level->mode;
+    HelpersModel::current().restoreAllCosts();
+    if (_levelNo > 1 && _levelNo <= LAST_FUNNEL_LEVEL)
+        FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
+
+    const LangManager& texts = LangManager::current();
+    const bool isAllCollected = ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
+    const std::string root = Context::isLandscape() ? "LevelStartPanel" : "LevelStartPanel_Portrait";
+    const Parts parts(*this, root);
+    createPicture(parts);
+    createCommonChildren(root, texts.getLang("panel_levelStart_level", _levelNo), {}, [this] { onClose(); });
+    const Ref<NineSlice> itemsBox = parts.frame("imagesSupport");
+    LayoutManager::roundParameters(*itemsBox);
+    createStates(*itemsBox, isAllCollected);
+    createStars(parts);
+    parts.text("txtItems", texts.getLang(isAllCollected ? "panel_levelEnd_items" : "panel_levelStart_items"));
+    createItems(parts, *level, *itemsBox);
+    _playButton = parts.button("playButton", "panels/playButton", texts.getLang("button_play"), [this] { onPlay(); });
+    _playButton->addShadow();
+    _playButton->setTouchable(false);
+
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelStartPanel::onOpened);
+    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &LevelStartPanel::onMerchantFailed);
+    timer(10ms, &LevelStartPanel::announceContentReady);
+}
+
+void LevelStartPanel::createPicture(const Parts& parts)
+{
+    const int map = LevelsModel::current().getMap(_levelNo);
+    const Ref<Image> picture = parts.mascot("mascot", "panels/levelStartPicture", map);
+    if (map <= LAST_MIRRORED_MAP)
+        AlignUtil::flip(*picture, AlignUtil::FLIP_HORIZONTAL);
+    picture->setTouchable(false);
+}
+
+void LevelStartPanel::createStars(const Parts& parts)
+{
+    const int stars = UserModel::current().getLevelStars(_levelNo);
+    for (int star = 1; star <= 3; ++star)
+        parts.image("star" + std::to_string(star), star <= stars ? "fullStar" : "panels/starHole");
+}
+
+void LevelStartPanel::createStates(const DisplayObject& itemsBox, bool isAllCollected)
+{
+    const int active = GameModel::current().setTasksForLevel(_levelNo);
+    _states = make<Group>(Group::HORIZONTAL_LAYOUT, 15);
+    for (int stage = 0; stage < 3; ++stage) {
+        const bool isPassed = stage < active || isAllCollected;
+        _states->addChild(make<LevelState>(stage,
+                                           stage == active ? LevelState::STATE_ACTIVE
+                                           : isPassed      ? LevelState::STATE_PASSED
+                                                           : LevelState::STATE_LOCKED,
+                                           isAllCollected));
+    }
+    _states->setScale(1.15);
+    addChild(_states);
+    AlignUtil::center(itemsBox, _states.get());
+    _states->setY(itemsBox.y() + STATES_OVERLAP - _states->bounds().bottom());
+}
+
+void LevelStartPanel::createItems(const Parts& parts, const LevelVO& level, const DisplayObject& itemsBox)
+{
+    const Ref<Group> row = parts.row("itemsGroup");
+    for (const Ref<PossibleItem>& item : _items = PossibleItem::forLevel(level)) {
+        item->hideMark();
+        item->hideQuantities();
+        row->addChild(item);
+    }
+    AlignUtil::center(itemsBox, row.get());
+}
+
+// ---- open
+
+void LevelStartPanel::onOpened()
+{
+    VoiceLines::playStartCurrentSound();
+    const UserModel& user = UserModel::current();
+    const auto trigger = [this](const Value& value) {
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "levelStartPanel", .triggerValue = value});
+    };
+    trigger(user.isLevelFinished(_levelNo) ? "passed" : "");
+    trigger(_levelNo);
+    if (_levelNo <= LAST_HINTED_LEVEL && !PLAY_AGAIN_ITEM->empty())
+        trigger(*PLAY_AGAIN_ITEM == "s" ? "as" : "ai");
+    const int arrowLevel = static_cast<int>(Context::config()["PRE_LEVEL_TUTORIAL_ARROW_LEVEL"].whole());
+    if (!TutorialsModel::isTutorialDisplayed() && !user.isLevelFinished(arrowLevel))
+        showArrow();
+    timer(_levelNo == TAUGHT_LEVEL ? 400ms : 10ms, [this] { _playButton->setTouchable(true); });
+}
+
+/// At the button's left end.
+void LevelStartPanel::showArrow()
+{
+    addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                                    _playButton->position() + Point{0, _playButton->height() / 2},
+                                    {.angle = MathUtil::degreesToRadians(270), .delay = 0.1}));
+}
+
+void LevelStartPanel::onPlay()
+{
+    PredictionTreasureSystem::PREDICTED_BY_TUTORIAL = *PLAY_AGAIN_ITEM;
+    PLAY_AGAIN_ITEM = "";
+    close([this] {
+        EndGameLoopModel::setSetStarted(false);
+        AutoPopController::current().clearPendingEvents();
+        dispatcher->send(ScreenEvent::CHANGE_SCREEN,
+                         {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _mode}});
+    });
+}
+
+void LevelStartPanel::close(std::function<void()> atOnce)
+{
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    if (atOnce)
+        atOnce();
+    Panel::close();
+}
+
+/// Back to the map.
+void LevelStartPanel::onClose()
+{
+    close();
+    dispatcher->send(MapEvent::MAP_STABLE, {.levelNo = _levelNo, .fromStartPanel = true});
+}
+
+// ---- for tutorials
+
+BubbleVO LevelStartPanel::getPlayButtonAsTutorialBubble() const
+{
+    return around(*_playButton, {-3, -2, 6, 4}, 25);
+}
+
+BubbleVO LevelStartPanel::getMediumTypeAsTutorialBubble() const
+{
+    return around(*_states->childAt(1), {-1, -2, 2, 1}, 30);
+}
+
+std::vector<BubbleVO> LevelStartPanel::getBubblesForPlayAgainItems() const
+{
+    std::vector<BubbleVO> bubbles = getBubblesForPlayAgainStars();
+    const auto item = std::ranges::find(_items, *PLAY_AGAIN_ITEM, [](const auto& each) { return each->itemName(); });
+    if (item != _items.end())
+        bubbles.push_back(around(**item, {-5, -2, 2, 15}, 15));
+    return bubbles;
+}
+
+std::vector<BubbleVO> LevelStartPanel::getBubblesForPlayAgainStars() const
+{
+    return {getPlayButtonAsTutorialBubble()};
+}

@@ -1,0 +1,64 @@
+#include "view/panels/level/LevelState.h"
+
+#include "managers/LangManager.h"
+#include "model/SubscriptionModel.h"
+#include "systems/attempt/CoinAwards.h"
+#include "ui/Parts.h"
+#include "utils/StringUtil.h"
+
+namespace {
+
+constexpr const char* COINS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // of each stage
+constexpr double PASSED_DEPTH = 26, LOCKED_DEPTH = 14;                            // the active card stands highest
+
+} // namespace
+
+std::string LevelState::nameOf(const std::string& type)
+{
+    return LangManager::current().getLang(type == TYPE_EASY     ? "label_easy"
+                                          : type == TYPE_MIDDLE ? "label_middle"
+                                                                : "label_hard");
+}
+
+LevelState::LevelState(int stage, const std::string& state, bool isAllCollected)
+{
+    const Parts parts(*this, "State" + state);
+    parts.image("support", "panels/support" + state);
+    addHeader(parts, TYPES[stage], state);
+    const bool isActivePassed = isAllCollected && state == STATE_ACTIVE;
+    if (isActivePassed)
+        parts.image("passedStars", "panels/passedStars");
+    if (isActivePassed || state == STATE_PASSED) {
+        parts.image("itemsSupport", "panels/itemsSupport");
+        parts.image("itemMark", "panels/itemMark");
+    } else {
+        addReward(parts, stage);
+    }
+    if (state == STATE_LOCKED) {
+        parts.image("lockedDisabler", "panels/lockedDisabler");
+        parts.image("lock", "panels/lock");
+    }
+    setY(state == STATE_PASSED ? PASSED_DEPTH : state == STATE_LOCKED ? LOCKED_DEPTH : 0);
+}
+
+void LevelState::addHeader(const Parts& parts, const std::string& type, const std::string& state)
+{
+    const bool isActive = state == STATE_ACTIVE;
+    const Ref<Image> header = parts.image("header" + type, "panels/header" + type + (isActive ? "Active" : ""));
+    const Ref<TextField> label = parts.text("header" + type + ".label", nameOf(type));
+    label->setPosition(label->position() + header->position());
+}
+
+void LevelState::addReward(const Parts& parts, int stage)
+{
+    parts.text("txtReward", LangManager::current().getLang("label_reward"));
+    parts.image("coinsSupport", "panels/itemsSupport");
+    parts.fitted("coins", COINS[stage]);
+    parts.text("txtCoins", "+" + StringUtil::addDigitSeparators(CoinAwards::forChest(stage)));
+    parts.image("keySupport", "panels/itemsSupport");
+    parts.image("key", "panels/keyStartLevel");
+    if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1) {
+        parts.image("supportMultiplier", "panels/supportMultiplier");
+        parts.text("txtMultiplier", "x" + Value(multiplier).text());
+    }
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "display/Container.h"
+
+#include <string>
+
+class Parts;
+
+/// The card of one stage of a level: what it brings, or that it is won.
+class LevelState : public Container {
+public:
+    static constexpr const char *TYPE_EASY = "Easy", *TYPE_MIDDLE = "Middle", *TYPE_HARD = "Hard";
+    /// In the order in which they are played.
+    static constexpr const char* TYPES[] = {TYPE_EASY, TYPE_MIDDLE, TYPE_HARD};
+    static constexpr const char *STATE_ACTIVE = "Active", *STATE_PASSED = "Passed", *STATE_LOCKED = "Locked";
+
+    /// In the player's language.
+    static std::string nameOf(const std::string& type);
+
+    LevelState(int stage, const std::string& state, bool isAllCollected);
+
+private:
+    static void addHeader(const Parts& parts, const std::string& type, const std::string& state);
+    static void addReward(const Parts& parts, int stage);
+};

@@ -1,0 +1,200 @@
+#include "view/panels/level/PrizeChest.h"
+
+#include "controller/Context.h"
+#include "events/AdsEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/AdMediationModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+#include "view/panels/level/ChestTiming.h"
+
+namespace {
+
+constexpr int CLOSING_FRAME = 247;   // of the clip, after the item has left
+constexpr double OPEN = 1.7;         // seconds until the lid stands open
+constexpr double RISE = 0.5;         // seconds in which an item comes up
+constexpr double ICON_SCALE = 1.275; // of those in the row below
+constexpr Point INSIDE{90, 45}, ABOVE{90, -65};
+
+void play(const char* sound)
+{
+    SoundsManager::current().playSound(sound);
+}
+
+} // namespace
+
+PrizeChest::PrizeChest(int index, OnUnlock onUnlock) : _index(index), _onUnlock(std::move(onUnlock))
+{
+    const Parts parts(*this, "PrizeChest");
+    parts.image("support", "panels/itemsSupport");
+    _clip = addChild(AssetsManager::current().createClip("Chest", "Common"));
+    LayoutManager::apply(_clip.get(), "PrizeChest.chest");
+    _clip->setLooping(false);
+    _clip->setVisible(false);
+    _chest = parts.button("chest", "panels/panelChest", "", [this] { onTap(); });
+    createPriceButton();
+    _unlockFreeButton =
+        parts.button("unlockFreeButton", "panels/unlockChestButton", LangManager::current().getLang("button_unlock"),
+                     [this] { _onUnlock(_index, false); });
+    setCost(0);
+    EventSender& bus = Context::dispatcher();
+    listen(bus, AdsEvent::UPDATE_ADS_READY, &PrizeChest::updateAds);
+    listen(bus, AdsEvent::UPDATE_CHEST_BUTTON, &PrizeChest::updateAds);
+}
+
+void PrizeChest::createPriceButton()
+{
+    _unlockButton = Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] {
+        _onUnlock(_index, false);
+    });
+    const Parts parts(_unlockButton->container(), "PrizeChest");
+    if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
+        parts.image("cashSymbol", "bars/cash");
+    else
+        parts.image("coinSymbol", "bars/coin");
+    _txtCost = parts.text("txtCost", "");
+}
+
+// ---- closed
+
+void PrizeChest::setCost(int cost)
+{
+    if (_isOpened)
+        return hideButtons();
+    _cost = cost;
+    _txtCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
+    _unlockButton->setVisible(cost > 0);
+    _unlockFreeButton->setVisible(cost == 0);
+}
+
+void PrizeChest::hideButtons()
+{
+    for (const Ref<Button>& button : {_unlockButton, _unlockFreeButton})
+        DisplayUtil::fade(*button, 0.3, false);
+}
+
+void PrizeChest::lock()
+{
+    if (_isOpened)
+        return;
+    setTouchable(false);
+    hideButtons();
+}
+
+/// The chest itself does what the button below it says.
+void PrizeChest::onTap()
+{
+    if (_adsButton && _adsButton->isVisible() && _adsButton->isEnabled())
+        onAdsOpenChest();
+    else
+        _onUnlock(_index, false);
+}
+
+// ---- for a film
+
+bool PrizeChest::checkAds()
+{
+    if (_isOpened || !AdMediationModel::current().getItem(AdMediationModel::AD_OPEN_CHEST))
+        return false;
+    if (!_adsButton)
+        _adsButton = Parts(*this, "PrizeChest")
+                         .button("adsChest", "ads3Button", LangManager::current().getLang("button_unlock"),
+                                 [this] { onAdsOpenChest(); });
+    updateAds();
+    return true;
+}
+
+void PrizeChest::updateAds()
+{
+    if (!_adsButton || _isOpened)
+        return;
+    const AdMediationModel& ads = AdMediationModel::current();
+    const bool isOffered = ads.getItem(AdMediationModel::AD_OPEN_CHEST) && ads.isReady();
+    _adsButton->setVisible(isOffered);
+    _unlockButton->setVisible(!isOffered);
+    _chest->setTouchable(true);
+}
+
+void PrizeChest::onAdsOpenChest()
+{
+    _chest->setTouchable(false);
+    _adsButton->setVisible(false);
+    AdMediationModel::current().showAdsAndGetAward(AdMediationModel::AD_OPEN_CHEST, [own = Weak<PrizeChest>(this)] {
+        if (own)
+            own->onAdWatched();
+    });
+}
+
+void PrizeChest::onAdWatched()
+{
+    _adsButton->dispose();
+    _adsButton = nullptr;
+    Context::dispatcher().send(AdsEvent::UPDATE_CHEST_BUTTON);
+    _onUnlock(_index, true);
+}
+
+// ---- opened
+
+void PrizeChest::showOpen()
+{
+    if (std::exchange(_isOpened, true))
+        return;
+    setTouchable(false);
+    _chest->setVisible(false);
+    _clip->setVisible(true);
+    _clip->stopAt(_clip->frameCount());
+    hideButtons();
+}
+
+void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
+                      std::function<void(PrizeChest&)> callBack)
+{
+    if (std::exchange(_isOpened, true))
+        return;
+    setTouchable(false);
+    _found = {.name = itemName, .amount = amount};
+    _chest->setVisible(false);
+    _clip->setVisible(true);
+    _clip->playFrom(1);
+    hideButtons();
+    play("useBombHelper");
+    later(1.2, [] { play("panelChest"); });
+
+    double delay = OPEN;
+    for (int i = 0; i < amount; ++i) {
+        const Ref<Image> icon = make<Image>(AssetsManager::current().getTexture("items/" + itemName));
+        icon->setScale(ICON_SCALE * iconScale);
+        const Point shift =
+            i == 0 ? Point() : Point(MathUtil::randomInt(-5, 5) * (i + 5), MathUtil::randomInt(-5, 5) * 5);
+        popUp(icon, shift, delay);
+        delay += RISE + chestTiming->itemStays;
+    }
+    later(delay + 0.05, [this, callBack] { callBack(*this); });
+    later(delay + 1.1 + chestTiming->itemFlies, [this] { _clip->playFrom(CLOSING_FRAME); });
+}
+
+void PrizeChest::popUp(const Ref<Image>& icon, Point shift, double delay)
+{
+    _found->icons.push_back(addChild(icon));
+    AlignUtil::pivotCenter(icon.get());
+    const double scale = icon->scaleX();
+    icon->setPosition(INSIDE);
+    icon->setScale(0.01);
+    icon->setVisible(false);
+    tween(*icon, RISE, {.x = ABOVE.x + shift.x, .y = ABOVE.y + shift.y, .scale = scale}, Ease::cubicInOut)
+        .after(delay)
+        .atStart([icon = icon.get()] { icon->setVisible(true); });
+    later(delay + 0.36, [] { play("collectFlower1"); });
+}
+
+std::optional<PossibleItem::Found> PrizeChest::item()
+{
+    return std::exchange(_found, std::nullopt);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "ui/Button.h"
+#include "view/components/PossibleItem.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+
+/// A chest to choose: free, for a price or for a film. Opened, it shows what was in it. Whoever made it decides on all
+/// of this.
+class PrizeChest : public Container {
+public:
+    /// Asks for the chest to be opened; by a film if the player has watched one for it.
+    using OnUnlock = std::function<void(int index, bool isPaidByAd)>;
+
+    PrizeChest(int index, OnUnlock onUnlock);
+
+    int index() const { return _index; }
+    bool isOpened() const { return _isOpened; }
+
+    int cost() const { return _cost; }
+    /// 0 is free.
+    void setCost(int cost);
+    /// It can't be opened any more.
+    void lock();
+    /// Offers a film instead of the price; false when there is none to offer.
+    bool checkAds();
+
+    /// Once. The function is called when the player has seen the item, whose pictures are then given by `item`.
+    void open(const std::string& itemName, int amount, double iconScale, std::function<void(PrizeChest&)> callBack);
+    /// It was opened in an earlier play.
+    void showOpen();
+    /// Hands the pictures over, once.
+    std::optional<PossibleItem::Found> item();
+
+private:
+    const int _index;
+    const OnUnlock _onUnlock;
+    int _cost = 0;
+    bool _isOpened = false;
+    std::optional<PossibleItem::Found> _found;
+    Ref<Clip> _clip;
+    Ref<Button> _chest, _unlockButton, _unlockFreeButton, _adsButton;
+    Ref<TextField> _txtCost;
+
+    void createPriceButton();
+    void hideButtons();
+    void popUp(const Ref<Image>& icon, Point shift, double delay);
+    void onTap();
+    void updateAds();
+    void onAdsOpenChest();
+    void onAdWatched();
+};

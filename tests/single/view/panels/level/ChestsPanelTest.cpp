@@ -1,0 +1,114 @@
+#include "view/panels/level/ChestsPanel.h"
+
+#include "codec/Json.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "single/GameTest.h"
+
+namespace {
+
+constexpr int LEVEL = 12; // more than one chest can be opened there
+
+struct ChestsPanelTest : GameTest {
+    void SetUp() override { restart(); }
+    void restart()
+    {
+        start();
+        run->loadPanels();
+    }
+    void open(int levelNo = LEVEL)
+    {
+        Context::dispatcher().send(OpenPanelEvent::CHESTS_PANEL, {.initObj = {.levelNo = levelNo,
+                                                                              .mode = LevelVO::NORMAL,
+                                                                              .ending = GameModel::END_SUCCESS,
+                                                                              .completed = true,
+                                                                              .totalAwardCoinsNo = 40}});
+        run->play(1);
+    }
+    /// As a victory does.
+    static void grantFirst(int levelNo = LEVEL)
+    {
+        const std::string item = LevelsModel::current().getLevel(levelNo)->items.at(1).at(0).text();
+        ItemsModel::current().addItem(item, 1, std::to_string(levelNo));
+        GameModel::current().chestItem.item = PredefinedItemVO{.level = levelNo, .itemNo = 2, .quantity = 1};
+    }
+    static int collected(int levelNo = LEVEL) { return ItemsModel::current().collectedAmountForLevel(levelNo); }
+    static int coins() { return UserModel::current().coins(); }
+    /// Device and server agree.
+    void expect(int items, int money)
+    {
+        run->play(2);
+        EXPECT_EQ(collected(), items);
+        EXPECT_EQ(coins(), money);
+        EXPECT_EQ(stored()["userData"]["coins"].whole(), money);
+    }
+};
+
+TEST_F(ChestsPanelTest, the_first_chest_is_free_the_second_costs_and_a_film_opens_the_third)
+{
+    grantFirst();
+    open();
+    ASSERT_TRUE(run->tap("chest1"));
+    expect(1, 500);
+    restart(); // killed
+    open();
+    EXPECT_FALSE(run->tap("chest1")) << "it stands open";
+    ASSERT_TRUE(run->tap("chest3"));
+    run->play(7);
+    expect(2, 500);
+    ASSERT_TRUE(run->tap("chest2"));
+    expect(3, 410);
+}
+
+TEST_F(ChestsPanelTest, a_film_opens_a_chest_without_coins)
+{
+    AdMediationModel::current().load(
+        *Json::read(R"({"userData": {"ads_profile": {"placements": [{"name": "openChest", "adshow": true}]}}})"));
+    AdMediationModel::current().init();
+    grantFirst();
+    open();
+    run->tap("chest1");
+    run->play(7);
+    ASSERT_TRUE(run->tap("chest2"));
+    EXPECT_EQ(collected(), 1) << "not before the film has ended";
+    run->play(5);
+    expect(2, 500);
+}
+
+TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_player_turns_back)
+{
+    UserModel::current().removeCoins(-450);
+    grantFirst();
+    open();
+    run->tap("chest1");
+    run->play(7);
+    ASSERT_TRUE(run->tap("chest2"));
+    run->play(1);
+    Panel* alert = PopUpManager::current().getPanel("noCurrencyAlert");
+    ASSERT_TRUE(alert);
+    alert->close();
+    run->play(1);
+    UserModel::current().addCoins(500);
+    run->play(2);
+    expect(1, 550);
+
+    ASSERT_TRUE(run->tap("chest2"));
+    expect(2, 460);
+}
+
+TEST_F(ChestsPanelTest, early_levels_open_one_chest_and_lead_on_by_themselves)
+{
+    grantFirst(3);
+    open(3);
+    EXPECT_FALSE(run->tap("Claim"));
+    run->tap("chest2");
+    run->play(7);
+    EXPECT_FALSE(run->tap("chest1"));
+    EXPECT_EQ(collected(3), 1);
+    run->play(11);
+    EXPECT_FALSE(PopUpManager::current().getPanel<ChestsPanel>());
+}
+
+} // namespace

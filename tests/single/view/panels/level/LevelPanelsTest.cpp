@@ -1,0 +1,101 @@
+#include "events/AppUIEvent.h"
+#include "events/GameInit.h"
+#include "events/MapEvent.h"
+#include "managers/PopUpManager.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "single/GameTest.h"
+#include "systems/chests/PredictionTreasureSystem.h"
+#include "view/panels/level/LevelEndPanel.h"
+#include "view/panels/level/LevelStartPanel.h"
+
+namespace {
+
+struct LevelPanelsTest : GameTest, Owner {
+    std::vector<std::string> heard;
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        EventSender& bus = Context::dispatcher();
+        bus.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
+            const auto init = event.initObj.as<GameInit>();
+            heard.push_back(event.screenName + " " + std::to_string(init.level) + " " + init.mode);
+        });
+        bus.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
+                                         [this](const MapEvent::Level&) { heard.push_back("map"); });
+    }
+    void TearDown() override { endOwnership(); }
+
+    void openStart(int levelNo)
+    {
+        Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {levelNo}});
+        run->play(1);
+    }
+    void openEnd(const char* ending, int stars)
+    {
+        Context::dispatcher().send(
+            OpenPanelEvent::LEVEL_END_PANEL,
+            {.initObj = {.levelNo = 5, .mode = LevelVO::NORMAL, .ending = ending, .stars = stars}});
+        run->play(2);
+    }
+    static bool isStartOpen() { return PopUpManager::current().getPanel<LevelStartPanel>(); }
+};
+
+TEST_F(LevelPanelsTest, play_begins_the_level_once)
+{
+    LevelStartPanel::PLAY_AGAIN_ITEM = "item3";
+    openStart(5);
+    run->tap("Play");
+    run->tap("Play");
+    run->play(1);
+    EXPECT_EQ(heard, std::vector<std::string>{"gameScreen 5 normal"});
+    EXPECT_EQ(*PredictionTreasureSystem::PREDICTED_BY_TUTORIAL, "item3") << "the chests keep the promise";
+    EXPECT_EQ(*LevelStartPanel::PLAY_AGAIN_ITEM, "");
+}
+
+TEST_F(LevelPanelsTest, the_next_chest_is_played_for)
+{
+    for (int got = 0; got < 3; ++got) {
+        openStart(5);
+        EXPECT_EQ(GameModel::current().currentChestsNo(), got);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        ItemsModel::current().addItem(
+            LevelsModel::current().getLevel(5)->items.at(static_cast<size_t>(got)).at(0).text(), 1, "5");
+    }
+}
+
+TEST_F(LevelPanelsTest, the_back_key_leaves_the_map_alone)
+{
+    openStart(5);
+    Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+    run->play(1);
+    EXPECT_FALSE(isStartOpen());
+    EXPECT_TRUE(heard.empty());
+}
+
+TEST_F(LevelPanelsTest, a_level_that_is_not_there_opens_nothing)
+{
+    openStart(99'999);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+    EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
+}
+
+TEST_F(LevelPanelsTest, a_lost_level_can_be_tried_again)
+{
+    openEnd(GameModel::END_TIMEOUT, 0);
+    ASSERT_TRUE(run->tap("Try again"));
+    run->play(1);
+    EXPECT_TRUE(isStartOpen());
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+
+    openEnd(GameModel::END_SUCCESS, 2);
+    ASSERT_TRUE(run->tap("Continue"));
+    run->play(1);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+}
+
+} // namespace
