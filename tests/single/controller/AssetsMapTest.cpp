@@ -6,15 +6,22 @@
 
 namespace {
 
-/// Whatever is loaded at the start is packaged.
-TEST_F(GameTest, the_first_pictures_exist)
+TEST_F(GameTest, all_pictures_and_clips_that_are_loaded_exist)
 {
-    for (const AssetsMap::Paths& list : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets(),
-                                         AssetsMap::getStoryAssets(1, 1), AssetsMap::getGameBackground("back1")})
+    std::vector<AssetsMap::Paths> lists{
+        AssetsMap::getStartAssets(),    AssetsMap::getCommonAssets(), AssetsMap::getFirstRunPoiAssets(),
+        AssetsMap::getEglAssets(),      AssetsMap::getWorldsAssets(), AssetsMap::getMerchantAssets(),
+        AssetsMap::getStoryAssets(1, 91), AssetsMap::getLiveOpMapAtlases(true)};
+    for (int world = 1; world <= 15; ++world) {
+        lists.push_back(AssetsMap::getMinimalMapAtlases(world));
+        lists.push_back(AssetsMap::getGameAssets(world, "back" + std::to_string(world), true));
+    }
+    UserModel::current().user()->levels[1] = {.stars = 1, .isPlayed = true};
+    lists.push_back(AssetsMap::getCommonAssets());
+    EXPECT_GT(lists.back().size(), lists[1].size()) << "more for who has won a level";
+    for (const AssetsMap::Paths& list : lists)
         for (const std::string& path : list)
             EXPECT_TRUE(std::filesystem::exists(CONTENT + path)) << path;
-    UserModel::current().user()->levels[1] = {.stars = 1, .isPlayed = true};
-    EXPECT_EQ(AssetsMap::getCommonAssets().size(), 14u) << "more for who has won a level";
 }
 
 TEST(AssetsMapTest, an_events_art_depends_on_its_kind)

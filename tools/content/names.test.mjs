@@ -1,0 +1,40 @@
+// Whether the content has what the program asks for by name. It reads what build.mjs has made.
+import assert from 'node:assert/strict';
+import fs from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import { fileURLToPath } from 'node:url';
+import { readList } from './art/list.mjs';
+
+const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), source = path.join(root, 'src/single');
+const data = JSON.parse(fs.readFileSync(path.join(root, 'build/content/assets/mobileData.json'), 'utf8'));
+
+/// Texts in quotes in the program's code, each with its file.
+const quoted = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
+    [...fs.readFileSync(path.join(source, file), 'utf8').matchAll(/^(?!#include).*$/gm)].flatMap(([line]) =>
+        [...line.replace(/\/\/.*/, '').matchAll(/"([^"\\]*)"/g)].map(([, text]) => ({ file, text, line }))));
+
+/// Those that name nothing there. A name may go on in the code: "panels/mascot" + number.
+const strangers = (names, candidates) => {
+    const sorted = [...names].sort();
+    return [...new Set(candidates.filter(({ text }) => !sorted.some(name => name.startsWith(text))).map(({ file, text }) => `${file}: ${text}`))];
+};
+
+test('all pictures of folders are in an atlas', () => {
+    const names = new Set(readList(path.join(root, 'content')).atlases.flatMap(atlas => atlas.pictures));
+    const folders = new Set([...names].filter(name => name.includes('/')).map(name => name.split('/')[0]));
+    assert.deepEqual(strangers(names, quoted.filter(({ text }) => /^\w+\/\w*$/.test(text) && folders.has(text.split('/')[0]))), []);
+});
+
+test('all places and text styles are in a layout', () => {
+    const keysOf = (record, before) => Object.entries(record).flatMap(([name, value]) =>
+        [before + name, ...(value && typeof value === 'object' && !Array.isArray(value) ? keysOf(value, `${before}${name}.`) : [])]);
+    const views = new Set(Object.keys(data.LAYOUT));
+    const asked = quoted.filter(({ text }) => /^\w+\.[\w.]*$/.test(text) && views.has(text.split('.')[0]));
+    assert.deepEqual(strangers(keysOf(data.LAYOUT, ''), asked), []);
+});
+
+test('all texts are written', () => {
+    const asked = quoted.filter(({ text, line }) => line.includes(`getLang("${text}"`));
+    assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
+});
