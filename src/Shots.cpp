@@ -8,13 +8,16 @@
 #include "controller/AssetsMap.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
+#include "events/OpenAlertEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "text/Fonts.h"
 #include "ui/Panel.h"
+#include "view/screens/GameScreen.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -28,6 +31,13 @@ struct Device {
 constexpr Device DEVICES[] = {
     {"phone", 720, 1560}, {"phone-wide", 1560, 720}, {"tablet", 1200, 1600}, {"tablet-wide", 1600, 1200}};
 
+/// They show over a level, which brings their pictures along.
+const std::string_view LEVEL_ALERTS[] = {
+    OpenAlertEvent::LEVEL_GOAL_ALERT.name,        OpenAlertEvent::EXIT_GAME_ALERT.name,
+    OpenAlertEvent::PAUSED_GAME_ALERT.name,       OpenAlertEvent::OUT_OF_TIME_ALERT.name,
+    OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
+    OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT.name};
+
 constexpr double START = 8; // seconds until the start screen stands
 constexpr double SETTLED = 1.5;
 
@@ -37,6 +47,7 @@ struct Session {
     const Device& device;
     Application application;
     GameBase game;
+    LevelPlayer player{[this](double seconds) { application.play(seconds); }};
 
     Session(const std::map<std::string, std::string>& options, const Device& device)
         : folder(options.at("shots")),
@@ -68,7 +79,6 @@ struct Session {
     /// A level of one task and all tiles, from its beginning to its end; and a house.
     void shootLevels()
     {
-        LevelPlayer player([this](double seconds) { application.play(seconds); });
         const auto shootLevel = [&](int level, const std::string& name) {
             if (!player.openLevel(level))
                 return;
@@ -82,27 +92,40 @@ struct Session {
         shootLevel(3, "easy");
         shootLevel(40, "full");
         shootLevel(LevelsModel::FIRST_POI + 1, "house");
+        if (const DisplayObject* pause = player.screen().childByName("settingsBar")) {
+            player.tap(*pause);
+            application.play(SETTLED);
+            shoot("gameScreen-paused");
+        }
+    }
+
+    void shootPanel(std::string_view name)
+    {
+        for (const std::string& example : EventsMap::examples(name)) {
+            EventsMap::current().open(name, example);
+            application.play(SETTLED);
+            shoot(example.empty() ? std::string(name) : std::string(name) + "-" + example);
+            PopUpManager::current().closeAllPanels();
+            application.play(SETTLED);
+        }
     }
 
     void shootAll()
     {
-        if (isWanted("gameScreen"))
-            shootLevels();
         if (isWanted("startScreen"))
             shoot("startScreen");
         AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
         application.play(1);
-        for (const std::string_view name : EventsMap::names()) {
-            if (!isWanted(name) || (only.empty() && !EventsMap::isBuilt(name)))
-                continue;
-            for (const std::string& example : EventsMap::examples(name)) {
-                EventsMap::current().open(name, example);
-                application.play(SETTLED);
-                shoot(example.empty() ? std::string(name) : std::string(name) + "-" + example);
-                PopUpManager::current().closeAllPanels();
-                application.play(SETTLED);
-            }
-        }
+        const auto isOverLevel = [](std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; };
+        for (const std::string_view name : EventsMap::names())
+            if (isWanted(name) && !isOverLevel(name) && (!only.empty() || EventsMap::isBuilt(name)))
+                shootPanel(name);
+        if (isWanted("gameScreen"))
+            shootLevels();
+        if ((only.empty() || isOverLevel(only)) && player.openLevel(3))
+            for (const std::string_view name : LEVEL_ALERTS)
+                if (isWanted(name))
+                    shootPanel(name);
     }
 };
 
