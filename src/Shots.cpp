@@ -101,10 +101,10 @@ struct Session {
 
     void shootPanel(std::string_view name)
     {
-        for (const std::string& example : EventsMap::examples(name)) {
-            EventsMap::current().open(name, example);
-            application.play(SETTLED);
-            shoot(example.empty() ? std::string(name) : std::string(name) + "-" + example);
+        for (const EventsMap::State& state : EventsMap::examples(name)) {
+            EventsMap::current().open(name, state.name);
+            application.play(state.seconds);
+            shoot(state.name.empty() ? std::string(name) : std::string(name) + "-" + state.name);
             PopUpManager::current().closeAllPanels();
             application.play(SETTLED);
         }

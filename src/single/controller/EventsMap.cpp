@@ -110,7 +110,7 @@ PanelOptions optionsOf(std::string_view name, const OpenPanel<Init>& event)
 /// A panel that is built, and the examples of what it is opened with.
 struct EventsMap::Entry {
     struct Shown {
-        std::string name;
+        State state;
         std::function<void(EventSender&)> open;
     };
     std::function<Ref<Panel>()> make;
@@ -137,12 +137,12 @@ std::vector<std::string_view> EventsMap::names()
     return all;
 }
 
-std::vector<std::string> EventsMap::examples(std::string_view name)
+std::vector<EventsMap::State> EventsMap::examples(std::string_view name)
 {
-    std::vector<std::string> all;
+    std::vector<State> all;
     if (isBuilt(name))
         for (const Entry::Shown& example : entries()[name].examples)
-            all.push_back(example.name);
+            all.push_back(example.state);
     return all;
 }
 
@@ -151,7 +151,9 @@ bool EventsMap::open(std::string_view name, std::string_view example)
     if (isBuilt(name)) {
         const auto& examples = entries()[name].examples;
         const auto shown =
-            example.empty() ? examples.begin() : std::ranges::find(examples, example, &Entry::Shown::name);
+            example.empty() ? examples.begin()
+                            : std::ranges::find(examples, example,
+                                                [](const auto& each) -> std::string_view { return each.state.name; });
         if (shown == examples.end())
             return false;
         shown->open(_dispatcher);
@@ -185,9 +187,9 @@ void EventsMap::add(std::string_view name, std::function<Ref<Panel>()> make)
     entries()[name].make = std::move(make);
 }
 
-void EventsMap::addExample(std::string_view name, const std::string& example, std::function<void(EventSender&)> open)
+void EventsMap::addExample(std::string_view name, const State& state, std::function<void(EventSender&)> open)
 {
-    entries()[name].examples.push_back({example, std::move(open)});
+    entries()[name].examples.push_back({state, std::move(open)});
 }
 
 Ref<Panel> EventsMap::makePanel(std::string_view name)

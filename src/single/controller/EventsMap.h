@@ -25,8 +25,12 @@ public:
     /// All names, alerts first.
     static std::vector<std::string_view> names();
     static bool isBuilt(std::string_view name);
+    struct State {
+        std::string name;
+        double seconds; // until it is worth a look
+    };
     /// The states of which a panel has an example; one without a name if it has none of its own.
-    static std::vector<std::string> examples(std::string_view name);
+    static std::vector<State> examples(std::string_view name);
     /// Opens an example of a panel or an alert, the first one if not told; false when there is none of this name.
     bool open(std::string_view name, std::string_view example = "");
 
@@ -39,6 +43,7 @@ public:
         Init initObj = {};
         std::function<void()> prepare = {}; // brings the game into a state in which it is worth a look
         std::function<void()> goOn = {};    // what happens once it is open
+        double seconds = 1.5;               // until it is worth a look
     };
 
     template <class P>
@@ -50,7 +55,7 @@ public:
         {
             add(type.name, [] { return Ref<Panel>(make<P>()); });
             for (const Example<Init>& example : examples)
-                addExample(type.name, example.name, [type, example](EventSender& dispatcher) {
+                addExample(type.name, {example.name, example.seconds}, [type, example](EventSender& dispatcher) {
                     if (example.prepare)
                         example.prepare();
                     dispatcher.send(type, {.initObj = example.initObj});
@@ -67,6 +72,6 @@ private:
 
     static std::map<std::string_view, Entry>& entries();
     static void add(std::string_view name, std::function<Ref<Panel>()> make);
-    static void addExample(std::string_view name, const std::string& example, std::function<void(EventSender&)> open);
+    static void addExample(std::string_view name, const State& state, std::function<void(EventSender&)> open);
     static Ref<Panel> makePanel(std::string_view name);
 };

@@ -39,9 +39,33 @@ constexpr int LAST_OPENED_LEVEL = 50;                         // of which it is 
 constexpr double FLIGHT = 0.7;                                // seconds of an item on the way to its place
 constexpr int TAUGHT_LEVEL = 2;
 
-const EventsMap::Route<ChestsPanel> route{
-    OpenPanelEvent::CHESTS_PANEL,
-    {{"", {.levelNo = 7, .mode = LevelVO::NORMAL, .ending = GameModel::END_SUCCESS, .completed = true}}}};
+// Examples: levels whose chests can all be opened.
+GameEndVO won(int levelNo)
+{
+    return {.levelNo = levelNo, .completed = true, .totalAwardCoinsNo = 40};
+}
+
+void offerFilms()
+{
+    Value placements = Value::list();
+    for (const char* name : {AdMediationModel::AD_OPEN_CHEST, AdMediationModel::AD_DOUBLE_COINS})
+        placements.add(Value::record({{"name", name}, {"adshow", true}}));
+    AdMediationModel::current().load(
+        Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", placements}})}})}}));
+}
+
+void choose(int index)
+{
+    for (const Ref<DisplayObject>& child : PopUpManager::current().getPanel<ChestsPanel>()->children())
+        if (auto* chest = dynamic_cast<PrizeChest*>(child.get()); chest && chest->index() == index)
+            return chest->choose();
+}
+
+const EventsMap::Route<ChestsPanel> route{OpenPanelEvent::CHESTS_PANEL,
+                                          {{"closed", won(12)},
+                                           {"opening", won(12), {}, [] { choose(1); }, 3},
+                                           {"forCoins", won(13), {}, [] { choose(0); }, 8},
+                                           {"forFilm", won(14), offerFilms, [] { choose(2); }, 8}}};
 
 std::string nameOf(const std::vector<Value>& item)
 {

@@ -153,7 +153,9 @@ void LevelEndPanel::onOpened()
 void LevelEndPanel::flyInStar(int star)
 {
     const Ref<Image> image = Parts(*this, _root).image("star" + std::to_string(star), "fullStar");
-    AlignUtil::pivotCenter(image.get());
+    const Point middle = image->bounds().center(), own = image->ownBounds().center();
+    image->setPivot(own.x, own.y);
+    image->setPosition(middle);
     const double scale = image->scaleX(), delay = (star - 1) * 0.3;
     image->setScale(2 * scale);
     image->setAlpha(0);

@@ -30,9 +30,19 @@
 #include "view/panels/level/LevelState.h"
 #include "view/screens/VoiceLines.h"
 
-static const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL, {{"", {1}}}};
-
 namespace {
+
+/// For an example: the player has been there.
+void collect(int levelNo, size_t amount)
+{
+    for (size_t i = 0; i < amount; ++i)
+        ItemsModel::current().addItemLocally(LevelsModel::current().getLevel(levelNo)->items.at(i).at(0).text(), 1,
+                                             std::to_string(levelNo));
+}
+
+const EventsMap::Route<LevelStartPanel> route{
+    OpenPanelEvent::LEVEL_START_PANEL,
+    {{"easy", {7}}, {"medium", {8}, [] { collect(8, 1); }}, {"allFound", {9}, [] { collect(9, 3); }}}};
 
 constexpr int TAUGHT_LEVEL = 2;       // on which Play waits for its tutorial
 constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported

@@ -38,7 +38,7 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock) : _index(index), _onUnlock(
     LayoutManager::apply(_clip.get(), "PrizeChest.chest");
     _clip->setLooping(false);
     _clip->setVisible(false);
-    _chest = parts.button("chest", "panels/panelChest", "", [this] { onTap(); });
+    _chest = parts.button("chest", "panels/panelChest", "", [this] { choose(); });
     createPriceButton();
     _unlockFreeButton =
         parts.button("unlockFreeButton", "panels/unlockChestButton", LangManager::current().getLang("button_unlock"),
@@ -89,7 +89,7 @@ void PrizeChest::lock()
 }
 
 /// The chest itself does what the button below it says.
-void PrizeChest::onTap()
+void PrizeChest::choose()
 {
     if (_adsButton && _adsButton->isVisible() && _adsButton->isEnabled())
         onAdsOpenChest();
@@ -170,21 +170,19 @@ void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
     double delay = OPEN;
     for (int i = 0; i < amount; ++i) {
         const Ref<Image> icon = make<Image>(AssetsManager::current().getTexture("items/" + itemName));
-        icon->setScale(ICON_SCALE * iconScale);
         const Point shift =
             i == 0 ? Point() : Point(MathUtil::randomInt(-5, 5) * (i + 5), MathUtil::randomInt(-5, 5) * 5);
-        popUp(icon, shift, delay);
+        popUp(icon, ICON_SCALE * iconScale, shift, delay);
         delay += RISE + chestTiming->itemStays;
     }
     later(delay + 0.05, [this, callBack] { callBack(*this); });
     later(delay + 1.1 + chestTiming->itemFlies, [this] { _clip->playFrom(CLOSING_FRAME); });
 }
 
-void PrizeChest::popUp(const Ref<Image>& icon, Point shift, double delay)
+void PrizeChest::popUp(const Ref<Image>& icon, double scale, Point shift, double delay)
 {
     _found->icons.push_back(addChild(icon));
     AlignUtil::pivotCenter(icon.get());
-    const double scale = icon->scaleX();
     icon->setPosition(INSIDE);
     icon->setScale(0.01);
     icon->setVisible(false);

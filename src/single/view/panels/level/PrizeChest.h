@@ -20,6 +20,9 @@ public:
     int index() const { return _index; }
     bool isOpened() const { return _isOpened; }
 
+    /// As a tap on it does.
+    void choose();
+
     int cost() const { return _cost; }
     /// 0 is free.
     void setCost(int cost);
@@ -47,8 +50,7 @@ private:
 
     void createPriceButton();
     void hideButtons();
-    void popUp(const Ref<Image>& icon, Point shift, double delay);
-    void onTap();
+    void popUp(const Ref<Image>& icon, double scale, Point shift, double delay);
     void updateAds();
     void onAdsOpenChest();
     void onAdWatched();
