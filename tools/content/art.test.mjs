@@ -126,13 +126,14 @@ test('a picture goes where it is named most closely; each world has atlases and 
 });
 
 test('every mistake is one line with its place, and leaves nothing half-made', async () => {
-    const alone = ['name', 'icon', 'size', 'grid', 'broken', 'shared', 'good'];
+    const alone = ['filter', 'name', 'icon', 'size', 'grid', 'broken', 'shared', 'good'];
     write({
         'atlases.json': `{"atlases": {
             "huge": { "scale": 1, "pictures": ["wide"] },
             ${alone.map(name => `"${name}": { "pictures": ["${name}"] }`)}
         }}`,
         'art/defs.svg': '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n</defs></svg>',
+        'art/filter.svg': svg(4, 4, '<filter id="f">\n<feComposite operator="arithmetic"/></filter>'),
         'art/name.svg': svg(4, 4, '<rect width="4" height="4" fill="url(#goldd)"/>'),
         'art/icon.svg': svg(4, 4, '\n<use href="icon:bomp" width="4"/>'),
         'art/size.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"></svg>',
@@ -144,6 +145,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     });
     const lines = await build({ out, content });
     for (const start of [
+        'content/art/filter.svg:3: shapes can\'t be reckoned',
         'content/art/name.svg:2: nothing is called "goldd"',
         'content/art/icon.svg:3: no icon is called "bomp"',
         'content/art/size.svg:1: has no size',
@@ -153,7 +155,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'content/atlases.json:2: "huge" does not fit',
     ])
         assert.equal(lines.filter(line => line.startsWith(start) && !line.includes('\n')).length, 1, `${start}\n${lines.join('\n')}`);
-    assert.equal(lines.length, 7, lines.join('\n'));
+    assert.equal(lines.length, 8, lines.join('\n'));
     assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
 
     write({ 'atlases.json': '{\n"atlases": { "gone": { "pictures": ["good", "missing"] },\n"empty": { "pictures": ["nowhere/"] } } }' });

@@ -26,7 +26,8 @@ export const iconStep = {
 
 /// The icons cut an inner shadow out of a shape without soft edges, which leaves them jagged. Here the shadow lies on
 /// the shape and shows only where that is; it also takes half the time.
-const INNER_SHADOW = new RegExp('<feColorMatrix in="SourceAlpha" result="hardAlpha"[^>]*/><feOffset([^>]*/>(?:<feGaussianBlur[^>]*>)?)'
+const INNER_SHADOW = new RegExp('<feColorMatrix in="SourceAlpha" result="hardAlpha"[^>]*/>'
+    + '<feOffset([^>]*/>(?:<feGaussianBlur[^>]*>)?)'
     + '<feComposite in2="hardAlpha" k2="-1" k3="1" operator="arithmetic"/>'
     + '<feColorMatrix values="([^"]*) 0 0 0 ([\\d.]+) 0"/><feBlend ', 'g');
 const OVERLAY = '<feOffset in="SourceAlpha"$1<feColorMatrix values="$2 0 0 0 -$3 $3"/><feComposite operator="atop" ';

@@ -72,6 +72,8 @@ export function frameOf(file) {
 function mistakesIn(file, xml, firstLine, isKnown, out) {
     const found = [];
     const tell = (match, text) => found.push(new Mistake(file, firstLine + lineAt(xml, match.index) - 1, text));
+    for (const match of xml.matchAll(/operator="arithmetic"/g)) // the painter ends the program at some sizes
+        tell(match, 'shapes can\'t be reckoned with each other; use operator="in", "out" or "atop"');
     for (const match of xml.matchAll(/(?:url\(#|href="#)([^")]+)/g))
         if (!isKnown(match[1])) tell(match, `nothing is called "${match[1]}"; define it here or in defs.svg`);
     for (const match of xml.matchAll(/<use[^>]*href="icon:([^"]*)"/g))

@@ -1,6 +1,6 @@
 // Which parts of a picture take touches, and where the game puts things beside it.
 import path from 'path';
-import { encode } from '../art/png.mjs';
+import { blank, encode } from '../art/png.mjs';
 import { draw, frameOf } from '../art/svg.mjs';
 import { WORLDS } from '../levels/world.mjs';
 
@@ -8,19 +8,21 @@ const CELL = 8; // stage units: a finger does not feel finer edges
 
 /// The cells of a picture in which there is something to see, and its size in units.
 async function shapeOf(art, name, definitions, out) {
-    const file = path.join(art, `${name}.svg`), { width: columns, height: rows, data } = await draw(file, 1 / CELL, definitions, out);
-    const { width, height } = frameOf(file);
+    const file = path.join(art, `${name}.svg`), { width, height } = frameOf(file);
+    const { width: columns, height: rows, data } = await draw(file, 1 / CELL, definitions, out);
     const isSolid = (x, y) => x >= 0 && y >= 0 && x < columns && y < rows && data[4 * (y * columns + x) + 3] > 100;
-    const top = Array.from({ length: rows }, (_, y) => y).find(y => Array.from({ length: columns }, (_, x) => x).some(x => isSolid(x, y))) ?? 0;
+    let top = 0;
+    while (top < rows && !Array.from({ length: columns }).some((_, x) => isSolid(x, top))) top++;
     return { width, height, isSolid: (x, y) => isSolid(Math.floor(x / CELL), Math.floor(y / CELL)), top: top * CELL };
 }
 
 /// A picture of the same size, solid where the shape is. `size` makes the shape smaller, about the middle.
 function maskOf({ width, height, isSolid }, size = 1) {
-    const data = new Uint8Array(4 * width * height), from = (at, middle) => middle + (at - middle) / size;
-    for (let y = 0; y < height; y++)
-        for (let x = 0; x < width; x++) if (isSolid(from(x, width / 2), from(y, height / 2))) data.fill(255, 4 * (y * width + x), 4 * (y * width + x) + 4);
-    return encode({ width, height, data }).toString('base64');
+    const mask = blank(width, height), from = (at, middle) => middle + (at - middle) / size;
+    for (let y = 0, at = 0; y < height; y++)
+        for (let x = 0; x < width; x++, at += 4)
+            if (isSolid(from(x, width / 2), from(y, height / 2))) mask.data.fill(255, at, at + 4);
+    return encode(mask).toString('base64');
 }
 
 /// Other pictures on maps whose clear parts take no touches. The program shows some of these shapes at twice their size.

@@ -8,7 +8,10 @@ export const nodesOf = world => `parts/maps/nodes${world}.json`;
 export const readNodes = out => WORLDS.map(({ world }) => JSON.parse(fs.readFileSync(path.join(out, nodesOf(world)), 'utf8')));
 
 /// From the corner of a node's picture to its place: the middle of a button, the foot of all else.
-const PLACE = { house: [84, 176], gate: [118, 156], decor: [46, 100], level: [80, 80], chest: [81, 130], moreLevels: [128, 172], previous: [68, 66], next: [68, 66] };
+const PLACE = {
+    level: [80, 80], house: [84, 176], gate: [118, 156], decor: [46, 100], chest: [81, 130], moreLevels: [128, 172],
+    previous: [68, 66], next: [68, 66],
+};
 
 export const cornerOf = ({ kind, x, y }) => ({ x: x - PLACE[kind][0], y: y - PLACE[kind][1] });
 const text = ({ x, y }) => `${x},${y}`;
