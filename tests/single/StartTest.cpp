@@ -140,43 +140,68 @@ TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
     thread.join();
 }
 
+/// A place for game data that takes its time, and has none but of one revision.
+struct SlowFiles {
+    static constexpr int REVISION = 2'000'000'000;
+    std::atomic<bool> isSlow = true, isServed = false;
+
+    SlowFiles()
+    {
+        _http.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
+            if (request.get_param_value("rev") != std::to_string(REVISION)) {
+                response.status = 404;
+                return;
+            }
+            while (isSlow)
+                std::this_thread::yield();
+            std::ifstream file(std::string(CONTENT) + "/assets/mobileData.bin", std::ios::binary);
+            response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
+            isServed = true;
+        });
+        _port = _http.bind_to_any_port("127.0.0.1");
+        _thread = std::thread([this] { _http.listen_after_bind(); });
+    }
+    ~SlowFiles()
+    {
+        isSlow = false;
+        _http.stop();
+        _thread.join();
+    }
+    Value announcement(int revision) const
+    {
+        return Value::record({{"assetsPath", "http://127.0.0.1:" + std::to_string(_port) + "/"},
+                              {"revisions", Value::record({{"dataRev", revision}})}});
+    }
+    /// A held clock no longer waits for who was silent so long.
+    void waitFor(GameRun& run, const std::function<bool()>& isThere) const
+    {
+        while (!isServed)
+            std::this_thread::yield();
+        for (int i = 0; i < 1000 && !isThere(); ++i)
+            run.play(0.01);
+        EXPECT_TRUE(isThere());
+    }
+
+private:
+    httplib::Server _http;
+    int _port = 0;
+    std::thread _thread;
+};
+
 /// The first data is still on its way when the server tells of newer data, which then never comes.
 TEST_F(StartTest, game_data_is_kept_under_the_revision_that_was_asked_for)
 {
-    std::atomic<bool> isSlow = true;
-    httplib::Server files;
-    files.Get(".*", [&isSlow](const httplib::Request& request, httplib::Response& response) {
-        if (request.get_param_value("rev") != "500") {
-            response.status = 404;
-            return;
-        }
-        while (isSlow)
-            std::this_thread::yield();
-        std::ifstream file(std::string(CONTENT) + "/assets/mobileData.bin", std::ios::binary);
-        response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
-    });
-    const int port = files.bind_to_any_port("127.0.0.1");
-    std::thread thread([&files] { files.listen_after_bind(); });
-    const auto announce = [&](int revision) {
-        server.announce(Value::record({{"assetsPath", "http://127.0.0.1:" + std::to_string(port) + "/"},
-                                       {"revisions", Value::record({{"dataRev", revision}})}}));
-    };
-    {
-        announce(500);
-        GameRun run(server.address(), folder);
-        run.play(1);
-        announce(600);
-        LoadController::current().loadInitEndpoint();
-        run.play(1);
-        isSlow = false;
-        for (int i = 0; i < 1000 && StorageManager::current().gameDataRev() == 0; ++i)
-            run.play(0.01); // the clock no longer waits for who was silent so long
-        EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
-        run.play(3);
-        EXPECT_TRUE(SetupMap::DATA_LOADED);
-    }
-    files.stop();
-    thread.join();
+    SlowFiles files;
+    server.announce(files.announcement(SlowFiles::REVISION));
+    GameRun run(server.address(), folder);
+    run.play(1);
+    server.announce(files.announcement(SlowFiles::REVISION + 1));
+    LoadController::current().loadInitEndpoint();
+    run.play(1);
+    files.isSlow = false;
+    files.waitFor(run, [] { return StorageManager::current().gameDataRev() == SlowFiles::REVISION; });
+    run.play(3);
+    EXPECT_TRUE(SetupMap::DATA_LOADED);
 }
 
 /// The data's revision on the server, that of an experiment, and what is on the device after the start.
@@ -194,6 +219,23 @@ TEST_F(StartTest, new_game_data_comes_when_there_is_some)
         EXPECT_EQ(StorageManager::current().gameDataRev(), kept) << revision << " " << experiment;
         EXPECT_EQ(StorageManager::current().experimentRev(), keptExperiment) << revision << " " << experiment;
     }
+}
+
+TEST_F(StartTest, what_is_won_while_game_data_is_on_its_way_stays)
+{
+    SlowFiles files;
+    GameRun run(server.address(), folder);
+    run.play(6);
+    server.announce(files.announcement(SlowFiles::REVISION));
+    LoadController::current().loadInitEndpoint(true); // as after a login
+    run.play(1);
+    UserModel::current().addCoins(70);
+    run.play(1);
+    files.isSlow = false;
+    files.waitFor(run, [] { return StorageManager::current().gameDataRev() == SlowFiles::REVISION; });
+    run.play(3);
+    EXPECT_EQ(UserModel::current().coins(), 570);
+    EXPECT_EQ(server.player(run.user())["userData"]["coins"].whole(), 570);
 }
 
 TEST_F(StartTest, a_turned_device_shows_everything_in_its_new_place)

@@ -67,6 +67,7 @@ void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, con
 void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
                         std::function<void(const Answer&)> onEnd)
 {
+    ++_requests;
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
          std::move(onEnd));
 }
@@ -123,7 +124,7 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
         kept.set("token", {});
     _queue.add(Value::record(
         {{"endpoint", endpoint}, {"params", kept}, {"isEncrypted", *USE_CIPHER}, {"pendingAnswer", false}}));
-    ++_reports;
+    ++_requests;
     _storage.flushData();
     if (!postponeCall)
         executePostCalls();

@@ -77,8 +77,8 @@ public:
     /// it is with the server.
     void executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
     bool hasCallsInQueue() const { return _queue.size() > 0; }
-    /// How many changes have been reported so far. What the server has said before a new one is out of date.
-    int reports() const { return _reports; }
+    /// How much the server was told and asked so far. What it said of the player before is out of date.
+    int requests() const { return _requests; }
 
     /// While somebody's account changes, calls only wait.
     void hold(bool isHeld);
@@ -117,7 +117,7 @@ private:
     std::vector<Value> _sent; // its calls
     size_t _longestBatch = LONGEST_BATCH;
     int _failures = 0; // since the last success
-    int _reports = 0;
+    int _requests = 0;
     Timer _retry;
     std::vector<Waiting> _waiting;
 

@@ -100,23 +100,26 @@ void LoadController::requestInit(int pass)
     if (pass != _pass)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
+    const bool isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
     CallsMap::current().initGame(
         *this,
-        [this, pass, &calls, isComplete = !calls.hasCallsInQueue(), reports = calls.reports()](const Value& answer) {
-            if (pass != _pass)
-                return;
-            if (answer["userData"]["userId"] != UserModel::current().userId() ||
-                (isComplete && reports == calls.reports()))
+        [this, pass, isComplete](const Value& answer) {
+            if (pass == _pass && (isComplete || !isOwn(answer)))
                 onInitEndpoint(answer);
-            else if (isComplete) // the player has gone on meanwhile
-                loadInitEndpoint();
-            else // the server does not know what the device knows
+            else if (pass == _pass)
                 onInitEndpointDisk();
         },
         [this, pass] {
             if (pass == _pass)
                 onInitEndpointDisk();
         });
+    _requests = calls.requests();
+}
+
+/// Not that of a new account.
+bool LoadController::isOwn(const Value& answer)
+{
+    return answer["userData"]["userId"] == UserModel::current().userId();
 }
 
 void LoadController::onInitEndpoint(const Value& answer)
@@ -308,7 +311,9 @@ void LoadController::finishLoading()
 {
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
-    _state = State::DONE; // whatever else arrives in this pass
+    if (isOwn(_initData) && _requests != ServiceCaller::current().requests())
+        return loadInitEndpoint(); // the player has gone on meanwhile, of which the answer knows nothing
+    _state = State::DONE;          // whatever else arrives in this pass
     if (_isDataMissing)
         return onError([this] { reloadInitEndpoint(); });
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);

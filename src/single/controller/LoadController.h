@@ -46,8 +46,9 @@ public:
 
 private:
     EventSender& _dispatcher;
-    int _pass = 0;   // what still comes for an earlier one does nothing
-    Value _initData; // the server's answer, or the word that the device's own state serves
+    int _pass = 0;     // what still comes for an earlier one does nothing
+    Value _initData;   // the server's answer, or the word that the device's own state serves
+    int _requests = 0; // to the server, when it was asked
     Value _gameData;
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
@@ -55,6 +56,7 @@ private:
 
     void checkAuthentication();
     void requestInit(int pass);
+    static bool isOwn(const Value& answer);
     void onInitEndpoint(const Value& answer);
     void onInitEndpointDisk();
 

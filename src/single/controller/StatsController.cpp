@@ -51,6 +51,8 @@ constexpr Kind KINDS[] = {
     {"xpromo_stats", ""},
 };
 
+constexpr size_t MOST_WAITING = 2000; // reports
+
 std::string md5(const std::string& text)
 {
     return Hash::hex(Hash::md5(text));
@@ -136,6 +138,8 @@ void StatsController::addStatsEvent(const std::string& type, const Value& data, 
     if (!record["awsStats"].isList())
         record.set("awsStats", Value::list());
     record["awsStats"].add(data);
+    if (record["awsStats"].size() > MOST_WAITING) // whoever plays for months without a network
+        record["awsStats"].remove(size_t{0});
     if (sendNow)
         sendStatsEvents();
     else
