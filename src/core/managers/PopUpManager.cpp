@@ -17,6 +17,11 @@
 
 namespace {
 
+bool isLandscape()
+{
+    return AlignUtil::STAGE_WIDTH >= AlignUtil::STAGE_HEIGHT;
+}
+
 constexpr double BACKGROUND_FADE = 0.5;
 constexpr size_t OPENING = 0, CLOSING = 1;
 
@@ -76,6 +81,7 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
         if (own->isDisposed()) // by somebody else
             letGo(*own);
     });
+    _isLandscape = isLandscape();
     panel->init();
     if (!panel->_isClosing && !panel->isDisposed())
         track(*panel);
@@ -225,8 +231,11 @@ void PopUpManager::closeAllPanels()
 
 void PopUpManager::onResize()
 {
+    const bool wasLandscape = std::exchange(_isLandscape, isLandscape());
     for (const Ref<Panel>& panel : std::vector(_panels)) {
         panel->_openTransition.finish(); // it led to the old place
+        if (_isLandscape != wasLandscape)
+            panel->onTurn();
         if (panel->centerOnScreen) {
             AlignUtil::fit(AlignUtil::stageRect(), panel.get());
             panel->setPosition(panel->position() + panel->offsets.value_or(Point()));

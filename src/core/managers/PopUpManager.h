@@ -78,6 +78,7 @@ private:
     const int _layer;
     std::vector<Ref<Panel>> _panels;
     Ref<Quad> _background;
+    bool _isLandscape = false;                  // as the panels were built
     std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);

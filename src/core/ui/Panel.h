@@ -27,6 +27,8 @@ public:
     bool isReady() const { return _isReady; }
 
     virtual void init();
+    /// The device was turned: a panel with a layout for each way of holding it builds its content anew.
+    virtual void onTurn() {}
     /// After the stage has changed and the manager has put the panel in its new place.
     virtual void onResize() {}
     /// Asks the manager to close it; the function runs once it has gone. What leaves can't be pressed any more.

@@ -61,7 +61,23 @@ void LevelEndPanel::createChildren()
         return Panel::close();
     }
     funnel(FunnelController::FUNNEL_END_LEVEL_PANEL_X_START);
+    build(*level);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelEndPanel::onOpened);
+    timer(10ms, &LevelEndPanel::announceContentReady);
+}
 
+void LevelEndPanel::onTurn()
+{
+    const LevelVO* level = LevelsModel::current().getLevel(_game.levelNo);
+    if (!level)
+        return;
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    build(*level);
+}
+
+void LevelEndPanel::build(const LevelVO& level)
+{
     const LangManager& texts = LangManager::current();
     _root = Context::isLandscape() ? "LevelEndPanel" : "LevelEndPanel_Portrait";
     const Parts parts(*this, _root);
@@ -72,20 +88,17 @@ void LevelEndPanel::createChildren()
     createStage(parts);
     parts.text("txtStatus",
                texts.getLang(_isWon ? "panel_levelComplete_status_completed" : "panel_levelComplete_status_failed"));
-    for (const char* star : {"star1", "star2", "star3"}) // those that were won fly in later
-        parts.image(star, "panels/starHole");
+    for (int star = 1; star <= 3; ++star)
+        parts.image("star" + std::to_string(star), star <= _shownStars ? "fullStar" : "panels/starHole");
     parts.text("txtScore",
                texts.getLang("panel_levelComplete_levelScore", StringUtil::addDigitSeparators(int64_t{_game.score})));
     createGoals(parts);
-    createItems(parts, *level);
+    createItems(parts, level);
     const Ref<Button> button = _isWon ? parts.button("tryAgainButton", "panels/playButton",
                                                      texts.getLang("button_continue"), [this] { close(); })
                                       : parts.button("tryAgainButton", "panels/playButton",
                                                      texts.getLang("button_tryAgain"), [this] { onTryAgain(); });
     button->addShadow();
-
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelEndPanel::onOpened);
-    timer(10ms, &LevelEndPanel::announceContentReady);
 }
 
 /// The character of the level's map; without coins beside him he stands below the title.
@@ -145,9 +158,9 @@ void LevelEndPanel::onOpened()
 {
     funnel(FunnelController::FUNNEL_END_LEVEL_PANEL_X_END);
     VoiceLines::playEndCurrentSound(_game.ending);
-    if (_isWon)
-        for (int star = 1; star <= _game.stars; ++star)
-            flyInStar(star);
+    _shownStars = _isWon ? _game.stars : 0;
+    for (int star = 1; star <= _shownStars; ++star)
+        flyInStar(star);
 }
 
 void LevelEndPanel::flyInStar(int star)

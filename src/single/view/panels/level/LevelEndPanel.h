@@ -12,14 +12,17 @@ public:
     using Init = GameEndVO;
 
     void createChildren() override;
+    void onTurn() override;
     void close(std::function<void()> onClose = {}) override;
 
 private:
     GameEndVO _game;
     bool _isWon = false;
     bool _triesAgain = false;
-    std::string _root; // of its layout
+    int _shownStars = 0; // they fly in once the panel is open
+    std::string _root;   // of its layout
 
+    void build(const LevelVO& level);
     void createPicture(const Parts& parts);
     void createStage(const Parts& parts);
     void createCoins(const Parts& parts);

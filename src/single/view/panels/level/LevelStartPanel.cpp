@@ -77,7 +77,31 @@ void LevelStartPanel::createChildren()
     HelpersModel::current().restoreAllCosts();
     if (_levelNo > 1 && _levelNo <= LAST_FUNNEL_LEVEL)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
+    _stage = GameModel::current().setTasksForLevel(_levelNo);
+    build(*level);
+    _playButton->setTouchable(false);
 
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelStartPanel::onOpened);
+    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &LevelStartPanel::onMerchantFailed);
+    timer(10ms, &LevelStartPanel::announceContentReady);
+}
+
+void LevelStartPanel::onTurn()
+{
+    const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
+    if (!level)
+        return;
+    const bool isPlayable = _playButton->isTouchable();
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    build(*level);
+    _playButton->setTouchable(isPlayable);
+    if (std::exchange(_hasArrow, false))
+        showArrow();
+}
+
+void LevelStartPanel::build(const LevelVO& level)
+{
     const LangManager& texts = LangManager::current();
     const bool isAllCollected = ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
     const std::string root = Context::isLandscape() ? "LevelStartPanel" : "LevelStartPanel_Portrait";
@@ -89,14 +113,9 @@ void LevelStartPanel::createChildren()
     createStates(*itemsBox, isAllCollected);
     createStars(parts);
     parts.text("txtItems", texts.getLang(isAllCollected ? "panel_levelEnd_items" : "panel_levelStart_items"));
-    createItems(parts, *level, *itemsBox);
+    createItems(parts, level, *itemsBox);
     _playButton = parts.button("playButton", "panels/playButton", texts.getLang("button_play"), [this] { onPlay(); });
     _playButton->addShadow();
-    _playButton->setTouchable(false);
-
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelStartPanel::onOpened);
-    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &LevelStartPanel::onMerchantFailed);
-    timer(10ms, &LevelStartPanel::announceContentReady);
 }
 
 void LevelStartPanel::createPicture(const Parts& parts)
@@ -117,12 +136,11 @@ void LevelStartPanel::createStars(const Parts& parts)
 
 void LevelStartPanel::createStates(const DisplayObject& itemsBox, bool isAllCollected)
 {
-    const int active = GameModel::current().setTasksForLevel(_levelNo);
     _states = make<Group>(Group::HORIZONTAL_LAYOUT, 15);
     for (int stage = 0; stage < 3; ++stage) {
-        const bool isPassed = stage < active || isAllCollected;
+        const bool isPassed = stage < _stage || isAllCollected;
         _states->addChild(make<LevelState>(stage,
-                                           stage == active ? LevelState::STATE_ACTIVE
+                                           stage == _stage ? LevelState::STATE_ACTIVE
                                            : isPassed      ? LevelState::STATE_PASSED
                                                            : LevelState::STATE_LOCKED,
                                            isAllCollected));
@@ -166,6 +184,7 @@ void LevelStartPanel::onOpened()
 /// At the button's left end.
 void LevelStartPanel::showArrow()
 {
+    _hasArrow = true;
     addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
                                     _playButton->position() + Point{0, _playButton->height() / 2},
                                     {.angle = MathUtil::degreesToRadians(270), .delay = 0.1}));

@@ -23,6 +23,7 @@ public:
     LevelStartPanel();
 
     void createChildren() override;
+    void onTurn() override;
     void close(std::function<void()> atOnce = {}) override;
 
     // For tutorials.
@@ -34,11 +35,14 @@ public:
 
 private:
     int _levelNo = 0;
+    int _stage = 0; // which of the three is played
     std::string _mode;
+    bool _hasArrow = false;
     Ref<Group> _states;
     std::vector<Ref<PossibleItem>> _items;
     Ref<Button> _playButton;
 
+    void build(const LevelVO& level);
     void createPicture(const Parts& parts);
     void createStars(const Parts& parts);
     void createStates(const DisplayObject& itemsBox, bool isAllCollected);

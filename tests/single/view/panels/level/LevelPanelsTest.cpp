@@ -1,3 +1,4 @@
+#include "app/Window.h"
 #include "events/AppUIEvent.h"
 #include "events/GameInit.h"
 #include "events/MapEvent.h"
@@ -74,6 +75,28 @@ TEST_F(LevelPanelsTest, the_back_key_leaves_the_map_alone)
     run->play(1);
     EXPECT_FALSE(isStartOpen());
     EXPECT_TRUE(heard.empty());
+}
+
+TEST_F(LevelPanelsTest, a_turned_device_turns_the_panel)
+{
+    const auto isWide = [] {
+        const Panel& panel = *PopUpManager::current().getPanel<Panel>();
+        return panel.width() > panel.height();
+    };
+    openStart(5);
+    EXPECT_FALSE(isWide());
+    Window::current().resize(960, 540);
+    run->play(3);
+    EXPECT_TRUE(isWide());
+    ASSERT_TRUE(run->tap("Play"));
+    run->play(1);
+
+    openEnd(GameModel::END_SUCCESS, 2);
+    EXPECT_TRUE(isWide());
+    Window::current().resize(540, 960);
+    run->play(3);
+    EXPECT_FALSE(isWide());
+    EXPECT_TRUE(run->tap("Continue"));
 }
 
 TEST_F(LevelPanelsTest, a_level_that_is_not_there_opens_nothing)
