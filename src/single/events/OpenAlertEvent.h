@@ -26,6 +26,10 @@ struct AwardCoinInit {
     int amount = 0;
 };
 
+struct HelperUnlockedInit {
+    std::string helper = {};
+};
+
 struct LevelGoalInit {
     std::vector<TaskVO> tasks = {};
     std::function<void()> onClose = {};
@@ -72,7 +76,7 @@ struct OpenAlertEvent {
     static constexpr EventType<OpenAlert<NoInit>> OUT_OF_CHEST_TIME_ALERT{"outOfChestTimeAlert"};
     static constexpr EventType<OpenAlert<NoInit>> OUT_OF_MOVES_ALERT{"outOfMovesAlert"};
     static constexpr EventType<OpenAlert<ContinueInit>> OUT_OF_MOVES_TIME_ALERT{"outOfMovesTimeAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> HELPER_UNLOCKED_ALERT{"helperUnlockedAlert"};
+    static constexpr EventType<OpenAlert<HelperUnlockedInit>> HELPER_UNLOCKED_ALERT{"helperUnlockedAlert"};
     static constexpr EventType<OpenAlert<NoInit>> PAUSED_GAME_ALERT{"pausedGameAlert"};
     static constexpr EventType<OpenAlert<UpdateAppInit>> UPDATE_APP_ALERT{"updateAppAlert"};
     static constexpr EventType<OpenAlert<NoInit>> OFFLINE_ALERT{"offlineAlert"};

@@ -240,11 +240,8 @@ void CountdownBar::slideClock(bool isIn)
 void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
-    const PopUpManager& panels = PopUpManager::current();
-    const bool isOffered = std::ranges::any_of(
-        std::initializer_list<std::string_view>{"noPossibleMovesAlert", "outOfTimeAlert", "outOfMovesTimeAlert"},
-        [&panels](std::string_view offer) { return panels.getPanel(offer) != nullptr; });
-    if (!clock || isOffered || !TasksSystem::exists() || TasksSystem::current().disabled || EndingSystem::isEnding())
+    if (!clock || HelpersSystem::isOfferOpen() || !TasksSystem::exists() || TasksSystem::current().disabled ||
+        EndingSystem::isEnding())
         return;
     if (GameModel::current().activeHelper != HelpersModel::CLOCK) {
         if (clock->amount > 0 || clock->cost <= 0)

@@ -30,6 +30,7 @@
 #include "utils/LayoutManager.h"
 #include "view/bars/ChestKeyBar.h"
 #include "view/bars/CurrentLevelBar.h"
+#include "view/bars/HelpersBar.h"
 #include "view/bars/MultiplierBar.h"
 #include "view/bars/RigInformationBar.h"
 #include "view/bars/ScoreBar.h"
@@ -156,6 +157,7 @@ void GameScreen::createChildren()
     if (ENABLE_CURRENT_LEVEL)
         _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_bus));
     _timeLeftBar = addChild(make<TimeLeftBar>(_bus));
+    _helpersBar = addChild(make<HelpersBar>(_bus));
     _multiplierBar = std::make_unique<MultiplierBar>(_bus);
     createSettingsBar();
     if (_level.mode != LevelVO::POI)
@@ -214,6 +216,7 @@ void GameScreen::removeChildrenOfLevel()
     _currentLevelBar = nullptr;
     _tasksBar = nullptr;
     _timeLeftBar = nullptr;
+    _helpersBar = nullptr;
     _flowersTime = nullptr;
     _blurImage = nullptr;
     _settingsBar = nullptr;
@@ -267,6 +270,7 @@ void GameScreen::onStartGame()
         _tasksBar->dispose();
     _tasksBar = _topBar->addChildAt(make<TasksBar>(_bus), 1);
     _tasksBar->setActive(_level.mode != LevelVO::POI);
+    _helpersBar->restore();
     onResize();
 }
 
@@ -371,6 +375,7 @@ void GameScreen::onResize()
     _timeLeftBar->setPosition(_timeLeftBar->x() * scale + _topBar->x(), _topBar->y());
     placeBar(_settingsBar.get(), "settingsBar");
     _settingsBar->setY(AlignUtil::STAGE_HEIGHT - (layout.y - _settingsBar->y()));
+    placeHelpersBar();
     if (_blurImage)
         AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
 }
@@ -389,8 +394,21 @@ void GameScreen::placeSheets()
                                   _bottomSheet->y() + AlignUtil::STAGE_HEIGHT - layout.y);
 }
 
+/// Under the thumb; on a wide stage at the left edge.
+void GameScreen::placeHelpersBar()
+{
+    const bool isWide = Context::isLandscape();
+    const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
+    placeBar(_helpersBar.get(), "helpersBar");
+    if (!isWide)
+        _helpersBar->setPosition(_helpersBar->x() + (AlignUtil::STAGE_WIDTH - layout.x) / 2,
+                                 _helpersBar->y() + AlignUtil::STAGE_HEIGHT - layout.y);
+}
+
 void GameScreen::slideBarsOut(double seconds, bool withTopBars)
 {
+    _helpersBar->hide();
+    tween(*_helpersBar, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20});
     if (!withTopBars)
         return;
     for (DisplayObject* bar : std::initializer_list<DisplayObject*>{_topBar.get(), _timeLeftBar.get()})
@@ -426,6 +444,26 @@ void GameScreen::showRigInfo()
 void GameScreen::scaleBoard(bool isUndo)
 {
     _game->scaleBoard(isUndo);
+}
+
+void GameScreen::showHelperHint(const std::string& helper)
+{
+    _helpersBar->showHint(helper);
+}
+
+void GameScreen::hideHelperHint()
+{
+    _helpersBar->hideHint();
+}
+
+int GameScreen::lampProgressNo() const
+{
+    return _helpersBar->lampProgressNo();
+}
+
+std::array<Rect, 2> GameScreen::undoTilesPlaces() const
+{
+    return _helpersBar->undoTilesPlaces();
 }
 
 Point GameScreen::taskPlace() const

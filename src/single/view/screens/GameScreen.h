@@ -18,6 +18,7 @@ class ChestKeyBar;
 class CurrentLevelBar;
 class FlowersTime;
 class Game;
+class HelpersBar;
 class MultiplierBar;
 class PoiStages;
 class RigInformationBar;
@@ -50,13 +51,18 @@ public:
     /// What developers want to know of the attempt, on and off.
     void showRigInfo();
     Game* getGame() const { return _game.get(); }
+    HelpersBar* helpersBar() const { return _helpersBar.get(); }
 
     // For the board.
 
     Container& playground() override { return *_playground; }
     void scaleBoard(bool isUndo) override;
     void helperActivateSound(const std::string& helper) override;
+    void showHelperHint(const std::string& helper) override;
+    void hideHelperHint() override;
+    int lampProgressNo() const override;
     Point taskPlace() const override;
+    std::array<Rect, 2> undoTilesPlaces() const override;
 
     /// The booster's clip, over the whole stage.
     static void showHelperAnimation(const std::string& helper);
@@ -79,6 +85,7 @@ private:
     Ref<CurrentLevelBar> _currentLevelBar;
     Ref<TasksBar> _tasksBar;
     Ref<TimeLeftBar> _timeLeftBar;
+    Ref<HelpersBar> _helpersBar;
     std::unique_ptr<MultiplierBar> _multiplierBar;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
@@ -108,6 +115,7 @@ private:
 
     void onResize();
     void placeSheets();
+    void placeHelpersBar();
     void placeBar(DisplayObject* bar, const char* name) const;
     void slideBarsOut(double seconds, bool withTopBars);
 };

@@ -9,6 +9,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
+#include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/Serializer.h"
 #include "model/UserModel.h"
@@ -36,6 +37,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     AssetsManager assets;
     SoundsManager sounds;
     LangManager texts;
+    StorageManager storage;
     UserModel user{bus};
     GameModel game{bus};
     CometTail stars;

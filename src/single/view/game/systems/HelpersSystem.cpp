@@ -34,8 +34,9 @@ void playSound(const char* id)
     SoundsManager::current().playSound(id);
 }
 
-/// The player is about to answer already.
-bool isOfferOpen()
+} // namespace
+
+bool HelpersSystem::isOfferOpen()
 {
     for (const std::string_view name :
          {OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
@@ -44,8 +45,6 @@ bool isOfferOpen()
             return true;
     return false;
 }
-
-} // namespace
 
 struct HelpersSystem::Effect {
     void (HelpersSystem::*run)();

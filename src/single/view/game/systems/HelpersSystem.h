@@ -41,6 +41,8 @@ public:
 
     explicit HelpersSystem(Board& board);
 
+    /// The player is asked whether he wants a booster, or more time.
+    static bool isOfferOpen();
     bool helperInProgress() const { return _isInProgress; }
     /// On this board.
     int helpersUsed() const { return _helpersUsed; }

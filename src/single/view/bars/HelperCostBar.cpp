@@ -1,0 +1,48 @@
+#include "view/bars/HelperCostBar.h"
+
+#include "events/AdsEvent.h"
+#include "managers/AssetsManager.h"
+#include "model/AdMediationModel.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+
+HelperCostBar::HelperCostBar(EventSender& bus, std::string helper)
+    : _helper(std::move(helper)),
+      _costBg(addPicture("bars/helperCostSupport", "costBg")),
+      _coinIcon(addPicture("bars/helperCostCoin", "coinIcon")),
+      _lampInfinitySign(addPicture("bars/lampInfinitySign", "lampInfinitySign")),
+      _adsBtn(addPicture("ads2Button", "adsBtn")),
+      _txtCost(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperCostBar.txtCost"))))
+{
+    setTouchable(false);
+    listen(bus, AdsEvent::UPDATE_HELPERS, &HelperCostBar::update);
+    listen(bus, AdsEvent::UPDATE_ADS_READY, &HelperCostBar::update);
+    update();
+}
+
+Ref<Image> HelperCostBar::addPicture(const char* texture, const char* name)
+{
+    const Ref<Image> picture = addChild(make<Image>(AssetsManager::current().getTexture(texture)));
+    LayoutManager::apply(picture.get(), std::string("HelperCostBar.") + name);
+    return picture;
+}
+
+void HelperCostBar::setCost(int cost)
+{
+    _cost = cost;
+    update();
+}
+
+void HelperCostBar::update()
+{
+    const AdMediationModel& films = AdMediationModel::current();
+    const bool isUnlimited = _cost == UNLIMITED;
+    const bool isForFilm = !isUnlimited && films.getItem(_helper) && films.isReady(_helper);
+    _adsBtn->setVisible(isForFilm);
+    _costBg->setVisible(!isForFilm);
+    _lampInfinitySign->setVisible(isUnlimited);
+    _coinIcon->setVisible(!isUnlimited && !isForFilm);
+    _txtCost->setVisible(!isUnlimited && !isForFilm);
+    _txtCost->setText(StringUtil::addDigitSeparators(int64_t{_cost}));
+}

@@ -1,0 +1,332 @@
+#include "view/bars/HelperView.h"
+
+#include "controller/Context.h"
+#include "controller/SetupMap.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LayersManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/AdMediationModel.h"
+#include "model/HelpersModel.h"
+#include "model/SubscriptionModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "systems/board/BoardUtils.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/game/systems/EndingSystem.h"
+#include "view/game/systems/HelpersSystem.h"
+
+namespace {
+
+constexpr double BADGE_SCALE = 1.2;
+constexpr Point BADGE_OFFSET{15, 8};
+
+/// Some boosters are taught by a tutorial, which comes a little after they are there.
+bool isTaught(const HelperVO& helper, int completedLevel)
+{
+    constexpr std::pair<const char*, const char*> STEPS[] = {{HelpersModel::LAMP, "level2_2_2_helper"},
+                                                             {HelpersModel::MAG_GLASS, "level2_1_helper"},
+                                                             {HelpersModel::UNDO, "level4_1_undo"}};
+    for (const auto& [name, step] : STEPS)
+        if (helper.name == name)
+            return completedLevel > helper.minLevel || TutorialsModel::hasCompletedTutorial(step) ||
+                   TutorialsModel::isTutorialDisplayed(step);
+    return true;
+}
+
+bool isUnlocked(const HelperVO& helper)
+{
+    const int completed = UserModel::current().maxCompletedLevel();
+    if (SetupMap::FIRST_RUN)
+        return false;
+    if (helper.name == HelpersModel::BOMB)
+        return HelpersModel::current().bombIsUnlocked();
+    return completed >= helper.minLevel - 1 && isTaught(helper, completed);
+}
+
+bool isNeeded(const HelperVO& helper)
+{
+    const BoardUtils& board = BoardUtils::current();
+    if (helper.name == HelpersModel::LAMP)
+        return !board.areAllTilesAvailable();
+    return helper.name != HelpersModel::UNDO || board.hasUndoTiles();
+}
+
+} // namespace
+
+HelperView::HelperView(EventSender& bus, std::string name, const std::string& layoutRoot, const std::string& place)
+    : helper(std::move(name)),
+      _bus(bus),
+      _container(addChild(make<Container>())),
+      _button(_container->addChild(
+          Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
+      _amountSupport(_container->addChild(make<Image>(AssetsManager::current().getTexture("bars/amountSupport")))),
+      _amountTxt(_container->addChild(
+          DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(layoutRoot + place + "AmountTxt")))),
+      _toolTip(make<HelperToolTip>(helper))
+{
+    LayoutManager::apply(this, layoutRoot + place);
+    LayoutManager::apply(_amountSupport.get(), layoutRoot + place + "AmountSupport");
+    _amountSupport->setTouchable(false);
+    AlignUtil::pivotCenter(_container.get());
+    listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
+    listen(bus, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
+    listen(bus, GameEvent::PAUSE_GAME, &HelperView::onPause);
+    listen(bus, GameEvent::RESUME_GAME, &HelperView::onResume);
+    update();
+}
+
+void HelperView::dispose()
+{
+    _toolTip->dispose();
+    Container::dispose();
+}
+
+// ---- what it can do now
+
+HelperView::State HelperView::findState(const HelperVO& record) const
+{
+    if (helper == HelpersModel::LAMP && SubscriptionModel::hasUnlimitedLamp())
+        return State::UNLIMITED;
+    if (_isUsing)
+        return State::IN_USE;
+    if (!BoardUtils::exists() || EndingSystem::isEnding() || BoardUtils::current().tasks().goldenAnimationRun())
+        return State::FROZEN;
+    if (!isUnlocked(record))
+        return State::LOCKED;
+    return isNeeded(record) ? State::AVAILABLE : State::NOT_NEEDED;
+}
+
+void HelperView::update()
+{
+    const HelperVO* record = HelpersModel::current().getHelper(helper);
+    if (!record)
+        return;
+    _state = findState(*record);
+    const bool isFrozen = _state == State::FROZEN;
+    _button->setTouchable(!isFrozen);
+    if (!isFrozen) {
+        if (_button->isEnabled() != (_state == State::AVAILABLE)) // a press that is under way goes on
+            _button->setEnabled(!_button->isEnabled());
+        const bool isGrey = _state == State::LOCKED || _state == State::IN_USE ||
+                            (_state == State::NOT_NEEDED && helper != HelpersModel::LAMP);
+        if (isGrey && !_button->filter())
+            DisplayUtil::greyOut(*_button);
+        else if (!isGrey)
+            DisplayUtil::clearFilter(*_button);
+    }
+    _toolTip->update(_state == State::LOCKED       ? "tooltip_unlockHelper_" + helper
+                     : _state == State::NOT_NEEDED ? "helper_no_need"
+                                                   : "");
+    showAmount(*record);
+    showCost(*record);
+}
+
+void HelperView::showAmount(const HelperVO& record)
+{
+    const bool isShown = record.amount > 0 && _state != State::UNLIMITED;
+    _amountSupport->setVisible(isShown);
+    _amountTxt->setVisible(isShown);
+    _amountTxt->setText(std::to_string(record.amount));
+}
+
+void HelperView::showCost(const HelperVO& record)
+{
+    const bool isUnlimited = _state == State::UNLIMITED;
+    const bool isForSale = _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && _isTooltipEnabled;
+    if (!isUnlimited && !isForSale) {
+        if (_costBar)
+            DisplayUtil::fade(*std::exchange(_costBar, nullptr), 0.15);
+        return;
+    }
+    const bool isNew = !_costBar;
+    if (isNew)
+        _costBar = _container->addChild(make<HelperCostBar>(_bus, helper));
+    _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED : record.cost);
+    if (!isNew)
+        return;
+    _costBar->setScale(BADGE_SCALE);
+    AlignUtil::leftBottom(_button, _costBar.get(), BADGE_OFFSET);
+    tweenFrom(*_costBar, 0.25, {.alpha = 0}, Ease::linear);
+}
+
+void HelperView::restore()
+{
+    _isUsing = _isHintPaused = false;
+    showProgress(false);
+    hideHint();
+    update();
+}
+
+// ---- while it works
+
+void HelperView::onHelperIsUsing(const HelperEvent& event)
+{
+    if (event.helper != helper)
+        return;
+    _isUsing = event.isUsing;
+    if (helper == HelpersModel::LAMP)
+        showProgress(_isUsing);
+    update();
+}
+
+/// The lamp's light runs out around the button.
+void HelperView::showProgress(bool isShown)
+{
+    if (_progress)
+        std::exchange(_progress, nullptr)->dispose();
+    if (!isShown)
+        return;
+    _progress = _container->addChildAt(
+        make<CircularProgress>(AssetsManager::current().getTexture("bars/lampProgressMeter"), true, true), 1);
+    _progress->setTouchable(false);
+    _progress->setTweenDuration(HelpersSystem::TUNING->lampTime);
+    _progress->setLimits(0, 100);
+    _progress->setValue(100);
+    tweenFrom(*_progress, 0.5, {.alpha = 0});
+}
+
+int HelperView::progressNo() const
+{
+    return _progress ? static_cast<int>(_progress->value()) : 0;
+}
+
+void HelperView::onPause()
+{
+    if (_progress)
+        _progress->pause(true);
+}
+
+void HelperView::onResume()
+{
+    if (_progress)
+        _progress->pause(false);
+}
+
+// ---- touches
+
+void HelperView::onTouch(const TouchEvent& event)
+{
+    const Touch* touch = event.on(*this);
+    const bool isOn = touch && touch->phase != Touch::Phase::ENDED && touch->phase != Touch::Phase::HOVER &&
+                      hitTest(touch->placeIn(*this));
+    if (isOn && _isTooltipEnabled && _state != State::FROZEN && _state != State::IN_USE)
+        showToolTip();
+    else
+        hideToolTip();
+}
+
+void HelperView::showToolTip()
+{
+    constexpr double AWAY = 15;
+    if (_toolTip->parent())
+        return;
+    update();
+    LayersManager::current().addChild(_toolTip, LayersManager::TOP_LAYER);
+    const Rect button = _button->measure(_button->matrixTo(nullptr));
+    if (Context::isLandscape()) // the buttons stand one above the other at the left edge
+        _toolTip->setPosition(button.right() + AWAY, button.center().y - _toolTip->height() / 2);
+    else
+        _toolTip->setPosition(button.center().x - _toolTip->width() / 2, button.y - _toolTip->height() - AWAY);
+    ToolTipManager::checkScreenBorders(*_toolTip);
+    _toolTip->setAlpha(1);
+    tweenFrom(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear)
+        .after(HelpersModel::HELPER_TOOLTIP_DELAY);
+}
+
+void HelperView::hideToolTip()
+{
+    Tweens::current().stop(*_toolTip);
+    _toolTip->removeFromParent();
+}
+
+void HelperView::enableTooltip(bool isEnabled)
+{
+    _isTooltipEnabled = isEnabled;
+    if (!isEnabled)
+        hideToolTip();
+    update();
+}
+
+/// Whoever has begun to read does not mean to use it.
+void HelperView::onClick()
+{
+    constexpr double PAUSE = 1;
+    if (isReading())
+        return;
+    hideHint();
+    setTouchable(false);
+    later(PAUSE, [this] { setTouchable(true); });
+    if (_costBar && _costBar->hasAdsBtn())
+        AdMediationModel::current().showAdsAndGetAward(helper, [view = Weak(this)] {
+            if (view)
+                view->onHelper();
+        });
+    else
+        onHelper();
+}
+
+// ---- hints
+
+void HelperView::showHint()
+{
+    if (_state != State::AVAILABLE || _glowing.isPending())
+        return;
+    if (helper == HelpersModel::UNDO)
+        return shake();
+    if (helper != HelpersModel::MAG_GLASS)
+        return;
+    constexpr double BEAT = 0.7;
+    setFilter(_glow);
+    _glowing = tween([this](double strength) { _glow->setStrength(strength); }, BEAT, 1, 40, Ease::linear)
+                   .repeat(Tween::FOREVER)
+                   .returning();
+    tween(*_container, BEAT, {.scale = 1.1}).repeat(Tween::FOREVER).returning();
+}
+
+/// It grows, nods and comes to rest again.
+void HelperView::shake()
+{
+    const double angle = MathUtil::degreesToRadians(4);
+    Tweens::current().stop(*_container);
+    _container->setRotation(0);
+    _container->setScale(1);
+    timeline()
+        .add(tween(*_container, 0.3, {.scale = 1.1}))
+        .add(tween(*_container, 0.08, {.rotation = -angle}))
+        .add(tween(*_container, 0.16, {.rotation = angle}).repeat(2).returning())
+        .add(tween(*_container, 0.08, {.rotation = 0}))
+        .add(tween(*_container, 0.3, {.scale = 1}));
+}
+
+void HelperView::hideHint()
+{
+    _glowing.stop();
+    setFilter(nullptr);
+    _glow->setStrength(1);
+    Tweens::current().stop(*_container);
+    tween(*_container, 0.3, {.scale = 1, .rotation = 0});
+}
+
+void HelperView::pauseHint()
+{
+    _isHintPaused = _glowing.isPending();
+    hideHint();
+}
+
+void HelperView::restoreHint()
+{
+    if (std::exchange(_isHintPaused, false))
+        showHint();
+}
+
+Rect HelperView::tutorialBubble()
+{
+    update();
+    return _button->measure(_button->matrixTo(nullptr));
+}

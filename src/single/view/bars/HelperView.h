@@ -1,0 +1,87 @@
+#pragma once
+
+#include "display/GlowFilter.h"
+#include "ui/Button.h"
+#include "ui/CircularProgress.h"
+#include "view/bars/HelperCostBar.h"
+#include "view/components/HelperToolTip.h"
+
+struct HelperEvent;
+struct HelperVO;
+
+/// One button of the booster bar. A tap uses the booster, and buys it when the player has none; a finger that rests on
+/// it reads what it does.
+class HelperView : public Container {
+public:
+    enum class State {
+        LOCKED, // the player doesn't have it yet
+        NOT_NEEDED,
+        AVAILABLE,
+        IN_USE,
+        UNLIMITED, // a subscriber's lamp, which is always on
+        FROZEN     // the board takes nothing just now
+    };
+
+    /// The layout root names the bar, the place one of its five buttons.
+    HelperView(EventSender& bus, std::string helper, const std::string& layoutRoot, const std::string& place);
+
+    const std::string helper;
+    /// Uses it; the bar says whether the moment allows it.
+    std::function<void()> onHelper;
+
+    State state() const { return _state; }
+    /// Looks at the board and the stock anew.
+    void update();
+    /// A level begins.
+    void restore();
+
+    bool hasCost() const { return static_cast<bool>(_costBar); }
+    /// Tutorials explain the boosters themselves.
+    void enableTooltip(bool isEnabled);
+    void hideToolTip();
+    /// Of the lamp's time, in percent.
+    int progressNo() const;
+
+    // Hints, which the board gives to players who are stuck.
+
+    void showHint();
+    void hideHint();
+    void pauseHint();
+    void restoreHint();
+
+    /// Around the button, on the stage.
+    Rect tutorialBubble();
+
+    void dispose() override;
+
+private:
+    EventSender& _bus;
+    const Ref<Container> _container; // turns and grows about its middle
+    const Ref<Button> _button;
+    const Ref<Image> _amountSupport;
+    const Ref<TextField> _amountTxt;
+    const Ref<HelperToolTip> _toolTip;
+    Ref<HelperCostBar> _costBar;
+    Ref<CircularProgress> _progress;
+    const Ref<GlowFilter> _glow = make<GlowFilter>(0xFFFF00, 0.4, 12, 1);
+    Tween _glowing;
+
+    State _state = State::FROZEN;
+    bool _isUsing = false;
+    bool _isTooltipEnabled = true;
+    bool _isHintPaused = false;
+
+    State findState(const HelperVO& record) const;
+    void showAmount(const HelperVO& record);
+    void showCost(const HelperVO& record);
+    void onHelperIsUsing(const HelperEvent& event);
+    void showProgress(bool isShown);
+    void onPause();
+    void onResume();
+
+    void onTouch(const TouchEvent& event);
+    void showToolTip();
+    bool isReading() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
+    void onClick();
+    void shake();
+};

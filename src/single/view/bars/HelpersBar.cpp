@@ -1,0 +1,152 @@
+#include "view/bars/HelpersBar.h"
+
+#include "controller/Context.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
+#include "events/ScoreEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/TutorialsModel.h"
+#include "systems/tasks/TasksSystem.h"
+#include "view/game/systems/HelpersSystem.h"
+
+#include <algorithm>
+
+HelpersBar::HelpersBar(EventSender& bus) : _bus(bus)
+{
+    build();
+    listen(bus, ScreenEvent::RESIZE, &HelpersBar::build);
+    listen(bus, HelperEvent::HELPERS_DATA_CHANGE, &HelpersBar::updateHelpers);
+    listen(bus, HelperEvent::ACTIVATE_HELPER, &HelpersBar::updateHelpers);
+    listen(bus, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
+    listen(bus, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
+    listen(bus, GameEvent::MAKE_PAIR, &HelpersBar::updateHelpers);
+    listen(bus, ScoreEvent::SCORE_UPDATE, &HelpersBar::updateHelpers); // also when a match is undone
+    listen(bus, GameEvent::END_GAME_INITIATED, &HelpersBar::updateHelpers);
+    listen(bus, GameEvent::GOLD_FOUND_ANIMATION, &HelpersBar::updateHelpers);
+    listen(bus, GameEvent::TASKS_UPDATED, &HelpersBar::updateHelpers);
+    listen(bus, UserEvent::LOCALE_CHANGE, &HelpersBar::updateHelpers);
+}
+
+/// Without the lamp its place stays free.
+void HelpersBar::build()
+{
+    const bool hasLamp = !Context::config()["REMOVE_LAMP_BOOSTER"];
+    const std::vector<const char*> places = hasLamp ? std::vector{"helper1", "helper2", "helper3", "helper4", "helper5"}
+                                                    : std::vector{"helper1", "helper2", "helper4", "helper5"};
+    const std::string root = Context::isLandscape() ? "HelpersBar." : "HelpersBar_Portrait.";
+    for (const Ref<DisplayObject>& old : std::vector(children()))
+        old->dispose();
+    _helpers.clear();
+    for (const HelperVO* record : HelpersModel::current().inGameHelpers()) {
+        if ((record->name == HelpersModel::LAMP && !hasLamp) || _helpers.size() == places.size())
+            continue;
+        const Ref<HelperView> view = make<HelperView>(_bus, record->name, root, places[_helpers.size()]);
+        addChildAt(view, 0); // a price reaches over the next button
+        view->onHelper = [this, name = record->name] { onHelper(name); };
+        _helpers.push_back(view);
+    }
+    _undoAction = addChild(make<UndoAction>(root));
+    enableTooltip(_isTooltipEnabled);
+}
+
+HelperView* HelpersBar::find(const std::string& helper) const
+{
+    const auto view = std::ranges::find(_helpers, helper, [](const auto& each) { return each->helper; });
+    return view == _helpers.end() ? nullptr : view->get();
+}
+
+void HelpersBar::restore()
+{
+    for (const Ref<HelperView>& view : _helpers)
+        view->restore();
+    _undoAction->update();
+}
+
+void HelpersBar::updateHelpers()
+{
+    for (const Ref<HelperView>& view : _helpers)
+        view->update();
+    _undoAction->update();
+}
+
+void HelpersBar::enableTooltip(bool isEnabled)
+{
+    _isTooltipEnabled = isEnabled;
+    for (const Ref<HelperView>& view : _helpers)
+        view->enableTooltip(isEnabled);
+}
+
+void HelpersBar::hide()
+{
+    for (const Ref<HelperView>& view : _helpers)
+        view->hideToolTip();
+}
+
+bool HelpersBar::hasCost() const
+{
+    return std::ranges::any_of(_helpers, [](const auto& view) { return view->hasCost(); });
+}
+
+int HelpersBar::lampProgressNo() const
+{
+    const HelperView* lamp = find(HelpersModel::LAMP);
+    return lamp ? lamp->progressNo() : 0;
+}
+
+/// The board may have come to its end since the finger came down, or an offer lies above it.
+void HelpersBar::onHelper(const std::string& helper)
+{
+    HelperView* view = find(helper);
+    if (view)
+        view->update();
+    if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen() ||
+        !TasksSystem::exists() || TasksSystem::current().disabled)
+        return;
+    if (GameModel::current().activeHelper != helper)
+        HelpersModel::current().useHelper(
+            helper, {.fromOOM = TutorialsModel::isTutorialDisplayed("level_helper_shuffle"), .fromBar = true});
+    _bus.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+// ---- hints
+
+void HelpersBar::showHint(const std::string& helper)
+{
+    if (HelperView* view = find(helper))
+        view->showHint();
+}
+
+void HelpersBar::hideHint()
+{
+    for (const Ref<HelperView>& view : _helpers)
+        view->hideHint();
+}
+
+void HelpersBar::pauseHint()
+{
+    for (const Ref<HelperView>& view : _helpers)
+        view->pauseHint();
+}
+
+void HelpersBar::restoreHint()
+{
+    for (const Ref<HelperView>& view : _helpers)
+        view->restoreHint();
+}
+
+// ---- places
+
+Rect HelpersBar::getHelperAsTutorialBubble(const std::string& helper) const
+{
+    HelperView* view = find(helper);
+    return view ? view->tutorialBubble() : Rect();
+}
+
+std::array<Rect, UndoAction::TILES_NO> HelpersBar::undoTilesPlaces() const
+{
+    return {_undoAction->placeOf(0), _undoAction->placeOf(1)};
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "view/bars/HelperView.h"
+#include "view/bars/UndoAction.h"
+
+#include <vector>
+
+/// The boosters of the level screen, side by side, or one below the other on a wide stage.
+class HelpersBar : public Container {
+public:
+    explicit HelpersBar(EventSender& bus);
+
+    /// A level begins.
+    void restore();
+    /// Looks at the board and the stock anew.
+    void updateHelpers();
+    /// Tutorials turn the tooltips and prices off while they run.
+    void enableTooltip(bool isEnabled);
+    /// Takes all tooltips away.
+    void hide();
+    /// Some booster shows a price, so that the player wants to see his coins.
+    bool hasCost() const;
+    /// How much of the lamp's time is over, in percent.
+    int lampProgressNo() const;
+
+    void showHint(const std::string& helper);
+    void hideHint();
+    void pauseHint();
+    void restoreHint();
+
+    // Places on the stage.
+
+    /// Around a booster's button; nothing when the bar has none.
+    Rect getHelperAsTutorialBubble(const std::string& helper) const;
+    std::array<Rect, UndoAction::TILES_NO> undoTilesPlaces() const;
+
+private:
+    EventSender& _bus;
+    std::vector<Ref<HelperView>> _helpers;
+    Ref<UndoAction> _undoAction;
+    bool _isTooltipEnabled = true;
+
+    void build();
+    HelperView* find(const std::string& helper) const;
+    void onHelper(const std::string& helper);
+};

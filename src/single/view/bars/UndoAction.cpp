@@ -1,0 +1,41 @@
+#include "view/bars/UndoAction.h"
+
+#include "systems/board/BoardConfig.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+UndoAction::UndoAction(std::string layoutRoot) : _layoutRoot(std::move(layoutRoot))
+{
+    setTouchable(false);
+}
+
+Rect UndoAction::placeOf(size_t tile) const
+{
+    return matrixTo(nullptr).around(LayoutManager::askRectangle(_layoutRoot + "undoTile" + std::to_string(tile + 1)));
+}
+
+void UndoAction::update()
+{
+    const size_t steps = BoardUtils::exists() ? BoardUtils::current().undoTiles.size() : 0;
+    if (steps == _shownSteps)
+        return;
+    for (Ref<TileView>& tile : _tiles)
+        if (tile)
+            DisplayUtil::fade(*std::exchange(tile, nullptr), steps > 0 ? 0.4 : 0.1);
+    if (steps > 0)
+        show(BoardUtils::current().undoTiles.back(), _shownSteps == 0 ? 0 : 0.1);
+    _shownSteps = steps;
+}
+
+void UndoAction::show(const UndoStep& step, double delay)
+{
+    for (size_t i = 0; i < _tiles.size() && i < step.tiles.size(); ++i) {
+        const UndoStep::Was& was = step.tiles[i];
+        const Rect place = LayoutManager::askRectangle(_layoutRoot + "undoTile" + std::to_string(i + 1));
+        _tiles[i] = addChild(make<TileView>());
+        _tiles[i]->show({.symbol = was.symbol == ITile::HELPER ? "" : was.symbol, .task = was.task});
+        _tiles[i]->setPosition(place.x, place.y);
+        _tiles[i]->setScale(place.width / BoardConfig::TILE_WIDTH);
+        tweenFrom(*_tiles[i], 0.3, {.alpha = 0}).after(delay);
+    }
+}

@@ -1,0 +1,145 @@
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
+
+#include "controller/EventsMap.h"
+#include "events/AdsEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "utils/StringUtil.h"
+#include "view/game/systems/HelpersSystem.h"
+
+namespace {
+
+const EventsMap::Route<ConfirmBuyHelperPanel> route{
+    OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+    {{"buy", {.name = HelpersModel::REFILL_LIVES}},
+     {"free", {.name = HelpersModel::REFILL_ENERGY}},
+     {"owned", {.name = HelpersModel::CLOCK}, [] {
+          if (HelpersModel::current().getAmount(HelpersModel::CLOCK) == 0)
+              HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
+      }}}};
+
+} // namespace
+
+void ConfirmBuyHelperPanel::createChildren()
+{
+    _init = initObj.as<ConfirmBuyInit>();
+    const HelperVO* helper = HelpersModel::current().getHelper(_init.name);
+    if (!helper) {
+        LogUtil::log("There is no booster", _init.name);
+        return Panel::close();
+    }
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*this, "ConfirmBuyPanel");
+    const bool isOwned = helper->amount > 0 && helper->name != HelpersModel::INFINITY_TIME;
+    createCommonChildren("ConfirmBuyPanel",
+                         texts.getLang(isOwned ? "panel_confirmBuy_title_use" : "panel_confirmBuy_title_buy",
+                                       texts.getLang("helper_" + helper->name)));
+    createPicture(parts);
+    parts.text("txtDescription", description(*helper));
+    if (isOwned)
+        parts.button("continueButton", "panels/okButton", texts.getLang("button_continue"), [this] { onConfirm(); });
+    else
+        createPrice(parts, *helper);
+    announceContentReady();
+    GameModel::current().pauseGame();
+}
+
+void ConfirmBuyHelperPanel::createPicture(const Parts& parts)
+{
+    constexpr Point BOMB{10, -10}; // its spark makes it lean
+    parts.frame("imagesSupport");
+    parts.image("iconHolder", "panels/itemsSupport");
+    const Ref<Image> icon = parts.fitted("icon", "helpers/" + _init.name + "Icon");
+    if (_init.name == HelpersModel::BOMB)
+        icon->setPosition(icon->position() + BOMB);
+}
+
+std::string ConfirmBuyHelperPanel::description(const HelperVO& helper) const
+{
+    const LangManager& texts = LangManager::current();
+    const std::string key = "helper_" + helper.name + "_descr";
+    if (helper.name == HelpersModel::REFILL_LIVES)
+        return "";
+    if (helper.name == HelpersModel::EXTRA_TIME || helper.name == HelpersModel::CLOCK)
+        return texts.getLang(key, helper.extraTime());
+    return helper.name == HelpersModel::LAMP ? texts.getLang(key, HelpersSystem::TUNING->lampTime) : texts.getLang(key);
+}
+
+void ConfirmBuyHelperPanel::createPrice(const Parts& parts, const HelperVO& helper)
+{
+    const bool isCash = helper.currency == UserModel::CASH_CURRENCY;
+    const std::string symbol = isCash ? "bars/cash" : "bars/coin";
+    const Ref<Button> button = parts.button("purchaseButton", "panels/purchaseButton", "", [this] { onConfirm(); });
+    const Ref<Image> coin = parts.image(isCash ? "cashSymbol" : "coinSymbol", symbol);
+    const Ref<TextField> cost = parts.text("txtCost", StringUtil::addDigitSeparators(int64_t{helper.cost}));
+    for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{coin, cost})
+        button->container().adopt(*part);
+
+    parts.image("currencyBar", "bars/coinsBar");
+    parts.image(isCash ? "cashBalanceSymbol" : "currencyBalanceSymbol", symbol);
+    _txtBalance = parts.text("txtBalance", "");
+    showBalance();
+    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &ConfirmBuyHelperPanel::showBalance);
+    if (helper.name == HelpersModel::REFILL_ENERGY &&
+        AdMediationModel::current().getItem(AdMediationModel::AD_REFILL_ENERGY))
+        createFilm(parts, *button);
+}
+
+void ConfirmBuyHelperPanel::showBalance()
+{
+    const HelperVO* helper = HelpersModel::current().getHelper(_init.name);
+    const UserModel& user = UserModel::current();
+    const bool isCash = helper && helper->currency == UserModel::CASH_CURRENCY;
+    _txtBalance->setText(StringUtil::addDigitSeparators(int64_t{isCash ? user.cash() : user.coins()}));
+}
+
+void ConfirmBuyHelperPanel::createFilm(const Parts& parts, Button& purchaseButton)
+{
+    LayoutManager::apply(&purchaseButton, parts.key("adsHelperButton"));
+    _adsButton =
+        parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
+    onAdsReady();
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ConfirmBuyHelperPanel::onAdsReady);
+}
+
+void ConfirmBuyHelperPanel::onAdsReady()
+{
+    _adsButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_REFILL_ENERGY));
+}
+
+/// The reward is the player's, whether he is still here or not.
+void ConfirmBuyHelperPanel::onFilm()
+{
+    _adsButton->setEnabled(false);
+    AdMediationModel::current().showAdsAndGetAward(AdMediationModel::AD_REFILL_ENERGY, [panel = Weak(this)] {
+        HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY);
+        if (panel)
+            panel->close();
+    });
+}
+
+/// Without enough coins the store is offered, and the panel stays.
+void ConfirmBuyHelperPanel::onConfirm()
+{
+    if (_init.callback && !_init.callback())
+        return;
+    if (_init.callback)
+        _init.closeCallback = {};
+    close();
+}
+
+void ConfirmBuyHelperPanel::close(std::function<void()> onClose)
+{
+    if (const auto closeCallback = std::exchange(_init.closeCallback, {}))
+        closeCallback();
+    GameModel::current().resumeGame();
+    GameModel::current().boardStable();
+    Panel::close(std::move(onClose));
+}

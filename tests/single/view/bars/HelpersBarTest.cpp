@@ -1,0 +1,106 @@
+#include "view/bars/HelpersBar.h"
+
+#include "LevelPlayer.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "single/GameTest.h"
+#include "touch/Touches.h"
+#include "view/screens/GameScreen.h"
+
+namespace {
+
+/// A player who has come far, in a level.
+struct HelpersBarTest : GameTest {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+
+    void SetUp() override {}
+    void begin(const std::string& film)
+    {
+        run = std::make_unique<GameRun>(server.address(), folder);
+        GameRun::command("ad " + film);
+        run->play(6);
+        AdMediationModel::current().init();
+        for (int level = 1; level <= 40; ++level)
+            UserModel::current().user()->levels[level].stars = 3;
+        SetupMap::FIRST_RUN = false;
+        ASSERT_TRUE(player.openLevel(41));
+        run->play(1);
+    }
+    static HelpersBar& bar() { return *LevelPlayer::screen().helpersBar(); }
+    static Point placeOf(const char* helper) { return bar().getHelperAsTutorialBubble(helper).center(); }
+    void tap(const char* helper) { player.tap(placeOf(helper)); }
+    static int amount(const char* helper) { return HelpersModel::current().getAmount(helper); }
+    static int coins() { return UserModel::current().coins(); }
+};
+
+TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
+{
+    begin("none");
+    HelpersModel::current().addHelpers("undo", 2);
+    tap("undo");
+    EXPECT_EQ(amount("undo"), 2) << "nothing to undo";
+    run->play(1.5);
+    ASSERT_TRUE(player.followWay());
+    run->play(1);
+    const int tiles = GameModel::current().tilesLeft();
+    tap("undo");
+    tap("undo");
+    run->play(5); // its clip covers the screen
+    EXPECT_EQ(amount("undo"), 1);
+    EXPECT_EQ(GameModel::current().tilesLeft(), tiles + 2);
+
+    const int price = HelpersModel::current().getHelper("lamp")->cost;
+    EXPECT_TRUE(bar().hasCost());
+    tap("lamp");
+    run->play(5);
+    EXPECT_EQ(coins(), 500 - price);
+    EXPECT_NEAR(bar().lampProgressNo(), 45, 8) << "of ten seconds, after a moment";
+    tap("lamp");
+    run->play(8);
+    EXPECT_EQ(coins(), 500 - price) << "one lamp at a time";
+    EXPECT_EQ(bar().lampProgressNo(), 0);
+}
+
+TEST_F(HelpersBarTest, a_resting_finger_reads)
+{
+    begin("none");
+    HelpersModel::current().addHelpers("lamp", 1);
+    Touches::current().begin(1, placeOf("lamp"));
+    run->play(1);
+    Touches::current().end(1, placeOf("lamp"));
+    run->play(1);
+    EXPECT_EQ(amount("lamp"), 1);
+}
+
+TEST_F(HelpersBarTest, a_booster_that_waits_for_coins_is_used_and_paid_once_and_the_level_goes_on)
+{
+    begin("none");
+    UserModel::current().removeCoins(-480);
+    tap("lamp");
+    run->play(1);
+    EXPECT_EQ(bar().lampProgressNo(), 0);
+    GameModel::current().pauseGame(); // as the store does
+    UserModel::current().addCoins(100);
+    run->play(4);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+    EXPECT_FALSE(GameModel::current().isPaused());
+    EXPECT_EQ(coins(), 20 + 100 - 30);
+    kill();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->play(6);
+    EXPECT_EQ(coins(), 20 + 100 - 30);
+    EXPECT_EQ(amount("lamp"), 0);
+}
+
+TEST_F(HelpersBarTest, a_film_pays_for_a_booster_that_the_player_has_not)
+{
+    begin("complete");
+    tap("lamp");
+    run->play(6);
+    EXPECT_EQ(coins(), 500);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+    EXPECT_EQ(amount("lamp"), 0);
+}
+
+} // namespace

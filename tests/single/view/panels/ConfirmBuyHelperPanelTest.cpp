@@ -1,0 +1,74 @@
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
+
+#include "LevelPlayer.h"
+#include "model/HelpersModel.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct ConfirmBuyHelperPanelTest : GameTest {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    int closed = 0;
+
+    static ConfirmBuyHelperPanel* panel() { return PopUpManager::current().getPanel<ConfirmBuyHelperPanel>(); }
+    void open(const char* helper)
+    {
+        Context::dispatcher().send(
+            OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+            {.initObj = {.name = helper,
+                         .callback = [helper] { return HelpersModel::current().useHelper(helper); },
+                         .closeCallback = [this] { ++closed; }}});
+        run->play(1);
+    }
+    /// Buttons of the panel in the order in which they were made: the cross is the first.
+    void press(size_t button)
+    {
+        std::vector<DisplayObject*> buttons;
+        for (const Ref<DisplayObject>& child : panel()->children())
+            if (dynamic_cast<Button*>(child.get()))
+                buttons.push_back(child.get());
+        ASSERT_LT(button, buttons.size());
+        player.tap(*buttons[button]);
+        run->play(1);
+    }
+    static int coins() { return UserModel::current().coins(); }
+};
+
+TEST_F(ConfirmBuyHelperPanelTest, closes_with_the_purchase_and_stays_as_long_as_coins_are_missing)
+{
+    open("refillLives");
+    press(1);
+    EXPECT_FALSE(panel());
+    EXPECT_EQ(coins(), 300);
+    EXPECT_EQ(closed, 0) << "only for those who did not buy";
+
+    UserModel::current().removeCoins(-200);
+    open("refillLives");
+    press(1);
+    ASSERT_TRUE(panel());
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    HelpersModel::current().dischargeHelper();
+
+    open("refillLives");
+    press(0);
+    EXPECT_FALSE(panel());
+    EXPECT_EQ(coins(), 100);
+    EXPECT_EQ(closed, 1);
+
+    HelpersModel::current().addHelpers("refillLives", 1);
+    open("refillLives");
+    press(1);
+    EXPECT_FALSE(panel());
+    EXPECT_EQ(HelpersModel::current().getAmount("refillLives"), 0);
+    EXPECT_EQ(coins(), 100);
+}
+
+TEST_F(ConfirmBuyHelperPanelTest, does_not_open_for_an_unknown_booster)
+{
+    open("no such booster");
+    EXPECT_FALSE(panel());
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+}
+
+} // namespace
