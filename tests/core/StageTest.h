@@ -1,7 +1,7 @@
 #pragma once
 
+#include "TestFolder.h"
 #include "app/Application.h"
-#include "core/TestFolder.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "managers/LayersManager.h"

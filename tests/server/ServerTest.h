@@ -1,8 +1,8 @@
 #pragma once
 
 #include "GameServer.h"
+#include "TestFolder.h"
 #include "codec/Json.h"
-#include "core/TestFolder.h"
 
 #include <fstream>
 #include <gtest/gtest.h>

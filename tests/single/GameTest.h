@@ -2,6 +2,7 @@
 
 #include "GameBase.h"
 #include "GameServer.h"
+#include "TestFolder.h"
 #include "app/Application.h"
 #include "base/Missing.h"
 #include "controller/AssetsMap.h"
@@ -9,7 +10,6 @@
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
-#include "core/TestFolder.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"

@@ -1,9 +1,9 @@
 #include "managers/AssetsManager.h"
 
+#include "TestFolder.h"
 #include "app/Application.h"
 #include "codec/Picture.h"
 #include "codec/Zip.h"
-#include "core/TestFolder.h"
 #include "display/Image.h"
 #include "display/Quad.h"
 #include "display/Stage.h"

@@ -1,8 +1,8 @@
 #include "managers/LangManager.h"
 
+#include "TestFolder.h"
 #include "app/Application.h"
 #include "base/Missing.h"
-#include "core/TestFolder.h"
 #include "files/Folder.h"
 #include "managers/AssetsManager.h"
 #include "utils/LayoutManager.h"

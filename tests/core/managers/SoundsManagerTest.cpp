@@ -1,8 +1,8 @@
 #include "managers/SoundsManager.h"
 
+#include "TestFolder.h"
 #include "app/Application.h"
 #include "codec/Zip.h"
-#include "core/TestFolder.h"
 #include "files/Folder.h"
 #include "platform/sound/Tones.h"
 #include "sound/SoundClip.h"

@@ -1,5 +1,5 @@
+#include "TestFolder.h"
 #include "app/Application.h"
-#include "core/TestFolder.h"
 #include "files/Files.h"
 #include "managers/MobileStorageManager.h"
 

@@ -1,8 +1,8 @@
 #include "service/ServiceCaller.h"
 
 #include "GameServer.h"
+#include "TestFolder.h"
 #include "app/Application.h"
-#include "core/TestFolder.h"
 #include "events/ServiceErrorEvent.h"
 #include "files/Files.h"
 #include "managers/MobileStorageManager.h"

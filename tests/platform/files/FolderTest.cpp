@@ -1,6 +1,6 @@
 #include "files/Folder.h"
 
-#include "platform/files/TemporaryFolder.h"
+#include "TestFolder.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -13,8 +13,8 @@ namespace {
 using namespace std::string_literals;
 
 struct FolderTest : testing::Test {
-    TemporaryFolder temporary;
-    Folder folder{temporary.path / "game"};
+    TestFolder temporary;
+    Folder folder{temporary.path() + "/game"};
 };
 
 TEST_F(FolderTest, keeps_whole_files_for_their_owner_only)
@@ -27,9 +27,9 @@ TEST_F(FolderTest, keeps_whole_files_for_their_owner_only)
     EXPECT_EQ(folder.folder("users").names(), std::vector{"7.bin"s}) << "nothing else is left behind";
 
     struct stat about;
-    ASSERT_EQ(stat((temporary.path / "game/users/7.bin").c_str(), &about), 0);
+    ASSERT_EQ(stat((temporary.path() + "/game/users/7.bin").c_str(), &about), 0);
     EXPECT_EQ(about.st_mode & 0777, 0600u);
-    ASSERT_EQ(stat((temporary.path / "game/users").c_str(), &about), 0);
+    ASSERT_EQ(stat((temporary.path() + "/game/users").c_str(), &about), 0);
     EXPECT_EQ(about.st_mode & 0777, 0700u);
 
     EXPECT_TRUE(folder.remove("users/7.bin"));
@@ -38,7 +38,7 @@ TEST_F(FolderTest, keeps_whole_files_for_their_owner_only)
 
 TEST_F(FolderTest, shows_nothing_outside_its_root)
 {
-    std::ofstream(temporary.path / "secret") << "outside";
+    std::ofstream(temporary.path() + "/secret") << "outside";
     ASSERT_TRUE(folder.write("in/file", "inside"));
     EXPECT_EQ(folder.read("./in//file"), "inside");
     for (const std::string& path :
@@ -49,7 +49,7 @@ TEST_F(FolderTest, shows_nothing_outside_its_root)
     }
     EXPECT_FALSE(folder.write("../secret", "changed"));
     folder.remove("../secret");
-    EXPECT_TRUE(std::filesystem::exists(temporary.path / "secret"));
+    EXPECT_TRUE(std::filesystem::exists(temporary.path() + "/secret"));
     EXPECT_EQ(folder.read("in"), std::nullopt) << "a folder is no file";
     EXPECT_EQ(folder.read(""), std::nullopt);
 }
@@ -69,7 +69,7 @@ TEST_F(FolderTest, writes_over_what_a_killed_process_left_behind)
     ASSERT_TRUE(folder.write("file", "old"));
     std::vector<std::filesystem::path> leftovers;
     for (int i = 0; i < 50; ++i) {
-        leftovers.push_back(temporary.path / "game" /
+        leftovers.push_back(temporary.path() + "/game/" +
                             ("file." + std::to_string(getpid()) + "-" + std::to_string(i) + ".new"));
         std::ofstream(leftovers.back()) << "half of a longer file";
     }

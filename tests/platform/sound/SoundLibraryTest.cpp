@@ -1,8 +1,8 @@
 #include "sound/SoundLibrary.h"
 
+#include "TestFolder.h"
 #include "codec/Zip.h"
 #include "files/Files.h"
-#include "platform/files/TemporaryFolder.h"
 #include "platform/sound/Tones.h"
 #include "sound/Mixer.h"
 #include "time/Clock.h"
@@ -18,8 +18,8 @@ struct SoundLibraryTest : testing::Test, Owner {
     Random random{1};
     Mixer mixer;
     Workers workers;
-    TemporaryFolder folder;
-    Files files{folder.path, folder.path};
+    TestFolder folder;
+    Files files{folder.path(), folder.path()};
 
     Ref<SoundLibrary> load(const std::string& content)
     {

@@ -1,8 +1,8 @@
 #include "sound/SoundStream.h"
 
+#include "TestFolder.h"
 #include "files/Files.h"
 #include "net/Http.h"
-#include "platform/files/TemporaryFolder.h"
 #include "platform/sound/Tones.h"
 #include "sound/Mixer.h"
 #include "time/Clock.h"
@@ -20,8 +20,8 @@ struct SoundStreamTest : testing::Test, Owner {
     Mixer mixer;
     Workers workers;
     Http http{std::chrono::milliseconds(20)}; // hands pieces over soon, though the clock is held
-    TemporaryFolder folder;
-    Files files{folder.path, folder.path};
+    TestFolder folder;
+    Files files{folder.path(), folder.path()};
     std::string heard;
 
     Ref<SoundStream> load(const std::string& address)

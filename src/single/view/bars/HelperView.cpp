@@ -70,6 +70,9 @@ HelperView::HelperView(EventSender& bus, std::string name, const std::string& la
           DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(layoutRoot + place + "AmountTxt")))),
       _toolTip(make<HelperToolTip>(helper))
 {
+    ButtonEffects effects = Button::DEFAULT_EFFECT;
+    effects.disabled = effects.up; // it is grey then, and not pale
+    _button->setEffects(effects);
     LayoutManager::apply(this, layoutRoot + place);
     LayoutManager::apply(_amountSupport.get(), layoutRoot + place + "AmountSupport");
     _amountSupport->setTouchable(false);

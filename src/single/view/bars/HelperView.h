@@ -35,7 +35,8 @@ public:
     /// A level begins.
     void restore();
 
-    bool hasCost() const { return static_cast<bool>(_costBar); }
+    /// In coins.
+    bool hasCost() const { return _costBar && _state == State::AVAILABLE && !_costBar->hasAdsBtn(); }
     /// Tutorials explain the boosters themselves.
     void enableTooltip(bool isEnabled);
     void hideToolTip();

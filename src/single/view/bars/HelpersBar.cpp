@@ -63,7 +63,7 @@ void HelpersBar::restore()
 {
     for (const Ref<HelperView>& view : _helpers)
         view->restore();
-    _undoAction->update();
+    updateHelpers();
 }
 
 void HelpersBar::updateHelpers()
@@ -71,6 +71,7 @@ void HelpersBar::updateHelpers()
     for (const Ref<HelperView>& view : _helpers)
         view->update();
     _undoAction->update();
+    send(Event::UPDATED);
 }
 
 void HelpersBar::enableTooltip(bool isEnabled)
@@ -78,6 +79,7 @@ void HelpersBar::enableTooltip(bool isEnabled)
     _isTooltipEnabled = isEnabled;
     for (const Ref<HelperView>& view : _helpers)
         view->enableTooltip(isEnabled);
+    send(Event::UPDATED);
 }
 
 void HelpersBar::hide()

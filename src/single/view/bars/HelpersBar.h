@@ -8,6 +8,10 @@
 /// The boosters of the level screen, side by side, or one below the other on a wide stage.
 class HelpersBar : public Container {
 public:
+    struct Event {
+        static constexpr EventType<Event> UPDATED{"updated"}; // perhaps other prices show
+    };
+
     explicit HelpersBar(EventSender& bus);
 
     /// A level begins.

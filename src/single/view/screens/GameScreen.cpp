@@ -38,6 +38,7 @@
 #include "view/bars/StarsBar.h"
 #include "view/bars/TasksBar.h"
 #include "view/bars/TimeLeftBar.h"
+#include "view/bars/UserBalanceBar.h"
 #include "view/game/Background.h"
 #include "view/game/FlowersTime.h"
 #include "view/game/Game.h"
@@ -158,6 +159,7 @@ void GameScreen::createChildren()
         _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_bus));
     _timeLeftBar = addChild(make<TimeLeftBar>(_bus));
     _helpersBar = addChild(make<HelpersBar>(_bus));
+    listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
     _multiplierBar = std::make_unique<MultiplierBar>(_bus);
     createSettingsBar();
     if (_level.mode != LevelVO::POI)
@@ -217,6 +219,7 @@ void GameScreen::removeChildrenOfLevel()
     _tasksBar = nullptr;
     _timeLeftBar = nullptr;
     _helpersBar = nullptr;
+    _userBalance = nullptr;
     _flowersTime = nullptr;
     _blurImage = nullptr;
     _settingsBar = nullptr;
@@ -368,6 +371,7 @@ void GameScreen::onResize()
     placeBar(_chestKeyBar.get(), "chestKeyBar");
     placeBar(_currentLevelBar.get(), "currentLevelBar");
     placeBar(_tasksBar.get(), "tasksBar");
+    LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
     placeSheets();
     _topBar->setScale(scale);
     _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, hasNotch ? NOTCH : 0);
@@ -403,6 +407,19 @@ void GameScreen::placeHelpersBar()
     if (!isWide)
         _helpersBar->setPosition(_helpersBar->x() + (AlignUtil::STAGE_WIDTH - layout.x) / 2,
                                  _helpersBar->y() + AlignUtil::STAGE_HEIGHT - layout.y);
+}
+
+void GameScreen::showUserBalance()
+{
+    if (_helpersBar->hasCost() == static_cast<bool>(_userBalance))
+        return;
+    if (_userBalance) {
+        DisplayUtil::fade(*std::exchange(_userBalance, nullptr), 0.15);
+        return;
+    }
+    _userBalance = _topBar->addChild(make<UserBalanceBar>(_bus));
+    LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
+    tweenFrom(*_userBalance, 0.3, {.alpha = 0}, Ease::linear);
 }
 
 void GameScreen::slideBarsOut(double seconds, bool withTopBars)

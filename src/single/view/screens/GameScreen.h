@@ -28,6 +28,7 @@ class StarsBar;
 class TasksBar;
 class TileClips;
 class TimeLeftBar;
+class UserBalanceBar;
 
 /// The screen on which a level is played: the board, and around it the bars for what the level needs. Everything on it
 /// is made anew for each level.
@@ -86,6 +87,7 @@ private:
     Ref<TasksBar> _tasksBar;
     Ref<TimeLeftBar> _timeLeftBar;
     Ref<HelpersBar> _helpersBar;
+    Ref<UserBalanceBar> _userBalance; // while a booster has a price
     std::unique_ptr<MultiplierBar> _multiplierBar;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
@@ -116,6 +118,7 @@ private:
     void onResize();
     void placeSheets();
     void placeHelpersBar();
+    void showUserBalance();
     void placeBar(DisplayObject* bar, const char* name) const;
     void slideBarsOut(double seconds, bool withTopBars);
 };

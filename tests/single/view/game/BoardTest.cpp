@@ -1,8 +1,8 @@
 #include "view/game/Board.h"
 
+#include "TestFolder.h"
 #include "app/Application.h"
 #include "base/Missing.h"
-#include "core/TestFolder.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/TutorialEvent.h"

@@ -1,0 +1,22 @@
+#include "view/bars/UserBalanceBar.h"
+
+#include "events/UserEvent.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/StringUtil.h"
+
+UserBalanceBar::UserBalanceBar(EventSender& bus)
+{
+    const Parts parts(*this, "UserBalanceBar");
+    parts.image("currencyBar", "bars/gameCoinsBar");
+    _coinIcon = parts.image("currencyBalanceSymbol", "bars/coin");
+    _txtBalance = parts.text("txtBalance", "");
+    setTouchable(false);
+    listen(bus, UserEvent::USER_DATA_CHANGE, &UserBalanceBar::update);
+    update();
+}
+
+void UserBalanceBar::update()
+{
+    _txtBalance->setText(StringUtil::addDigitSeparators(int64_t{UserModel::current().coins()}));
+}
