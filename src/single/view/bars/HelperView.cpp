@@ -59,29 +59,36 @@ bool isNeeded(const HelperVO& helper)
 
 } // namespace
 
-HelperView::HelperView(EventSender& bus, std::string name, const std::string& layoutRoot, const std::string& place)
+HelperView::HelperView(EventSender& bus, std::string name)
     : helper(std::move(name)),
       _bus(bus),
       _container(addChild(make<Container>())),
       _button(_container->addChild(
           Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
       _amountSupport(_container->addChild(make<Image>(AssetsManager::current().getTexture("bars/amountSupport")))),
-      _amountTxt(_container->addChild(
-          DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(layoutRoot + place + "AmountTxt")))),
+      _amountTxt(_container->addChild(make<TextField>(0, 0))),
       _toolTip(make<HelperToolTip>(helper))
 {
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled = effects.up; // it is grey then, and not pale
     _button->setEffects(effects);
-    LayoutManager::apply(this, layoutRoot + place);
-    LayoutManager::apply(_amountSupport.get(), layoutRoot + place + "AmountSupport");
-    _amountSupport->setTouchable(false);
     AlignUtil::pivotCenter(_container.get());
+    for (DisplayObject* badge : std::initializer_list<DisplayObject*>{_amountSupport.get(), _amountTxt.get()})
+        badge->setTouchable(false);
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
     listen(bus, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
     listen(bus, GameEvent::PAUSE_GAME, &HelperView::onPause);
     listen(bus, GameEvent::RESUME_GAME, &HelperView::onResume);
     update();
+}
+
+void HelperView::placeAt(const std::string& place)
+{
+    setScale(1);
+    LayoutManager::apply(this, place);
+    LayoutManager::position(this, place);
+    LayoutManager::apply(_amountSupport.get(), place + "AmountSupport");
+    LayoutManager::askStyle(place + "AmountTxt").applyTo(*_amountTxt);
 }
 
 void HelperView::dispose()
@@ -116,8 +123,8 @@ void HelperView::update()
     if (!isFrozen) {
         if (_button->isEnabled() != (_state == State::AVAILABLE)) // a press that is under way goes on
             _button->setEnabled(!_button->isEnabled());
-        const bool isGrey = _state == State::LOCKED || _state == State::IN_USE ||
-                            (_state == State::NOT_NEEDED && helper != HelpersModel::LAMP);
+        const bool isGrey = _state == State::LOCKED ||
+                            ((_state == State::IN_USE || _state == State::NOT_NEEDED) && helper != HelpersModel::LAMP);
         if (isGrey && !_button->filter())
             DisplayUtil::greyOut(*_button);
         else if (!isGrey)

@@ -22,8 +22,10 @@ public:
         FROZEN     // the board takes nothing just now
     };
 
-    /// The layout root names the bar, the place one of its five buttons.
-    HelperView(EventSender& bus, std::string helper, const std::string& layoutRoot, const std::string& place);
+    HelperView(EventSender& bus, std::string helper);
+
+    /// One of the bar's places, by the key of its layout.
+    void placeAt(const std::string& place);
 
     const std::string helper;
     /// Uses it; the bar says whether the moment allows it.
@@ -60,7 +62,7 @@ private:
     const Ref<Container> _container; // turns and grows about its middle
     const Ref<Button> _button;
     const Ref<Image> _amountSupport;
-    const Ref<TextField> _amountTxt;
+    Ref<TextField> _amountTxt;
     const Ref<HelperToolTip> _toolTip;
     Ref<HelperCostBar> _costBar;
     Ref<CircularProgress> _progress;

@@ -17,8 +17,9 @@
 
 HelpersBar::HelpersBar(EventSender& bus) : _bus(bus)
 {
-    build();
-    listen(bus, ScreenEvent::RESIZE, &HelpersBar::build);
+    createHelpers();
+    layOut();
+    listen(bus, ScreenEvent::RESIZE, &HelpersBar::layOut);
     listen(bus, HelperEvent::HELPERS_DATA_CHANGE, &HelpersBar::updateHelpers);
     listen(bus, HelperEvent::ACTIVATE_HELPER, &HelpersBar::updateHelpers);
     listen(bus, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
@@ -31,26 +32,34 @@ HelpersBar::HelpersBar(EventSender& bus) : _bus(bus)
     listen(bus, UserEvent::LOCALE_CHANGE, &HelpersBar::updateHelpers);
 }
 
-/// Without the lamp its place stays free.
-void HelpersBar::build()
+bool HelpersBar::hasLamp()
 {
-    const bool hasLamp = !Context::config()["REMOVE_LAMP_BOOSTER"];
-    const std::vector<const char*> places = hasLamp ? std::vector{"helper1", "helper2", "helper3", "helper4", "helper5"}
-                                                    : std::vector{"helper1", "helper2", "helper4", "helper5"};
-    const std::string root = Context::isLandscape() ? "HelpersBar." : "HelpersBar_Portrait.";
-    for (const Ref<DisplayObject>& old : std::vector(children()))
-        old->dispose();
-    _helpers.clear();
+    return !Context::config()["REMOVE_LAMP_BOOSTER"];
+}
+
+void HelpersBar::createHelpers()
+{
+    constexpr size_t PLACES = 5;
     for (const HelperVO* record : HelpersModel::current().inGameHelpers()) {
-        if ((record->name == HelpersModel::LAMP && !hasLamp) || _helpers.size() == places.size())
+        if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == PLACES)
             continue;
-        const Ref<HelperView> view = make<HelperView>(_bus, record->name, root, places[_helpers.size()]);
+        const Ref<HelperView> view = make<HelperView>(_bus, record->name);
         addChildAt(view, 0); // a price reaches over the next button
         view->onHelper = [this, name = record->name] { onHelper(name); };
         _helpers.push_back(view);
     }
+}
+
+/// Without the lamp the place in the middle stays free.
+void HelpersBar::layOut()
+{
+    const std::string root = Context::isLandscape() ? "HelpersBar." : "HelpersBar_Portrait.";
+    for (size_t i = 0; i < _helpers.size(); ++i)
+        _helpers[i]->placeAt(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
+    if (_undoAction)
+        _undoAction->dispose();
     _undoAction = addChild(make<UndoAction>(root));
-    enableTooltip(_isTooltipEnabled);
+    _undoAction->update();
 }
 
 HelperView* HelpersBar::find(const std::string& helper) const
@@ -76,7 +85,6 @@ void HelpersBar::updateHelpers()
 
 void HelpersBar::enableTooltip(bool isEnabled)
 {
-    _isTooltipEnabled = isEnabled;
     for (const Ref<HelperView>& view : _helpers)
         view->enableTooltip(isEnabled);
     send(Event::UPDATED);

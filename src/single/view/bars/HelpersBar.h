@@ -42,9 +42,10 @@ private:
     EventSender& _bus;
     std::vector<Ref<HelperView>> _helpers;
     Ref<UndoAction> _undoAction;
-    bool _isTooltipEnabled = true;
 
-    void build();
+    static bool hasLamp();
+    void createHelpers();
+    void layOut();
     HelperView* find(const std::string& helper) const;
     void onHelper(const std::string& helper);
 };

@@ -1,6 +1,7 @@
 #include "view/bars/HelpersBar.h"
 
 #include "LevelPlayer.h"
+#include "app/Window.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -56,6 +57,9 @@ TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
     run->play(5);
     EXPECT_EQ(coins(), 500 - price);
     EXPECT_NEAR(bar().lampProgressNo(), 45, 8) << "of ten seconds, after a moment";
+    Window::current().resize(960, 540);
+    run->play(0.1);
+    EXPECT_GT(bar().lampProgressNo(), 35) << "a turned device changes nothing";
     tap("lamp");
     run->play(8);
     EXPECT_EQ(coins(), 500 - price) << "one lamp at a time";
