@@ -57,6 +57,7 @@ struct Session {
                        .width = device.width,
                        .height = device.height,
                        .isHeld = true,
+                       .decodesLate = true,
                        .packagedFolder = options.at("content"),
                        .privateFolder = (folder / ".player").string(),
                        .launchParameters = options})

@@ -41,6 +41,7 @@ struct GameRun {
         : application({.width = width,
                        .height = height,
                        .isHeld = true,
+                       .decodesLate = true,
                        .packagedFolder = CONTENT,
                        .privateFolder = folder.path(),
                        .launchParameters = {{"server", server}}})

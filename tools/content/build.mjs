@@ -13,9 +13,9 @@
 import fs from 'fs';
 import os from 'os';
 import path from 'path';
+import { fork } from 'child_process';
 import { createHash } from 'crypto';
 import { fileURLToPath, pathToFileURL } from 'url';
-import { Worker } from 'worker_threads';
 import { linesOf } from './mistake.mjs';
 
 const here = path.dirname(fileURLToPath(import.meta.url)), root = path.join(here, '../..');
@@ -101,7 +101,7 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
             if (!step) return idle.add(worker);
             idle.delete(worker);
             worker.step = step;
-            worker.postMessage({ module: step.module, name: step.name, targets: step.targets });
+            worker.send({ module: step.module, name: step.name, targets: step.targets });
         };
         const finish = (worker, lines) => {
             unfinished.delete(worker.step);
@@ -111,13 +111,14 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
             for (const free of [worker, ...idle]) next(free);
         };
         for (let i = 0; i < Math.min(jobs, steps.length); i++) {
-            const worker = new Worker(path.join(here, 'worker.mjs'), { workerData: { content, out } });
+            const worker = fork(path.join(here, 'worker.mjs'), [content, out]);
             worker.on('message', lines => finish(worker, lines));
             worker.on('error', reject);
+            worker.on('exit', code => code && reject(Error(`"${worker.step.name}" ended its worker`)));
             workers.push(worker);
             next(worker);
         }
-    }).finally(() => workers.forEach(worker => worker.terminate()));
+    }).finally(() => workers.forEach(worker => worker.disconnect()));
 }
 
 /// Keeps the results of steps by their signatures, in a folder that several builds may use at the same time.
@@ -234,5 +235,5 @@ if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.me
     const cache = new Cache(path.join(process.env.XDG_CACHE_HOME || path.join(os.homedir(), '.cache'), 'kelmara-content'));
     const mistakes = await build({ out, content, jobs, cache, log: console.log });
     for (const line of new Set(mistakes)) console.error(line);
-    process.exit(mistakes.length ? 1 : 0);
+    process.exitCode = mistakes.length ? 1 : 0;
 }

@@ -1,10 +1,9 @@
 // Runs steps on a core of its own: build.mjs names one, the answer is the list of its mistakes.
 import fs from 'fs';
 import path from 'path';
-import { parentPort, workerData } from 'worker_threads';
 import { linesOf } from './mistake.mjs';
 
-const { content, out } = workerData;
+const [content, out] = process.argv.slice(2);
 const modules = new Map();
 
 async function stepsOf(file) {
@@ -25,4 +24,4 @@ async function run({ module, name, targets }) {
     }
 }
 
-parentPort.on('message', async step => parentPort.postMessage(await run(step)));
+process.on('message', async step => process.send(await run(step)));

@@ -86,7 +86,7 @@ struct Application::Services {
 
     explicit Services(const Options& options)
         : clock(options.isHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
-          files(options.packagedFolder, options.privateFolder),
+          files(options.packagedFolder, options.privateFolder, options.decodesLate),
           window(
               {.title = options.title, .width = options.width, .height = options.height, .isHidden = options.isHidden})
     {

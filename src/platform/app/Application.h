@@ -53,6 +53,9 @@ public:
         bool isHidden = false;
         /// Time moves only by `play`; nothing is drawn but what `picture` asks for, and no sound reaches the device.
         bool isHeld = false;
+        /// For programs that show and play little of what they load: pictures and sounds are decoded when they are
+        /// first seen and heard.
+        bool decodesLate = false;
         std::string packagedFolder = ".";
         std::string privateFolder = ".";
         std::map<std::string, std::string> launchParameters;

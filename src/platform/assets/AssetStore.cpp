@@ -28,6 +28,11 @@ bool isPicture(std::string_view extension)
     return extension == "png" || extension == "jpg";
 }
 
+std::optional<Pixels> readPixels(std::string_view bytes)
+{
+    return Picture::read(bytes);
+}
+
 template <class Map>
 auto lookUp(const Map& map, std::string_view name)
 {
@@ -131,6 +136,7 @@ void AssetStore::load(const File& file)
 void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 {
     const auto work = [file, isNew, copies = _copies, packaged = _packaged, path = packagedPath(file.address),
+                       readPicture = Files::current().isDecodedLate ? Picture::readSize : readPixels,
                        given = std::move(bytes)]() mutable -> Content {
         auto found = isNew                    ? std::optional(std::move(given))
                      : isRemote(file.address) ? copies.read(file.address)
@@ -141,7 +147,7 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
             return {.error = "the device has no room for it"};
         if (!isPicture(file.extension))
             return {.bytes = std::move(*found)};
-        auto pixels = Picture::read(*found);
+        auto pixels = readPicture(*found);
         return pixels ? Content{.pixels = std::move(pixels)} : Content{.error = "this is no picture"};
     };
     Workers::current().run(*_run, work, [this, file](Content&& content) { arrive(file, std::move(content)); });

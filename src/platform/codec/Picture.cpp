@@ -39,17 +39,24 @@ void divideByAlpha(Pixels& pixels)
     }
 }
 
-std::optional<Pixels> readPng(std::string_view bytes)
+bool readPngHead(png_image& image, std::string_view bytes)
 {
     constexpr size_t MOST_UNPACKED = 8 * 1032; // zlib makes at most 1032 bytes of one, a byte has at most 8 pixels
-    png_image image = {};
     image.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()))
-        return std::nullopt;
-    if (!isAllowed(image.width, image.height) || image.width > MOST_UNPACKED * bytes.size() / image.height) {
+        return false;
+    const bool isGood =
+        isAllowed(image.width, image.height) && image.width <= MOST_UNPACKED * bytes.size() / image.height;
+    if (!isGood)
         png_image_free(&image);
+    return isGood;
+}
+
+std::optional<Pixels> readPng(std::string_view bytes)
+{
+    png_image image = {};
+    if (!readPngHead(image, bytes))
         return std::nullopt;
-    }
     image.format = PNG_FORMAT_RGBA;
     Pixels pixels = makePixels(image.width, image.height);
     if (!png_image_finish_read(&image, nullptr, pixels.rgba.data(), 0, nullptr))
@@ -133,6 +140,20 @@ std::optional<Pixels> Picture::read(std::string_view bytes, Alpha alpha)
     if (pixels && alpha == Alpha::MULTIPLIED)
         multiplyByAlpha(*pixels);
     return pixels;
+}
+
+std::optional<Pixels> Picture::readSize(std::string_view bytes)
+{
+    if (bytes.starts_with("\xFF\xD8")) {
+        JpegReader reader;
+        return reader.readHead(bytes) ? std::optional(Pixels{int(reader.width()), int(reader.height()), {}}) : std::nullopt;
+    }
+    png_image image = {};
+    if (!readPngHead(image, bytes))
+        return std::nullopt;
+    const Pixels size{int(image.width), int(image.height), {}};
+    png_image_free(&image);
+    return size;
 }
 
 std::string Picture::writePng(const Pixels& pixels)

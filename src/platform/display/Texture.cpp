@@ -71,7 +71,7 @@ Ref<Texture> Texture::smoothed(bool isSmooth) const
 bool Texture::isBackground() const
 {
     constexpr int LARGE = 512 * 512;
-    return _page->memory() && _page->memory()->isOpaque() && _page->width() * _page->height() >= LARGE;
+    return _page->isOpaque() && _page->width() * _page->height() >= LARGE;
 }
 
 int Texture::pagePixelWidth() const
@@ -103,5 +103,5 @@ void Texture::dispose()
 }
 bool Texture::isDisposed() const
 {
-    return _page->id() == TexturePage::GONE;
+    return _page->isGone();
 }

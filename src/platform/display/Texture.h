@@ -33,6 +33,7 @@ public:
         std::optional<Rect> grid;                             // see `grid()`
     };
 
+    /// Pixels of which only the size is known are fetched by `options.again` when they are first drawn.
     static Ref<Texture> fromPixels(const Pixels& pixels, TextureOptions options = {});
     /// Transparent; sizes in pixels.
     static Ref<Texture> empty(int pixelWidth, int pixelHeight, TextureOptions options = {});

@@ -33,9 +33,7 @@ TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<P
     : _width(std::max(width, 0)),
       _height(std::max(height, 0)),
       _hasMipmaps(hasMipmaps),
-      _again(std::move(again)),
-      _memory(std::make_unique<GpuTexture>(_width, _height, hasMipmaps)),
-      _id(_memory->id())
+      _again(std::move(again))
 {
     if (Gpu::exists())
         listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &TexturePage::renew);
@@ -43,14 +41,16 @@ TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<P
 
 void TexturePage::write(int x, int y, const Pixels& pixels)
 {
-    if (!_memory || !isWhole(pixels))
+    if (isGone() || !isWhole(pixels))
         return;
     const bool isInside = x >= 0 && y >= 0 && pixels.width <= _width - x && pixels.height <= _height - y;
     const Pixels part = isInside ? Pixels{} : cut(pixels, x, y, _width, _height);
     const Pixels& written = isInside ? pixels : part;
     if (written.rgba.empty())
         return;
-    _memory->write(x, y, written);
+    if (!_memory && isInside && pixels.width == _width && pixels.height == _height)
+        takeMemory(); // all of it is written anyway
+    memory()->write(x, y, written);
     if (_again)
         return;
     if (_copy.rgba.empty())
@@ -60,12 +60,21 @@ void TexturePage::write(int x, int y, const Pixels& pixels)
                     _copy.rgba.begin() + (static_cast<ptrdiff_t>(y + row) * _width + x) * 4);
 }
 
-void TexturePage::renew()
+void TexturePage::takeMemory()
 {
-    if (!_memory)
-        return;
     _memory = std::make_unique<GpuTexture>(_width, _height, _hasMipmaps);
     _id = _memory->id();
+}
+
+void TexturePage::renew()
+{
+    if (_memory)
+        fill();
+}
+
+void TexturePage::fill()
+{
+    takeMemory();
     const Pixels pixels = _again ? _again() : _copy;
     if (isWhole(pixels) && pixels.width <= _width && pixels.height <= _height)
         _memory->write(0, 0, pixels);

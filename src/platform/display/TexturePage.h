@@ -6,7 +6,8 @@
 
 #include <functional>
 
-/// The memory that all regions of one texture share; fetches its pixels again when the graphics card has lost them.
+/// The memory that all regions of one texture share. It fetches its pixels when it is drawn before any were written, and
+/// again when the graphics card has lost them.
 class TexturePage : public Counted, public Owner {
 public:
     TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again);
@@ -14,9 +15,11 @@ public:
     int width() const { return _width; }
     int height() const { return _height; }
     /// GONE once it is disposed: what is drawn with that is not seen.
-    uint32_t id() const { return _id; }
+    uint32_t id() { return _id ? _id : (fill(), _id); }
     static constexpr uint32_t GONE = 0xffffffff;
-    GpuTexture* memory() const { return _memory.get(); }
+    bool isGone() const { return _id == GONE; }
+    GpuTexture* memory() { return id(), _memory.get(); }
+    bool isOpaque() const { return _memory && _memory->isOpaque(); }
 
     void write(int x, int y, const Pixels& pixels);
     void dispose();
@@ -28,7 +31,9 @@ private:
     std::function<Pixels()> _again;
     Pixels _copy; // kept when nobody can give the pixels again
     std::unique_ptr<GpuTexture> _memory;
-    uint32_t _id;
+    uint32_t _id = 0; // until it has memory
 
+    void takeMemory();
+    void fill();
     void renew();
 };

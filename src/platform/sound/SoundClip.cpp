@@ -2,6 +2,7 @@
 
 #include "sound/Mixer.h"
 #include "sound/SoundFeed.h"
+#include "sound/SoundFile.h"
 #include "time/Random.h"
 
 size_t SoundClip::pick()
@@ -18,5 +19,8 @@ Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
 {
     if (times < 1)
         return nullptr;
-    return Mixer::current().play(_takes[pick()], volume, position, times);
+    Recording& take = _takes[pick()];
+    if (!take.samples)
+        take.samples = std::make_shared<const Take>(SoundFile::decode(std::exchange(take.file, {})).value_or(Take()));
+    return Mixer::current().play(take.samples, volume, position, times);
 }

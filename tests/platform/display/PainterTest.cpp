@@ -422,6 +422,23 @@ TEST_F(Canvas, everything_comes_back_after_the_device_took_the_graphics_card)
     EXPECT_EQ(shown.rgba, before.rgba);
 }
 
+TEST_F(Canvas, a_picture_may_be_read_when_it_is_first_drawn)
+{
+    int asked = 0;
+    const auto read = [&asked] { return ++asked, pixelsOf(2, {RED, GREEN}); };
+    const Ref<Texture> page = Texture::fromPixels({2, 1, {}}, {.again = read});
+    const Ref<Image> image = stage->addChild(make<Image>(page->region({.x = 1, .width = 1, .height = 1})));
+    image->setSize(10, 10);
+    EXPECT_EQ(page->width(), 2);
+    EXPECT_EQ(asked, 0);
+    show();
+    EXPECT_EQ(at(5, 5), GREEN);
+    image->setX(20);
+    show();
+    EXPECT_EQ(at(25, 5), GREEN);
+    EXPECT_EQ(asked, 1);
+}
+
 /// Objects of all kinds that change at random.
 struct Scene {
     std::mt19937 random;

@@ -50,6 +50,19 @@ TEST_F(SoundLibraryTest, finds_sounds_by_name)
     EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.75, 0.05);
 }
 
+TEST_F(SoundLibraryTest, may_decode_what_is_played_only)
+{
+    Files late(folder.path, folder.path, true);
+    const std::string tone = tones::wav(tones::sine(441, 4410));
+    const auto library = load(Zip::write({{"gong.mp3", tones::mp3(tones::sine(441, 4410))}, {"broken.mp3", "no sound"}}));
+    ASSERT_TRUE(library);
+    mixer.record();
+    library->sound("broken")->play();
+    library->sound("gong")->play();
+    clock.advance(0.1);
+    EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.5, 0.05);
+}
+
 TEST_F(SoundLibraryTest, tells_when_there_is_none)
 {
     EXPECT_FALSE(load("no zip"));

@@ -29,6 +29,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     Application application{{.width = 768,
                              .height = 1366,
                              .isHeld = true,
+                             .decodesLate = true,
                              .packagedFolder = "build/content",
                              .privateFolder = folder.path()}};
     Ref<Container> root = make<Container>();
