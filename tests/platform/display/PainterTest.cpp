@@ -428,7 +428,7 @@ TEST_F(Canvas, a_picture_may_be_read_when_it_is_first_drawn)
     const auto read = [&asked] { return ++asked, pixelsOf(2, {RED, GREEN}); };
     const Ref<Texture> page = Texture::fromPixels({2, 1, {}}, {.again = read});
     const Ref<Image> image = stage->addChild(make<Image>(page->region({.x = 1, .width = 1, .height = 1})));
-    image->setSize(10, 10);
+    image->setScale(10);
     EXPECT_EQ(page->width(), 2);
     EXPECT_EQ(asked, 0);
     show();

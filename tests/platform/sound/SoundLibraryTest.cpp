@@ -52,8 +52,7 @@ TEST_F(SoundLibraryTest, finds_sounds_by_name)
 
 TEST_F(SoundLibraryTest, may_decode_what_is_played_only)
 {
-    Files late(folder.path, folder.path, true);
-    const std::string tone = tones::wav(tones::sine(441, 4410));
+    Files late(folder.path(), folder.path(), true);
     const auto library = load(Zip::write({{"gong.mp3", tones::mp3(tones::sine(441, 4410))}, {"broken.mp3", "no sound"}}));
     ASSERT_TRUE(library);
     mixer.record();
