@@ -73,6 +73,8 @@ TEST_F(SharingTest, a_post_goes_to_its_own_place)
 {
     std::string heard;
     httplib::Server network;
+    network.new_task_queue = [] { return new httplib::ThreadPool(1); }; // one post after the other
+    network.set_keep_alive_max_count(1);                                // and none is waited for at the end
     network.Post(".*", [&heard](const httplib::Request& request, httplib::Response& response) {
         heard += request.path + " " + request.get_param_value("data") + "\n";
         response.set_content("true", "application/json");
