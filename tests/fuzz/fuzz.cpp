@@ -1,8 +1,8 @@
 // Looks for damaged input that a reader of outside data does not survive. It watches which code an input reaches, and
 // so gets deep:
 //
-//     cmake --preset sanitize && cmake --build --preset sanitize --target fuzz
-//     FORMAT=json build/sanitize/tests/fuzz/fuzz -max_total_time=60
+//     cmake --preset fuzz && cmake --build --preset fuzz --target fuzz
+//     FORMAT=json build/fuzz/tests/fuzz/fuzz -max_total_time=60
 #include "platform/codec/Formats.h"
 
 #include <cstdint>
