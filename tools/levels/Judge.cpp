@@ -6,6 +6,7 @@
 #include "utils/ArrayUtil.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 namespace {
@@ -53,6 +54,20 @@ int Judge::rateOf(Game game) const
     return (100 * wins + _games / 2) / _games;
 }
 
+/// For what must be won more often than not: it is played until that is beyond chance.
+template <class Game>
+int Judge::sureRateOf(Game game)
+{
+    constexpr int MOST = 1000;
+    constexpr double DEVIATIONS = 3;
+    int wins = 0, games = 0;
+    do {
+        wins += game();
+        ++games;
+    } while (games < MOST && std::abs(2 * wins - games) <= DEVIATIONS * std::sqrt(games));
+    return (100 * wins + games / 2) / games;
+}
+
 Judge::Rates Judge::play()
 {
     checkStart();
@@ -66,7 +81,7 @@ Judge::Rates Judge::play()
     };
     Rates rates{};
     const PlainBoard board(_level, _level.tilesDuplicate);
-    rates.trial = rateOf([&board] { return clear(board.grid()); });
+    rates.trial = sureRateOf([&board] { return clear(board.grid()); });
     if (rates.trial < 50)
         tell("random pairs empty the board in only " + std::to_string(rates.trial) +
              " of 100 games; make high parts wider at the top and break long rows");
@@ -91,7 +106,7 @@ bool Judge::comeFree(const std::vector<TilePlace>& places) const
 {
     const PlainBoard board(_level, _level.tilesDuplicate);
     const TileGrid::Tiles tiles = board.grid().getTiles(places);
-    return 2 * rateOf([&] { return clear(board.grid(), tiles); }) >= 100;
+    return sureRateOf([&] { return clear(board.grid(), tiles); }) >= 50;
 }
 
 void Judge::checkMarks()

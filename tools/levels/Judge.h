@@ -39,4 +39,6 @@ private:
     bool comeFree(const std::vector<TilePlace>& places) const;
     template <class Game>
     int rateOf(Game game) const;
+    template <class Game>
+    static int sureRateOf(Game game);
 };

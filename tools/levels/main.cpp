@@ -1,5 +1,6 @@
 // Plays the levels by the game's own rules and tells how often they are won, and what is wrong with them.
 //   levels [7 20-25 30001 …]     these, or all
+//     --sample 40                the first world, and of the others only one in so many
 //     --games 40                 so many games of each player, 200 if left out
 //     --replay 1000              goes the way to win of so many deals as well
 //     --draw FILE.png [--lamp]   only draws them; under the lamp free tiles are bright
@@ -25,6 +26,7 @@ struct Wish {
     std::vector<std::pair<int, int>> numbers; // from and to
     int games = 200;
     int replays = 0;
+    int sample = 1;
     std::string picture;
     bool isLampOn = false;
     std::string unknown; // a word that means nothing here
@@ -37,6 +39,8 @@ struct Wish {
                 games = std::max(std::atoi(words[++i]), 1);
             else if (word == "--replay" && i + 1 < words.size())
                 replays = std::atoi(words[++i]);
+            else if (word == "--sample" && i + 1 < words.size())
+                sample = std::max(std::atoi(words[++i]), 1);
             else if (word == "--draw" && i + 1 < words.size())
                 picture = words[++i];
             else if (word == "--lamp")
@@ -50,10 +54,12 @@ struct Wish {
             }
         }
     }
-    bool has(int number) const
+    bool has(const LevelVO& level) const
     {
-        return numbers.empty() || std::ranges::any_of(numbers, [number](const auto& range) {
-                   return range.first <= number && number <= range.second;
+        if (level.map > 1 && level.number % sample != 0)
+            return false;
+        return numbers.empty() || std::ranges::any_of(numbers, [&level](const auto& range) {
+                   return range.first <= level.number && level.number <= range.second;
                });
     }
 };
@@ -122,7 +128,7 @@ int main(int count, char** arguments)
     table.loadLevels(data["LEVELS"]);
     std::vector<const LevelVO*> levels;
     for (const auto& [number, level] : table.levels())
-        if (wish.has(number))
+        if (wish.has(level))
             levels.push_back(&level);
     if (levels.empty()) {
         std::cerr << "There are no such levels; node tools/content/build.mjs makes their table\n";

@@ -158,8 +158,8 @@ private:
     bool _hasEnded = false;
     int _failsNo = 0; // attempts that were lost in this run
     int _levelTotalTiles = 0;
-    int _timeLeft = 0;
-    int _levelTotalTime = 0;
+    int _timeLeft = INFINITY_TIME;
+    int _levelTotalTime = INFINITY_TIME;
     bool _isInfinityTime = true;
     MatchTimes _matchTimes;
     double _timeToFinish = 0; // of the whole board, at the player's pace

@@ -6,6 +6,7 @@
 #include "single/GameTest.h"
 
 #include <httplib.h>
+#include <set>
 
 namespace {
 
@@ -71,12 +72,12 @@ TEST_F(SharingTest, friends_are_ranked_by_their_scores)
 
 TEST_F(SharingTest, a_post_goes_to_its_own_place)
 {
-    std::string heard;
+    std::set<std::string> heard; // posts that are under way together arrive in any order
     httplib::Server network;
     network.new_task_queue = [] { return new httplib::ThreadPool(1); }; // one post after the other
     network.set_keep_alive_max_count(1);                                // and none is waited for at the end
-    network.Post(".*", [&heard](const httplib::Request& request, httplib::Response& response) {
-        heard += request.path + " " + request.get_param_value("data") + "\n";
+    network.Post("/service_og_post.php/.*", [&heard](const httplib::Request& request, httplib::Response& response) {
+        heard.insert(request.path.substr(request.path.rfind('/') + 1) + " " + request.get_param_value("data"));
         response.set_content("true", "application/json");
     });
     const int port = network.bind_to_any_port("127.0.0.1");
@@ -94,16 +95,15 @@ TEST_F(SharingTest, a_post_goes_to_its_own_place)
     calls.shareOpenGate(1);
     calls.shareOpenGate(2); // takes its place
     run->play(1);
-    EXPECT_EQ(heard.find("gate"), std::string::npos);
+    EXPECT_EQ(heard.size(), 4u) << "no gate yet";
     run->command("login ok");
     calls.requestPublishPermissions("publish_actions");
     run->play(1);
-    EXPECT_EQ(heard, R"(/service_og_post.php/complete_level {"type":"level","id":7}
-/service_og_post.php/unlock_landmark {"type":"landmark","id":2}
-/service_og_post.php/passFriend {"type":"passFriend","id":"kim","user_name":"Kim","level":9}
-/service_og_post.php/win_bonus {"type":"bonus"}
-/service_og_post.php/unlock_gate {"type":"gate","id":2}
-)");
+    EXPECT_EQ(heard,
+              (std::set<std::string>{R"(complete_level {"type":"level","id":7})", //
+                                     R"(unlock_landmark {"type":"landmark","id":2})",
+                                     R"(passFriend {"type":"passFriend","id":"kim","user_name":"Kim","level":9})",
+                                     R"(win_bonus {"type":"bonus"})", R"(unlock_gate {"type":"gate","id":2})"}));
     network.stop();
     thread.join();
 }

@@ -68,7 +68,8 @@ TEST_F(CometTailTest, there_is_a_limit_to_all_stars_and_every_trail_has_its_shar
         stars.makeTail(*skies[static_cast<size_t>(i)]->addChild(make<Quad>(20, 20)), 1);
     }
     std::map<const Container*, size_t> seen;
-    for (int i = 0; i < 10; ++i) {
+    constexpr size_t LOOKS = 100; // over half a minute, so that chance evens out
+    for (size_t i = 0; i < LOOKS; ++i) {
         play(0.3);
         size_t all = 0;
         for (const Ref<Container>& sky : skies) {
@@ -78,7 +79,7 @@ TEST_F(CometTailTest, there_is_a_limit_to_all_stars_and_every_trail_has_its_shar
         EXPECT_LE(all, CometTail::MOST_STARS);
     }
     for (const auto& [sky, count] : seen)
-        EXPECT_GT(count, 10 * CometTail::MOST_STARS / skies.size() / 4); // at least a quarter of an even share
+        EXPECT_GT(count, LOOKS * CometTail::MOST_STARS / skies.size() / 4); // at least a quarter of an even share
 }
 
 TEST_F(CometTailTest, a_target_may_go_at_any_time)
