@@ -1,6 +1,6 @@
 // The game.
 //   kelmara [--server ADDRESS] [--content FOLDER] [--data FOLDER] [--size WIDTHxHEIGHT] [--open NAME] [--level NUMBER]
-//   kelmara --shots FOLDER [--open NAME]     pictures of all views, or of one, without a display
+//   kelmara --shots FOLDER [--open NAME] [--locale CODE]     pictures of all views, or of one, without a display
 #include "GameBase.h"
 #include "Shots.h"
 #include "app/Application.h"
@@ -21,7 +21,9 @@
 #include <filesystem>
 #include <iostream>
 #include <map>
+#include <set>
 #include <span>
+#include <stdexcept>
 
 namespace {
 
@@ -63,20 +65,47 @@ private:
     }
 };
 
-/// "--size 768x1366" becomes size: "768x1366".
+const std::set<std::string_view> OPTIONS{"server",     "content",         "data", "size", "open",   "level",    "shots",
+                                         "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey"};
+
+/// "--size 768x1366" becomes size: "768x1366". Throws the mistake when there is one.
 std::map<std::string, std::string> readOptions(std::span<char*> words)
 {
     std::map<std::string, std::string> options;
-    for (size_t i = 0; i + 1 < words.size(); i += 2)
-        options[std::string(words[i]).substr(std::string(words[i]).starts_with("--") ? 2 : 0)] = words[i + 1];
+    for (size_t i = 0; i < words.size(); i += 2) {
+        const std::string_view word = words[i], name = word.substr(word.starts_with("--") ? 2 : 0);
+        if (!word.starts_with("--") || !OPTIONS.contains(name)) {
+            std::string all;
+            for (const std::string_view each : OPTIONS)
+                all += " --" + std::string(each);
+            throw std::invalid_argument("There is no option \"" + std::string(word) + "\"; there are" + all);
+        }
+        if (i + 1 == words.size())
+            throw std::invalid_argument(std::string(word) + " needs something behind it");
+        options[std::string(name)] = words[i + 1];
+    }
     return options;
+}
+
+void checkName(const std::string& view)
+{
+    std::vector<std::string_view> names = EventsMap::names();
+    names.insert(names.end(), Shots::SCREENS.begin(), Shots::SCREENS.end());
+    if (std::ranges::find(names, view) != names.end())
+        return;
+    std::string all;
+    for (const std::string_view name : names)
+        all += "\n  " + std::string(name);
+    throw std::invalid_argument("There is no panel or alert \"" + view + "\"; there are" + all);
 }
 
 } // namespace
 
 int main(int count, char** arguments)
-{
+try {
     auto options = readOptions(std::span(arguments + 1, static_cast<size_t>(count - 1)));
+    if (options.contains("open"))
+        checkName(options["open"]);
     const auto beside = std::filesystem::absolute(arguments[0]).parent_path();
     options.try_emplace("content", (beside.parent_path() / "content").string());
     options.try_emplace("data", (beside / "player").string());
@@ -102,4 +131,7 @@ int main(int count, char** arguments)
     Fonts::current().load(options["content"] + "/assets/fonts/fonts.json");
     const MobileMain game(options["open"], std::atoi(options["level"].c_str()));
     return application.run();
+} catch (const std::invalid_argument& mistake) {
+    std::cerr << mistake.what() << '\n';
+    return 1;
 }

@@ -181,8 +181,7 @@ export async function build({ out, content, jobs = os.cpus().length, cache, log 
     fileHashes.clear();
     const began = Date.now(), mistakes = [], record = path.join(out, '.made.json');
     const made = fs.existsSync(record) ? JSON.parse(fs.readFileSync(record, 'utf8')) : {};
-    let saved = 0;
-    fileHashes.clear();
+    let saved = 0, ended = 0, told = began;
     const save = () => {
         fs.writeFileSync(`${record}.new`, JSON.stringify(made));
         fs.renameSync(`${record}.new`, record);
@@ -218,6 +217,11 @@ export async function build({ out, content, jobs = os.cpus().length, cache, log 
                     remove(step.targets);
                 }
                 if (Date.now() - saved > 500) save();
+                ended++;
+                if (Date.now() - told > 10_000) {
+                    log(`content: ${ended} of ${toMake.length} steps`);
+                    told = Date.now();
+                }
             },
         });
     save();
