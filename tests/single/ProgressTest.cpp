@@ -1,13 +1,11 @@
 // What a player wins, spends and sets, on the device, in its file and at the server.
-#include "codec/Amf3.h"
-#include "codec/Json.h"
 #include "controller/CallsMap.h"
-#include "files/Files.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
+#include "single/PlayerSum.h"
 
 #include <map>
 #include <random>
@@ -17,44 +15,7 @@ namespace {
 const std::string MEMBER = "100200300";
 constexpr unsigned SEED = 2; // another one is another life
 
-/// Every number of a player's record, which the server and the device keep in the same form.
-std::string sumUp(const Value& record)
-{
-    const Value user = record["userData"], profile = record["profile"];
-    std::map<std::string, std::string> all;
-    const auto note = [&all](const std::string& what, const Value& value) {
-        if (const std::string text = value.isList() ? Json::write(value) : value.text(); !text.empty() && text != "0")
-            all[what] = text;
-    };
-    for (const char* name : {"coins", "cash", "points", "locale"})
-        note(name, user[name]);
-    for (size_t i = 0; i < user["levelNums"].size(); ++i)
-        for (const char* list : {"highScores", "levelStars", "realLevelWins", "realLevelFails"})
-            note("level " + user["levelNums"][i].text() + " " + list, user[list][i]);
-    for (const char* list : {"items", "helpers"}) {
-        const Value entries = record[list];
-        for (const Value& entry : entries.items())
-            if (entry["amount"].whole() != 0) {
-                note(entry["name"].text(), entry["amount"]);
-                note(entry["name"].text() + " from", entry["info"]);
-            }
-    }
-    note("lives", record["lives"]["lives"].whole());
-    note("story", profile["storyNo"]);
-    note("trophies", profile["trophies"]);
-    std::string text;
-    for (const auto& [what, value] : all)
-        text += what + ": " + value + "\n";
-    return text;
-}
-
 struct ProgressTest : GameTest {
-    /// What the next start would find.
-    std::string onDevice() const
-    {
-        const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
-        return file ? sumUp((*file)["users"][GameRun::user()]) : "no file";
-    }
     std::string atServer() const { return sumUp(stored()); }
 
     static void win(int levelNo, int score, int stars)

@@ -36,8 +36,8 @@ bool LevelPlayer::openLevel(int level)
     GameModel::current().tasks.clear();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
     return playUntil([level] {
-        return GameModel::current().levelNo() == level && screen().isGameActive() &&
-               screen().playground().isTouchable();
+        return GameModel::current().gameStarted() && GameModel::current().levelNo() == level &&
+               screen().isGameActive() && screen().playground().isTouchable();
     });
 }
 

@@ -24,10 +24,23 @@ void GameApp::onAddedToStage()
     listen(Renderer::current(), RendererEvent::TEXTURES_RESTORED, &GameApp::onTexturesRestored);
     DeviceSettings::current().mixWithOtherSounds();
     _loadingIndicator = make<LoadingIndicator>();
-    listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::showLoading);
+    listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::onLoadScreen);
     listen(*this, ScreenEvent::FORCED_LOADING_SHOW, &GameApp::showLoading);
-    listen(*this, ScreenEvent::ON_SHOW, &GameApp::hideLoading);
+    listen(*this, ScreenEvent::ON_SHOW, &GameApp::onScreenShown);
     listen(*this, ScreenEvent::FORCED_LOADING_HIDE, &GameApp::hideLoading);
+}
+
+/// A second wish may overtake the first, which then never shows.
+void GameApp::onLoadScreen()
+{
+    if (!std::exchange(_isScreenLoading, true))
+        showLoading();
+}
+
+void GameApp::onScreenShown()
+{
+    if (std::exchange(_isScreenLoading, false))
+        hideLoading();
 }
 
 void GameApp::showLoading()

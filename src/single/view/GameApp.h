@@ -20,7 +20,11 @@ private:
     std::unique_ptr<InjectorMap> _services;
     Ref<LoadingIndicator> _loadingIndicator;
 
+    bool _isScreenLoading = false;
+
     void onAddedToStage();
+    void onLoadScreen();
+    void onScreenShown();
     void showLoading();
     void hideLoading();
     void onTexturesRestored();

@@ -48,6 +48,15 @@ TEST_F(LoadingIndicatorTest, a_quick_load_still_shows_the_tip)
     EXPECT_EQ(gone, 1);
 }
 
+TEST_F(LoadingIndicatorTest, opens_for_the_last_of_two_quick_wishes)
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+    run->play(0.3);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
+    run->play(6);
+    EXPECT_EQ(gone, 1);
+}
+
 /// Whoever asks while it goes has it back, at whatever moment, and is told in the end.
 TEST_F(LoadingIndicatorTest, comes_back_when_it_is_wanted_again)
 {

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "codec/Amf3.h"
+#include "codec/Json.h"
+#include "files/Files.h"
+#include "single/GameTest.h"
+
+#include <map>
+#include <string>
+
+/// Every number of a player's record, which the server and the device keep in the same form.
+inline std::string sumUp(const Value& record)
+{
+    const Value user = record["userData"], profile = record["profile"];
+    std::map<std::string, std::string> all;
+    const auto note = [&all](const std::string& what, const Value& value) {
+        if (const std::string text = value.isList() ? Json::write(value) : value.text(); !text.empty() && text != "0")
+            all[what] = text;
+    };
+    for (const char* name : {"coins", "cash", "points", "locale"})
+        note(name, user[name]);
+    for (size_t i = 0; i < user["levelNums"].size(); ++i)
+        for (const char* list : {"highScores", "levelStars", "realLevelWins", "realLevelFails"})
+            note("level " + user["levelNums"][i].text() + " " + list, user[list][i]);
+    for (const char* list : {"items", "helpers"}) {
+        const Value entries = record[list];
+        for (const Value& entry : entries.items())
+            if (entry["amount"].whole() != 0) {
+                note(entry["name"].text(), entry["amount"]);
+                note(entry["name"].text() + " from", entry["info"]);
+            }
+    }
+    note("lives", record["lives"]["lives"].whole());
+    note("story", profile["storyNo"]);
+    note("trophies", profile["trophies"]);
+    std::string text;
+    for (const auto& [what, value] : all)
+        text += what + ": " + value + "\n";
+    return text;
+}
+
+/// The same of what the next start would find on the device.
+inline std::string onDevice()
+{
+    const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
+    return file ? sumUp((*file)["users"][GameRun::user()]) : "no file";
+}

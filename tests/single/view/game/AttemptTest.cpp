@@ -1,0 +1,216 @@
+// Whole attempts, from the first tap until the screen of the level has gone.
+#include "LevelPlayer.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+#include "single/PlayerSum.h"
+#include "systems/tasks/TasksSystem.h"
+#include "time/Random.h"
+#include "view/alerts/level/BuyHelperAlert.h"
+#include "view/bars/HelpersBar.h"
+#include "view/game/Board.h"
+#include "view/screens/GameScreen.h"
+
+namespace {
+
+struct AttemptTest : GameTest, Owner {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    std::string ending; // of an attempt, which must end once
+    bool isOver = false;
+    std::vector<std::string> used;
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        Random::current().seed(1);
+        UserModel::current().addCoins(5000);
+        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &AttemptTest::onEnd);
+        listen(Context::dispatcher(), HelperEvent::HELPER_USED, &AttemptTest::onHelperUsed);
+        listen(Context::dispatcher(), ScreenEvent::CHANGE_SCREEN, &AttemptTest::onScreen);
+    }
+    void TearDown() override { endOwnership(); }
+    void onEnd(const GameEvent::End& end) { ending += end.endType; }
+    void onScreen(const ScreenEvent& event) { isOver = isOver || event.screenName == ScreensMap::MAP_SCREEN; }
+    void onHelperUsed(const HelperEvent& event) { used.push_back(event.helper); }
+
+    /// For the next chest, by a player who has come so far.
+    void begin(int levelNo, int chests = 0)
+    {
+        const int before = LevelsModel::isPoi(levelNo) ? 12 : levelNo;
+        for (int level = 1; level < before; ++level)
+            if (!UserModel::current().isLevelFinished(level))
+                UserModel::current().saveUserScore(GameModel::END_SUCCESS,
+                                                   {.levelNo = level, .score = 900, .stars = 3, .ttf = 60});
+        for (int chest = ItemsModel::current().collectedAmountForLevel(levelNo); chest < chests; ++chest)
+            ItemsModel::current().addItem(
+                LevelsModel::current().getLevel(levelNo)->items.at(static_cast<size_t>(chest)).at(0).text(), 1,
+                std::to_string(levelNo));
+        SetupMap::FIRST_RUN = false;
+        ASSERT_TRUE(player.openLevel(levelNo));
+        ending.clear();
+        isOver = false;
+    }
+    bool leaves() { return player.playUntil([this] { return isOver; }); }
+    static bool isOffered() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
+    static int lives() { return LivesModel::current().fullLives(); }
+    static int coins() { return UserModel::current().coins(); }
+
+    void useBooster(const char* name)
+    {
+        player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(name).center());
+    }
+    /// The next day nothing is missing, here or there.
+    void expectAgreement()
+    {
+        run->play(3);
+        const std::string reported = sumUp(stored());
+        GameTest::start();
+        EXPECT_EQ(sumUp(stored()), reported);
+        EXPECT_EQ(onDevice(), reported);
+    }
+};
+
+TEST_F(AttemptTest, a_level_is_won_for_each_of_its_three_chests)
+{
+    constexpr int LEVEL = 12;
+    for (int chest = 0; chest < 3; ++chest) {
+        SCOPED_TRACE(chest);
+        begin(LEVEL);
+        EXPECT_EQ(GameModel::current().tasks.begin()->first, TasksSystem::ORDER_BY_CHESTS[static_cast<size_t>(chest)]);
+        const int before = lives();
+        ASSERT_TRUE(player.winLevel());
+        EXPECT_EQ(ending, GameModel::END_SUCCESS);
+        EXPECT_EQ(lives(), before + 1) << "the life comes back";
+        EXPECT_GT(GameModel::current().totalAwardCoinsNo, 0);
+        EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(LEVEL), chest + 1);
+    }
+    expectAgreement();
+}
+
+TEST_F(AttemptTest, a_house_is_won_over_three_stages)
+{
+    begin(LevelsModel::FIRST_POI + 1);
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    EXPECT_EQ(GameModel::current().tilesLeft(), 0);
+    expectAgreement();
+}
+
+TEST_F(AttemptTest, who_runs_out_of_time_may_buy_more_and_loses_a_life_in_the_end)
+{
+    const int before = lives();
+    begin(12, 1);
+    EXPECT_FALSE(GameModel::current().isInfinityTime());
+    const int money = coins(), price = HelpersModel::current().getHelper(HelpersModel::EXTRA_TIME)->cost;
+    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    EXPECT_EQ(GameModel::current().timeLeft(), 0);
+    run->play(1);
+    ASSERT_TRUE(run->tap("helperButton"));
+    run->play(5);
+    EXPECT_EQ(coins(), money - price);
+    EXPECT_GT(GameModel::current().timeLeft(), 100);
+    EXPECT_TRUE(player.followWay()) << "the level goes on";
+    EXPECT_EQ(ending, "");
+
+    ASSERT_TRUE(player.playUntil(isOffered, 300));
+    run->play(1);
+    ASSERT_TRUE(run->tap("closeButton"));
+    ASSERT_TRUE(leaves());
+    EXPECT_EQ(ending, GameModel::END_TIMEOUT);
+    EXPECT_EQ(lives(), before - 1);
+    EXPECT_EQ(coins(), money - price);
+    expectAgreement();
+}
+
+/// Whoever takes any pair that is there gets stuck sooner or later.
+TEST_F(AttemptTest, a_board_without_a_pair_is_shuffled_and_can_be_won)
+{
+    for (int level = 30; !isOffered(); ++level) {
+        ASSERT_LT(level, 60);
+        begin(level, 2);
+        while (player.takePair())
+            ;
+        player.playUntil([this] { return isOver || isOffered(); });
+    }
+    run->play(1);
+    const int money = coins();
+    ASSERT_TRUE(run->tap("helperButton"));
+    EXPECT_LT(coins(), money);
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    expectAgreement();
+}
+
+TEST_F(AttemptTest, every_booster_does_its_work_once)
+{
+    const std::vector<std::string> all{HelpersModel::UNDO, HelpersModel::MAG_GLASS, HelpersModel::LAMP,
+                                       HelpersModel::BOMB, HelpersModel::SHUFFLE};
+    for (const std::string& name : all)
+        HelpersModel::current().addHelpers(name, 2);
+    begin(41, 2);
+    run->play(2);
+    player.followWay();
+    player.followWay();
+    run->play(2);
+    const int tiles = GameModel::current().tilesLeft(), money = coins();
+    for (const std::string& name : all) {
+        SCOPED_TRACE(name);
+        used.clear();
+        useBooster(name.c_str());
+        run->play(3);
+        if (name == HelpersModel::BOMB) // is thrown at a tile
+            player.tap(static_cast<const Tile&>(*LevelPlayer::board()->boardUtils().getSelectablePairs().at(0)[0]));
+        run->play(10);
+        EXPECT_GE(std::ranges::count(used, name), 1);
+        EXPECT_EQ(HelpersModel::current().getAmount(name), 1);
+    }
+    EXPECT_EQ(GameModel::current().tilesLeft(), tiles + 2) << "the undone pair";
+    EXPECT_EQ(coins(), money);
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    expectAgreement();
+}
+
+/// The telephone rings in the middle of it, at any moment.
+TEST_F(AttemptTest, an_ending_survives_whatever_interrupts_it)
+{
+    const auto interrupt = [this] {
+        GameRun::command("leave");
+        run->play(5);
+        GameRun::command("return");
+        run->play(1);
+        if (GameRun::sees("exitButton")) // the level has paused itself
+            run->tap("settingsButton");
+    };
+    const auto win = [&](double moment) {
+        player.playUntil([this] { return !player.followWay() || GameModel::current().checkTaskDone(); }, 600);
+        run->play(moment);
+        interrupt();
+    };
+    const auto lose = [&](double moment) {
+        player.playUntil(isOffered, 1200);
+        run->play(1);
+        run->tap("closeButton");
+        run->play(moment);
+        interrupt();
+    };
+    for (const double moment : {0.1, 1.0, 2.5, 4.0, 7.0}) {
+        SCOPED_TRACE(moment);
+        begin(12, 0);
+        win(moment);
+        EXPECT_TRUE(leaves());
+        EXPECT_EQ(ending, GameModel::END_SUCCESS);
+        begin(13, 1);
+        lose(moment);
+        EXPECT_TRUE(leaves());
+        EXPECT_EQ(ending, GameModel::END_TIMEOUT);
+    }
+    expectAgreement();
+}
+
+} // namespace
