@@ -11,7 +11,7 @@ class Billing : public EventSender, public Current<Billing> {
 public:
     struct Product {
         std::string id;
-        std::string price; // as the player reads it, "1,99 €"
+        std::string price; // as the player reads it, "1,99 €"; "" when the store leaves that to the game
     };
     enum class State { PURCHASING, DEFERRED, PURCHASED, CANCELLED, FAILED, REFUNDED, RESTORED, REMOVED, NOT_ALLOWED };
     struct Purchase {
@@ -21,6 +21,7 @@ public:
         std::string receipt;
         std::string message;   // Android: JSON as the store sent it, with `orderId`
         std::string signature; // Android: of the message
+        bool isFinished = false;
     };
 
     struct Event {
@@ -46,7 +47,8 @@ public:
     virtual void setUp(const std::string& publicKey = "") = 0;
     virtual void requestProducts(const std::vector<std::string>& ids) = 0;
     virtual void purchase(const std::string& productId, int quantity = 1) = 0;
-    /// The game has given the player what was bought, or takes note that nothing was.
+    /// The game has given the player what was bought, or takes note that nothing was. Until then the purchase is told
+    /// again at each start: iOS reports it, Android has it among the owned ones.
     virtual void finish(const Purchase& purchase) = 0;
     virtual void requestOwned() = 0;
     /// An owned product can be bought again.

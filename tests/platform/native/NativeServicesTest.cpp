@@ -1,3 +1,4 @@
+#include "TestFolder.h"
 #include "app/Application.h"
 #include "native/Ads.h"
 #include "native/Billing.h"
@@ -9,12 +10,14 @@
 #include "native/SocialLogin.h"
 #include "net/Http.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
 
 struct NativeServicesTest : testing::Test, Owner {
-    Application application{{.isHeld = true}};
+    TestFolder folder;
+    Application application{{.isHeld = true, .privateFolder = folder.path()}};
     std::string heard;
 
     template <class E>
@@ -33,42 +36,62 @@ struct NativeServicesTest : testing::Test, Owner {
 
 TEST_F(NativeServicesTest, a_purchase_ends_as_the_command_says)
 {
-    std::vector<Billing::Purchase> purchases;
-    Billing::current().addListener<Billing::Event>(Billing::Event::PURCHASES_UPDATED, *this,
-                                                   [&](const Billing::Event& event) { purchases = event.purchases; });
-    const std::pair<const char*, Billing::State> cases[] = {{"purchase cancel", Billing::State::CANCELLED},
-                                                            {"purchase fail", Billing::State::FAILED},
-                                                            {"purchase ok", Billing::State::PURCHASED}};
-    for (const auto& [line, state] : cases) {
-        command(line);
-        Billing::current().purchase("coins1");
-        application.play(1);
-        ASSERT_EQ(purchases.size(), 1u) << line;
-        EXPECT_EQ(purchases.front().state, state) << line;
+    Billing& store = Billing::current();
+    const char* states[] = {"purchasing", "deferred", "purchased", "cancelled", "failed"};
+    store.addListener<Billing::Event>(Billing::Event::PURCHASES_UPDATED, *this, [&](const Billing::Event& event) {
+        for (const Billing::Purchase& purchase : event.purchases)
+            heard += states[static_cast<size_t>(purchase.state)] + std::string(" ");
+    });
+    store.addListener<Billing::Event>(Billing::Event::PURCHASE_FAILED, *this,
+                                      [&](const Billing::Event& event) { heard += event.errorCode + " "; });
+    const struct {
+        const char *line, *android, *iOS;
+    } cases[] = {{"purchase cancel", "1 ", "cancelled "},  {"purchase fail", "6 ", "6 failed "},
+                 {"purchase defer", "deferred ", "deferred "}, {"purchase owned", "7 ", "7 "},
+                 {"purchase none", "", ""},                {"purchase late", "", ""}};
+    for (const char* system : {"Linux", "iPhone OS"}) {
+        std::ofstream(folder.path() + "/device.json") << R"({"systemText": ")" << system << R"("})";
+        const bool isAndroid = system == std::string("Linux");
+        for (const auto& [line, android, iOS] : cases) {
+            command(line);
+            store.purchase("coins" + std::string(line));
+            EXPECT_EQ(after(1), isAndroid ? android : iOS) << system << ", " << line;
+        }
+        command("purchase ok");
+        EXPECT_EQ(after(1), "purchased ") << system << ": somebody has agreed";
+        store.purchase("coins1");
+        EXPECT_EQ(after(1), "purchased ") << system;
     }
-    note(Billing::current(), Billing::Event::CONSUMED);
-    note(Billing::current(), Billing::Event::CONSUME_FAILED);
-    Billing::current().consume("coins1");
-    Billing::current().consume("coins1");
-    EXPECT_EQ(after(1), "consumed consumeFailed ");
 }
 
-TEST_F(NativeServicesTest, a_closed_store_neither_sells_nor_consumes)
+TEST_F(NativeServicesTest, a_store_knows_what_was_bought_until_the_game_has_taken_it)
 {
+    Billing& store = Billing::current();
     std::vector<Billing::Purchase> owned;
-    Billing::current().addListener<Billing::Event>(Billing::Event::OWNED, *this,
-                                                   [&](const Billing::Event& event) { owned = event.purchases; });
-    Billing::current().purchase("coins1");
-    Billing::current().purchase("coins2");
+    store.addListener<Billing::Event>(Billing::Event::OWNED, *this,
+                                      [&](const Billing::Event& event) { owned = event.purchases; });
+    note(store, Billing::Event::CONSUMED);
+    note(store, Billing::Event::CONSUME_FAILED);
+    store.purchase("coins1");
+    store.purchase("coins2");
     command("store off");
-    Billing::current().purchase("coins3");
-    Billing::current().consume("coins1");
+    store.purchase("coins3");
+    store.consume("coins1");
+    EXPECT_EQ(after(1), "consumeFailed ");
     command("store on");
-    Billing::current().requestOwned();
-    application.play(1);
+    store.requestOwned();
+    after(1);
     ASSERT_EQ(owned.size(), 2u);
     EXPECT_EQ(owned[0].productId, "coins1");
     EXPECT_NE(owned[0].transactionId, owned[1].transactionId);
+
+    store.finish(owned[0]);
+    store.requestOwned();
+    after(1);
+    EXPECT_TRUE(owned[0].isFinished && !owned[1].isFinished);
+    store.consume("coins1");
+    store.consume("coins1");
+    EXPECT_EQ(after(1), "consumed consumeFailed ");
 }
 
 TEST_F(NativeServicesTest, an_advert_rewards_who_stays_to_the_end)

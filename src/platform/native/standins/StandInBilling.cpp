@@ -1,0 +1,170 @@
+#include "native/standins/StandInBilling.h"
+
+#include "codec/Json.h"
+#include "files/Files.h"
+#include "native/DebugCommands.h"
+#include "native/DeviceInfo.h"
+#include "time/Timer.h"
+
+#include <algorithm>
+#include <random>
+
+namespace {
+
+constexpr const char* FILE_NAME = "store.json";
+
+bool isAndroid()
+{
+    return DeviceInfo::current().read().systemText.find("Linux") != std::string::npos;
+}
+
+Billing::Purchase makePurchase(const std::string& productId, Billing::State state)
+{
+    std::random_device random; // two devices never have the same
+    const std::string id = "stand-in-" + std::to_string(uint64_t{random()} << 32 | random());
+    const std::string receipt = Json::write(Value::record({{"orderId", id}, {"productId", productId}}));
+    return {.productId = productId,
+            .transactionId = id,
+            .state = state,
+            .receipt = receipt,
+            .message = receipt,
+            .signature = "signed"};
+}
+
+} // namespace
+
+StandInBilling::StandInBilling()
+{
+    DebugCommands& commands = DebugCommands::current();
+    commands.add(*this, "purchase", "ok|cancel|fail|defer|owned|none|late",
+                 [this](std::string_view outcome) { setOutcome(outcome); });
+    commands.add(*this, "price", "TEXT", [this](std::string_view price) { _price = price; });
+    commands.add(*this, "store", "on|off", [this](std::string_view to) { _isOpen = to != "off"; });
+}
+
+void StandInBilling::setOutcome(std::string_view outcome)
+{
+    _outcome = outcome;
+    if (outcome == "ok")
+        for (const Purchase& purchase : std::exchange(_deferred, {}))
+            pay(purchase, true);
+}
+
+void StandInBilling::setUp(const std::string&)
+{
+    answer(Event::SET_UP, Event::SET_UP_FAILED, {});
+    if (const auto purchases = read(); !isAndroid() && !purchases.empty())
+        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = purchases});
+}
+
+void StandInBilling::requestProducts(const std::vector<std::string>& ids)
+{
+    Event event;
+    for (const std::string& id : ids)
+        event.products.push_back({id, _price});
+    answer(Event::PRODUCTS, Event::PRODUCTS_FAILED, event);
+}
+
+void StandInBilling::purchase(const std::string& productId, int)
+{
+    const bool isOwned = isAndroid() && std::ranges::count(read(), productId, &Purchase::productId) > 0;
+    const auto report = [&](State state) {
+        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {makePurchase(productId, state)}});
+    };
+    if (_outcome == "none")
+        return;
+    if (!_isOpen)
+        fail("-1", "the store is closed");
+    else if (_outcome == "owned" || isOwned)
+        fail("7", "there is one already");
+    else if (_outcome == "cancel" && isAndroid())
+        fail("1", "cancelled");
+    else if (_outcome == "cancel")
+        report(State::CANCELLED);
+    else if (_outcome == "fail") {
+        fail("6", "the card is refused");
+        if (!isAndroid())
+            report(State::FAILED);
+    } else if (_outcome == "defer") {
+        _deferred.push_back(makePurchase(productId, State::PURCHASED));
+        report(State::DEFERRED);
+    } else
+        pay(makePurchase(productId, State::PURCHASED), _outcome != "late");
+}
+
+void StandInBilling::pay(const Purchase& purchase, bool isTold)
+{
+    std::vector<Purchase> purchases = read();
+    purchases.push_back(purchase);
+    write(purchases);
+    if (isTold)
+        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {purchase}});
+}
+
+/// Android keeps it until it is consumed.
+void StandInBilling::finish(const Purchase& purchase)
+{
+    std::vector<Purchase> purchases = read();
+    const auto own = std::ranges::find(purchases, purchase.transactionId, &Purchase::transactionId);
+    if (own == purchases.end())
+        return;
+    if (isAndroid())
+        own->isFinished = true;
+    else
+        purchases.erase(own);
+    write(purchases);
+}
+
+void StandInBilling::consume(const std::string& productId)
+{
+    std::vector<Purchase> purchases = read();
+    const auto own = std::ranges::find(purchases, productId, &Purchase::productId);
+    if (own == purchases.end() || !_isOpen)
+        return answer(Event::CONSUME_FAILED, Event::CONSUME_FAILED, {.errorText = "not owned: " + productId});
+    const Purchase consumed = *own;
+    purchases.erase(own);
+    write(purchases);
+    answer(Event::CONSUMED, Event::CONSUME_FAILED, {.purchases = {consumed}});
+}
+
+void StandInBilling::fail(const char* code, const char* text)
+{
+    const Event event{.errorCode = code, .errorText = text};
+    timer(300ms, [this, event] { send(Event::PURCHASE_FAILED, event); });
+}
+
+void StandInBilling::answer(EventType<Event> good, EventType<Event> bad, Event event)
+{
+    if (!_isOpen)
+        event = {.errorCode = "-1", .errorText = "the store is closed"};
+    timer(300ms, [this, type = _isOpen ? good : bad, event] { send(type, event); });
+}
+
+// ---- what the store remembers
+
+std::vector<Billing::Purchase> StandInBilling::read()
+{
+    const Value list = Json::read(Files::current().own.read(FILE_NAME).value_or("")).value_or(Value());
+    std::vector<Purchase> purchases;
+    for (const Value& stored : list.items())
+        purchases.push_back({.productId = stored["productId"].text(),
+                             .transactionId = stored["transactionId"].text(),
+                             .receipt = stored["receipt"].text(),
+                             .message = stored["message"].text(),
+                             .signature = stored["signature"].text(),
+                             .isFinished = static_cast<bool>(stored["isFinished"])});
+    return purchases;
+}
+
+void StandInBilling::write(const std::vector<Purchase>& purchases)
+{
+    const Value list = Value::list();
+    for (const Purchase& purchase : purchases)
+        list.add(Value::record({{"productId", purchase.productId},
+                                {"transactionId", purchase.transactionId},
+                                {"receipt", purchase.receipt},
+                                {"message", purchase.message},
+                                {"signature", purchase.signature},
+                                {"isFinished", purchase.isFinished}}));
+    static_cast<void>(Files::current().own.write(FILE_NAME, Json::write(list)));
+}
