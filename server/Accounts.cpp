@@ -35,7 +35,7 @@ Accounts::Accounts(Options options) : _options(std::move(options)), _database(_o
     for (const char* table :
          {"calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)",
           "players (user TEXT PRIMARY KEY, record TEXT)", "merges (guest TEXT PRIMARY KEY, user TEXT)",
-          "batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))"})
+          "batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))", "orders (id TEXT PRIMARY KEY, user TEXT)"})
         _database.run((std::string("CREATE TABLE IF NOT EXISTS ") + table).c_str());
 }
 
@@ -78,6 +78,12 @@ std::vector<std::string> Accounts::members(const std::string& besides)
                                          {besides}))
         members.push_back(row[0]);
     return members;
+}
+
+bool Accounts::claimOrder(const std::string& order, const std::string& user)
+{
+    _database.run("INSERT OR IGNORE INTO orders (id, user) VALUES (?, ?)", {order, user});
+    return _database.run("SELECT user FROM orders WHERE id = ?", {order})[0][0] == user;
 }
 
 /// Nobody acts for another: a login and a name that come along are the player's own.
@@ -133,6 +139,7 @@ Value Accounts::mergeGuest(const Request& request)
     _database.run("DELETE FROM players WHERE user = ?", {guest});
     _database.run("INSERT INTO merges (guest, user) VALUES (?, ?)", {guest, user});
     _database.run("UPDATE OR IGNORE batches SET user = ? WHERE user = ?", {user, guest});
+    _database.run("UPDATE orders SET user = ? WHERE user = ?", {user, guest});
     return true;
 }
 

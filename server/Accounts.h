@@ -42,6 +42,7 @@ public:
     Value find(const std::string& user) override;
     void store(const std::string& user, const Value& record) override;
     std::vector<std::string> members(const std::string& besides) override;
+    bool claimOrder(const std::string& order, const std::string& user) override;
     Value make(const std::string& user);
 
     Database& database() { return _database; }

@@ -25,6 +25,8 @@ public:
     virtual void store(const std::string& user, const Value& record) = 0;
     /// Who is signed in at the social network, without this one.
     virtual std::vector<std::string> members(const std::string& besides) = 0;
+    /// False for an order that another player has had: each is delivered once.
+    virtual bool claimOrder(const std::string& order, const std::string& user) = 0;
 };
 
 /// A call of the game, on the record of the player who made it. One that makes no sense changes nothing. Several themes

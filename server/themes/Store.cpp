@@ -1,12 +1,13 @@
 // What is sold for money, the offers that run out, and the daily gifts of a subscription.
 #include "Theme.h"
+#include "codec/Json.h"
 
 #include <algorithm>
 
 namespace {
 
 constexpr int64_t DAY = 86'400;
-constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802; // as the game tells them to the player
+constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, TAKEN = 803; // as the game tells them to the player
 
 void make(const Value& record, const World&)
 {
@@ -31,6 +32,7 @@ void tell(const Call& call)
     const int64_t now = call.world.now;
     call.record.set("products", call.world.data["SERVER_PRODUCTS"].isRecord() ? call.world.data["SERVER_PRODUCTS"]
                                                                               : Value::record());
+    call.record.set("orders", own["orders"]); // that the record includes
     call.record.set("isBuyer", own["isBuyer"]);
     call.record.set("subscription",
                     Value::record({{"expire", std::max<int64_t>(0, subscription["end"].whole() - now)},
@@ -72,8 +74,15 @@ void deliver(const Call& call, const Value& package)
         own["progressiveSale"].set("end", call.world.now);
 }
 
-/// Each order is delivered once, however often the game asks about it. The stand-in store's orders are known by their
-/// name; a real one would be asked.
+/// The stand-in store's orders are known by their name; a real one would be asked.
+bool isPaid(const Value& params, const Value& package)
+{
+    const Value receipt = Json::read(params["receipt"].view()).value_or(Value());
+    return params["orderId"].view().starts_with("stand-in-") && receipt["orderId"] == params["orderId"] &&
+           receipt["productId"] == package["platformId"];
+}
+
+/// Each order is delivered once, however often the game asks about it.
 Value verify(const Call& call)
 {
     const Value &params = call.params, orders = call.record["server"]["orders"];
@@ -82,11 +91,13 @@ Value verify(const Call& call)
         return Value::record(
             {{"transactionStatus", status}, {"packageId", params["packageId"].text()}, {"orderId", order}});
     };
-    if (!order.view().starts_with("stand-in-"))
-        return answer(NOT_PAID);
     if (package.isNone())
         return answer(NO_SUCH_PACKAGE);
+    if (!isPaid(params, package))
+        return answer(NOT_PAID);
     if (std::ranges::find(orders.items(), order) == orders.items().end()) {
+        if (!call.players.claimOrder(order.text(), call.user))
+            return answer(TAKEN);
         orders.add(order);
         deliver(call, package);
     }

@@ -13,9 +13,9 @@ constexpr const char* TABLES = R"({
     "SERVER_BUY_LIVES_PACKAGES": [{"id": "3000", "price": "200", "award": {"lives": "refil"}},
                                   {"id": "5002", "price": "300", "award": {"lives": "hour", "interval": 1}}],
     "SERVER_PRODUCTS": {
-        "coinsPanel": {"packages": [{"id": "1001", "award": {"coins": 400}}]},
-        "subscription": {"packages": [{"id": "4001", "award": {"coins": 50, "subscription": 604800}}]},
-        "progressivePanel": {"packages": [{"id": "9001", "award": {"coins": 1, "helpers": [{"helper": "bomb", "amount": 3}]}}]}},
+        "coinsPanel": {"packages": [{"id": "1001", "platformId": "sku1001", "award": {"coins": 400}}]},
+        "subscription": {"packages": [{"id": "4001", "platformId": "sku4001", "award": {"coins": 50, "subscription": 604800}}]},
+        "progressivePanel": {"packages": [{"id": "9001", "platformId": "sku9001", "award": {"coins": 1, "helpers": [{"helper": "bomb", "amount": 3}]}}]}},
     "SERVER_PROGRESSIVE_SALE": {"statusFlag": true, "saleId": "9001", "defaultClientCooldown": 86400, "pause": 1209600},
     "SERVER_DAILY_BONUS": {"config": {"spinCost": 40, "spinCostCurrency": "coins"}, "cooldown": 72000,
                            "paytable": [{"id": 3, "award": {"helper": "lamp"}, "weight": 1}]},
@@ -45,6 +45,16 @@ struct PlayerCallsTest : ServerTest {
     Answer report(const std::string& endpoint, const std::string& params) const
     {
         return ServerTest::report(user, endpoint, params);
+    }
+    /// How the server judges an order: 800 when all is well.
+    int64_t pay(const std::string& package, const std::string& order, const std::string& bought = "",
+                const std::string& payer = "") const
+    {
+        const Value receipt = Value::record({{"orderId", order}, {"productId", "sku" + (bought.empty() ? package : bought)}});
+        const Value params = Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}});
+        return ServerTest::ask("verifyPayment", payer.empty() ? user : payer, Json::write(params))
+            .value()["transactionStatus"]
+            .whole();
     }
     /// What the next start of the game reads there.
     std::string told(std::initializer_list<const char*> path) const
@@ -126,21 +136,23 @@ TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
 
 TEST_F(PlayerCallsTest, an_order_is_delivered_once)
 {
-    const std::string order = R"({"packageId": "1001", "orderId": "stand-in-1"})";
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(ask("verifyPayment", order)["transactionStatus"].whole(), 800);
+    EXPECT_EQ(pay("1001", "stand-in-1"), 800);
+    EXPECT_EQ(pay("1001", "stand-in-1"), 800);
     EXPECT_EQ(coins(), 900);
     EXPECT_EQ(told({"isBuyer"}), "true");
-    EXPECT_NE(ask("verifyPayment", R"({"packageId": "1001", "orderId": "made up"})")["transactionStatus"].whole(), 800);
-    EXPECT_NE(
-        ask("verifyInAppPayment", R"({"packageId": "none", "orderId": "stand-in-2"})")["transactionStatus"].whole(),
-        800);
+    EXPECT_EQ(told({"orders"}), R"(["stand-in-1"])");
+    EXPECT_NE(pay("1001", "made up"), 800);
+    EXPECT_NE(pay("none", "stand-in-2"), 800);
+    EXPECT_NE(pay("1001", "stand-in-3", "4001"), 800) << "something else was paid for";
+    const std::string other = newGuest();
+    EXPECT_NE(pay("1001", "stand-in-1", "", other), 800) << "it is somebody else's";
+    EXPECT_EQ(server->player(other)["userData"]["coins"].whole(), 500);
     EXPECT_EQ(coins(), 900);
 }
 
 TEST_F(PlayerCallsTest, a_subscription_gives_once_a_day)
 {
-    ask("verifyPayment", R"({"packageId": "4001", "orderId": "stand-in-1"})");
+    pay("4001", "stand-in-1");
     const std::string gift = R"({"awards": [{"coins": 150, "lives": {"type": "count", "amount": 3}}]})";
     report("subscriptionAward", gift);
     report("subscriptionAward", gift);
@@ -167,7 +179,7 @@ TEST_F(PlayerCallsTest, sales_run_out_and_pause)
     EXPECT_EQ(ask("showProgressiveSale", R"({"saleId": "9001"})").whole(), 86'400);
     now += 400;
     EXPECT_EQ(ask("getProgressiveSaleConfig", "{}")["progressiveSaleCooldown"].whole(), 86'000);
-    ask("verifyPayment", R"({"packageId": "9001", "orderId": "stand-in-1"})");
+    pay("9001", "stand-in-1");
     EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":3}])");
     EXPECT_FALSE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]) << "bought";
     now += 1'300'000;
@@ -300,7 +312,7 @@ TEST_F(PlayerCallsTest, an_account_with_progress_of_its_own_gets_the_guests_besi
 {
     startGame(MEMBER, TOKEN);
     ServerTest::report(MEMBER, "addHelper", R"({"helper": "bomb", "amount": 3})");
-    ask("verifyPayment", R"({"packageId": "4001", "orderId": "stand-in-1"})");
+    pay("4001", "stand-in-1");
     report("addHelper", R"({"helper": "bomb"})");
     report("universalAward", R"({"awards_data": {"lives": 600}})");
     ServerTest::ask("single/mergeGuestToFb", MEMBER, R"({"guestId": ")" + user + R"(", "token": "stand-in"})");
