@@ -10,6 +10,7 @@
 #include "display/Stage.h"
 #include "events/AppUIEvent.h"
 #include "events/GameEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
@@ -21,6 +22,7 @@
 #include "service/ServiceCaller.h"
 #include "tween/Tween.h"
 #include "ui/Button.h"
+#include "ui/Panel.h"
 #include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
 #include "utils/OnScreenLogger.h"
@@ -243,10 +245,26 @@ void GameBase::onNetworkChanged()
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN) {
         if (Context::isOnline())
             networkIsReachable();
-        else if (!isLater(&GameBase::checkOnline))
-            later(ONLINE_POLL, &GameBase::checkOnline);
+        else {
+            closeOnlinePanels();
+            if (!isLater(&GameBase::checkOnline))
+                later(ONLINE_POLL, &GameBase::checkOnline);
+        }
     }
     Context::dispatcher().send(ScreenEvent::NETWORK_STATUS_CHANGED);
+}
+
+/// They are of no use without a network. One store can lie over another.
+void GameBase::closeOnlinePanels()
+{
+    const PopUpManager& popUps = PopUpManager::current();
+    for (const std::string_view name :
+         {OpenPanelEvent::GIFTS_PANEL.name, OpenPanelEvent::PURCHASE_PANEL.name,
+          OpenPanelEvent::CROSS_PROMOTION_PANEL.name, OpenPanelEvent::SALE_PANEL.name, OpenPanelEvent::DEALS_PANEL.name,
+          OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name})
+        for (int i = popUps.panelsNo(); i > 0; --i)
+            if (Panel* panel = popUps.getPanel(name))
+                panel->close();
 }
 
 void GameBase::networkIsReachable()

@@ -50,6 +50,7 @@ private:
     void exit();
 
     void onNetworkChanged();
+    void closeOnlinePanels();
     void networkIsReachable();
     void checkOnline();
 };

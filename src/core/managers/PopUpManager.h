@@ -54,6 +54,15 @@ public:
                 return found;
         return nullptr;
     }
+    /// The one that was opened last.
+    template <class P>
+    P* getTopPanel() const
+    {
+        for (size_t i = _panels.size(); i-- > 0;)
+            if (P* found = dynamic_cast<P*>(_panels[i].get()))
+                return found;
+        return nullptr;
+    }
     /// The open modal panel with this name, or none.
     Panel* getPanel(std::string_view name) const;
     int panelsNo() const { return static_cast<int>(_panels.size()); }

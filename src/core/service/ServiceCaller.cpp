@@ -69,7 +69,10 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
 {
     ++_requests;
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
-         std::move(onEnd));
+         [this, onEnd = std::move(onEnd)](const Answer& answer) {
+             ++_requests; // what it was asked may have changed the player's record
+             onEnd(answer);
+         });
 }
 
 void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<void(const std::string&)> onComplete,

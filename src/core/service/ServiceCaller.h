@@ -77,7 +77,8 @@ public:
     /// it is with the server.
     void executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
     bool hasCallsInQueue() const { return _queue.size() > 0; }
-    /// How much the server was told and asked so far. What it said of the player before is out of date.
+    /// How much the server was told and asked so far, and has answered. What it said of the player before is out of
+    /// date.
     int requests() const { return _requests; }
 
     /// While somebody's account changes, calls only wait.

@@ -22,6 +22,7 @@
 #include "model/ActiveTimeBonus.h"
 #include "model/AdMediationModel.h"
 #include "model/CustomDataModel.h"
+#include "model/DealsModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/FriendsModel.h"
@@ -33,6 +34,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
+#include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
@@ -80,8 +82,10 @@ struct InjectorMap::Services {
     SubscriptionModel subscriptionModel;
     LevelEndAnimations levelEndAnimations{dispatcher};
     ProfileModel profileModel{dispatcher};
+    DealsModel dealsModel{dispatcher};
     AdMediationModel adMediationModel{dispatcher};
     FeaturesProfileModel featuresProfileModel;
+    ProductsModel productsModel{dispatcher};
     CustomDataModel customDataModel;
     HitAreasModel hitAreasModel;
     AppleSignInManager appleSignInManager{dispatcher};

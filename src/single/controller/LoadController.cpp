@@ -113,7 +113,7 @@ void LoadController::requestInit(int pass)
             if (pass == _pass)
                 onInitEndpointDisk();
         });
-    _requests = calls.requests();
+    _requests = calls.requests() + 1; // its own answer
 }
 
 /// Not that of a new account.

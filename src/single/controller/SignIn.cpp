@@ -12,6 +12,7 @@
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "systems/store/UncheckedPurchases.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 
@@ -140,6 +141,7 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
 void SignIn::takeOver(const std::string& guestId, const std::string& userId)
 {
     ServiceCaller::current().moveCalls(guestId, userId);
+    UncheckedPurchases::move(guestId, userId);
     StorageManager& storage = StorageManager::current();
     const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
     if (!account.has("userData"))

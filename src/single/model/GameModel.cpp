@@ -18,6 +18,7 @@
 #include "managers/PopUpManager.h"
 #include "model/CustomDataModel.h"
 #include "model/EndGameLoopModel.h"
+#include "model/DealsModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -236,6 +237,7 @@ void GameModel::endGame(const std::string& ending)
     StatsController::current().sendStatsEvents();
     AutoPopController::current().registerGameEndData(end);
     MapMerchantModel::current().endGame(levelNo, isWon, isClose);
+    DealsModel::current().getProgressiveSale();
     if (!isWon || isPOI())
         StatsController::current().clearRoundHash();
     LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, end, map = level->map] {

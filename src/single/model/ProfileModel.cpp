@@ -6,6 +6,8 @@
 #include "events/ProductEvent.h"
 #include "events/ProfileEvent.h"
 #include "managers/StorageManager.h"
+#include "model/DealsModel.h"
+#include "model/ProductsModel.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
 
@@ -78,6 +80,18 @@ bool ProfileModel::enableProgressiveSale(const std::string& saleId, int cooldown
     setProgressiveSale(SaleVO{saleId, cooldown});
     tellCooldown(&ProfileVO::progressiveSale);
     return true;
+}
+
+void ProfileModel::disableProgressiveSale()
+{
+    DealsModel::current().disableProgressiveSale();
+    resetProgressiveSale();
+}
+
+bool ProfileModel::isProgressiveSale() const
+{
+    return progressiveSale() && progressiveSale()->cooldown > 0 &&
+           ProductsModel::current().getProductById(DealsModel::current().progressiveSaleId());
 }
 
 void ProfileModel::setProgressiveSale(const std::optional<SaleVO>& sale)

@@ -48,8 +48,10 @@ public:
 
     void enableSpecialSale(const std::string& saleId);
     void disableSpecialSale(const std::string& saleId);
-    /// One offer at a time, and none without a network. The deals open its panel and tell the server.
+    /// One offer at a time, and none without a network. `DealsModel` opens its panel and tells the server.
     bool enableProgressiveSale(const std::string& saleId, int cooldown);
+    /// Its product was bought.
+    void disableProgressiveSale();
     /// What the server knows of it.
     void setProgressiveSale(const std::optional<SaleVO>& sale);
     void resetSpecialSale() { endSale(&ProfileVO::specialSale); }
@@ -57,7 +59,9 @@ public:
     std::optional<SaleVO> specialSale() const { return _profile ? _profile->specialSale : std::nullopt; }
     std::optional<SaleVO> progressiveSale() const { return _profile ? _profile->progressiveSale : std::nullopt; }
     bool isDeal() const { return specialSale() && specialSale()->cooldown > 0; }
-    bool isDealActive() const { return isDeal() || (progressiveSale() && progressiveSale()->cooldown > 0); }
+    /// Its product can be bought.
+    bool isProgressiveSale() const;
+    bool isDealActive() const { return isDeal() || isProgressiveSale(); }
 
     /// Bought last in the store.
     std::string lastuserPurchasePackageId;

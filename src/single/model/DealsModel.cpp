@@ -1,0 +1,93 @@
+#include "model/DealsModel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/Wiring.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
+#include "model/UserModel.h"
+
+static const Wiring::Player player{Wiring::OFFERS, [](const Value&) { DealsModel::current().getProgressiveSale(); }};
+
+namespace {
+
+/// Whole hours, none included, end a second early.
+int cooldownOf(const Value& seconds)
+{
+    constexpr int HOUR = 3600;
+    const auto whole = static_cast<int>(seconds.whole());
+    return whole % HOUR == 0 ? whole - 1 : whole;
+}
+
+} // namespace
+
+DealsModel::DealsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::start);
+}
+
+void DealsModel::getProgressiveSale()
+{
+    if (Context::isOnline())
+        CallsMap::current().getProgressiveSaleConfig(*this,
+                                                     [this](const Value& answer) { loadProgressiveSaleData(answer); });
+}
+
+void DealsModel::loadProgressiveSaleData(const Value& configuration)
+{
+    ProfileModel& profile = ProfileModel::current();
+    if (!configuration["statusFlag"]) {
+        disableProgressiveSale();
+        return profile.resetProgressiveSale();
+    }
+    _configuration = configuration;
+    PROGRESSIVE_SALE_ENABLED = true;
+    profile.setProgressiveSale(SaleVO{progressiveSaleId(), cooldownOf(configuration["progressiveSaleCooldown"])});
+}
+
+void DealsModel::notifyProgressiveSaleShow(const std::string& saleId)
+{
+    CallsMap::current().notifyProgressiveSaleShow(*this, saleId, [](const Value& answer) {
+        ProfileModel& profile = ProfileModel::current();
+        if (std::optional<SaleVO> sale = profile.progressiveSale(); sale && answer.isNumber()) {
+            sale->cooldown = cooldownOf(answer);
+            profile.setProgressiveSale(sale);
+        }
+    });
+}
+
+void DealsModel::disableProgressiveSale()
+{
+    _configuration = {};
+    PROGRESSIVE_SALE_ENABLED = false;
+}
+
+int DealsModel::progressiveSaleInitCooldown() const
+{
+    const Value own = _configuration["defaultClientCooldown"];
+    return own ? cooldownOf(own) : static_cast<int>(Context::config()["SPECIAL_SALE_COOLDOWN"].whole());
+}
+
+bool DealsModel::areConditionsMet() const
+{
+    if (!PROGRESSIVE_SALE_ENABLED || ProfileModel::current().isDealActive() ||
+        !ProductsModel::current().getSale(ProductsModel::COINS_PANEL_TYPE).empty())
+        return false;
+    const Value conditions = _configuration["realtimeConditions"];
+    return _configuration["forceSaleFlag"] ||
+           (conditions && UserModel::current().coins() <= conditions["currency_balance"].number());
+}
+
+void DealsModel::start()
+{
+    const std::string saleId = progressiveSaleId();
+    ProfileModel& profile = ProfileModel::current();
+    if (saleId.empty() || !areConditionsMet() ||
+        !profile.enableProgressiveSale(saleId, progressiveSaleInitCooldown()))
+        return;
+    notifyProgressiveSaleShow(saleId);
+    if (profile.isProgressiveSale())
+        _dispatcher.send(OpenPanelEvent::PROGRESSIVE_SALE_PANEL);
+}

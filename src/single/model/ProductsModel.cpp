@@ -1,0 +1,438 @@
+#include "model/ProductsModel.h"
+
+#include "app/Renderer.h"
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "controller/SetupMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "events/ScreenEvent.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "time/Timer.h"
+#include "ui/Panel.h"
+#include "utils/DeviceUtil.h"
+#include "utils/LogUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+const Wiring::Tuning tuning{[](const Value& data) {
+    const auto whole = [&data](const char* key) { return static_cast<int>(data[key].whole()); };
+    ProductsModel::NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD");
+    ProductsModel::NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD");
+    ProductsModel::NEW_PLAYER_DEAL_POPUP_MIN_LEVEL = whole("NEW_PLAYER_DEAL_POPUP_MIN_LEVEL");
+    ProductsModel::NEW_PLAYER_DEAL_POPUP_MAX_LEVEL = whole("NEW_PLAYER_DEAL_POPUP_MAX_LEVEL");
+    ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL = whole("NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL");
+}};
+const Wiring::Player player{Wiring::GOODS, [](const Value& answer) {
+                                ProductsModel& products = ProductsModel::current();
+                                products.loadOrders(answer["orders"]);
+                                products.loadProducts(answer["products"]);
+                                products.loadLivesPackages(answer["buyLivesPackages"]);
+                            }};
+
+// What players tell us when a purchase went wrong.
+constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, REFUSED = 9000, NO_ANSWER = 9001;
+constexpr int64_t VERIFIED = 800; // as the game server says it
+
+bool isAndroid()
+{
+    return DeviceUtil::getPlatform() == DeviceUtil::ANDROID_SYSTEM;
+}
+
+void report(const char* type, Value record)
+{
+    record.set("type", type);
+    LogUtil::logRemotely(record);
+    StatsController::current().debugTrace(record);
+}
+
+} // namespace
+
+ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &ProductsModel::onNetworkChanged);
+}
+
+// ---- the catalogue
+
+void ProductsModel::loadProducts(const Value& panels)
+{
+    if (_productsLoaded)
+        return checkAgain(); // perhaps another player's
+    readProducts(panels);
+    askStore();
+}
+
+void ProductsModel::loadLivesPackages(const Value& packages)
+{
+    if (!_productsLoaded)
+        readLivesPackages(packages);
+}
+
+void ProductsModel::loadOrders(const Value& transactions)
+{
+    for (const Value& transaction : transactions.items())
+        _credited.insert(transaction.text());
+    for (const PurchaseVO& purchase : UncheckedPurchases::all())
+        if (_credited.contains(purchase.orderId)) {
+            UncheckedPurchases::remove(purchase.transactionId);
+            Billing::current().finish(purchase.toBilling());
+        }
+}
+
+// ---- the device's store and its prices
+
+/// For whatever is still missing.
+void ProductsModel::askStore()
+{
+    if (!_paymentsServiceReady)
+        startPaymentsProvider();
+    else if (!_productsLoaded && !_productsPending)
+        loadMobileProducts();
+}
+
+void ProductsModel::onNetworkChanged()
+{
+    if (!Context::isOnline() || _products.empty())
+        return;
+    askStore();
+    checkAgain();
+}
+
+void ProductsModel::startPaymentsProvider()
+{
+    Billing& store = Billing::current();
+    if (!Context::isOnline() || std::exchange(_isStarted, true) || !store.isSupported())
+        return;
+    listen(store, Billing::Event::SET_UP, &ProductsModel::onSetUp);
+    listen(store, Billing::Event::OWNED, &ProductsModel::onOwned);
+    listen(store, Billing::Event::OWNED_FAILED, &ProductsModel::loadMobileProducts);
+    listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProducts);
+    listen(store, Billing::Event::PRODUCTS_FAILED, &ProductsModel::onProductsFailed);
+    listen(store, Billing::Event::CONSUMED, &ProductsModel::onConsumed);
+    listen(store, Billing::Event::CONSUME_FAILED, &ProductsModel::onConsumeFailed);
+    listen(store, Billing::Event::PURCHASES_UPDATED, &ProductsModel::onPurchases);
+    listen(store, Billing::Event::PURCHASE_FAILED, &ProductsModel::onPurchaseFailed);
+    store.setUp(isAndroid() ? Context::config()["ANDROID_PUBLIC_KEY"].text() : "");
+}
+
+void ProductsModel::onSetUp()
+{
+    _paymentsServiceReady = true;
+    if (isAndroid())
+        Billing::current().requestOwned();
+    else
+        loadMobileProducts();
+}
+
+/// What the game never heard of, since it was ended too soon, is among them.
+void ProductsModel::onOwned(const Billing::Event& event)
+{
+    for (const Billing::Purchase& purchase : event.purchases) {
+        _owned.insert(purchase.productId);
+        if (!purchase.isFinished)
+            take(purchase);
+    }
+    loadMobileProducts();
+}
+
+void ProductsModel::loadMobileProducts()
+{
+    std::vector<std::string> ids;
+    for (const ProductVO& product : _products)
+        if (!product.platformId.empty())
+            ids.push_back(product.platformId);
+    if (ids.empty())
+        return;
+    _productsPending = !_productsLoaded;
+    Billing::current().requestProducts(ids);
+}
+
+/// Later lists only tell that what was consumed can be bought again.
+void ProductsModel::onProducts(const Billing::Event& event)
+{
+    if (!_productsLoaded)
+        applyPrices(event.products);
+    else if (const std::string product = std::exchange(_pendingPurchase, {}); !product.empty())
+        Billing::current().purchase(product);
+}
+
+/// Android may have none yet; then it is asked again.
+void ProductsModel::applyPrices(const std::vector<Billing::Product>& offers)
+{
+    for (ProductVO& product : _products) {
+        const auto offer = std::ranges::find(offers, product.platformId, &Billing::Product::id);
+        product.active = offer != offers.end() && !product.platformId.empty();
+        if (product.active && !offer->price.empty())
+            product.setPrice(offer->price);
+    }
+    _productsPending = false;
+    if (isAndroid() && std::ranges::none_of(_products, &ProductVO::active))
+        return;
+    _productsLoaded = true;
+    _dispatcher.send(ProductEvent::PRODUCTS_LOADED);
+    checkAgain();
+}
+
+void ProductsModel::onProductsFailed(const Billing::Event& event)
+{
+    _productsLoaded = _productsPending = false;
+    if (!isAndroid()) {
+        timer(1000ms, &ProductsModel::loadMobileProducts);
+        return;
+    }
+    report("IAB Products Failed", Value::record({{"error", event.errorText}}));
+    _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
+    showError("alert_serverError_products");
+}
+
+// ---- a purchase
+
+void ProductsModel::purchaseProduct(const std::string& id)
+{
+    const ProductVO* product = getProductById(id);
+    if (!product)
+        return fail();
+    if (const auto paid = UncheckedPurchases::find(product->platformId))
+        return check(*paid, true);
+    if (_owned.contains(product->platformId)) {
+        _pendingPurchase = product->platformId;
+        Billing::current().consume(product->platformId);
+    } else {
+        _pendingPurchase.clear();
+        Billing::current().purchase(product->platformId);
+    }
+}
+
+void ProductsModel::onConsumed(const Billing::Event& event)
+{
+    for (const Billing::Purchase& purchase : event.purchases)
+        _owned.erase(purchase.productId);
+    loadMobileProducts();
+}
+
+void ProductsModel::onConsumeFailed(const Billing::Event& event)
+{
+    report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"error", event.errorText}}));
+    showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED));
+    fail();
+}
+
+void ProductsModel::onPurchases(const Billing::Event& event)
+{
+    using State = Billing::State;
+    for (const Billing::Purchase& purchase : event.purchases) {
+        if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
+            continue;
+        if (purchase.state == State::PURCHASED) {
+            take(purchase);
+            continue;
+        }
+        Billing::current().finish(purchase);
+        if (purchase.state == State::FAILED)
+            showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
+        if (purchase.state == State::FAILED || purchase.state == State::CANCELLED)
+            fail();
+    }
+}
+
+void ProductsModel::onPurchaseFailed(const Billing::Event& event)
+{
+    const std::string& code = event.errorCode;
+    const bool isOwned = code == "7", isCancelled = code == "1" || code == "-1005";
+    if (!isOwned && !isCancelled && !event.purchases.empty())
+        Billing::current().finish(event.purchases.front());
+    if (isOwned && isAndroid())
+        Billing::current().requestOwned(); // of which the game has not heard
+    if (isAndroid() || isCancelled)
+        fail(); // on iOS a failed purchase is reported as well
+    report(isAndroid() ? "IAB Purchase Failed" : "StoreKit Purchase Failed",
+           Value::record({{"code", isAndroid() ? ANDROID_FAILURE : IOS_FAILURE}, {"error", event.errorText}}));
+}
+
+// ---- the receipt
+
+/// What is reported once more is either credited or being checked.
+void ProductsModel::take(const Billing::Purchase& purchase)
+{
+    const PurchaseVO own = PurchaseVO::from(purchase);
+    if (_credited.contains(own.orderId))
+        Billing::current().finish(purchase);
+    else if (UncheckedPurchases::add(own))
+        check(own, true);
+}
+
+/// One check at a time for each. What the catalogue lacks waits until it has it.
+void ProductsModel::check(const PurchaseVO& purchase, bool isAwaited)
+{
+    const ProductVO* product = findByPlatformId(purchase.platformId);
+    if (!product)
+        return;
+    const auto [running, isNew] = _checks.try_emplace(purchase.transactionId, isAwaited);
+    running->second |= isAwaited;
+    if (!isNew)
+        return;
+    CallsMap::current().verifyPayment(
+        *this,
+        {.packageId = product->id,
+         .orderId = purchase.orderId,
+         .receipt = purchase.receipt,
+         .signature = purchase.signature,
+         .currency = product->currency,
+         .platform = DeviceUtil::getPlatform()},
+        [this, purchase](const Value& answer) { onChecked(purchase, answer); },
+        [this, purchase] { onNoAnswer(purchase); });
+}
+
+void ProductsModel::checkAgain()
+{
+    if (_productsLoaded && Context::isOnline())
+        for (const PurchaseVO& purchase : UncheckedPurchases::all())
+            check(purchase, false);
+}
+
+void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
+{
+    const int64_t status = answer["transactionStatus"].whole();
+    if (status == 0)
+        return onNoAnswer(purchase);
+    _checks.erase(purchase.transactionId);
+    Billing::current().finish(purchase.toBilling());
+    if (status == VERIFIED)
+        return onVerified(purchase, answer["packageId"].text());
+    UncheckedPurchases::remove(purchase.transactionId);
+    onRefused(answer["packageId"].text(), status);
+}
+
+/// Not credited here: what has come with the player's record meanwhile, and what another player has bought.
+void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& productId)
+{
+    ProductVO* product = find(productId);
+    if (isAndroid()) {
+        _owned.insert(purchase.platformId);
+        loadMobileProducts();
+    }
+    if (UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second && product)
+        credit(*product);
+    _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
+}
+
+void ProductsModel::onRefused(const std::string& productId, int64_t status)
+{
+    const int64_t code = REFUSED + status;
+    report("Payment Verification Error", Value::record({{"status", status}, {"code", code}}));
+    fail(productId, std::to_string(status));
+    showError("alert_serverError_purchase", std::to_string(code));
+}
+
+void ProductsModel::onNoAnswer(const PurchaseVO& purchase)
+{
+    const auto check = _checks.extract(purchase.transactionId);
+    if (check.empty() || !check.mapped())
+        return;
+    report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
+    fail();
+    showError("alert_serverError_purchase", std::to_string(NO_ANSWER));
+}
+
+// ---- what was paid for
+
+/// The server has added it to its own record.
+void ProductsModel::credit(ProductVO& product)
+{
+    const ProductVO::Award& award = product.award;
+    StatsController& reports = StatsController::current();
+    const int levelNo = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN
+                            ? GameModel::current().levelNo()
+                            : UserModel::current().maxCompletedLevel();
+    const auto note = [&](const char* flag, const char* currency, int amount) {
+        if (amount == 0)
+            return;
+        reports.setStatsData(flag, true);
+        reports.awardStat(currency, amount, "purchase", false, true, levelNo);
+    };
+    SetupMap::IS_BUYER = true;
+    UserModel::current().removeCoins(award.coins, true);
+    note("buyAfterCoinsPurchase", UserModel::COINS_CURRENCY, award.coins);
+    UserModel::current().removeCash(award.cash, true);
+    note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
+    if (product.type == PROGRESSIVE_PANEL_TYPE)
+        for (const ProductVO::Helper& each : award.helpers)
+            HelpersModel::current().awardHelper(each.helper, each.amount);
+    if (award.hasLives())
+        CallsMap::current().getLives(*this, [](const Value& lives) { LivesModel::current().loadLives(lives); });
+    reportLives(award, levelNo);
+    reports.sendStatsEvents();
+    if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL)
+        product.active = false; // once in a run
+}
+
+void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
+{
+    constexpr int HOUR = 3600, DAY = 24 * HOUR;
+    StatsController& reports = StatsController::current();
+    if (award.lives.empty() || award.interval == 0)
+        return;
+    if (award.lives == "slot" || award.lives == "refil")
+        return reports.awardStat("lives", award.lives == "slot" ? award.interval : LivesModel::current().lifeSlots(),
+                                 "purchase", false, true, levelNo);
+    const int unit = award.lives == "week" ? 7 * DAY : award.lives == "day" ? DAY : award.lives == "hour" ? HOUR : 1;
+    reports.awardStat("unlimitedLives", award.interval * unit, "purchase", false, true, levelNo);
+}
+
+void ProductsModel::fail(const std::string& productId, const std::string& code)
+{
+    _dispatcher.send(ProductEvent::PAYMENT_FAILED, {.productId = productId, .failureCode = code});
+}
+
+/// Not while the player is away.
+void ProductsModel::showError(const std::string& key, const std::string& code) const
+{
+    if (!Renderer::current().isRunning())
+        return;
+    const std::vector<std::string> params = code.empty() ? std::vector<std::string>() : std::vector{code};
+    _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                     {.initObj = {.error = key, .errorParams = params}});
+}
+
+// ---- offers
+
+bool ProductsModel::shouldShowSubscription(const std::optional<GameEndVO>& game)
+{
+    const UserModel& user = UserModel::current();
+    const int level = user.maxCompletedLevel();
+    if (!game || game->ending == GameModel::END_SUCCESS || _hasOfferedSubscription || SetupMap::IS_BUYER ||
+        !hasActiveProducts(SUBSCRIPTION_TYPE) || user.coins() >= NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD ||
+        game->fails < NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD || level < NEW_PLAYER_DEAL_POPUP_MIN_LEVEL ||
+        level > NEW_PLAYER_DEAL_POPUP_MAX_LEVEL)
+        return false;
+    return _hasOfferedSubscription = true;
+}
+
+/// The third point of interest teaches how to open one: nothing comes over its panel.
+void ProductsModel::showDealPanel()
+{
+    constexpr int TAUGHT_POI = 3;
+    if (const Panel* unlock = PopUpManager::current().getPanel(OpenPanelEvent::POI_UNLOCK_PANEL.name)) {
+        const LevelVO* poi = LevelsModel::current().getLevel(unlock->initObj.as<LevelInit>().levelNo);
+        if (poi && poi->level == TAUGHT_POI)
+            return;
+    }
+    if (TutorialsModel::isTutorialDisplayed())
+        timer(500ms, &ProductsModel::showDealPanel);
+    else
+        _dispatcher.send(OpenPanelEvent::DEALS_PANEL);
+}

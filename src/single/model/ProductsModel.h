@@ -1,0 +1,93 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "model/ProductCatalogue.h"
+#include "native/Billing.h"
+#include "systems/store/UncheckedPurchases.h"
+
+#include <map>
+#include <optional>
+#include <set>
+
+struct GameEndVO;
+
+/// Sells the catalogue's products through the device's store. A player gets what he has paid for as soon as the game
+/// server has checked the receipt. Until it answers, the purchase stands in his record and is checked again and again;
+/// each is counted once, by its transaction.
+class ProductsModel : public ProductCatalogue, public Owner, public Current<ProductsModel> {
+public:
+    // To whom the subscription is offered after a lost level, and up to which level the map has a button for offers.
+    inline static Static<int> NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD{0}, NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD{0},
+        NEW_PLAYER_DEAL_POPUP_MIN_LEVEL{0}, NEW_PLAYER_DEAL_POPUP_MAX_LEVEL{0}, NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL{0};
+    /// A purchase can be followed by a deal.
+    inline static Static<bool> DEAL_ENABLED{true};
+
+    explicit ProductsModel(EventSender& dispatcher);
+
+    // The catalogue, from the server's answer. Once it has the device's prices it stays as it is.
+
+    void loadProducts(const Value& panels);
+    void loadLivesPackages(const Value& packages);
+    /// The transactions that the player's record includes already.
+    void loadOrders(const Value& transactions);
+
+    // The device's store.
+
+    /// Once in a run, and not without a network.
+    void startPaymentsProvider();
+    /// Asks for its prices.
+    void loadMobileProducts();
+    bool paymentsServiceReady() const { return _paymentsServiceReady; }
+    bool productsLoaded() const { return _productsLoaded; }
+    bool productsPending() const { return _productsPending; }
+
+    /// Ends with "paymentSuccess" or "paymentFailed" on the bus.
+    void purchaseProduct(const std::string& id);
+
+    // Offers.
+
+    /// After a lost level, once in a run. Asking counts.
+    bool shouldShowSubscription(const std::optional<GameEndVO>& game);
+    /// Waits for tutorials.
+    void showDealPanel();
+
+private:
+    EventSender& _dispatcher;
+    bool _isStarted = false;
+    bool _paymentsServiceReady = false;
+    bool _productsLoaded = false;
+    bool _productsPending = false;
+    bool _hasOfferedSubscription = false;
+
+    std::set<std::string> _owned;        // Android: products to be consumed before they can be bought again
+    std::string _pendingPurchase;        // Android: waits for that
+    std::map<std::string, bool> _checks; // transactions at the game server, and whether the player waits for the answer
+    std::set<std::string> _credited;     // transactions
+
+    void askStore();
+    void onNetworkChanged();
+    void onSetUp();
+    void onOwned(const Billing::Event& event);
+    void onProducts(const Billing::Event& event);
+    void onProductsFailed(const Billing::Event& event);
+    void onConsumed(const Billing::Event& event);
+    void onConsumeFailed(const Billing::Event& event);
+    void onPurchases(const Billing::Event& event);
+    void onPurchaseFailed(const Billing::Event& event);
+    void applyPrices(const std::vector<Billing::Product>& offers);
+
+    void take(const Billing::Purchase& purchase);
+    void check(const PurchaseVO& purchase, bool isAwaited);
+    void checkAgain();
+    void onChecked(const PurchaseVO& purchase, const Value& answer);
+    void onVerified(const PurchaseVO& purchase, const std::string& productId);
+    void onRefused(const std::string& productId, int64_t status);
+    void onNoAnswer(const PurchaseVO& purchase);
+    void credit(ProductVO& product);
+    static void reportLives(const ProductVO::Award& award, int levelNo);
+
+    void fail(const std::string& productId = "", const std::string& code = "");
+    void showError(const std::string& key, const std::string& code = "") const;
+};

@@ -1,0 +1,32 @@
+#include "model/vos/ProductVO.h"
+
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+
+ProductVO ProductVO::fromPackage(const Value& package, const std::string& type)
+{
+    auto product = fromValue<ProductVO>(package);
+    product.type = type;
+    if (product.locale.empty())
+        product.locale = "product_" + product.id;
+    if (product.defaultPrice.empty())
+        product.defaultPrice = "0";
+    product.setPrice(package["price"].text());
+    product.originalPrice = product.price;
+    product.originalCurrency = product.currency;
+    return product;
+}
+
+void ProductVO::setPrice(const std::string& text)
+{
+    priceDisplay = text;
+    price = StringUtil::extractAmount(text);
+    currency = StringUtil::extractCurrency(text);
+    currencyCode = StringUtil::getCurrencyCode(currency);
+    isCurrencyBeforePrice = StringUtil::isCurrencyBeforeAmount(text);
+    cutOffPrice = price * (1 + priceCut / 100.);
+    const double cents = MathUtil::roundNumber(cutOffPrice, 2, MathUtil::Rounding::ROUND);
+    const std::string amount =
+        StringUtil::replace(Value(cents).text(), ".", std::string(1, StringUtil::getDecimalPoint(text)));
+    cutOffPriceDisplay = isCurrencyBeforePrice ? currency + amount : amount + currency;
+}

@@ -1,0 +1,71 @@
+#include "model/DealsModel.h"
+
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "model/ProfileModel.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct DealsModelTest : GameTest {
+    static int cooldown()
+    {
+        const auto sale = ProfileModel::current().progressiveSale();
+        return sale ? sale->cooldown : 0;
+    }
+    static void load(int cooldown, const Value& more = Value::record())
+    {
+        more.set("statusFlag", true);
+        more.set("saleId", "9001");
+        more.set("progressiveSaleCooldown", cooldown);
+        DealsModel::current().loadProgressiveSaleData(more);
+    }
+    static void setCoins(int coins) { UserModel::current().removeCoins(coins - UserModel::current().coins()); }
+};
+
+TEST_F(DealsModelTest, whole_hours_end_a_second_early)
+{
+    for (const auto& [told, counted] : {std::pair{3600, 3599}, {7200, 7199}, {5400, 5400}, {0, -1}}) {
+        load(told);
+        EXPECT_EQ(cooldown(), counted);
+        EXPECT_EQ(ProfileModel::current().isProgressiveSale(), counted > 0);
+    }
+    EXPECT_EQ(DealsModel::current().progressiveSaleInitCooldown(), 86'400) << "the game's own";
+    load(0, Value::record({{"defaultClientCooldown", 3600}}));
+    EXPECT_EQ(DealsModel::current().progressiveSaleInitCooldown(), 3599);
+    DealsModel::current().loadProgressiveSaleData({});
+    EXPECT_FALSE(DealsModel::PROGRESSIVE_SALE_ENABLED);
+    EXPECT_EQ(cooldown(), 0);
+}
+
+TEST_F(DealsModelTest, a_sale_begins_for_players_with_few_coins)
+{
+    const Value conditions = Value::record({{"currency_balance", 500}});
+    load(0);
+    setCoins(0);
+    EXPECT_FALSE(DealsModel::current().areConditionsMet()) << "there are none";
+    load(0, Value::record({{"realtimeConditions", conditions}}));
+    setCoins(501);
+    EXPECT_FALSE(DealsModel::current().areConditionsMet());
+    setCoins(500);
+    EXPECT_TRUE(DealsModel::current().areConditionsMet());
+    ProfileModel::current().enableSpecialSale("8001");
+    EXPECT_FALSE(DealsModel::current().areConditionsMet()) << "one offer at a time";
+}
+
+TEST_F(DealsModelTest, the_server_tells_how_long_a_sale_runs)
+{
+    run->loadPanels();
+    setCoins(10);
+    Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    EXPECT_TRUE(ProfileModel::current().isProgressiveSale());
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name));
+    run->play(3);
+    EXPECT_NEAR(cooldown(), 86'396, 2);
+    start();
+    EXPECT_TRUE(ProfileModel::current().isProgressiveSale()) << "it runs on";
+    run->play(90'000);
+    EXPECT_FALSE(ProfileModel::current().isProgressiveSale());
+}
+
+} // namespace

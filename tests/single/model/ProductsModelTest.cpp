@@ -1,0 +1,258 @@
+// What players pay for, what they get, and when something goes wrong in between.
+#include "model/ProductsModel.h"
+
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "events/ProductEvent.h"
+#include "managers/StorageManager.h"
+#include "model/HelpersModel.h"
+#include "model/ProfileModel.h"
+#include "single/GameTest.h"
+
+#include <fstream>
+
+namespace {
+
+constexpr const char *ANDROID = "Linux", *IOS = "iPhone OS 14.4 iPhone12,1";
+/// One of each kind that is sold for money.
+const std::vector<std::string> KINDS{"6001", "1001", "7001", "8001", "9001"};
+
+struct ProductsModelTest : GameTest, Owner {
+    std::string heard;
+
+    void SetUp() override { newPlayer(ANDROID); }
+    void newPlayer(const char* system)
+    {
+        run.reset();
+        std::filesystem::remove_all(folder.path());
+        std::filesystem::create_directories(folder.path());
+        std::ofstream(folder.path() + "/device.json") << Json::write(Value::record({{"systemText", system}}));
+        start();
+        listenToStore();
+    }
+    void listenToStore()
+    {
+        EventSender& bus = Context::dispatcher();
+        bus.addListener<ProductEvent>(ProductEvent::PAYMENT_SUCCESS, *this,
+                                      [this](const ProductEvent& event) { heard += "got " + event.productId + " "; });
+        bus.addListener<ProductEvent>(ProductEvent::PAYMENT_FAILED, *this, [this](const ProductEvent& event) {
+            heard += "failed" + event.failureCode + " ";
+        });
+    }
+    static void buy(const std::string& id) { ProductsModel::current().purchaseProduct(id); }
+    std::string after(double seconds)
+    {
+        run->play(seconds);
+        PopUpManager::current().closeAllPanels();
+        return std::exchange(heard, {});
+    }
+
+    struct Belongings {
+        int64_t coins = 0, bombs = 0, shuffles = 0;
+        int hours = 0; // that lives cost nothing
+
+        Belongings with(const std::string& id) const
+        {
+            const ProductVO::Award award = ProductsModel::current().getProductById(id)->award;
+            Belongings more = *this;
+            more.coins += award.coins;
+            more.hours += award.lives == "day" ? 24 * award.interval : award.lives == "sec" ? award.interval / 3600 : award.interval;
+            for (const ProductVO::Helper& helper : award.helpers) {
+                more.bombs += helper.helper == "bomb" ? helper.amount : 0;
+                more.shuffles += helper.helper == "shuffle" ? helper.amount : 0;
+            }
+            return more;
+        }
+        bool operator==(const Belongings&) const = default;
+        friend std::ostream& operator<<(std::ostream& out, const Belongings& all)
+        {
+            return out << all.coins << " coins, " << all.bombs << " bombs, " << all.shuffles << " shuffles, " << all.hours
+                       << " h";
+        }
+    };
+    /// As the next start would find it.
+    static Belongings read(const Value& record)
+    {
+        const auto amount = [&record](const char* helper) {
+            const Value helpers = record["helpers"];
+            for (const Value& each : helpers.items())
+                if (each["name"] == helper)
+                    return each["amount"].whole();
+            return int64_t{0};
+        };
+        return {record["userData"]["coins"].whole(), amount("bomb"), amount("shuffle"),
+                static_cast<int>(std::lround(record["lives"]["freeLives"].number() / 3600))};
+    }
+    static Belongings onDevice() { return read(StorageManager::current().getUserData()); }
+    Belongings atServer() const { return read(stored()); }
+    void expectBoth(const Belongings& expected, const std::string& when)
+    {
+        EXPECT_EQ(onDevice(), expected) << when << ", on the device";
+        EXPECT_EQ(atServer(), expected) << when << ", at the server";
+    }
+};
+
+TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
+{
+    const struct {
+        const char *outcome, *android, *iOS;
+        bool isPaid = false;
+    } cases[] = {{"ok", "got 9001 ", "got 9001 ", true}, {"cancel", "failed ", "failed "},
+                 {"fail", "failed ", "failed "},        {"owned", "failed ", ""},
+                 {"none", "", ""},                      {"defer", "", ""}};
+    for (const char* system : {ANDROID, IOS})
+        for (const auto& [outcome, android, iOS, isPaid] : cases) {
+            newPlayer(system);
+            const std::string what = std::string(outcome) + " on " + system;
+            const Belongings before = onDevice(), after = before.with("9001");
+            run->command(std::string("purchase ") + outcome);
+            buy("9001");
+            EXPECT_EQ(this->after(3), system == ANDROID ? android : iOS) << what;
+            expectBoth(isPaid ? after : before, what);
+            if (std::string(outcome) != "defer")
+                continue;
+            run->command("purchase ok");
+            EXPECT_EQ(this->after(3), "got 9001 ") << "somebody has agreed, " << what;
+            expectBoth(after, what);
+        }
+}
+
+TEST_F(ProductsModelTest, what_was_paid_for_survives_the_end_of_the_game_at_any_moment)
+{
+    constexpr double STEP = 0.05; // seconds; the store answers after 0.3
+    for (const char* system : {ANDROID, IOS})
+        for (const int steps : {0, 4, 6, 7, 8}) {
+            newPlayer(system);
+            const std::string when = "killed after " + std::to_string(steps) + " steps on " + system;
+            Belongings expected = onDevice();
+            for (const std::string& id : KINDS) {
+                expected = expected.with(id);
+                buy(id);
+            }
+            for (int i = 0; i < steps; ++i)
+                run->play(STEP);
+            kill();
+            start();
+            run->play(3);
+            expectBoth(expected, when);
+            start();
+            expectBoth(expected, when + ", and a day later");
+        }
+}
+
+TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again)
+{
+    const Belongings before = onDevice(), expected = before.with("1001");
+    run->command("network deaf"); // the server hears it, and credits
+    buy("1001");
+    EXPECT_EQ(after(20), "failed ");
+    EXPECT_EQ(onDevice(), before);
+    buy("1001");
+    EXPECT_EQ(after(20), "failed ") << "nothing is bought twice";
+    run->command("network off");
+    run->command("network on");
+    EXPECT_EQ(after(3), "got 1001 ");
+    expectBoth(expected, "with a network");
+
+    buy("1001");
+    EXPECT_EQ(after(5), "got 1001 ") << "once more, as often as the player likes";
+    expectBoth(expected.with("1001"), "twice");
+}
+
+TEST_F(ProductsModelTest, an_answer_that_comes_after_the_next_start_counts)
+{
+    for (const char* system : {ANDROID, IOS}) {
+        newPlayer(system);
+        const Belongings expected = onDevice().with("1001");
+        run->command("purchase late");
+        buy("1001");
+        EXPECT_EQ(after(3), "") << system;
+        start();
+        run->play(3);
+        expectBoth(expected, system);
+    }
+}
+
+TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)
+{
+    const Belongings expected = onDevice().with("9001");
+    const auto bonus = Context::config()["MERGE_GUEST_BONUS"].whole();
+    run->command("network deaf");
+    buy("9001");
+    run->play(0.4);
+    run->command("network on");
+    CallsMap::current().loginUser();
+    run->play(5);
+    ASSERT_EQ(run->user(), "100200300");
+    Belongings with = expected;
+    with.coins += bonus;
+    expectBoth(with, "signed in");
+    start();
+    run->play(3);
+    expectBoth(with, "the next day");
+}
+
+TEST_F(ProductsModelTest, refused_receipts_and_unknown_products_give_nothing)
+{
+    const Belongings before = onDevice();
+    buy("no such product");
+    EXPECT_EQ(after(1), "failed ");
+    UncheckedPurchases::add({.platformId = "kelmara.1001", .transactionId = "x", .orderId = "x", .receipt = "{}"});
+    buy("1001");
+    EXPECT_EQ(after(3), "failed801 ");
+    expectBoth(before, "a made up receipt");
+    EXPECT_TRUE(UncheckedPurchases::all().empty());
+}
+
+// ---- the catalogue
+
+TEST(ProductVOTest, prices_are_read_from_the_stores_own_text)
+{
+    const struct {
+        const char* text;
+        int cut;
+        double price;
+        const char *currency, *code, *before;
+    } cases[] = {{"$4.00", 50, 4, "$", "USD", "$6"},
+                 {"$0.99", 50, 0.99, "$", "USD", "$1.49"},
+                 {"1.234,56 €", 10, 1234.56, "€", "EUR", "1358,02€"},
+                 {"1.234,56 kr.", 0, 1234.56, "kr", "kr", "1234,56kr"}};
+    for (const auto& [text, cut, price, currency, code, before] : cases) {
+        const ProductVO product =
+            ProductVO::fromPackage(Value::record({{"id", 7}, {"price", text}, {"priceCut", cut}}), "coinsPanel");
+        EXPECT_DOUBLE_EQ(product.price, price) << text;
+        EXPECT_EQ(product.currency, currency) << text;
+        EXPECT_EQ(product.currencyCode, code) << text;
+        EXPECT_EQ(product.cutOffPriceDisplay, before) << text;
+        EXPECT_EQ(product.locale, "product_7");
+        EXPECT_EQ(product.defaultPrice, "0");
+    }
+}
+
+TEST_F(ProductsModelTest, the_offer_follows_the_last_purchase)
+{
+    const struct {
+        const char *last, *next;
+    } cases[] = {{"", ""}, {"1001", "6001"}, {"1002", "6001"}, {"1003", "6002"}, {"6001", "6002"}, {"6003", "6003"}, {"1005", "6003"}};
+    for (const auto& [last, next] : cases) {
+        ProfileModel::current().lastuserPurchasePackageId = last;
+        const ProductVO* offer = ProductsModel::current().getCurrentFeaturedProduct();
+        EXPECT_EQ(offer ? offer->id : "", next) << "after " << last;
+    }
+}
+
+TEST_F(ProductsModelTest, the_device_names_its_own_prices)
+{
+    EXPECT_EQ(ProductsModel::current().getProductById("1001")->priceDisplay, "$0.99");
+    EXPECT_TRUE(ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE));
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->command("price 1.234,56 kr.");
+    run->play(6);
+    const ProductVO* coins = ProductsModel::current().getProductById("1001");
+    EXPECT_EQ(coins->priceDisplay, "1.234,56 kr.");
+    EXPECT_EQ(coins->originalCurrency, "$");
+    EXPECT_FALSE(ProductsModel::current().getProductById("5002")->active) << "lives are paid with coins";
+}
+
+} // namespace
