@@ -2,16 +2,13 @@
 
 #include "controller/EventsMap.h"
 #include "events/AdsEvent.h"
-#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
-#include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
-#include "utils/StringUtil.h"
 #include "view/game/systems/HelpersSystem.h"
 
 namespace {
@@ -24,6 +21,8 @@ const EventsMap::Route<ConfirmBuyHelperPanel> route{
           if (HelpersModel::current().getAmount(HelpersModel::CLOCK) == 0)
               HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
       }}}};
+
+constexpr Point BOMB_OFFSET{10, -10}; // its spark makes it lean
 
 } // namespace
 
@@ -41,7 +40,9 @@ void ConfirmBuyHelperPanel::createChildren()
     createCommonChildren("ConfirmBuyPanel",
                          texts.getLang(isOwned ? "panel_confirmBuy_title_use" : "panel_confirmBuy_title_buy",
                                        texts.getLang("helper_" + helper->name)));
-    createPicture(parts);
+    const Ref<Image> icon = createPicture(parts, "helpers/" + _init.name + "Icon");
+    if (_init.name == HelpersModel::BOMB)
+        icon->setPosition(icon->position() + BOMB_OFFSET);
     parts.text("txtDescription", description(*helper));
     if (isOwned)
         parts.button("continueButton", "panels/okButton", texts.getLang("button_continue"), [this] { onConfirm(); });
@@ -49,16 +50,6 @@ void ConfirmBuyHelperPanel::createChildren()
         createPrice(parts, *helper);
     announceContentReady();
     GameModel::current().pauseGame();
-}
-
-void ConfirmBuyHelperPanel::createPicture(const Parts& parts)
-{
-    constexpr Point BOMB{10, -10}; // its spark makes it lean
-    parts.frame("imagesSupport");
-    parts.image("iconHolder", "panels/itemsSupport");
-    const Ref<Image> icon = parts.fitted("icon", "helpers/" + _init.name + "Icon");
-    if (_init.name == HelpersModel::BOMB)
-        icon->setPosition(icon->position() + BOMB);
 }
 
 std::string ConfirmBuyHelperPanel::description(const HelperVO& helper) const
@@ -74,30 +65,11 @@ std::string ConfirmBuyHelperPanel::description(const HelperVO& helper) const
 
 void ConfirmBuyHelperPanel::createPrice(const Parts& parts, const HelperVO& helper)
 {
-    const bool isCash = helper.currency == UserModel::CASH_CURRENCY;
-    const std::string symbol = isCash ? "bars/cash" : "bars/coin";
-    const Ref<Button> button = parts.button("purchaseButton", "panels/purchaseButton", "", [this] { onConfirm(); });
-    const Ref<Image> coin = parts.image(isCash ? "cashSymbol" : "coinSymbol", symbol);
-    const Ref<TextField> cost = parts.text("txtCost", StringUtil::addDigitSeparators(int64_t{helper.cost}));
-    for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{coin, cost})
-        button->container().adopt(*part);
-
-    parts.image("currencyBar", "bars/coinsBar");
-    parts.image(isCash ? "cashBalanceSymbol" : "currencyBalanceSymbol", symbol);
-    _txtBalance = parts.text("txtBalance", "");
-    showBalance();
-    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &ConfirmBuyHelperPanel::showBalance);
+    const Ref<Button> button =
+        ConfirmBuyPanel::createPrice(parts, helper.cost, helper.currency, [this] { onConfirm(); });
     if (helper.name == HelpersModel::REFILL_ENERGY &&
         AdMediationModel::current().getItem(AdMediationModel::AD_REFILL_ENERGY))
         createFilm(parts, *button);
-}
-
-void ConfirmBuyHelperPanel::showBalance()
-{
-    const HelperVO* helper = HelpersModel::current().getHelper(_init.name);
-    const UserModel& user = UserModel::current();
-    const bool isCash = helper && helper->currency == UserModel::CASH_CURRENCY;
-    _txtBalance->setText(StringUtil::addDigitSeparators(int64_t{isCash ? user.cash() : user.coins()}));
 }
 
 void ConfirmBuyHelperPanel::createFilm(const Parts& parts, Button& purchaseButton)
@@ -137,9 +109,7 @@ void ConfirmBuyHelperPanel::onConfirm()
 
 void ConfirmBuyHelperPanel::close(std::function<void()> onClose)
 {
-    if (const auto closeCallback = std::exchange(_init.closeCallback, {}))
-        closeCallback();
+    ConfirmBuyPanel::close(std::move(onClose));
     GameModel::current().resumeGame();
     GameModel::current().boardStable();
-    Panel::close(std::move(onClose));
 }

@@ -1,0 +1,42 @@
+#include "view/alerts/NoCurrencyAlert.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "view/panels/store/PurchasePanel.h"
+
+static const EventsMap::Route<NoCurrencyAlert> route{OpenAlertEvent::NO_CURRENCY_ALERT,
+                                                     {{"", {UserModel::COINS_CURRENCY}}}};
+
+void NoCurrencyAlert::createChildren()
+{
+    const std::string currency = initObj.as<NoCurrencyInit>().currency;
+    const LangManager& texts = LangManager::current();
+    createFrame(texts.getLang("alert_noCoins_title"), texts.getLang("alert_noCoins_body"));
+    const Parts parts(*this, "NoCurrencyAlert");
+    parts.image("itemsSupport", "panels/itemsSupport");
+    parts.image("coin", "icons/coinIcon");
+    createButton("addCurrencyButton",
+                 texts.getLang(currency == UserModel::CASH_CURRENCY ? "button_addCash" : "button_addCoins"),
+                 [this, currency] { onAdd(currency); });
+    parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onCancel(); })
+        ->addShadow();
+    PictureAlert::createChildren();
+    GameModel::current().pauseGame();
+}
+
+void NoCurrencyAlert::onAdd(const std::string& currency)
+{
+    close();
+    dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = currency}});
+}
+
+void NoCurrencyAlert::onCancel()
+{
+    PurchasePanel::forgetCharged();
+    close();
+    if (!PopUpManager::current().getPanel<PurchasePanel>()) // it lay over the store
+        GameModel::current().resumeGame();
+}

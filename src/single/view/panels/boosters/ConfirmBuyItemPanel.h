@@ -1,0 +1,12 @@
+#pragma once
+
+#include "view/panels/boosters/ConfirmBuyPanel.h"
+
+/// Asks before an item is bought, such as a house without a clock.
+class ConfirmBuyItemPanel : public ConfirmBuyPanel {
+public:
+    void createChildren() override;
+
+private:
+    void onBuy();
+};

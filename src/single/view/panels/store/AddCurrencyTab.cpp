@@ -1,0 +1,128 @@
+#include "view/panels/store/AddCurrencyTab.h"
+
+#include "controller/Context.h"
+#include "managers/AssetsManager.h"
+#include "model/ProductsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/DeviceUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/panels/store/CurrencyItem.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+constexpr size_t MOST_ROWS = 6, MOST_ROWS_IOS = 5;
+
+enum class Side { TOP, LEFT, RIGHT };
+struct Decoration {
+    const char* place;
+    const char* picture;
+    Side side; // from which it comes
+};
+
+const std::map<std::string, std::vector<Decoration>>& decorations()
+{
+    constexpr Decoration CANOPY{"saleCanopy", "saleCanopy", Side::TOP};
+    static const std::map<std::string, std::vector<Decoration>> all{
+        {ProductsModel::SALE_VALENTINES,
+         {CANOPY,
+          {"heartsDecoration1", "heartsDecoration", Side::LEFT},
+          {"heartsDecoration2", "heartsDecoration", Side::RIGHT}}},
+        {ProductsModel::SALE_THANKSGIVING,
+         {CANOPY,
+          {"applesDecoration", "applesDecoration", Side::LEFT},
+          {"grapesDecoration", "grapesDecoration", Side::RIGHT}}},
+        {ProductsModel::SALE_SPRING,
+         {CANOPY,
+          {"flowersDecoration1", "flowersDecoration", Side::LEFT},
+          {"flowersDecoration2", "flowersDecoration", Side::RIGHT}}},
+        {ProductsModel::SALE_GENERAL, {CANOPY}},
+        {ProductsModel::SALE_PATRICK,
+         {CANOPY,
+          {"patrickHatDecoration", "patrickHatDecoration", Side::TOP},
+          {"shamrockDecoration1", "shamrockDecoration", Side::LEFT},
+          {"shamrockDecoration2", "shamrockDecoration", Side::RIGHT}}},
+        {ProductsModel::SALE_HALLOWEEN,
+         {CANOPY,
+          {"halloweenHatDecoration", "halloweenHatDecoration", Side::TOP},
+          {"halloweenPumpkinDecoration", "halloweenPumpkinDecoration", Side::RIGHT},
+          {"spiderDecoration", "spiderDecoration", Side::TOP}}},
+        {ProductsModel::SALE_XMAS,
+         {CANOPY,
+          {"xmasHatDecoration", "xmasHatDecoration", Side::LEFT},
+          {"iceDecoration1", "iceDecoration", Side::RIGHT},
+          {"iceDecoration2", "iceDecoration", Side::LEFT},
+          {"snowDecoration", "snowDecoration", Side::TOP},
+          {"giftsDecoration", "giftsDecoration", Side::TOP}}},
+        {ProductsModel::SALE_EASTER, {{"bunnyDecoration", "bunnyDecoration", Side::LEFT}}}};
+    return all;
+}
+
+} // namespace
+
+AddCurrencyTab::AddCurrencyTab(const std::string& currency)
+{
+    const ProductsModel& catalogue = ProductsModel::current();
+    const bool isCash = currency == UserModel::CASH_CURRENCY;
+    _sale = catalogue.getSale(isCash ? ProductsModel::CASH_PANEL_TYPE : ProductsModel::COINS_PANEL_TYPE);
+    const std::vector<const ProductVO*> products = isCash ? catalogue.cashProducts() : catalogue.coinsProducts();
+    const bool isIos = DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM;
+    const size_t count = std::min(products.size(), isIos ? MOST_ROWS_IOS : MOST_ROWS);
+
+    const Value place =
+        LayoutManager::ask(Context::isLandscape() ? "AddCurrencyTab.packages" : "AddCurrencyTab_Portrait.packages");
+    double y = place["y"].number();
+    for (size_t i = 0; i < count; ++i) {
+        const Ref<CurrencyItem> row =
+            addChildAt(make<CurrencyItem>(static_cast<int>(count - i), *products[i], currency), 0); // above the next
+        row->setPosition(place["x"].number(), y);
+        y += row->height() + place["gap"].number();
+        _rows.push_back(row);
+    }
+    timer(100ms, &AddCurrencyTab::showTags);
+    listen(Context::dispatcher(), ProductEvent::PRODUCTS_LOADED, &AddCurrencyTab::update);
+}
+
+void AddCurrencyTab::showTags()
+{
+    constexpr std::pair<size_t, const char*> TAGS[] = {{0, "bestValue"}, {2, "goodValue"}};
+    for (const auto& [row, tag] : TAGS)
+        if (row < _rows.size())
+            static_cast<CurrencyItem&>(*_rows[row]).setTag(tag);
+}
+
+void AddCurrencyTab::showMascot()
+{
+    if (!_rows.empty())
+        static_cast<CurrencyItem&>(*_rows.front()).showMascot();
+}
+
+void AddCurrencyTab::showTween(double duration)
+{
+    showDecorations();
+    StoreTab::showTween(duration);
+}
+
+void AddCurrencyTab::showDecorations()
+{
+    constexpr double WAIT = 1, WAY = 1; // seconds
+    const auto sale = decorations().find(_sale);
+    if (sale == decorations().end())
+        return;
+    for (const Decoration& each : sale->second) {
+        const std::string picture = std::string("panels/") + each.picture;
+        const Ref<Image> image = addChild(make<Image>(AssetsManager::current().getTexture(picture)));
+        image->setTouchable(false);
+        LayoutManager::apply(image.get(), std::string("AddCurrencyTab_Portrait.") + each.place);
+        DisplayValues from{.alpha = 0};
+        if (each.side == Side::TOP)
+            from.y = -y() - image->height();
+        else
+            from.x = each.side == Side::LEFT ? -x() - image->width() : AlignUtil::STAGE_WIDTH - x() + image->width();
+        tweenFrom(*image, WAY, from, Ease::backOut).after(WAIT);
+    }
+}

@@ -1,0 +1,24 @@
+#include "view/panels/store/AddLivesTab.h"
+
+#include "controller/Context.h"
+#include "events/LifeEvent.h"
+#include "model/ProductsModel.h"
+#include "utils/LayoutManager.h"
+#include "view/panels/store/LifeItem.h"
+
+#include <algorithm>
+
+AddLivesTab::AddLivesTab()
+{
+    const std::string layout = Context::isLandscape() ? "AddLivesTab" : "AddLivesTab_Portrait";
+    std::vector<const ProductVO*> packages = ProductsModel::current().livesProducts();
+    std::ranges::stable_sort(packages, std::ranges::greater(), &ProductVO::price);
+    for (const ProductVO* package : packages) {
+        const size_t place = _rows.size();
+        _rows.push_back(addChild(make<LifeItem>(static_cast<int>(packages.size() - place), *package)));
+        LayoutManager::position(_rows.back().get(), layout + ".packages" + std::to_string(place));
+    }
+    EventSender& bus = Context::dispatcher();
+    listen(bus, ProductEvent::PRODUCTS_LOADED, &AddLivesTab::update);
+    listen(bus, LifeEvent::LIVES_CHANGE, &AddLivesTab::update);
+}

@@ -1,0 +1,243 @@
+#include "view/panels/store/AllSalesTopPanel.h"
+
+#include "controller/Context.h"
+#include "display/Quad.h"
+#include "events/ComponentEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/ProfileEvent.h"
+#include "managers/LangManager.h"
+#include "model/DealsModel.h"
+#include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
+#include "tween/Tween.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+
+namespace {
+
+constexpr const char* LAYOUT = "PurchasePanel_Portrait"; // also when the device lies on its side
+constexpr const char* FIRST_OFFER = "6001";              // for who has bought nothing yet
+constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
+
+/// "slot" and "refil" can't be told as a time.
+std::string livesText(const ProductVO::Award& award)
+{
+    const LangManager& texts = LangManager::current();
+    if (award.lives == "sec")
+        return AllSalesTopPanel::getTimeLabel(award.interval);
+    constexpr std::pair<const char*, const char*> KEYS[] = {{"minutes", "panel_allsales_minutes"},
+                                                            {"hour", "panel_allsales_hours"},
+                                                            {"day", "panel_allsales_days"},
+                                                            {"week", "panel_allsales_weeks"}};
+    for (const auto& [unit, key] : KEYS)
+        if (award.lives == unit)
+            return texts.getLang(key, award.interval);
+    return "";
+}
+
+} // namespace
+
+std::string AllSalesTopPanel::getTimeLabel(int seconds)
+{
+    const LangManager& texts = LangManager::current();
+    constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}, {MINUTE, "minute"}};
+    for (const auto& [length, name] : UNITS)
+        if (const int count = seconds / length; count > 0)
+            return texts.getLang("panel_allsales_" + std::string(name) + (count == 1 ? "" : "s"), count);
+    return texts.getLang("panel_allsales_seconds", seconds);
+}
+
+AllSalesTopPanel::AllSalesTopPanel()
+{
+    createFrame(Parts(*this, LAYOUT));
+    updateViewWithData();
+    EventSender& bus = Context::dispatcher();
+    listen(bus, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaid);
+    listen(bus, ProductEvent::PAYMENT_FAILED, &AllSalesTopPanel::onFailed);
+    listen(bus, ProductEvent::PRODUCTS_LOADED, &AllSalesTopPanel::showPrice);
+    listen(bus, ProfileEvent::SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
+    listen(bus, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
+}
+
+void AllSalesTopPanel::createFrame(const Parts& parts)
+{
+    parts.image("glow", "panels/shopBackGlow")->setTouchable(false);
+    const Ref<NineSlice> support =
+        parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(parts.key("support.grid")));
+    parts.image("glow2", "glow2");
+    parts.image("lavri1", "lavri");
+    parts.image("lavri2", "lavri");
+    _txtTitle = parts.text("txtSpecialTitle", "");
+    _content = addChild(make<Container>());
+    _buyButton = parts.button("specialButton", "panels/cancelButton", LangManager::current().getLang("button_buy"),
+                              [this] { onBuy(); });
+    const Ref<Quad> face = addChild(make<Quad>(support->width(), support->height(), 0));
+    face->setPosition(support->position());
+    face->setAlpha(0);
+    _buyButton->container().adopt(*face);
+    _buyButton->container().moveChild(*face, 0);
+}
+
+// ---- what is offered
+
+void AllSalesTopPanel::checkMode()
+{
+    const ProfileModel& profile = ProfileModel::current();
+    if (profile.isDeal()) {
+        _mode = Mode::SPECIAL_SALE;
+        _productId = profile.specialSale()->saleId;
+    } else if (DealsModel::PROGRESSIVE_SALE_ENABLED && profile.isProgressiveSale()) {
+        _mode = Mode::PROGRESSIVE_SALE;
+        _productId = DealsModel::current().progressiveSaleId();
+    } else {
+        const ProductVO* featured = ProductsModel::current().getCurrentFeaturedProduct();
+        _mode = Mode::NORMAL;
+        _productId = featured ? featured->id : FIRST_OFFER;
+    }
+}
+
+void AllSalesTopPanel::updateViewWithData()
+{
+    checkMode();
+    for (const Ref<DisplayObject>& child : std::vector(_content->children()))
+        child->dispose();
+    _txtTimer = nullptr;
+    const LangManager& texts = LangManager::current();
+    const ProductVO* product = ProductsModel::current().getProductById(_productId);
+    const Parts parts(*_content, LAYOUT);
+    createAward(parts, product ? &product->award : nullptr);
+    if (_mode == Mode::PROGRESSIVE_SALE) {
+        parts.button("progSaleButton", "progSaleButton", texts.getLang("panel_allsales_limited_time"), {});
+        if (product)
+            createHelpers(parts, product->award.helpers);
+    }
+    if (_mode != Mode::NORMAL)
+        _txtTimer = parts.text("txtExclusiveTimer", "");
+    _txtTitle->setText(texts.getLang(_mode == Mode::SPECIAL_SALE       ? "panel_allsales_exclusive_title"
+                                     : _mode == Mode::PROGRESSIVE_SALE ? "panel_allsales_progressive_title"
+                                                                       : "panel_allsales_regular_title"));
+    showPrice();
+    showTimer();
+}
+
+/// Coins and lives side by side. Boosters need the lower half of the window for themselves.
+void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* award)
+{
+    const bool isLow = _mode == Mode::PROGRESSIVE_SALE;
+    const LangManager& texts = LangManager::current();
+    const Ref<NineSlice> window =
+        parts.frame(isLow ? "exclusiveSupport" : "specialSupport", "panels/imagesSupportSmall");
+    if (_mode == Mode::NORMAL) {
+        parts.image("coinsIconBack", "panels/itemsSupport");
+        parts.image("livesIconBack", "panels/itemsSupport");
+    }
+    const std::vector<Ref<DisplayObject>> row{
+        parts.image("coinsIcon", "icons/coins2"),
+        parts.image("plusIcon", "panels/plus"),
+        parts.image("livesIcon", "icons/lives2"),
+        parts.text("txtCoinsCount", award ? StringUtil::addDigitSeparators(int64_t{award->coins}) : "000"),
+        parts.text("txtLivesCount", award ? livesText(*award) : "000")};
+    if (!isLow) {
+        parts.text("txtCoinsLabel", texts.getLang("panel_sale_coins"));
+        parts.text("txtLivesLabel", texts.getLang("panel_sale_lives"));
+        return;
+    }
+    constexpr double SMALL = 0.84;
+    for (size_t icon = 0; icon < 3; ++icon)
+        row[icon]->setScale(SMALL);
+    for (const Ref<DisplayObject>& each : row)
+        AlignUtil::middle(window, each.get());
+}
+
+void AllSalesTopPanel::createHelpers(const Parts& parts, const std::vector<ProductVO::Helper>& helpers)
+{
+    constexpr double GAP = 10;
+    double x = 0;
+    for (size_t i = 0; i < helpers.size(); ++i) {
+        const Ref<Image> slot = parts.image("helperIconBack", "panels/itemsSupport");
+        const double step = slot->width() + GAP;
+        if (i == 0)
+            x = slot->width() / 2 - static_cast<double>(helpers.size()) * step / 2;
+        for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{
+                 slot, parts.fitted("helperIcon", "helpers/" + helpers[i].helper + "SmallIcon"),
+                 parts.text("txtHelperCount", "x" + std::to_string(helpers[i].amount))})
+            part->setX(part->x() + x);
+        x += step;
+    }
+}
+
+// ---- price and time
+
+void AllSalesTopPanel::showPrice()
+{
+    const ProductVO* product = ProductsModel::current().getProductById(_productId);
+    if (product && !_payment.isRunning())
+        _buyButton->setLabel(product->priceDisplay);
+    _buyButton->setEnabled(product && !_payment.isRunning());
+}
+
+int AllSalesTopPanel::secondsLeft() const
+{
+    const ProfileModel& profile = ProfileModel::current();
+    const std::optional<SaleVO> sale =
+        _mode == Mode::SPECIAL_SALE ? profile.specialSale() : profile.progressiveSale();
+    return sale ? sale->cooldown : 0;
+}
+
+void AllSalesTopPanel::showTimer()
+{
+    if (!_txtTimer)
+        return;
+    const int seconds = secondsLeft();
+    _txtTimer->setText(
+        LangManager::current().getLang("panel_allsales_timer_label", StringUtil::formatTime(seconds)));
+    if (seconds == 0 && !isLater(&AllSalesTopPanel::updateViewWithData))
+        later(1, &AllSalesTopPanel::updateViewWithData);
+}
+
+// ---- a purchase
+
+void AllSalesTopPanel::setBuyEnabled(bool isEnabled)
+{
+    if (isEnabled) {
+        _payment.stop();
+        showPrice();
+    } else
+        _buyButton->setEnabled(false);
+}
+
+void AllSalesTopPanel::onBuy()
+{
+    EventSender& bus = Context::dispatcher();
+    if (!Context::isOnline())
+        return bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+    if (!ProductsModel::current().getProductById(_productId))
+        return;
+    _buyButton->setEnabled(false);
+    _buyButton->setLabel("");
+    _payment = DisplayUtil::loadingPoints(*_buyButton->labelField());
+    bus.send(ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS);
+    ProductsModel::current().purchaseProduct(_productId);
+}
+
+/// The next offer follows what was bought; an offer that was bought is over.
+void AllSalesTopPanel::onPaid(const ProductEvent& event)
+{
+    ProfileModel& profile = ProfileModel::current();
+    profile.lastuserPurchasePackageId = event.productId;
+    if (event.productId != _productId)
+        return;
+    if (_mode == Mode::SPECIAL_SALE && profile.isDeal())
+        profile.disableSpecialSale(_productId);
+    else if (_mode == Mode::PROGRESSIVE_SALE)
+        profile.disableProgressiveSale();
+}
+
+void AllSalesTopPanel::onFailed()
+{
+    setBuyEnabled(true);
+    Context::dispatcher().send(ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS);
+}

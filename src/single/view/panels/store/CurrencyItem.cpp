@@ -1,0 +1,50 @@
+#include "view/panels/store/CurrencyItem.h"
+
+#include "controller/Context.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "model/ProductsModel.h"
+#include "model/UserModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+#include "view/screens/MapScreen.h"
+
+CurrencyItem::CurrencyItem(int no, const ProductVO& product, const std::string& currency)
+    : StoreItem("CurrencyItem", product.id)
+{
+    const int amount = currency == UserModel::CASH_CURRENCY ? product.award.cash : product.award.coins;
+    _parts.image("decor", "lavri");
+    _parts.fitted("icon", "icons/" + currency + std::to_string(no));
+    _txtCurrency = _parts.text("txtCurrency", StringUtil::addDigitSeparators(int64_t{amount}));
+    createBuyButton(product.priceDisplay, ProductEvent::REQUEST_PRODUCT_BUY_COINS);
+    _buyButton->setEnabled(product.active);
+}
+
+void CurrencyItem::update()
+{
+    const ProductVO* product = ProductsModel::current().getProductById(productId());
+    if (!product)
+        return;
+    showPrice(product->priceDisplay);
+    _buyButton->setEnabled(product->active);
+}
+
+void CurrencyItem::setTag(const std::string& tagId)
+{
+    constexpr double ABOVE_BUTTON = 6;
+    const Ref<Container> tag = make<Container>();
+    const Ref<Image> ribbon = tag->addChild(make<Image>(AssetsManager::current().getTexture(tagId)));
+    const std::string tab = Context::isLandscape() ? "AddCurrencyTab." : "AddCurrencyTab_Portrait.";
+    tag->addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(tab + tagId + ".label")))
+        ->setText(LangManager::current().getLang("panel_addCoins_" + tagId));
+    const Rect button = _buyButton->support()->bounds(*this);
+    tag->setPosition(button.center().x - ribbon->width() / 2, button.y - ABOVE_BUTTON);
+    addChildAt(tag, *indexOf(*_txtCurrency));
+}
+
+void CurrencyItem::showMascot()
+{
+    moveChild(*_parts.mascot("mascot", "saleMascot", MapScreen::SELECTED_MAP), 0);
+}

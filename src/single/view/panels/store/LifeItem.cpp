@@ -1,0 +1,44 @@
+#include "view/panels/store/LifeItem.h"
+
+#include "managers/LangManager.h"
+#include "model/LivesModel.h"
+#include "utils/DisplayUtil.h"
+#include "utils/StringUtil.h"
+
+LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", product.id)
+{
+    _parts.image("iconSupport", "panels/iconSupport");
+    _parts.fitted("icon", "icons/lives" + std::to_string(no));
+    _parts.text("txtDescription", LangManager::current().getLang(product.locale));
+    createBuyButton("", ProductEvent::REQUEST_PRODUCT_BUY_LIVES);
+    ButtonEffects effects = Button::DEFAULT_EFFECT;
+    effects.disabled.reset(); // grey is enough
+    _buyButton->setEffects(effects);
+    for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{
+             _parts.image("coinSymbol", "bars/coinSmall"),
+             _parts.text("txtCost", StringUtil::addDigitSeparators(product.priceDisplay))})
+        _buyButton->container().adopt(*part);
+    update();
+}
+
+bool LifeItem::isUseful() const
+{
+    constexpr const char* REFILL = "3000";
+    const LivesModel& lives = LivesModel::current();
+    return !lives.hasUnlimitedLives() && (productId() != REFILL || !lives.hasMaximumLives());
+}
+
+void LifeItem::update()
+{
+    if (isUseful())
+        DisplayUtil::clearFilter(*_buyButton);
+    else
+        DisplayUtil::greyOut(*_buyButton);
+    _buyButton->setEnabled(_canBuy && isUseful());
+}
+
+void LifeItem::setBuyEnabled(bool isEnabled)
+{
+    _canBuy = isEnabled;
+    update();
+}

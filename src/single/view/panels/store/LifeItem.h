@@ -1,0 +1,18 @@
+#pragma once
+
+#include "model/vos/ProductVO.h"
+#include "view/panels/store/StoreItem.h"
+
+/// Lives for coins. A package that would bring nothing now is grey. The number is that of its picture.
+class LifeItem : public StoreItem {
+public:
+    LifeItem(int no, const ProductVO& product);
+
+    void update() override;
+    void setBuyEnabled(bool isEnabled) override;
+
+private:
+    bool _canBuy = true;
+
+    bool isUseful() const;
+};

@@ -1,0 +1,327 @@
+#include "view/panels/store/PurchasePanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/SetupMap.h"
+#include "display/Quad.h"
+#include "events/AdsEvent.h"
+#include "events/ComponentEvent.h"
+#include "events/PanelEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "model/AdMediationModel.h"
+#include "model/DealsModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LivesModel.h"
+#include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
+#include "model/UserModel.h"
+#include "systems/board/BoardUtils.h"
+#include "time/Clock.h"
+#include "tween/Tweens.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/panels/store/AddCurrencyTab.h"
+#include "view/panels/store/AddLivesTab.h"
+#include "view/panels/store/AllSalesTopPanel.h"
+
+namespace {
+
+const EventsMap::Route<PurchasePanel> route{
+    OpenPanelEvent::PURCHASE_PANEL,
+    {{"coins", {UserModel::COINS_CURRENCY}}, {"lives", {UserModel::LIVES}}}};
+
+constexpr double SLIDE = 1;         // seconds
+constexpr double REQUEST_PAUSE = 2; // two taps on packages are one
+
+std::string layoutKey()
+{
+    return Context::isLandscape() ? "PurchasePanel" : "PurchasePanel_Portrait";
+}
+
+void showError(const char* error)
+{
+    Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = error}});
+}
+
+} // namespace
+
+PurchasePanel::PurchasePanel()
+{
+    offsets = Point();
+}
+
+void PurchasePanel::offer(const std::string& tab)
+{
+    if (Context::isUnidentified() || !Context::isOnline())
+        showError("alert_serverError_offline");
+    else
+        Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
+}
+
+void PurchasePanel::forgetCharged()
+{
+    LivesModel::current().dischargeOpenLevel();
+    HelpersModel::current().dischargeHelper();
+    ItemsModel::current().dischargeItem();
+}
+
+// ---- what it shows
+
+void PurchasePanel::createChildren()
+{
+    SoundsManager::current().playSound("openPurchasePanel");
+    _isLives = initObj.as<PurchaseInit>().tab == UserModel::LIVES;
+    _coins = UserModel::current().coins();
+    _chargedHelper = HelpersModel::current().chargeHelper();
+    build();
+    announceContentReady();
+
+    ProductsModel& products = ProductsModel::current();
+    if (!products.paymentsServiceReady()) {
+        close();
+        return showError("alert_serverError_paymentsService");
+    }
+    if (!products.productsLoaded() && !products.productsPending())
+        products.loadMobileProducts();
+    pause();
+    createAdsButton();
+    slideIn();
+    shade();
+
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PurchasePanel::pause);
+    listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
+    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaid);
+    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &PurchasePanel::onFailed);
+    listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::disableTab);
+    listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::enableTab);
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PurchasePanel::updateAdsButton);
+}
+
+void PurchasePanel::build()
+{
+    const std::string layout = layoutKey();
+    _strip = addChild(make<AllSalesTopPanel>());
+    createTab(layout);
+    _title = addChild(make<Container>());
+    const LangManager& texts = LangManager::current();
+    const auto* coins = dynamic_cast<const AddCurrencyTab*>(_tab.get());
+    Parts(*_title, "PurchasePanel_Portrait")
+        .text("txtTitle", texts.getLang(!coins                  ? "purchase_panel_title_lives"
+                                        : coins->sale().empty() ? "purchase_panel_title_coins"
+                                                                : "panel_addCoins_title_" + coins->sale()));
+    _title->setTouchable(false);
+    closeButton = Parts(*this, layout).button("closeButton", "panels/closeButton", "", [this] {
+        forgetCharged();
+        close();
+    });
+    closeButton->addShadow();
+}
+
+void PurchasePanel::createTab(const std::string& layout)
+{
+    if (_isLives)
+        _tab = addChild(make<AddLivesTab>());
+    else {
+        const Ref<AddCurrencyTab> coins = addChild(make<AddCurrencyTab>(UserModel::COINS_CURRENCY));
+        coins->showMascot();
+        _tab = coins;
+    }
+    LayoutManager::position(_tab.get(), layout + (_isLives ? ".livesTab" : ".currencyTab"));
+}
+
+void PurchasePanel::slideIn()
+{
+    const double above = -_strip->height();
+    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_strip.get(), _title.get(), _adsButton.get()})
+        if (part)
+            tweenFrom(*part, SLIDE, {.y = above}, Ease::backOut);
+    tweenFrom(*closeButton, SLIDE, {.x = AlignUtil::STAGE_WIDTH + _strip->width()}, Ease::backOut);
+    _tab->showTween(SLIDE);
+}
+
+/// Darkens the whole stage below the store, wherever that lies.
+void PurchasePanel::shade()
+{
+    constexpr double ALPHA = 0.7;
+    _shade = addChildAt(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR), 0);
+    _shade->setAlpha(ALPHA);
+    _shade->setPosition(-x() / scaleX(), -y() / scaleY());
+    _shade->setScaleX(AlignUtil::STAGE_WIDTH / scaleX());
+    _shade->setScaleY(AlignUtil::STAGE_HEIGHT / scaleY());
+}
+
+void PurchasePanel::onTurn()
+{
+    const bool hadAdsButton = _adsButton != nullptr;
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    _adsButton = nullptr;
+    _shade = nullptr;
+    build();
+    if (hadAdsButton)
+        createAdsButton();
+    if (_isPaying)
+        setPaying(true);
+}
+
+/// The shade has no part in the size of the store.
+void PurchasePanel::onResize()
+{
+    if (_shade) {
+        _shade->dispose();
+        AlignUtil::fit(AlignUtil::stageRect(), this);
+    }
+    shade();
+}
+
+void PurchasePanel::pause()
+{
+    if (!_isLeaving)
+        GameModel::current().pauseGame();
+}
+
+/// Alerts that open over a store can lead to another one; the upper one does what is asked for.
+bool PurchasePanel::isTopmost() const
+{
+    return PopUpManager::current().getTopPanel<PurchasePanel>() == this;
+}
+
+// ---- a film instead of money
+
+const char* PurchasePanel::placement() const
+{
+    return _isLives ? AdMediationModel::AD_LIVES : AdMediationModel::AD_COINS;
+}
+
+void PurchasePanel::createAdsButton()
+{
+    const AdPlacementVO* offer = AdMediationModel::current().getItem(placement());
+    if (!offer || (_isLives && LivesModel::current().hasMaximumLives()))
+        return;
+    const std::string label = _isLives ? LangManager::current().getLang("button_free")
+                                       : std::to_string(AdMediationModel::getCoins(*offer));
+    _adsButton =
+        Parts(*this, layoutKey()).button("ads1Btn", _isLives ? "ads5Button" : "ads1Button", label, [this] { onFilm(); });
+    updateAdsButton();
+}
+
+void PurchasePanel::updateAdsButton()
+{
+    const AdMediationModel& ads = AdMediationModel::current();
+    if (!_adsButton || !ads.getItem(placement()))
+        return;
+    _adsButton->setEnabled(ads.isReady(placement()));
+    if (_adsButton->isEnabled())
+        _adsButton->setVisible(true);
+}
+
+void PurchasePanel::onFilm()
+{
+    _adsButton->setEnabled(false);
+    AdMediationModel::current().showAdsAndGetAward(placement(), [store = Weak(this)] {
+        if (!store || !store->_adsButton)
+            return;
+        store->_adsButton->setVisible(false);
+        store->updateAdsButton();
+    });
+}
+
+// ---- purchases
+
+void PurchasePanel::onBuyCoins(const ProductEvent& event)
+{
+    const double now = Clock::current().seconds();
+    if (!isTopmost() || now < _nextRequest)
+        return;
+    _nextRequest = now + REQUEST_PAUSE;
+    if (!Context::isOnline())
+        return showError("alert_serverError_offline");
+    _boughtId = event.productId;
+    setPaying(true);
+    ProductsModel::current().purchaseProduct(_boughtId);
+}
+
+void PurchasePanel::setPaying(bool isPaying)
+{
+    _isPaying = isPaying;
+    _tab->setBuyEnabled(!isPaying);
+    cancelLater(&PurchasePanel::onFailed);
+    if (!isPaying)
+        return _strip->enableBuyButtons();
+    _tab->showPayment(_boughtId);
+    _strip->disableBuyButtons();
+    if (PAYMENT_TIMEOUT > 0)
+        later(PAYMENT_TIMEOUT, &PurchasePanel::onFailed);
+}
+
+/// While the strip's own offer is paid.
+void PurchasePanel::disableTab()
+{
+    _tab->setBuyEnabled(false);
+}
+
+void PurchasePanel::enableTab()
+{
+    _tab->setBuyEnabled(true);
+}
+
+// ---- bought
+
+void PurchasePanel::onPaid(const ProductEvent& event)
+{
+    SetupMap::IS_BUYER = true;
+    if (event.productId != _boughtId)
+        _boughtId.clear();
+    if (UserModel::current().coins() > _coins)
+        afterPurchase();
+    else
+        listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
+    close();
+}
+
+void PurchasePanel::onUserData()
+{
+    if (UserModel::current().coins() <= _coins)
+        return;
+    unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
+    afterPurchase();
+}
+
+void PurchasePanel::afterPurchase()
+{
+    if (const ProductVO* deal =
+            ProductsModel::DEAL_ENABLED ? ProductsModel::current().getDealByTrigger(_boughtId) : nullptr)
+        offerDeal(deal->id);
+    DealsModel::current().getProgressiveSale();
+}
+
+/// Not to somebody who has a board to finish with a single booster.
+void PurchasePanel::offerDeal(const std::string& dealId)
+{
+    constexpr int FEW_TILES = 10;
+    ProfileModel::current().enableSpecialSale(dealId);
+    if (!Context::isOnline())
+        return showError("alert_serverError_offline");
+    const int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 1000;
+    const bool isFinishing = (_chargedHelper == HelpersModel::BOMB && tiles <= FEW_TILES) ||
+                             (_chargedHelper == HelpersModel::GET_ALL_GEMS && tiles == 0);
+    if (!isFinishing && !PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name))
+        ProductsModel::current().showDealPanel();
+}
+
+void PurchasePanel::close(std::function<void()> onClose)
+{
+    if (std::exchange(_isLeaving, true))
+        return;
+    _tab->flatten();
+    Panel::close(std::move(onClose));
+    if (!PopUpManager::current().getPanel<PurchasePanel>()) // there may be another below
+        GameModel::current().resumeGame();
+}

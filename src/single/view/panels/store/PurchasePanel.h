@@ -1,0 +1,69 @@
+#pragma once
+
+#include "base/Static.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "ui/Panel.h"
+
+class AllSalesTopPanel;
+class StoreTab;
+
+/// The store: an offer at its head, packages of coins or lives below it, perhaps a film for a few of them for free. It
+/// asks for purchases and hears how they end; what was paid for is given by `ProductsModel`, also when the store has
+/// been closed by then. A level waits while it is open.
+class PurchasePanel : public Panel {
+public:
+    using Init = PurchaseInit;
+
+    /// Seconds after which a purchase without an answer gives its buttons back; 0: never.
+    inline static Static<int> PAYMENT_TIMEOUT{0};
+
+    PurchasePanel();
+
+    /// Opens the store on this side. Without a network or an account the player is told so.
+    static void offer(const std::string& tab);
+    /// The player thinks better of all that waits for coins, lives or energy.
+    static void forgetCharged();
+
+    void createChildren() override;
+    void onTurn() override;
+    void onResize() override;
+    void close(std::function<void()> onClose = {}) override;
+
+private:
+    bool _isLives = false;
+    int _coins = 0;             // when it was opened
+    std::string _chargedHelper; // a booster that the player wants and can't pay
+    std::string _boughtId;      // the package that was asked for last
+    double _nextRequest = 0;    // seconds; none counts before
+    bool _isPaying = false;
+    bool _isLeaving = false;
+
+    Ref<AllSalesTopPanel> _strip;
+    Ref<Container> _title;
+    Ref<StoreTab> _tab;
+    Ref<Button> _adsButton;
+    Ref<DisplayObject> _shade;
+
+    void build();
+    void createTab(const std::string& layout);
+    void slideIn();
+    void shade();
+    void pause();
+    bool isTopmost() const;
+
+    void createAdsButton();
+    void updateAdsButton();
+    void onFilm();
+    const char* placement() const;
+
+    void onBuyCoins(const ProductEvent& event);
+    void setPaying(bool isPaying);
+    void onPaid(const ProductEvent& event);
+    void onUserData();
+    void onFailed() { setPaying(false); }
+    void disableTab();
+    void enableTab();
+    void afterPurchase();
+    void offerDeal(const std::string& dealId);
+};

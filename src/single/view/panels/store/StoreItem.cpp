@@ -1,0 +1,49 @@
+#include "view/panels/store/StoreItem.h"
+
+#include "controller/Context.h"
+#include "display/Quad.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+StoreItem::StoreItem(const std::string& layout, std::string productId)
+    : _parts(*this, layout + (Context::isLandscape() ? "" : "_Portrait")), _productId(std::move(productId))
+{
+    _support =
+        _parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(_parts.key("support.grid")));
+}
+
+void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)
+{
+    _price = price;
+    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price, [this, request] {
+        Context::dispatcher().send(request, {.productId = _productId});
+    });
+    _buyButton->name = "buy" + _productId;
+    const Ref<Quad> face = addChild(make<Quad>(_support->width(), _support->height(), 0));
+    face->setAlpha(0);
+    _buyButton->container().adopt(*face);
+    _buyButton->container().moveChild(*face, 0);
+}
+
+void StoreItem::showPrice(const std::string& price)
+{
+    _price = price;
+    if (!_payment.isRunning())
+        _buyButton->setLabel(price);
+}
+
+void StoreItem::setBuyEnabled(bool isEnabled)
+{
+    if (isEnabled && _payment.isRunning()) {
+        _payment.stop();
+        _buyButton->setLabel(_price);
+    }
+    _buyButton->setEnabled(isEnabled);
+}
+
+void StoreItem::showPayment()
+{
+    _buyButton->setLabel("");
+    if (_buyButton->labelField())
+        _payment = DisplayUtil::loadingPoints(*_buyButton->labelField());
+}
