@@ -1,0 +1,68 @@
+#include "RandomPlayer.h"
+#include "controller/EventsMap.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "single/GameTest.h"
+#include "single/PlayerSum.h"
+#include "time/Random.h"
+#include "view/game/LevelEndAnimations.h"
+#include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
+
+#include <cstdlib>
+
+namespace {
+
+/// Somebody who taps at random and is interrupted, over levels and houses of all worlds. Each seed is another life;
+/// KELMARA_ATTEMPTS=100000 makes it a long one.
+struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
+    static constexpr int ATTEMPTS = 25;
+
+    static int attempts()
+    {
+        const char* wanted = std::getenv("KELMARA_ATTEMPTS");
+        return wanted ? std::atoi(wanted) : ATTEMPTS;
+    }
+};
+
+/// Where the game stands when it should not.
+std::string situation()
+{
+    const GameModel& game = GameModel::current();
+    std::string text = GameRun::screen() + ", level " + std::to_string(game.levelNo());
+    for (const auto& [name, isTrue] :
+         {std::pair("started", game.gameStarted()), {"playing", game.playing}, {"paused", game.isPaused()},
+          {"active", LevelPlayer::screen().isGameActive()}, {"board", LevelPlayer::board() != nullptr},
+          {"ended", LevelEndAnimations::current().isRunning()}, {"asleep", !Application::current().isActive()}})
+        if (isTrue)
+            text += std::string(", ") + name;
+    for (const std::string_view name : EventsMap::names())
+        if (PopUpManager::current().getPanel(name))
+            text += ", " + std::string(name);
+    return text;
+}
+
+TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
+{
+    Random::current().seed(GetParam());
+    LevelPlayer levels{[this](double seconds) { run->play(seconds); }};
+    RandomPlayer player(levels, GetParam());
+    std::vector<int> numbers;
+    for (const auto& [number, level] : LevelsModel::current().levels())
+        if (level.mode == LevelVO::NORMAL || level.order == 1)
+            numbers.push_back(number);
+    UserModel::current().addCoins(10'000);
+    for (int i = 0; i < attempts(); ++i) {
+        const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
+        MapScreen::SELECTED_MAP = LevelsModel::current().getLevel(level)->map;
+        ASSERT_TRUE(player.playLevel(level)) << "attempt " << i << ": " << level << " on " << situation();
+        run->play(5); // the map receives what was won
+    }
+    const std::string reported = sumUp(stored());
+    start();
+    EXPECT_EQ(onDevice(), reported);
+}
+
+INSTANTIATE_TEST_SUITE_P(Lives, RandomPlayTest, testing::Range(1u, 9u));
+
+} // namespace
