@@ -9,6 +9,7 @@
 #include "ui/Button.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
 
 void Panel::init()
 {
@@ -46,6 +47,13 @@ void Panel::dispose()
     Container::dispose();
     if (const auto onClose = std::exchange(_onClose, {}))
         onClose();
+}
+
+void Panel::showArrowAt(const DisplayObject& button)
+{
+    addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                                    button.position() + Point{0, button.height() / 2},
+                                    {.angle = MathUtil::degreesToRadians(270), .delay = 0.1}));
 }
 
 Ref<DisplayObject> Panel::createPlate(const std::string& key, const std::string& texture)
@@ -86,6 +94,7 @@ void Panel::createCommonChildren(const std::string& layoutKey, const std::string
     if (LayoutManager::has(key(elements.closeButton))) {
         closeButton = addChild(Button::createButton(
             assets.getTexture(elements.closeButtonTexture), onClose ? std::move(onClose) : [this] { close(); }));
+        closeButton->name = elements.closeButton;
         closeButton->addShadow();
         LayoutManager::apply(closeButton.get(), key(elements.closeButton));
     }

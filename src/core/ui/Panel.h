@@ -66,6 +66,9 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
+    /// An arrow that bounces towards the button to press, from its left end.
+    void showArrowAt(const DisplayObject& button);
+
     Ref<DisplayObject> support, header;
     Ref<Image> closeSupport;
     Ref<Button> closeButton;

@@ -47,6 +47,7 @@ Ref<TextField> Parts::text(const std::string& name, const std::string& text) con
 {
     const Ref<TextField> field =
         _view.addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(key(name))));
+    field->name = name;
     field->setText(text);
     return field;
 }

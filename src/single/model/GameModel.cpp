@@ -353,9 +353,7 @@ bool GameModel::checkPoiReady(int levelNo)
 {
     const LevelVO* level = LevelsModel::current().getLevel(levelNo);
     return !level || std::ranges::all_of(level->requiredItems, [&](const RequiredItem& item) {
-        const auto offset = level->requiredItemsOffset.find(item.name);
-        const int spent = offset == level->requiredItemsOffset.end() ? 0 : offset->second;
-        return ItemsModel::current().getAmount(item.name) - spent >= item.amount;
+        return ItemsModel::current().getAmount(item.name) - level->itemOffset(item.name) >= item.amount;
     });
 }
 

@@ -227,12 +227,9 @@ std::vector<std::string> ItemsModel::needItemsForZone(int zone) const
 {
     std::vector<std::string> names;
     for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
-        for (const RequiredItem& item : poi->requiredItems) {
-            const auto offset = poi->requiredItemsOffset.find(item.name);
-            const int taken = offset == poi->requiredItemsOffset.end() ? 0 : offset->second;
-            if (getAmount(item.name) - taken < item.amount)
+        for (const RequiredItem& item : poi->requiredItems)
+            if (getAmount(item.name) - poi->itemOffset(item.name) < item.amount)
                 names.push_back(item.name);
-        }
     return names;
 }
 

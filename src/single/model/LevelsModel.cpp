@@ -264,6 +264,12 @@ const LockVO* LevelsModel::getLock(int lockNo) const
     return lock == _locks.end() ? nullptr : &lock->second;
 }
 
+std::vector<const LevelVO*> LevelsModel::getPoisByLock(int lockNo) const
+{
+    const LockVO* lock = getLock(lockNo);
+    return lock ? getLevelsByZone(getZone(lock->minLevel), LevelVO::POI) : std::vector<const LevelVO*>();
+}
+
 int LevelsModel::getStoryNo(int world, int page) const
 {
     const std::string key = std::to_string(world) + "_" + std::to_string(page);

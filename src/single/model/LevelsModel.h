@@ -66,6 +66,8 @@ public:
     static double getHintIntervalByLevel(int) { return -1; }
 
     const LockVO* getLock(int lockNo) const;
+    /// Those whose keys open the gate, one each.
+    std::vector<const LevelVO*> getPoisByLock(int lockNo) const;
 
     /// Pages count from 1 in each world; 0 when there is none.
     int getStoryNo(int world, int page) const;

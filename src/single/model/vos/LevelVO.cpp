@@ -7,3 +7,9 @@ int LevelVO::totalTiles() const
         tiles += layer.size();
     return static_cast<int>(tiles);
 }
+
+int LevelVO::itemOffset(const std::string& item) const
+{
+    const auto offset = requiredItemsOffset.find(item);
+    return offset == requiredItemsOffset.end() ? 0 : offset->second;
+}

@@ -68,4 +68,6 @@ struct LevelVO {
     int prOffsetX = 0, prOffsetY = 0;
 
     int totalTiles() const;
+    /// So many of this item are for earlier points of interest.
+    int itemOffset(const std::string& item) const;
 };

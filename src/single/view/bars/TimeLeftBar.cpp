@@ -12,12 +12,13 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "utils/StringUtil.h"
+#include "view/components/KeyIcon.h"
 
 namespace {
 
 constexpr double STAGE_LENGTH = 100; // of the progress bar
 constexpr int FULL = 100;            // percent
-constexpr Color BROWN = 0x663300, GOLD_GLOW = 0xffff81;
+constexpr Color GOLD_GLOW = 0xffff81;
 // Frames of the clip with the coins.
 constexpr int COINS_BEGIN = 70, COINS_END = 114;
 
@@ -90,14 +91,9 @@ void TimeLeftBar::addIcon(int poi)
 {
     if (_icon)
         _icon->dispose();
-    const Ref<Image> key = make<Image>(texture("items/key" + std::to_string(poi)));
-    AlignUtil::fit(LayoutManager::askRectangle("TimeLeftBar.icon"), key.get());
-    DisplayUtil::contrast(*key);
-    const Ref<Container> dark = make<Container>();
-    dark->addChild(key);
-    DisplayUtil::tint(*dark, BROWN);
-    _icon = addChild(make<Container>());
-    _icon->addChild(dark);
+    const Ref<KeyIcon> key = addChild(make<KeyIcon>("TimeLeftBar.icon", "items/key" + std::to_string(poi)));
+    key->setWon(false);
+    _icon = key;
     _icon->setFilter(make<GlowFilter>(GOLD_GLOW, 1, 4, 2));
 }
 

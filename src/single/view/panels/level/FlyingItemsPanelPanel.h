@@ -1,9 +1,9 @@
 #pragma once
 
-#include "ui/Panel.h"
+#include "view/panels/UnseenPanel.h"
 
-/// Unseen: while the map shows what was collected, nothing else comes up and nothing can be touched. The map closes it.
-class FlyingItemsPanelPanel : public Panel {
-public:
-    void createChildren() override;
+/// The map shows what was collected.
+class FlyingItemsPanelPanel : public UnseenPanel {
+protected:
+    void begin() override;
 };

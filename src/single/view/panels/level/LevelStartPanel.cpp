@@ -11,7 +11,6 @@
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
-#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -23,10 +22,8 @@
 #include "systems/chests/PredictionTreasureSystem.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
-#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
-#include "utils/MathUtil.h"
 #include "view/panels/level/LevelState.h"
 #include "view/screens/VoiceLines.h"
 
@@ -49,13 +46,6 @@ constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported
 constexpr int LAST_HINTED_LEVEL = 20; // up to which a tutorial points at what the player came back for
 constexpr double STATES_OVERLAP = 15; // of the cards with the box below them
 constexpr int LAST_MIRRORED_MAP = 8;  // the birds of later ones are drawn looking the right way
-
-BubbleVO around(const DisplayObject& object, const Rect& margin, double radius)
-{
-    const Rect place = object.bounds(object.root());
-    return {.place = {place.x + margin.x, place.y + margin.y, place.width + margin.width, place.height + margin.height},
-            .rectRadius = radius};
-}
 
 } // namespace
 
@@ -181,13 +171,10 @@ void LevelStartPanel::onOpened()
     timer(_levelNo == TAUGHT_LEVEL ? 400ms : 10ms, [this] { _playButton->setTouchable(true); });
 }
 
-/// At the button's left end.
 void LevelStartPanel::showArrow()
 {
     _hasArrow = true;
-    addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                                    _playButton->position() + Point{0, _playButton->height() / 2},
-                                    {.angle = MathUtil::degreesToRadians(270), .delay = 0.1}));
+    showArrowAt(*_playButton);
 }
 
 void LevelStartPanel::onPlay()
@@ -221,12 +208,12 @@ void LevelStartPanel::onClose()
 
 BubbleVO LevelStartPanel::getPlayButtonAsTutorialBubble() const
 {
-    return around(*_playButton, {-3, -2, 6, 4}, 25);
+    return BubbleVO::around(*_playButton, {-3, -2, 6, 4}, 25);
 }
 
 BubbleVO LevelStartPanel::getMediumTypeAsTutorialBubble() const
 {
-    return around(*_states->childAt(1), {-1, -2, 2, 1}, 30);
+    return BubbleVO::around(*_states->childAt(1), {-1, -2, 2, 1}, 30);
 }
 
 std::vector<BubbleVO> LevelStartPanel::getBubblesForPlayAgainItems() const
@@ -234,7 +221,7 @@ std::vector<BubbleVO> LevelStartPanel::getBubblesForPlayAgainItems() const
     std::vector<BubbleVO> bubbles = getBubblesForPlayAgainStars();
     const auto item = std::ranges::find(_items, *PLAY_AGAIN_ITEM, [](const auto& each) { return each->itemName(); });
     if (item != _items.end())
-        bubbles.push_back(around(**item, {-5, -2, 2, 15}, 15));
+        bubbles.push_back(BubbleVO::around(**item, {-5, -2, 2, 15}, 15));
     return bubbles;
 }
 

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr int CLOSING_FRAME = 247;   // of the clip, after the item has left
-constexpr double OPEN = 1.7;         // seconds until the lid stands open
 constexpr double RISE = 0.5;         // seconds in which an item comes up
 constexpr double ICON_SCALE = 1.275; // of those in the row below
 constexpr Point INSIDE{90, 45}, ABOVE{90, -65};
@@ -156,32 +155,40 @@ void PrizeChest::showOpen()
 void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
                       std::function<void(PrizeChest&)> callBack)
 {
-    if (std::exchange(_isOpened, true))
+    if (!openLid())
         return;
-    setTouchable(false);
     _found = {.name = itemName, .amount = amount};
-    _chest->setVisible(false);
-    _clip->setVisible(true);
-    _clip->playFrom(1);
-    hideButtons();
     play("useBombHelper");
-    later(1.2, [] { play("panelChest"); });
 
     double delay = OPEN;
     for (int i = 0; i < amount; ++i) {
         const Ref<Image> icon = make<Image>(AssetsManager::current().getTexture("items/" + itemName));
         const Point shift =
             i == 0 ? Point() : Point(MathUtil::randomInt(-5, 5) * (i + 5), MathUtil::randomInt(-5, 5) * 5);
-        popUp(icon, ICON_SCALE * iconScale, shift, delay);
+        _found->icons.push_back(icon);
+        rise(icon, ICON_SCALE * iconScale, shift, delay);
         delay += RISE + chestTiming->itemStays;
     }
     later(delay + 0.05, [this, callBack] { callBack(*this); });
     later(delay + 1.1 + chestTiming->itemFlies, [this] { _clip->playFrom(CLOSING_FRAME); });
 }
 
-void PrizeChest::popUp(const Ref<Image>& icon, double scale, Point shift, double delay)
+bool PrizeChest::openLid()
 {
-    _found->icons.push_back(addChild(icon));
+    if (std::exchange(_isOpened, true))
+        return false;
+    setTouchable(false);
+    _chest->setVisible(false);
+    _clip->setVisible(true);
+    _clip->playFrom(1);
+    hideButtons();
+    later(1.2, [] { play("panelChest"); });
+    return true;
+}
+
+void PrizeChest::rise(const Ref<Image>& icon, double scale, Point shift, double delay)
+{
+    addChild(icon);
     AlignUtil::pivotCenter(icon.get());
     icon->setPosition(INSIDE);
     icon->setScale(0.01);

@@ -38,6 +38,14 @@ public:
     /// Hands the pictures over, once.
     std::optional<PossibleItem::Found> item();
 
+protected:
+    static constexpr double OPEN = 1.7; // seconds until the lid stands open
+
+    /// Once; false when it is open already.
+    bool openLid();
+    /// A picture comes up out of it, that much later.
+    void rise(const Ref<Image>& icon, double scale, Point shift = {}, double delay = OPEN);
+
 private:
     const int _index;
     const OnUnlock _onUnlock;
@@ -50,7 +58,6 @@ private:
 
     void createPriceButton();
     void hideButtons();
-    void popUp(const Ref<Image>& icon, double scale, Point shift, double delay);
     void updateAds();
     void onAdsOpenChest();
     void onAdWatched();

@@ -1,0 +1,26 @@
+#include "view/components/KeyIcon.h"
+
+#include "managers/AssetsManager.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+KeyIcon::KeyIcon(const std::string& layoutKey, const std::string& texture)
+    : _shade(addChild(make<Container>())),
+      _picture(_shade->addChild(make<Image>(AssetsManager::current().getTexture(texture))))
+{
+    AlignUtil::fit(LayoutManager::askRectangle(layoutKey), _picture.get(), {.shrinkOnly = false});
+    setTouchable(false);
+}
+
+void KeyIcon::setWon(bool isWon)
+{
+    constexpr Color BROWN = 0x663300;
+    if (isWon) {
+        DisplayUtil::clearFilter(*_picture);
+        DisplayUtil::clearFilter(*_shade);
+    } else {
+        DisplayUtil::contrast(*_picture);
+        DisplayUtil::tint(*_shade, BROWN);
+    }
+}

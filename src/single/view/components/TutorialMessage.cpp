@@ -1,0 +1,23 @@
+#include "view/components/TutorialMessage.h"
+
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/screens/MapScreen.h"
+
+TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> size)
+{
+    const Parts parts(*this, "TutorialPanel");
+    const Ref<NineSlice> support =
+        parts.frame("support", "panels/tutorialPanel", LayoutManager::askRectangle(parts.key("support.grid")));
+    if (size) {
+        support->setWidth(size->x);
+        support->setHeight(size->y);
+    }
+    const Ref<TextField> message = parts.text("txtTutorial", text);
+    message->setWidth(support->width() - message->x() -
+                      LayoutManager::ask(parts.key("txtTutorial.paddingRight")).number());
+    AlignUtil::middle(support, message.get());
+    parts.image("mascotSupport", "panels/itemsSupport");
+    parts.mascot("mascot", "panels/tutorialMascot", MapScreen::SELECTED_MAP);
+}

@@ -1,0 +1,43 @@
+#include "view/map/NodeToolTip.h"
+
+#include "controller/Context.h"
+#include "events/ItemsEvent.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "ui/Parts.h"
+#include "ui/TouchSheet.h"
+
+NodeToolTip::NodeToolTip(const std::string& layout, bool useMapScale)
+    : _layout(layout),
+      _useMapScale(useMapScale),
+      _background(addChild(make<NineSlice>(AssetsManager::current().getTexture("poiToolTipBg"))))
+{
+    setTouchable(false);
+    listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &NodeToolTip::onItems);
+    listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &NodeToolTip::onUser);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &NodeToolTip::onAdded);
+}
+
+void NodeToolTip::update(bool updateItems)
+{
+    if (_row && !updateItems)
+        return;
+    if (_row)
+        _row->dispose();
+    _row = Parts(*this, _layout).row("itemsGroup");
+    fill(*_row);
+    _background->setWidth(2 * _row->x() + _row->width());
+}
+
+double NodeToolTip::bgHeight() const
+{
+    constexpr double SHADOW = 5;
+    return _background->height() - SHADOW;
+}
+
+void NodeToolTip::onAdded()
+{
+    if (_useMapScale)
+        setScale(TouchSheet::SCALE);
+    update();
+}

@@ -1,0 +1,70 @@
+#include "view/map/PoiToolTip.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "model/LevelsModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+
+#include <algorithm>
+
+PoiToolTip::PoiToolTip(int levelNo, bool useMapScale) : NodeToolTip("PoiToolTip", useMapScale), _levelNo(levelNo)
+{
+    update(true);
+}
+
+void PoiToolTip::fill(Group& row)
+{
+    if (const LevelVO* poi = LevelsModel::current().getLevel(_levelNo))
+        for (const RequiredItem& item : poi->requiredItems)
+            row.addChild(make<SmallUnlockPoiItem>(item, poi->itemOffset(item.name)));
+}
+
+void PoiToolTip::update(bool updateItems)
+{
+    NodeToolTip::update(updateItems);
+    setShowLock(checkToShowLock());
+}
+
+SmallUnlockPoiItem* PoiToolTip::getItemByName(std::string_view name) const
+{
+    for (const Ref<DisplayObject>& child : row()->children())
+        if (auto* item = dynamic_cast<SmallUnlockPoiItem*>(child.get()); item && item->itemName() == name)
+            return item;
+    return nullptr;
+}
+
+bool PoiToolTip::checkToShowLock() const
+{
+    return std::ranges::any_of(row()->children(), [](const Ref<DisplayObject>& child) {
+        return !static_cast<const SmallUnlockPoiItem&>(*child).solved();
+    });
+}
+
+void PoiToolTip::setShowLock(bool isShown)
+{
+    if (_lock)
+        _lock->dispose();
+    _lock = nullptr;
+    if (!isShown)
+        return;
+    _lock = Parts(*this, "PoiToolTip").image("lock", "poiLock");
+    AlignUtil::center(background(), _lock.get());
+}
+
+int PoiToolTip::breakLock()
+{
+    if (!_lock || _breakingLock)
+        return 0;
+    const auto play = [](const char* sound) { SoundsManager::current().playSound(sound); };
+    play("useHummer");
+    const Ref<Clip> clip = addChild(AssetsManager::current().createClip("PoiLock", "Common"));
+    _breakingLock = clip.get();
+    clip->setMatrix(_lock->matrix());
+    clip->addListener<ClipEvent>(ClipEvent::named("playSound"), *clip,
+                                 [play](const ClipEvent&) { play("unlockGate"); });
+    DisplayUtil::playAndDispose(*clip);
+    setShowLock(false);
+    return static_cast<int>(clip->frameCount() / clip->frameRate());
+}

@@ -1,0 +1,54 @@
+#include "view/map/SmallUnlockPoiItem.h"
+
+#include "managers/SoundsManager.h"
+#include "model/ItemsModel.h"
+#include "tween/Tween.h"
+#include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
+
+SmallUnlockPoiItem::SmallUnlockPoiItem(RequiredItem item, int itemOffset)
+    : _item(std::move(item)), _itemOffset(itemOffset)
+{
+    const Parts parts(*this, "SmallUnlockPoiItem");
+    _icon = parts.fitted("icon", "items/" + _item.name);
+    _mark = parts.image("mark", "panels/itemFoundMarkSmall");
+    _label = parts.text("label", "");
+    count();
+    _mark->setVisible(_isSolved);
+    _label->setVisible(!_isSolved);
+}
+
+int SmallUnlockPoiItem::owned() const
+{
+    return ItemsModel::current().getAmount(_item.name) - _itemOffset;
+}
+
+void SmallUnlockPoiItem::count()
+{
+    const int gathered = std::max(0, owned() + _fixRequiredValue);
+    _isSolved = gathered >= _item.amount;
+    _label->setText(std::to_string(gathered) + "/" + std::to_string(_item.amount));
+}
+
+void SmallUnlockPoiItem::setFixRequiredValue(int value)
+{
+    if (_fixRequiredValue < 0 && std::abs(value) == owned())
+        return;
+    _fixRequiredValue = value;
+    count();
+    if (_isSolved && !_mark->isVisible())
+        return popMark();
+    _mark->setVisible(_isSolved);
+    _label->setVisible(!_isSolved);
+}
+
+void SmallUnlockPoiItem::popMark()
+{
+    const Point middle = _mark->bounds().center(), own = _mark->ownBounds().center();
+    _mark->setPivot(own.x, own.y);
+    _mark->setPosition(middle);
+    _mark->setVisible(true);
+    tweenFrom(*_mark, 0.3, {.scale = 2.5, .alpha = 0});
+    DisplayUtil::fade(*_label, 0.5, false);
+    SoundsManager::current().playSound("starAchieve");
+}

@@ -1,0 +1,97 @@
+#include "view/panels/map/ChestsPoiPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "controller/StatsController.h"
+#include "events/PanelEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "view/panels/level/ChestTiming.h"
+#include "view/panels/map/PoiExamples.h"
+
+namespace {
+
+const GameEndVO WON{.levelNo = PoiExamples::FIRST, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
+
+void choose()
+{
+    if (auto* panel = PopUpManager::current().getPanel<ChestsPoiPanel>())
+        static_cast<PoiPrizeChest&>(*panel->childByName("chest")).choose();
+}
+
+const EventsMap::Route<ChestsPoiPanel> route{OpenPanelEvent::CHESTS_POI_PANEL,
+                                             {{"closed", WON}, {"open", WON, {}, choose, 4}}};
+
+} // namespace
+
+void ChestsPoiPanel::createChildren()
+{
+    _game = initObj.as<GameEndVO>();
+    const LevelVO* poi = LevelsModel::current().getLevel(_game.levelNo);
+    if (!poi) {
+        LogUtil::log("There is no point of interest", _game.levelNo);
+        return Panel::close();
+    }
+    _number = poi->level;
+    const LangManager& texts = LangManager::current();
+    FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _game.levelNo));
+    createCommonChildren("ChestsPoiPanel", texts.getLang("panel_chest_poi_title"));
+    const Parts parts(*this, "ChestsPoiPanel");
+    parts.image("bg", "chestPanelBg");
+    parts.text("txtSubtitle", texts.getLang("panel_chest_poi_subtitle"));
+    for (size_t i = poi->items.size(); i > 0; --i)
+        parts.image("decor" + std::to_string(i), "panels/starDecor");
+    _chest = addChild(make<PoiPrizeChest>([this] { onUnlock(); }));
+    _chest->name = "chest";
+    LayoutManager::apply(_chest.get(), parts.key("chest"));
+    _continueButton =
+        parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
+    _continueButton->addShadow();
+    _continueButton->setVisible(false);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPoiPanel::onOpened);
+    announceContentReady();
+}
+
+void ChestsPoiPanel::onOpened()
+{
+    FunnelController::funnel(
+        LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _game.levelNo));
+}
+
+void ChestsPoiPanel::onUnlock()
+{
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
+    _chest->openKey(_number, [this] { showClose(); });
+}
+
+/// The button goes on by itself if nobody presses it.
+void ChestsPoiPanel::showClose()
+{
+    _continueButton->setVisible(true);
+    tweenFrom(*_continueButton, 0.3, {.alpha = 0});
+    later(chestTiming->claimsAfter, &ChestsPoiPanel::onContinue);
+}
+
+void ChestsPoiPanel::onContinue()
+{
+    FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_game.levelNo));
+    close();
+}
+
+void ChestsPoiPanel::close(std::function<void()> onClose)
+{
+    if (std::exchange(_isClosed, true))
+        return;
+    cancelLater(&ChestsPoiPanel::onContinue);
+    Panel::close(std::move(onClose));
+    if (!Context::config()["NO_SUCCES_POI_PANEL"])
+        dispatcher->send(OpenPanelEvent::POI_END_PANEL, {.initObj = _game});
+    StatsController::current().clearRoundHash();
+}

@@ -1,0 +1,219 @@
+#include "view/panels/map/GateUnlockPanel.h"
+
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "events/MapEvent.h"
+#include "events/PanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "view/panels/map/PoiExamples.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int FIRST_GATE = 1;                                              // whose steps are reported
+constexpr double MARK = 0.1, TOGETHER = 0.8, COMBINED = 1.18, DONE = 1.68; // seconds after the panel has opened
+
+const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
+                                              {{"closed",
+                                                {FIRST_GATE},
+                                                [] {
+                                                    PoiExamples::win({1, 3});
+                                                }},
+                                               {"open",
+                                                {FIRST_GATE},
+                                                [] {
+                                                    PoiExamples::win({1, 2, 3});
+                                                }},
+                                               {"keysMeet",
+                                                {FIRST_GATE, [] {}},
+                                                [] {
+                                                    PoiExamples::win({1, 2, 3});
+                                                },
+                                                {},
+                                                1.2},
+                                               {"celebration",
+                                                {FIRST_GATE, [] {}},
+                                                [] {
+                                                    PoiExamples::win({1, 2, 3});
+                                                },
+                                                {},
+                                                4}}};
+
+} // namespace
+
+/// One for each key.
+std::vector<const LevelVO*> GateUnlockPanel::pois() const
+{
+    return LevelsModel::current().getPoisByLock(_init.lockNo);
+}
+
+void GateUnlockPanel::createChildren()
+{
+    _init = initObj.as<GateInit>();
+    if (!LevelsModel::current().getLock(_init.lockNo)) {
+        LogUtil::log("There is no gate", _init.lockNo);
+        return Panel::close();
+    }
+    funnel(FunnelController::FUNNEL_GATE1_PANEL_OPEN_START);
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("GateUnlockPanel", texts.getLang("lock" + std::to_string(_init.lockNo)));
+    const Parts parts(*this, "GateUnlockPanel");
+    _holder = parts.frame("holder");
+    _txtSubtitle = parts.text("txtSubtitle", texts.getLang("panel_unlock_subtitle"));
+    createCraftedKey(parts);
+    createKeys(parts);
+    createButton(parts);
+    if (_init.callBack)
+        prepareCelebration();
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onOpened);
+    announceContentReady();
+}
+
+void GateUnlockPanel::createKeys(const Parts& parts)
+{
+    for (const LevelVO* poi : pois()) {
+        const Ref<GateUnlockItem> key =
+            addChild(make<GateUnlockItem>(poi->level, [this](int keyNo) { onLookFor(keyNo); }));
+        key->setSolved(UserModel::current().isLevelFinished(poi->number));
+        _keys.push_back(key);
+        const Point corner = LayoutManager::askPoint(parts.key("key" + std::to_string(_keys.size())));
+        key->setPosition(corner + Point{key->pivotX(), key->pivotY()});
+    }
+}
+
+void GateUnlockPanel::createCraftedKey(const Parts& parts)
+{
+    _craftedItemHolder = parts.image("craftedItemHolder", "panels/craftedItemHolder");
+    _craftedIcon = addChild(make<KeyIcon>(parts.key("craftedIcon"), "items/craftedKey" + std::to_string(_init.lockNo)));
+    _craftedIcon->setWon(ItemsModel::current().getAmount(ItemsModel::KEY) >=
+                         LevelsModel::current().getLock(_init.lockNo)->keys);
+}
+
+void GateUnlockPanel::createButton(const Parts& parts)
+{
+    constexpr double ROOM = 120; // of a button
+    const LangManager& texts = LangManager::current();
+    if (!UserModel::current().isLockOpened(_init.lockNo)) {
+        parts
+            .button("lookForButton", "panels/poiButton", texts.getLang("button_look_for_items"),
+                    [this] { onLookFor(0); })
+            ->addShadow();
+    } else if (_init.callBack) {
+        _continueButton =
+            parts.button("continueButton", "panels/shareButton", texts.getLang("button_continue"), [this] { close(); });
+        _continueButton->addShadow();
+    } else {
+        _txtSubtitle->setText(texts.getLang("panel_unlock_subtitle_done"));
+        support->setHeight(support->height() - ROOM);
+    }
+}
+
+/// When all keys are there, the one that they become is not seen before, and nothing can be pressed.
+void GateUnlockPanel::prepareCelebration()
+{
+    const auto isSolved = [](const Ref<GateUnlockItem>& key) { return key->solved(); };
+    const auto last = std::ranges::find_if(_keys.rbegin(), _keys.rend(), isSolved);
+    if (last == _keys.rend())
+        return;
+    _newKey = last->get();
+    _newKey->chargeMark();
+    if (!std::ranges::all_of(_keys, isSolved))
+        return;
+    AlignUtil::centerMiddle(_holder, _craftedItemHolder.get());
+    AlignUtil::centerMiddle(_craftedItemHolder, _craftedIcon.get());
+    for (DisplayObject* hidden : std::initializer_list<DisplayObject*>{_craftedItemHolder.get(), _craftedIcon.get(),
+                                                                       closeButton.get(), _continueButton.get()})
+        if (hidden)
+            hidden->setVisible(false);
+}
+
+// ---- the keys come together
+
+void GateUnlockPanel::onOpened()
+{
+    funnel(FunnelController::FUNNEL_GATE1_PANEL_OPEN_END);
+    if (!_newKey)
+        return;
+    later(MARK, [this] { _newKey->playMark(); });
+    if (!_craftedIcon->isVisible())
+        bringTogether();
+}
+
+void GateUnlockPanel::bringTogether()
+{
+    GameModel::current().gateUnlockedNo = _init.lockNo;
+    funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_START);
+    const Point middle = _craftedIcon->bounds().center();
+    for (const Ref<GateUnlockItem>& key : _keys)
+        tween(*key, 0.5, {.x = middle.x, .y = middle.y}, Ease::backIn)
+            .after(TOGETHER)
+            .atStart([] { SoundsManager::current().playSound("unlockGate"); })
+            .then([key = key.get()] { key->dispose(); });
+    later(COMBINED, &GateUnlockPanel::combine);
+    later(DONE, &GateUnlockPanel::showButtons);
+}
+
+void GateUnlockPanel::combine()
+{
+    constexpr double DOWN = 15;
+    constexpr int FLOATS = 16; // the frame from which it goes on for ever
+    const Ref<Clip> clip = addChild(AssetsManager::current().createClip("UnlockGate", "Common"));
+    clip->swapTexture("animation_item",
+                      AssetsManager::current().getTexture("items/craftedKey" + std::to_string(_init.lockNo)));
+    clip->setPosition(_craftedIcon->bounds().center() + Point{0, DOWN});
+    clip->setLooping(false);
+    clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *clip,
+                                 [clip = clip.get()](const ClipEvent&) { clip->playFrom(FLOATS); });
+    clip->playFrom(1);
+    funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_END);
+    DisplayUtil::fade(*_txtSubtitle);
+}
+
+void GateUnlockPanel::showButtons()
+{
+    for (const Ref<Button>& button : {closeButton, _continueButton})
+        if (button) {
+            button->setVisible(true);
+            tweenFrom(*button, 0.3, {.alpha = 0});
+        }
+}
+
+// ---- on the way
+
+/// To the point of interest of this key; with 0 to the first one that is not won.
+void GateUnlockPanel::onLookFor(int keyNo)
+{
+    const std::vector<const LevelVO*> all = pois();
+    const auto poi = std::ranges::find_if(all, [keyNo](const LevelVO* each) {
+        return keyNo == 0 ? !UserModel::current().isLevelFinished(each->number) : each->level == keyNo;
+    });
+    if (poi == all.end())
+        return;
+    dispatcher->send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {(*poi)->number}});
+    close();
+}
+
+void GateUnlockPanel::close(std::function<void()> onClose)
+{
+    funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_CLOSE);
+    Panel::close(onClose ? std::move(onClose) : std::exchange(_init.callBack, {}));
+}
+
+void GateUnlockPanel::funnel(const char* step) const
+{
+    if (_init.lockNo == FIRST_GATE)
+        FunnelController::funnel(step);
+}

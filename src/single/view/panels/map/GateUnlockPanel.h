@@ -1,0 +1,45 @@
+#pragma once
+
+#include "display/NineSlice.h"
+#include "events/OpenPanelEvent.h"
+#include "ui/Panel.h"
+#include "view/components/KeyIcon.h"
+#include "view/panels/map/GateUnlockItem.h"
+
+#include <vector>
+
+class Parts;
+struct LevelVO;
+
+/// The keys of a gate, and the one that they become together. Whoever opens it with a callback has just seen a key fly
+/// into the gate: that one gets its tick, and when it was the last, they all come together.
+class GateUnlockPanel : public Panel {
+public:
+    using Init = GateInit;
+
+    void createChildren() override;
+    void close(std::function<void()> onClose = {}) override;
+
+private:
+    GateInit _init;
+    std::vector<Ref<GateUnlockItem>> _keys;
+    Ref<NineSlice> _holder;
+    Ref<TextField> _txtSubtitle;
+    Ref<Image> _craftedItemHolder;
+    Ref<KeyIcon> _craftedIcon;
+    Ref<Button> _continueButton;
+    Weak<GateUnlockItem> _newKey;
+
+    std::vector<const LevelVO*> pois() const;
+    void createKeys(const Parts& parts);
+    void createCraftedKey(const Parts& parts);
+    void createButton(const Parts& parts);
+    void prepareCelebration();
+
+    void onOpened();
+    void bringTogether();
+    void combine();
+    void showButtons();
+    void onLookFor(int keyNo);
+    void funnel(const char* step) const;
+};

@@ -1,0 +1,18 @@
+#include "view/panels/map/MapChestsPanel.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "ui/Parts.h"
+
+static const EventsMap::Route<MapChestsPanel> route{OpenPanelEvent::MAP_CHESTS_PANEL};
+
+void MapChestsPanel::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("MapChestsPanel", texts.getLang("panel_map_chests_title"));
+    const Parts parts(*this, "MapChestsPanel");
+    parts.image("bg", "mapChestPanelBg");
+    parts.text("txtSubtitle", texts.getLang("panel_map_chests_subtitle"));
+    parts.button("gotItButton", "panels/playButton", texts.getLang("button_gotit"), [this] { close(); })->addShadow();
+    announceContentReady();
+}

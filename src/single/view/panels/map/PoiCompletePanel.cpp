@@ -1,0 +1,13 @@
+#include "view/panels/map/PoiCompletePanel.h"
+
+#include "controller/EventsMap.h"
+#include "view/panels/map/PoiExamples.h"
+
+static const EventsMap::Route<PoiCompletePanel> route{OpenPanelEvent::POI_COMPLETE_PANEL,
+                                                      {{"", {PoiExamples::FIRST}, [] { PoiExamples::gather(); }}}};
+
+void PoiCompletePanel::createChildren()
+{
+    if (build({.layout = "PoiCompletePanel", .subtitle = "panel_completed_poi_subtitle", .isKeyWon = true}))
+        announceContentReady();
+}

@@ -1,0 +1,119 @@
+#include "view/panels/map/PoiEndPanel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "events/PanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "view/components/KeyIcon.h"
+#include "view/panels/map/PoiExamples.h"
+#include "view/screens/VoiceLines.h"
+
+namespace {
+
+constexpr int LAST_FUNNEL_POI = 3;
+
+GameEndVO ended(const char* ending)
+{
+    return {.levelNo = PoiExamples::FIRST, .mode = LevelVO::POI, .ending = ending};
+}
+
+const EventsMap::Route<PoiEndPanel> route{
+    OpenPanelEvent::POI_END_PANEL, {{"won", ended(GameModel::END_SUCCESS)}, {"lost", ended(GameModel::END_TIMEOUT)}}};
+
+} // namespace
+
+void PoiEndPanel::createChildren()
+{
+    _game = initObj.as<GameEndVO>();
+    _isWon = _game.ending == GameModel::END_SUCCESS;
+    const LevelVO* poi = LevelsModel::current().getLevel(_game.levelNo);
+    if (!poi) {
+        LogUtil::log("There is no point of interest", _game.levelNo);
+        return Panel::close();
+    }
+    _number = poi->level;
+    funnel(FunnelController::FUNNEL_POI_X_WON_PANEL_START);
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("PoiEndPanel", texts.getLang("poi" + std::to_string(_number)));
+    const Parts parts(*this, "PoiEndPanel");
+    parts.frame("holder");
+    parts.text("txtStatus", texts.getLang(_isWon ? "panel_end_poi_won" : "panel_end_poi_lose"));
+    createKey(parts);
+    createMascot(parts, poi->map);
+    createButton(parts);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiEndPanel::onOpened);
+    announceContentReady();
+}
+
+void PoiEndPanel::createKey(const Parts& parts)
+{
+    if (_isWon) {
+        const Ref<Clip> glory = addChild(AssetsManager::current().createClip("GetPoiItem", "Common"));
+        LayoutManager::apply(glory.get(), parts.key("itemsSupport"));
+        glory->play(true);
+    } else {
+        parts.image("itemsSupport", "panels/itemsSupport");
+    }
+    addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + std::to_string(_number)))->setWon(_isWon);
+}
+
+/// He looks at the key.
+void PoiEndPanel::createMascot(const Parts& parts, int map)
+{
+    const Ref<Image> mascot = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
+                                     : parts.mascot("mascotFail", "panels/levelFailedPicture", map);
+    mascot->setTouchable(false);
+    if (!_isWon)
+        AlignUtil::flip(*mascot, AlignUtil::FLIP_HORIZONTAL);
+}
+
+void PoiEndPanel::createButton(const Parts& parts)
+{
+    const LangManager& texts = LangManager::current();
+    const Ref<Button> button = _isWon ? parts.button("tryAgainButton", "panels/playButton",
+                                                     texts.getLang("button_continue"), [this] { close(); })
+                                      : parts.button("tryAgainButton", "panels/playButton",
+                                                     texts.getLang("button_tryAgain"), [this] { onTryAgain(); });
+    button->addShadow();
+}
+
+void PoiEndPanel::onOpened()
+{
+    if (_isWon)
+        SoundsManager::current().playSound("poiComplete");
+    else
+        VoiceLines::playEndCurrentSound(_game.ending);
+    funnel(FunnelController::FUNNEL_POI_X_WON_PANEL_END);
+}
+
+void PoiEndPanel::onTryAgain()
+{
+    AutoPopController::current().clearPendingEvents();
+    close();
+    if (LivesModel::current().fullLives() > 0)
+        dispatcher->send(OpenPanelEvent::POI_START_PANEL, {.initObj = {_game.levelNo}});
+    else
+        LivesModel::current().chargeOpenLevel(_game.levelNo);
+}
+
+void PoiEndPanel::close(std::function<void()> onClose)
+{
+    funnel(FunnelController::FUNNEL_POI_X_WON_PANEL_CLOSE);
+    Panel::close(std::move(onClose));
+}
+
+void PoiEndPanel::funnel(const char* step) const
+{
+    if (_isWon && _number <= LAST_FUNNEL_POI)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _number));
+}

@@ -1,0 +1,54 @@
+#include "view/panels/map/PoiExamples.h"
+
+#include "model/AdMediationModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+
+#include <algorithm>
+
+namespace {
+
+void own(const std::string& item, int amount, const std::string& info = "")
+{
+    ItemsModel::current().loadUserItems(
+        Value::list({Value::record({{"name", item}, {"amount", amount}, {"info", info}})}));
+}
+
+} // namespace
+
+void PoiExamples::gather(int levelNo, size_t kinds)
+{
+    const LevelVO& poi = *LevelsModel::current().getLevel(levelNo);
+    for (const RequiredItem& item : poi.requiredItems) {
+        const bool isMissing = kinds == 0;
+        kinds -= isMissing ? 0 : 1;
+        own(item.name, poi.itemOffset(item.name) + (isMissing ? item.amount / 2 : item.amount));
+    }
+}
+
+void PoiExamples::win(const std::vector<int>& pois)
+{
+    std::string info;
+    for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(1, LevelVO::POI)) {
+        const bool isWon = std::ranges::count(pois, poi->level) > 0;
+        UserModel::current().user()->levels[poi->number].stars = isWon;
+        if (isWon)
+            info += std::to_string(poi->level) + ",";
+    }
+    own(ItemsModel::KEY, static_cast<int>(pois.size()), info);
+}
+
+void PoiExamples::ownTime(bool isOwned)
+{
+    own(ItemsModel::INFINITY_TIME, isOwned, isOwned ? "2," : "");
+}
+
+void PoiExamples::offerFilm(bool isOffered)
+{
+    Value placements = Value::list();
+    if (isOffered)
+        placements.add(Value::record({{"name", AdMediationModel::AD_UNLIM_TIME}, {"adshow", true}}));
+    AdMediationModel::current().load(
+        Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", placements}})}})}}));
+}

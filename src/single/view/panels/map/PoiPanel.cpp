@@ -1,0 +1,54 @@
+#include "view/panels/map/PoiPanel.h"
+
+#include "controller/Context.h"
+#include "managers/LangManager.h"
+#include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/LogUtil.h"
+#include "view/components/KeyIcon.h"
+
+const LevelVO& PoiPanel::poi() const
+{
+    return *LevelsModel::current().getLevel(_levelNo);
+}
+
+bool PoiPanel::build(const Look& look)
+{
+    _levelNo = initObj.as<LevelInit>().levelNo;
+    const LevelVO* poi = LevelsModel::current().getLevel(_levelNo);
+    if (!poi) {
+        LogUtil::log("There is no point of interest", _levelNo);
+        Panel::close();
+        return false;
+    }
+    const LangManager& texts = LangManager::current();
+    const std::string number = std::to_string(poi->level);
+    createCommonChildren(look.layout, texts.getLang("poi" + number), {}, look.onClose);
+    const Parts parts(*this, look.layout);
+    parts.text("txtSubtitle", texts.getLang(look.subtitle));
+    const Ref<NineSlice> box = parts.frame("imagesSupport");
+    parts.image("pointer", "panels/pointer");
+    parts.image("holder", "panels/holder");
+    parts.image("supportKey", "panels/starSupport");
+    parts.image("itemsSupport", "panels/itemsSupport");
+
+    const Ref<Group> row = parts.row("itemsGroup");
+    for (const RequiredItem& item : poi->requiredItems)
+        _items.push_back(row->addChild(make<UnlockPoiItem>(item, poi->itemOffset(item.name), look.onFind)));
+    AlignUtil::center(box, row.get());
+    addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + number))->setWon(look.isKeyWon);
+    parts.mascot("mascot", "panels/mascotPoi", poi->map)->setTouchable(false);
+    return true;
+}
+
+void PoiPanel::pointAt(const DisplayObject& button, const char* lastLevelKey)
+{
+    const int lastLevel = static_cast<int>(Context::config()[lastLevelKey].whole());
+    if (_hasArrow || TutorialsModel::isTutorialDisplayed() || UserModel::current().isLevelFinished(lastLevel))
+        return;
+    _hasArrow = true;
+    showArrowAt(button);
+}

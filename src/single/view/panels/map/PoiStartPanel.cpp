@@ -1,0 +1,227 @@
+#include "view/panels/map/PoiStartPanel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "controller/ScreensMap.h"
+#include "controller/StatsController.h"
+#include "events/AdsEvent.h"
+#include "events/GameInit.h"
+#include "events/ItemsEvent.h"
+#include "events/MapEvent.h"
+#include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/AdMediationModel.h"
+#include "model/EndGameLoopModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "systems/attempt/TimeLimits.h"
+#include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
+#include "utils/StringUtil.h"
+#include "view/panels/map/PoiExamples.h"
+#include "view/screens/VoiceLines.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* LAYOUT = "PoiStartPanel";
+constexpr int LAST_FUNNEL_POI = 3;
+
+void prepare(int poi, bool isOwned, bool isOffered)
+{
+    PoiExamples::gather(poi);
+    PoiExamples::ownTime(isOwned);
+    PoiExamples::offerFilm(isOffered);
+}
+
+const EventsMap::Route<PoiStartPanel> route{
+    OpenPanelEvent::POI_START_PANEL,
+    {{"locked", {PoiExamples::FIRST}, [] { prepare(PoiExamples::FIRST, false, false); }},
+     {"forSale", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, false, false); }},
+     {"forFilm", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, false, true); }},
+     {"owned", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, true, false); }}}};
+
+} // namespace
+
+void PoiStartPanel::createChildren()
+{
+    if (!build({.layout = LAYOUT, .subtitle = "panel_start_poi_subtitle", .onClose = [this] { onClose(); }}))
+        return;
+    const Parts parts(*this, LAYOUT);
+    _txtInfo = parts.text("txtInfo", "");
+    parts.image("poiTimeIcon", "panels/poiTimeIcon");
+    _txtTime = parts.text("txtTime", StringUtil::formatTime(TimeLimits::getPoiTime(poi())));
+    _infinityIcon = parts.image("poiInfinityIcon", "panels/poiInfinityIcon");
+    createPlayButton(parts);
+    createBuyTimeButton(parts);
+    createAdsButton(parts);
+    update();
+    listen(*dispatcher, ItemsEvent::ITEMS_DATA_CHANGE, &PoiStartPanel::update);
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PoiStartPanel::updateAds);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiStartPanel::onOpened);
+    announceContentReady();
+}
+
+void PoiStartPanel::createPlayButton(const Parts& parts)
+{
+    _playButton = parts.button("playButton", "panels/poiButton", LangManager::current().getLang("button_play"),
+                               [this] { onPlay(); });
+    _playButton->addShadow();
+    _timeMark = parts.image("timeMark", "panels/itemFoundMark");
+    _playButton->container().adopt(*_timeMark);
+}
+
+void PoiStartPanel::createBuyTimeButton(const Parts& parts)
+{
+    _buyTimeButton = parts.button("buyTimeButton", "panels/buyTime", "", [this] { onBuyTime(); });
+    _coinIcon = parts.image("coinIcon", "bars/coin");
+    _buyTimeButton->container().adopt(*_coinIcon);
+    _toolTip = make<InfinityTimeToolTip>();
+    ToolTipManager::current().assignCustomToolTip(_toolTip, *_buyTimeButton,
+                                                  {.align = std::string(AlignUtil::ALIGN_CENTER_TOP)});
+}
+
+void PoiStartPanel::createAdsButton(const Parts& parts)
+{
+    if (!AdMediationModel::current().getItem(AdMediationModel::AD_UNLIM_TIME))
+        return;
+    _adsButton =
+        parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
+    updateAds();
+}
+
+void PoiStartPanel::updateAds()
+{
+    if (_adsButton)
+        _adsButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME));
+}
+
+/// Time without end comes with a later point of interest; it is for sale there, and once bought it stays.
+void PoiStartPanel::update()
+{
+    for (const Ref<UnlockPoiItem>& item : items())
+        item->update();
+    const int number = poi().level;
+    const bool isLocked = number < Context::config()["MIN_INFINITY_TIME_LEVEL"].whole();
+    const bool isOwned = !isLocked && ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
+    if (_adsButton)
+        _adsButton->setVisible(!isLocked && !isOwned);
+
+    _buyTimeButton->setEnabled(!isLocked);
+    _buyTimeButton->setTouchable(!isOwned);
+    if (isLocked)
+        DisplayUtil::greyOut(*_buyTimeButton);
+    else
+        DisplayUtil::clearFilter(*_buyTimeButton);
+    _coinIcon->setVisible(!isOwned && !(_adsButton && _adsButton->isVisible()));
+    _toolTip->setLabel(isLocked ? "tooltip_unlockHelperPoi" : "button_buy_infinityTime");
+
+    _txtTime->setVisible(!isOwned);
+    _infinityIcon->setVisible(isOwned);
+    _timeMark->setVisible(isOwned);
+    _txtInfo->setText(
+        LangManager::current().getLang(isOwned ? "panel_start_poi_info_infinityTime" : "panel_start_poi_info"));
+    if (!isLocked && !isOwned && number == 2)
+        FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL);
+}
+
+// ---- open
+
+void PoiStartPanel::onOpened()
+{
+    VoiceLines::playStartCurrentSound();
+    if (isTaught())
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
+                         {.trigger = "levelStartPanel", .triggerValue = poiLevelNo(), .callBack = [panel = Weak(this)] {
+                              if (panel)
+                                  panel->showArrow();
+                          }});
+    showArrow();
+}
+
+/// The first one, the one that brings time without end, and the last one before the first gate.
+bool PoiStartPanel::isTaught() const
+{
+    constexpr int FIRST_ZONE = 1, LAST_POI = 3, LAST_LEVEL = 20;
+    const int number = poi().level;
+    if (number == 1)
+        return TutorialsModel::hasCompletedTutorial("poi1_advance");
+    if (number == Context::config()["MIN_INFINITY_TIME_LEVEL"].whole())
+        return !ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
+    const UserModel& user = UserModel::current();
+    const auto isFinished = [&user](const LevelVO* poi) { return user.isLevelFinished(poi->number); };
+    return number == LAST_POI && user.isLevelFinished(LAST_LEVEL) &&
+           std::ranges::count_if(LevelsModel::current().getLevelsByZone(FIRST_ZONE, LevelVO::POI), isFinished) ==
+               LAST_POI - 1;
+}
+
+// ---- time without end
+
+void PoiStartPanel::onBuyTime()
+{
+    if (_adsButton && _adsButton->isVisible())
+        return onFilm();
+    ItemsModel& items = ItemsModel::current();
+    const std::string number = std::to_string(poi().level);
+    StatsController::current().setStatsData("levelNo", poiLevelNo());
+    if (TutorialsModel::isTutorialDisplayed("poi2_start")) {
+        FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL_CLICK);
+        items.addItem(ItemsModel::INFINITY_TIME, 1, number);
+        return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    }
+    if (const ItemVO* item = items.getItem(ItemsModel::INFINITY_TIME))
+        dispatcher->send(
+            OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL,
+            {.initObj = {.name = item->name, .cost = item->cost, .currency = item->currency, .callback = [number] {
+                             return ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, number);
+                         }}});
+}
+
+/// The reward is the player's, whether he is still here or not.
+void PoiStartPanel::onFilm()
+{
+    _adsButton->setEnabled(false);
+    AdMediationModel::current().showAdsAndGetAward(
+        AdMediationModel::AD_UNLIM_TIME, [number = std::to_string(poi().level)] {
+            ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
+        });
+}
+
+// ---- on the way
+
+void PoiStartPanel::onPlay()
+{
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    if (poi().level <= LAST_FUNNEL_POI)
+        FunnelController::funnel(
+            LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_PLAY_CLICK, poi().level));
+    if (LivesModel::current().fullLives() <= 0) {
+        dispatcher->send(OpenAlertEvent::NO_LIVES_ALERT);
+        return close();
+    }
+    close([bus = dispatcher, level = poiLevelNo()] {
+        EndGameLoopModel::setSetStarted(false);
+        bus->send(ScreenEvent::CHANGE_SCREEN,
+                  {ScreensMap::GAME_SCREEN, GameInit{.level = level, .mode = LevelVO::POI}});
+        PopUpManager::current().closeAllPanels();
+        AutoPopController::current().clearPendingEvents();
+    });
+    AutoPopController::current().clearPendingEvents();
+}
+
+/// Back to the map, which looks for what comes next.
+void PoiStartPanel::onClose()
+{
+    close();
+    dispatcher->send(MapEvent::MAP_STABLE);
+}

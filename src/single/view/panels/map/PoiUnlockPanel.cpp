@@ -1,0 +1,94 @@
+#include "view/panels/map/PoiUnlockPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/MapEvent.h"
+#include "events/PanelEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "view/panels/level/LevelStartPanel.h"
+#include "view/panels/map/PoiExamples.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* LAYOUT = "PoiUnlockPanel";
+constexpr int TAUGHT_POIS = 3;   // the first ones
+constexpr int TAUGHT_LEVEL = 20; // from which on the player is told how to find what is missing
+
+const EventsMap::Route<PoiUnlockPanel> route{
+    OpenPanelEvent::POI_UNLOCK_PANEL, {{"", {PoiExamples::FIRST}, [] { PoiExamples::gather(PoiExamples::FIRST, 1); }}}};
+
+} // namespace
+
+void PoiUnlockPanel::createChildren()
+{
+    if (!build({.layout = LAYOUT, .subtitle = "panel_unlock_poi_subtitle", .onFind = [this](const std::string& item) {
+                    onLookFor(item);
+                }}))
+        return;
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*this, LAYOUT);
+    parts.text("txtInfo", texts.getLang("panel_unlock_poi_info"));
+    _lookForButton = parts.button("lookForButton", "panels/poiButton", texts.getLang("button_look_for_items"), [this] {
+        if (const UnlockPoiItem* item = firstMissing())
+            onLookFor(item->itemName());
+    });
+    _lookForButton->addShadow();
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiUnlockPanel::onOpened);
+    announceContentReady();
+}
+
+void PoiUnlockPanel::onOpened()
+{
+    if (poi().level <= TAUGHT_POIS && UserModel::current().isLevelFinished(TAUGHT_LEVEL) && firstMissing())
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "levelStartPanel", .triggerValue = "i"});
+    else
+        pointAt(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
+}
+
+const UnlockPoiItem* PoiUnlockPanel::firstMissing() const
+{
+    const auto item = std::ranges::find(items(), false, [](const auto& each) { return each->solved(); });
+    return item == items().end() ? nullptr : item->get();
+}
+
+/// With nothing to show, the map tells that there is nothing more to find.
+void PoiUnlockPanel::onLookFor(const std::string& item)
+{
+    constexpr int FIRST_GATE = 1;
+    const std::vector<int> levels = levelsWith(item);
+    const UserModel& user = UserModel::current();
+    if (!levels.empty() && user.isLevelFinished(TAUGHT_LEVEL) && !user.isLockOpened(FIRST_GATE))
+        LevelStartPanel::PLAY_AGAIN_ITEM = item;
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher->send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = levels});
+    close();
+}
+
+/// Those that can be played; in the newest zone, where nothing may be left, the last one.
+std::vector<int> PoiUnlockPanel::levelsWith(const std::string& item) const
+{
+    const LevelsModel& all = LevelsModel::current();
+    const int lastReleased = static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].whole());
+    const int last = std::min(lastReleased, UserModel::current().nextLevel());
+    std::vector<int> levels = all.getLevelsByItem(item);
+    std::erase_if(levels, [last](int level) { return level > last; });
+    if (levels.empty() && poi().zone == all.getZone(lastReleased))
+        return {lastReleased};
+    std::ranges::sort(levels);
+    return levels;
+}
+
+std::vector<BubbleVO> PoiUnlockPanel::getItemsAsTutorialBubble() const
+{
+    std::vector<BubbleVO> bubbles;
+    for (const Ref<UnlockPoiItem>& item : items())
+        if (!item->solved())
+            bubbles.push_back(BubbleVO::around(*item, {1, -3, -4, 2}, 15));
+    return bubbles;
+}

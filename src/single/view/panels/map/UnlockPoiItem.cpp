@@ -1,0 +1,33 @@
+#include "view/panels/map/UnlockPoiItem.h"
+
+#include "model/ItemsModel.h"
+#include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
+
+UnlockPoiItem::UnlockPoiItem(RequiredItem item, int itemOffset, OnFind onFind)
+    : _item(std::move(item)), _itemOffset(itemOffset)
+{
+    const auto find = [onFind = std::move(onFind), name = _item.name] {
+        if (onFind)
+            onFind(name);
+    };
+    const Parts parts(*this, "UnlockPoiItem");
+    _support = parts.image("itemsSupport", "panels/itemsSupport");
+    DisplayUtil::addTouchAction(*_support, {.onRelease = [find](Point) { find(); }});
+    parts.fitted("icon", "items/" + _item.name)->setTouchable(false);
+    _label = parts.text("label", "");
+    _foundMark = parts.image("foundMark", "panels/itemFoundMark");
+    _findButton = parts.button("findButton", "panels/poiFindButton", "", find);
+    update();
+}
+
+void UnlockPoiItem::update()
+{
+    const int gathered = std::max(0, ItemsModel::current().getAmount(_item.name) - _itemOffset);
+    _isSolved = gathered >= _item.amount;
+    _label->setText(std::to_string(gathered) + "/" + std::to_string(_item.amount));
+    _foundMark->setVisible(_isSolved);
+    _findButton->setVisible(!_isSolved);
+    _label->setVisible(!_isSolved);
+    _support->setTouchable(!_isSolved);
+}

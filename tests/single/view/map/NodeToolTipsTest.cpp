@@ -1,0 +1,64 @@
+#include "events/ItemsEvent.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "single/GameTest.h"
+#include "view/map/GateToolTip.h"
+#include "view/map/PoiToolTip.h"
+#include "view/panels/map/PoiExamples.h"
+
+namespace {
+
+using NodeToolTipsTest = GameTest;
+
+TEST_F(NodeToolTipsTest, what_flies_to_a_house_counts_when_it_lands_and_the_last_one_breaks_the_padlock)
+{
+    PoiExamples::gather();
+    const RequiredItem needed = LevelsModel::current().getLevel(PoiExamples::FIRST)->requiredItems.front();
+    const Ref<PoiToolTip> tooltip = make<PoiToolTip>(PoiExamples::FIRST);
+    Context::stage().addChild(tooltip);
+    EXPECT_FALSE(tooltip->checkToShowLock());
+    EXPECT_EQ(tooltip->breakLock(), 0);
+
+    SmallUnlockPoiItem& item = *tooltip->getItemByName(needed.name);
+    item.setFixRequiredValue(-1);
+    tooltip->setShowLock(true);
+    EXPECT_TRUE(tooltip->checkToShowLock());
+    item.setFixRequiredValue(item.fixRequiredValue() + 1);
+    EXPECT_FALSE(tooltip->checkToShowLock());
+    EXPECT_EQ(tooltip->breakLock(), 1);
+    EXPECT_EQ(tooltip->breakLock(), 0) << "it breaks already";
+    run->play(3);
+    EXPECT_EQ(tooltip->getItemByName("item183"), nullptr);
+}
+
+TEST_F(NodeToolTipsTest, a_later_house_counts_what_the_earlier_ones_leave)
+{
+    // The same thing for two houses of one zone.
+    const LevelVO* later = nullptr;
+    std::string name;
+    for (const LevelVO* poi : LevelsModel::current().pois())
+        for (const RequiredItem& item : poi->requiredItems)
+            if (poi->order == 1 && poi->itemOffset(item.name) > 0 && !later) {
+                later = poi;
+                name = item.name;
+            }
+    if (!later)
+        GTEST_SKIP() << "no two houses of a zone need the same";
+    const Ref<PoiToolTip> tooltip = make<PoiToolTip>(later->number);
+    ItemsModel::current().addItemLocally(name, later->itemOffset(name), "");
+    EXPECT_FALSE(tooltip->getItemByName(name)->solved());
+    ItemsModel::current().addItemLocally(name, 100, "");
+    EXPECT_TRUE(tooltip->getItemByName(name)->solved()) << "it follows the player's record";
+}
+
+TEST_F(NodeToolTipsTest, a_gate_shows_the_keys_of_its_own_zone)
+{
+    const Ref<GateToolTip> first = make<GateToolTip>(1), second = make<GateToolTip>(2);
+    for (const int key : {1, 2, 3}) {
+        EXPECT_TRUE(first->getKeyById(key));
+        EXPECT_FALSE(second->getKeyById(key));
+        EXPECT_TRUE(second->getKeyById(key + 3));
+    }
+}
+
+} // namespace

@@ -1,0 +1,79 @@
+#include "view/panels/map/GateUnlockPanel.h"
+
+#include "events/AppUIEvent.h"
+#include "events/MapEvent.h"
+#include "model/GameModel.h"
+#include "single/GameTest.h"
+#include "view/panels/map/PoiExamples.h"
+
+namespace {
+
+struct GateUnlockPanelTest : GameTest, Owner {
+    std::vector<int> lookedAt;
+    int callBacks = 0;
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        run->loadPanels();
+        Context::dispatcher().addListener<MapEvent::Highlight>(
+            MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this, [this](const MapEvent::Highlight& event) {
+                lookedAt.insert(lookedAt.end(), event.levelNos.begin(), event.levelNos.end());
+            });
+    }
+    void TearDown() override { endOwnership(); }
+
+    void open(const std::vector<int>& won, bool isCelebration = false)
+    {
+        PoiExamples::win(won);
+        GateInit gate{.lockNo = 1};
+        if (isCelebration)
+            gate.callBack = [this] { ++callBacks; };
+        Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL, {.initObj = gate});
+        run->play(0.5);
+    }
+    static bool isOpen() { return PopUpManager::current().getPanel<GateUnlockPanel>(); }
+};
+
+TEST_F(GateUnlockPanelTest, a_missing_key_leads_to_its_house)
+{
+    open({1, 3});
+    ASSERT_TRUE(run->tap("Show me"));
+    run->tap("Show me");
+    run->play(1);
+    EXPECT_EQ(lookedAt, std::vector<int>{30004});
+    EXPECT_FALSE(isOpen());
+
+    open({2});
+    EXPECT_TRUE(run->tap("findButton")) << "of the third key, which lies on top";
+    EXPECT_EQ(lookedAt, (std::vector<int>{30004, 30007}));
+}
+
+TEST_F(GateUnlockPanelTest, an_open_gate_only_shows_its_keys)
+{
+    open({1, 2, 3});
+    EXPECT_FALSE(run->sees("Show me"));
+    EXPECT_FALSE(run->sees("Continue"));
+    EXPECT_FALSE(run->sees("findButton"));
+    EXPECT_TRUE(run->tap("closeButton"));
+    run->play(1);
+    EXPECT_FALSE(isOpen());
+}
+
+TEST_F(GateUnlockPanelTest, the_keys_come_together_before_the_player_goes_on)
+{
+    open({1, 2, 3}, true);
+    Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+    run->play(1);
+    EXPECT_TRUE(isOpen()) << "nothing interrupts it";
+    EXPECT_FALSE(run->sees("Continue"));
+    EXPECT_EQ(GameModel::current().gateUnlockedNo, 1);
+    run->play(2);
+    ASSERT_TRUE(run->tap("Continue"));
+    run->tap("Continue");
+    run->play(1);
+    EXPECT_FALSE(isOpen());
+    EXPECT_EQ(callBacks, 1);
+}
+
+} // namespace
