@@ -50,12 +50,27 @@ int64_t revisionOf(const std::string& content)
     return duration_cast<seconds>(file_clock::to_sys(time).time_since_epoch()).count();
 }
 
-/// The game's own tables; none without the content.
-Value readTables(const std::string& content)
+/// It can be joined from each Sunday to the next.
+void openAlways(const Value& event)
 {
-    std::ifstream file(content + "/assets/mobileData.json", std::ios::binary);
+    constexpr int WEEK = 7 * 86'400;
+    event.set("opens", Value::record({{"weekday", 0}, {"week", 1}, {"of", 1}}));
+    event.set("joinable", WEEK);
+}
+
+/// The game's own tables; none without the content.
+Value readTables(const GameServer::Options& options)
+{
+    std::ifstream file(options.content + "/assets/mobileData.json", std::ios::binary);
     const std::string text((std::istreambuf_iterator<char>(file)), {});
-    return Json::read(text).value_or(Value());
+    const Value tables = Json::read(text).value_or(Value());
+    layOver(tables, options.tables);
+    for (const Value& event : tables["SERVER_LIVE_OPS"].items())
+        if (const std::string category = event["category"].text();
+            !options.event.empty() &&
+            (options.event == category || options.event == category + event["levels"][size_t{0}]["localeNo"].text()))
+            openAlways(event);
+    return tables;
 }
 
 /// "a%20b+c" is "a b c".
@@ -115,7 +130,7 @@ struct GameServer::Implementation {
     explicit Implementation(const Options& given)
         : options(given),
           accounts({.file = options.database,
-                    .data = readTables(options.content),
+                    .data = readTables(options),
                     .now = options.now ? options.now : machineTime,
                     .memberOf = options.memberOf ? options.memberOf : standInMember})
     {

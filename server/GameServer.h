@@ -19,6 +19,10 @@ public:
         std::string signingKey = {};
         /// The built content: the game data and pictures that the game downloads. None are offered without it.
         std::string content = {};
+        /// Laid over the game's tables there, for this server alone.
+        Value tables = {};
+        /// A live event that is open all the time, by its name: "training", "festival2".
+        std::string event = {};
         /// Seconds since 1970; the machine's clock unless told otherwise.
         std::function<int64_t()> now = {};
         /// Asks the social network whose login this is: "" for nobody's. The stand-in's logins are known.

@@ -65,8 +65,9 @@ private:
     }
 };
 
-const std::set<std::string_view> OPTIONS{"server",     "content",         "data", "size", "open",   "level",    "shots",
-                                         "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey"};
+const std::set<std::string_view> OPTIONS{
+    "server",     "content",         "data", "size", "open",   "level",     "shots",
+    "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey", "event"};
 
 /// "--size 768x1366" becomes size: "768x1366". Throws the mistake when there is one.
 std::map<std::string, std::string> readOptions(std::span<char*> words)

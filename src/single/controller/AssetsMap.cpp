@@ -54,7 +54,9 @@ AssetsMap::Paths AssetsMap::getRewardAssets()
 
 AssetsMap::Paths AssetsMap::getPanelAssets()
 {
-    return join({getRewardAssets(), inFolder(join({atlas("/zone1"), atlas("/mapLevels")}))});
+    return join({getRewardAssets(), inFolder(join({atlas("/zone1"), atlas("/mapLevels")})), getLiveOpMapAtlases(true),
+                 getLiveOpBaseAtlases("festival1", {"1", "2", "3"}),
+                 getLiveOpBaseAtlases("training", {"1", "2", "3"})});
 }
 
 AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()
@@ -120,22 +122,31 @@ AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
     return inFolder(paths);
 }
 
-AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, const std::vector<int>& panelArt)
+AssetsMap::Paths AssetsMap::getGuideAssets(int map)
+{
+    return inFolder(join({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlas("/mapLevels")}));
+}
+
+AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt)
 {
     Paths paths;
-    for (const int no : panelArt)
-        if (const std::string path = "/liveopsEx/" + artName + "Picture" + std::to_string(no) + ".png";
+    for (const std::string& no : panelArt)
+        if (const std::string path = "/liveopsEx/" + artName + "Picture" + no + ".png";
             std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
     paths.push_back("/liveopsEx/" + artName + "Button.png");
     return inFolder(paths);
 }
 
-AssetsMap::Paths AssetsMap::getLiveOpMapExternal(const LiveOpArt& event, int stageNo)
+std::string AssetsMap::getLiveOpGround(const LiveOpArt& event, int stageNo)
 {
     const auto stage = static_cast<size_t>(stageNo - 1);
-    const std::string background = stage < event.bgArt.size() ? std::to_string(event.bgArt[stage]) : "";
-    Paths names{event.artName + "Bg" + background + ".jpg"};
+    return event.artName + "Bg" + (stage < event.bgArt.size() ? std::to_string(event.bgArt[stage]) : "");
+}
+
+AssetsMap::Paths AssetsMap::getLiveOpMapExternal(const LiveOpArt& event, int stageNo)
+{
+    Paths names{getLiveOpGround(event, stageNo) + ".jpg"};
     if (event.isCart)
         names.insert(names.end(),
                      {event.category + "LevelButtonCurrentCart.png", event.category + "LevelButtonPassedCart.png"});

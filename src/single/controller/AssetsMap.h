@@ -2,6 +2,7 @@
 
 #include "base/Static.h"
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -28,6 +29,8 @@ struct AssetsMap {
     static Paths getStoryAssets(int first, int last);
     static Paths getGameBackground(const std::string& name);
     static Paths getLiveOpMapAtlases(bool needChest);
+    /// A map's character, and the buttons of levels.
+    static Paths getGuideAssets(int map);
 
     // The art of live events lies on the server alone.
 
@@ -40,7 +43,10 @@ struct AssetsMap {
         bool hasCharacter = false;
         int maxPlatformNo = 0;
     };
-    static Paths getLiveOpBaseAtlases(const std::string& artName, const std::vector<int>& panelArt);
+    /// Its button on the world map, and the pictures of its panels by their numbers, which may be empty.
+    static Paths getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt);
+    /// The name of the picture below its map.
+    static std::string getLiveOpGround(const LiveOpArt& event, int stageNo);
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
 
 private:

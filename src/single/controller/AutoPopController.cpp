@@ -1,6 +1,7 @@
 #include "controller/AutoPopController.h"
 
 #include "controller/Context.h"
+#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/Wiring.h"
 #include "events/AdEvent.h"
@@ -10,9 +11,11 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "time/Random.h"
@@ -178,6 +181,8 @@ void AutoPopController::addOffers(int levelNo)
         add(OpenPanelEvent::RATE_PANEL);
     if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())
         add(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        std::ranges::copy(LiveOpsModel::current().getStartEvents(), std::back_inserter(_events));
 }
 
 void AutoPopController::addFlight(const GameEndVO& game)

@@ -24,6 +24,7 @@
 #include "model/CustomDataModel.h"
 #include "model/DealsModel.h"
 #include "model/EndGameLoopModel.h"
+#include "model/EnergyModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
@@ -74,10 +75,11 @@ struct InjectorMap::Services {
     ActiveTimeBonus activeTimeBonus{dispatcher};
     ItemsModel itemsModel{dispatcher};
     LivesModel livesModel{dispatcher};
+    EnergyModel energyModel;
     LevelsModel levelsModel;
     GameModel gameModel{dispatcher};
     EndGameLoopModel endGameLoopModel;
-    LiveOpsModel liveOpsModel;
+    LiveOpsModel liveOpsModel{dispatcher};
     MapMerchantModel mapMerchantModel;
     SubscriptionModel subscriptionModel;
     LevelEndAnimations levelEndAnimations{dispatcher};

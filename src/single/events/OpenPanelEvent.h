@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Owner.h"
 #include "codec/Value.h"
 #include "display/Geometry.h"
 #include "event/EventSender.h"
@@ -11,6 +12,8 @@
 #include <optional>
 #include <string>
 #include <vector>
+
+class DisplayObject;
 
 /// Opens a panel, with the record that belongs to its name:
 ///
@@ -57,22 +60,27 @@ struct InviteFriendsInit {
 };
 
 struct LiveOpInit {
-    std::string eventId = {};
+    int eventId = 0;
 };
 
 /// The chest of a live event's level.
 struct LiveOpRewardInit {
-    std::string eventId = {};
-    int levelId = 0;
+    std::string clip = {}, bundle = {}; // of the chest
+    bool isMirrored = false;
+    Weak<DisplayObject> mapChest = {}; // from which it flies
     Value rewards = {};
-    bool reopen = false; // it was open when the player left the program
-    std::function<void()> callback = {};
+    bool reopen = false;                 // it was open when the player left the program
+    std::function<void()> callback = {}; // once the player has taken all
 };
 
 /// The choice of a language.
 struct LocalesInit {
     std::function<void()> callback = {}; // once one is chosen
     bool fromStartScreen = false;
+};
+
+struct MerchantFailInit {
+    int event_id = 0;
 };
 
 struct PassedFriendInit {
@@ -152,7 +160,7 @@ struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<TreasureInit>> TREASURE_REWARD_PANEL{"treasureRewardPanel"};
     static constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_PANEL{"mapMerchantPanel"};
     static constexpr EventType<OpenPanel<NoInit>> TEST_PANEL{"testPanel"};
-    static constexpr EventType<OpenPanel<LiveOpInit>> MAP_MERCHANT_FAIL{"mapMerchantFail"};
+    static constexpr EventType<OpenPanel<MerchantFailInit>> MAP_MERCHANT_FAIL{"mapMerchantFail"};
     static constexpr EventType<OpenPanel<NoInit>> MAP_MERCHANT_WIN{"mapMerchantWin"};
     static constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_REWARD_PANEL{"mapMerchantRewardPanel"};
 };

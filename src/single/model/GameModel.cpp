@@ -510,7 +510,8 @@ PlayState GameModel::playState() const
             .tilesLeft = tilesLeft(),
             .hasBoughtHelpers = HelpersModel::current().hasBoughtHelpers(),
             .hasNeededItem = chestItem.isNeeded,
-            .coinsMultiplier = SubscriptionModel::coinsMultiplier()};
+            .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
+            .liveOp = LiveOpsModel::current().playState()};
 }
 
 void GameModel::sendClickStat(int levelNo)

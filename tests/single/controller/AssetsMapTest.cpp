@@ -8,10 +8,10 @@ namespace {
 
 TEST_F(GameTest, all_pictures_and_clips_that_are_loaded_exist)
 {
-    std::vector<AssetsMap::Paths> lists{
-        AssetsMap::getStartAssets(),    AssetsMap::getCommonAssets(), AssetsMap::getFirstRunPoiAssets(),
-        AssetsMap::getEglAssets(),      AssetsMap::getWorldsAssets(), AssetsMap::getMerchantAssets(),
-        AssetsMap::getStoryAssets(1, 91), AssetsMap::getLiveOpMapAtlases(true)};
+    std::vector<AssetsMap::Paths> lists{AssetsMap::getStartAssets(),       AssetsMap::getCommonAssets(),
+                                        AssetsMap::getFirstRunPoiAssets(), AssetsMap::getEglAssets(),
+                                        AssetsMap::getWorldsAssets(),      AssetsMap::getMerchantAssets(),
+                                        AssetsMap::getStoryAssets(1, 91),  AssetsMap::getLiveOpMapAtlases(true)};
     for (int world = 1; world <= 15; ++world) {
         lists.push_back(AssetsMap::getMinimalMapAtlases(world));
         lists.push_back(AssetsMap::getGameAssets(world, "back" + std::to_string(world), true));
@@ -32,7 +32,7 @@ TEST(AssetsMapTest, an_events_art_depends_on_its_kind)
             all += path.substr(path.rfind('/') + 1) + " ";
         return all;
     };
-    EXPECT_EQ(names(AssetsMap::getLiveOpBaseAtlases("Sea", {2, 2, 5})),
+    EXPECT_EQ(names(AssetsMap::getLiveOpBaseAtlases("Sea", {"2", "2", "5"})),
               "SeaPicture2.png SeaPicture5.png SeaButton.png ");
     AssetsMap::LiveOpArt event{
         .artName = "Sea", .category = "cart", .bgArt = {1, 4}, .isCart = true, .maxPlatformNo = 2};

@@ -31,6 +31,7 @@
 #include "view/bars/ChestKeyBar.h"
 #include "view/bars/CurrentLevelBar.h"
 #include "view/bars/HelpersBar.h"
+#include "view/bars/LiveOpsBar.h"
 #include "view/bars/MultiplierBar.h"
 #include "view/bars/RigInformationBar.h"
 #include "view/bars/ScoreBar.h"
@@ -162,6 +163,7 @@ void GameScreen::createChildren()
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
     _multiplierBar = std::make_unique<MultiplierBar>(_bus);
     createSettingsBar();
+    _liveOpsBar = addChild(make<LiveOpsBar>(_bus));
     if (_level.mode != LevelVO::POI)
         return;
     _poiStages = std::make_unique<PoiStages>(
@@ -218,6 +220,7 @@ void GameScreen::removeChildrenOfLevel()
     _currentLevelBar = nullptr;
     _tasksBar = nullptr;
     _timeLeftBar = nullptr;
+    _liveOpsBar = nullptr;
     _helpersBar = nullptr;
     _userBalance = nullptr;
     _flowersTime = nullptr;
@@ -238,6 +241,7 @@ void GameScreen::activateBars()
     _scoreBar->setActive(!isPoi);
     _multiplierBar->setActive(!isPoi);
     _timeLeftBar->setActive(isPoi);
+    _liveOpsBar->setActive(LiveOpsModel::isActive());
     if (_currentLevelBar)
         _currentLevelBar->setVisible(!isPoi);
 }

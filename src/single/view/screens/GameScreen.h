@@ -19,6 +19,7 @@ class CurrentLevelBar;
 class FlowersTime;
 class Game;
 class HelpersBar;
+class LiveOpsBar;
 class MultiplierBar;
 class PoiStages;
 class RigInformationBar;
@@ -86,6 +87,7 @@ private:
     Ref<CurrentLevelBar> _currentLevelBar;
     Ref<TasksBar> _tasksBar;
     Ref<TimeLeftBar> _timeLeftBar;
+    Ref<LiveOpsBar> _liveOpsBar;
     Ref<HelpersBar> _helpersBar;
     Ref<UserBalanceBar> _userBalance; // while a booster has a price
     std::unique_ptr<MultiplierBar> _multiplierBar;

@@ -19,6 +19,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
@@ -346,6 +347,7 @@ void StartScreen::openStory(int world, bool leadsToLevel)
 
 void StartScreen::toMapScreen()
 {
+    LiveOpsModel::current().checkEventProgress();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
 }
 

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "utils/Fields.h"
+
+#include <array>
+#include <vector>
+
+/// Which designed levels come back in live events and endless sets: five pools, from easy to hard.
+class LevelPools {
+public:
+    static constexpr std::array NAMES{"SUPER RELIEF", "RELIEF", "BUILD UP", "BLOCKER", "SUPER BLOCKER"};
+
+    LevelPools() = default;
+    /// The table `LEVEL_POOL`.
+    explicit LevelPools(const Value& table)
+    {
+        for (size_t i = 0; i < NAMES.size(); ++i)
+            _pools[i] = fromValue<std::vector<int>>(table[NAMES[i]]);
+    }
+
+    /// In place of an empty pool stands the next one that is not, after the last the first. Empty if all are.
+    const std::vector<int>& pool(size_t index) const
+    {
+        for (size_t step = 0; step < _pools.size(); ++step)
+            if (const auto& found = _pools[(index + step) % _pools.size()]; !found.empty())
+                return found;
+        return _pools[0];
+    }
+    bool isEmpty() const { return pool(0).empty(); }
+
+private:
+    std::array<std::vector<int>, NAMES.size()> _pools;
+};

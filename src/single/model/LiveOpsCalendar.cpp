@@ -1,0 +1,427 @@
+#include "model/LiveOpsCalendar.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/ScreensMap.h"
+#include "controller/StatsController.h"
+#include "events/LiveOpsEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/StorageManager.h"
+#include "model/MapMerchantModel.h"
+#include "model/UserModel.h"
+#include "time/Clock.h"
+#include "tween/Tween.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr auto TICK = 900ms;
+constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
+
+/// In the order of the list.
+int rankOf(const LiveOpVO& op)
+{
+    return op.isRegular() ? 0 : op.isCounter() ? 1 : 2;
+}
+
+AssetsMap::LiveOpArt artOf(const LiveOpVO& op)
+{
+    return {.artName = op.artName(),
+            .category = op.category,
+            .bgArt = op.bgArt(),
+            .isCart = op.isCart(),
+            .isCave = op.isCave(),
+            .hasCharacter = op.hasCharacter(),
+            .maxPlatformNo = op.maxPlatformNo()};
+}
+
+} // namespace
+
+LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher)
+{
+    listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
+}
+
+int64_t LiveOpsCalendar::now()
+{
+    return UserModel::current().user() ? UserModel::current().user()->currentTime : 0;
+}
+
+int LiveOpsCalendar::maxCompletedLevel(const LiveOpVO& op)
+{
+    return op.isCounter() ? MapMerchantModel::current().currentStep() : op.maxCompletedLevel();
+}
+
+// ---- the list
+
+void LiveOpsCalendar::loadData(const Value& source)
+{
+    if (!source.has("liveOps"))
+        return;
+    _ops.clear();
+    _active.clear();
+    const Value records = source["liveOps"];
+    for (const Value& record : records.items())
+        if (const auto op = make<LiveOpVO>(record); op->levelsNo() > 0)
+            add(op);
+    std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return rankOf(*op); });
+    onLoaded();
+    updateActiveOps();
+}
+
+/// Of each theme one event runs at a time, and while it does no other can be joined.
+void LiveOpsCalendar::add(const Ref<LiveOpVO>& op)
+{
+    const bool isStarted = op->isActiveStarted(), isAvailable = op->isActiveAvailable();
+    for (size_t i = _ops.size(); i-- > 0;) {
+        const LiveOpVO& other = *_ops[i];
+        if (other.category != op->category)
+            continue;
+        if (other.isActiveStarted() && (isStarted || isAvailable))
+            return;
+        if (other.isActiveAvailable() && isStarted)
+            _ops.erase(_ops.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+    _ops.push_back(op);
+}
+
+void LiveOpsCalendar::updateActiveOps()
+{
+    _active = getActiveOpsByType();
+    if (!_active.empty() && !_ticker.isRunning())
+        _ticker = repeat(TICK, &LiveOpsCalendar::tick);
+    updateSO();
+}
+
+void LiveOpsCalendar::updateSO() const
+{
+    const Value records = Value::list();
+    for (const Ref<LiveOpVO>& op : _ops)
+        records.add(op->toObject());
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().set("liveOps", records);
+    storage.flushData();
+}
+
+LiveOpsCalendar::Ops LiveOpsCalendar::getOpsByType(std::string_view type) const
+{
+    Ops found;
+    std::ranges::copy_if(_ops, std::back_inserter(found), [&](const auto& op) { return isOfType(*op, type); });
+    return found;
+}
+
+LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) const
+{
+    Ops found;
+    for (const Ref<LiveOpVO>& op : _ops)
+        if (isOfType(*op, type) && (op->isActiveAvailable() || op->isActiveStarted()) &&
+            (Context::isOnline() || hasCachedAssets(op.get())))
+            found.push_back(op);
+    return found;
+}
+
+LiveOpsCalendar::Ops LiveOpsCalendar::getInactiveOpsByType(std::string_view type) const
+{
+    Ops found;
+    for (const Ref<LiveOpVO>& op : _ops)
+        if (isOfType(*op, type) && (op->isInactiveStarted() || op->showEnd || op->showIntro))
+            found.push_back(op);
+    return found;
+}
+
+LiveOpVO* LiveOpsCalendar::getOpByEventId(int eventId) const
+{
+    const auto found = std::ranges::find(_ops, eventId, [](const Ref<LiveOpVO>& op) { return op->event_id; });
+    return found == _ops.end() ? nullptr : found->get();
+}
+
+// ---- pictures
+
+std::string LiveOpsCalendar::getGround(const LiveOpVO& op)
+{
+    return AssetsMap::getLiveOpGround(artOf(op), op.getCurrentStageNo());
+}
+
+AssetsMap::Paths LiveOpsCalendar::getMapAssets(const LiveOpVO& op)
+{
+    return AssetsMap::getLiveOpMapExternal(artOf(op), op.getCurrentStageNo());
+}
+
+bool LiveOpsCalendar::hasCachedAssets(const LiveOpVO* op)
+{
+    return op && std::ranges::all_of(getMapAssets(*op), [](const std::string& path) {
+               return AssetsManager::current().hasCashedFile(path);
+           });
+}
+
+AssetsMap::Paths LiveOpsCalendar::assets() const
+{
+    AssetsMap::Paths all;
+    for (const Ops& some : {getActiveOpsByType(), getInactiveOpsByType()})
+        for (const Ref<LiveOpVO>& op : some)
+            if (!op->isCounter())
+                for (const std::string& path : AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()))
+                    all.push_back(path);
+    return all;
+}
+
+// ---- time
+
+std::string LiveOpsCalendar::formatTime(double seconds)
+{
+    constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}};
+    if (seconds <= 0)
+        return "0";
+    for (const auto& [length, name] : UNITS)
+        if (seconds >= length) {
+            const auto count = static_cast<int>(MathUtil::round(seconds / length));
+            return LangManager::current().getLang(std::string("panel_allsales_") + name + (count == 1 ? "" : "s"),
+                                                  count);
+        }
+    return StringUtil::formatTime(seconds);
+}
+
+/// A second is the least that a tick takes.
+void LiveOpsCalendar::tick()
+{
+    if (_active.empty())
+        return;
+    const int64_t time = Clock::current().now();
+    const double elapsed = _lastTick ? static_cast<double>(time - *_lastTick) / 1000 : 1;
+    _lastTick = time;
+    for (size_t i = _active.size(); i-- > 0;) {
+        const Ref<LiveOpVO> op = _active[i];
+        if (!op->isActiveStarted() || op->timeToOut <= 0)
+            continue;
+        op->timeToOut = static_cast<int>(op->timeToOut - elapsed);
+        if (op->timeToOut > 0)
+            continue;
+        _active.erase(_active.begin() + static_cast<std::ptrdiff_t>(i));
+        sendStat(op->event_id, "end", false);
+        const std::string& screen = ScreensManager::current().currentScreenName();
+        if (screen != ScreensMap::GAME_SCREEN && screen != ScreensMap::START_SCREEN)
+            endTime(op->event_id);
+    }
+    dispatcher.send(LiveOpsEvent::UPDATE_TIME);
+}
+
+/// A chest comes first.
+void LiveOpsCalendar::endTime(int eventId)
+{
+    EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name);
+    EventsMap::close(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name);
+    if (isChestDue(eventId) || PopUpManager::current().getPanel(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name))
+        later(1, &LiveOpsCalendar::endTime, eventId);
+    else if (const LiveOpVO* op = getOpByEventId(eventId))
+        openFailPanel(*op);
+}
+
+void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
+{
+    if (!op.ack || op.showEnd)
+        failPanelOf(op)();
+}
+
+// ---- joining
+
+void LiveOpsCalendar::checkEventProgress()
+{
+    bool hasEnded = false;
+    for (const Ref<LiveOpVO>& op : _ops)
+        if (op->isInactiveStarted()) {
+            liveOpsAckEvent(op->event_id, true);
+            hasEnded = true;
+        }
+    if (!hasEnded)
+        return joinAll();
+    ServiceCaller::current().executePostCalls(
+        *this, [this](const Value&) { joinAll(); }, [this] { joinAll(); });
+}
+
+void LiveOpsCalendar::joinAll()
+{
+    for (const Ref<LiveOpVO>& op : Ops(_ops)) {
+        resetStages(*op);
+        liveOpsStartEvent(op->event_id);
+    }
+}
+
+/// The server may ask for it.
+void LiveOpsCalendar::resetStages(LiveOpVO& op)
+{
+    if (!op.isTraining())
+        return;
+    for (const LiveOpLevelVO& level : op.levels())
+        if (const Value cell = op.findCell(level.id); cell[LiveOpVO::RESET].whole() == LiveOpVO::RESET_NO) {
+            cell.set(LiveOpVO::RESET, 0);
+            op.clearStage();
+            CallsMap::current().liveOpsSaveData(op.event_id, level.id, false, false);
+        }
+}
+
+/// One merchant at a time, and only where the road is long enough for him.
+bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
+{
+    if (op.optin || _joining.contains(op.event_id))
+        return false;
+    return !op.isCounter() ||
+           (MapMerchantModel::current().farFromTheEndLevel() &&
+            std::ranges::none_of(getOpsByType(LiveOpVO::TYPE_COUNTER), [this](const Ref<LiveOpVO>& other) {
+                return _joining.contains(other->event_id) || (other->optin && !other->completed && !other->ack);
+            }));
+}
+
+void LiveOpsCalendar::liveOpsStartEvent(int eventId)
+{
+    const LiveOpVO* op = getOpByEventId(eventId);
+    if (!op || !canJoin(*op))
+        return;
+    _joining.insert(eventId);
+    CallsMap::current().liveOpsStartEvent(
+        *this, eventId,
+        [this, eventId](const Value& answer) {
+            _joining.erase(eventId);
+            if (answer.isLike(true))
+                onJoined(eventId);
+        },
+        [this, eventId] { _joining.erase(eventId); });
+}
+
+void LiveOpsCalendar::onJoined(int eventId)
+{
+    LiveOpVO* op = getOpByEventId(eventId);
+    if (!op || op->optin)
+        return;
+    op->optin = op->showIntro = true;
+    op->timeToOut = static_cast<int>(op->duration);
+    op->event_start = now();
+    op->event_end = op->ownEnd();
+    if (op->isCounter())
+        MapMerchantModel::current().startMerchant();
+    updateSO();
+    sendStat(eventId, "start");
+}
+
+void LiveOpsCalendar::liveOpsAckEvent(int eventId, bool postpone)
+{
+    LiveOpVO* op = getOpByEventId(eventId);
+    if (!op)
+        return;
+    if (!std::exchange(op->ack, true))
+        CallsMap::current().liveOpsAckEvent(eventId, postpone);
+    op->showEnd = postpone;
+    updateSO();
+}
+
+void LiveOpsCalendar::liveOpsStartLevel(int eventId, int eventStep) const
+{
+    CallsMap::current().liveOpsStartLevel(eventId, eventStep);
+    updateSO();
+}
+
+void LiveOpsCalendar::liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu) const
+{
+    CallsMap::current().liveOpsSaveData(eventId, eventStep, isWon, isFuuu);
+    updateSO();
+}
+
+PlayState::Event LiveOpsCalendar::statOf(const LiveOpVO& op) const
+{
+    return {.type = op.category,
+            .id = std::to_string(op.event_id),
+            .expiry = op.event_end,
+            .levels = op.levelsNo(),
+            .levelsLeft = numLevelsLeft(op),
+            .setNo = op.tier};
+}
+
+void LiveOpsCalendar::sendStat(int eventId, const std::string& action, const Value& completed) const
+{
+    const LiveOpVO* op = getOpByEventId(eventId);
+    if (op && !op->isCounter())
+        StatsController::current().liveOpsSpecialEventsStat(action, completed, statOf(*op));
+}
+
+// ---- panels
+
+std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
+{
+    if (op.isCounter())
+        return [this] { dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL); };
+    return [this, id = op.event_id] {
+        dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {.eventId = id}});
+    };
+}
+
+/// The merchant stays as long as he has something to give.
+std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
+{
+    if (!op.isCounter())
+        return [this, id = op.event_id] {
+            dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, {.initObj = {.eventId = id}});
+        };
+    return [this, id = op.event_id] {
+        if (!MapMerchantModel::current().waitingReward())
+            dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});
+    };
+}
+
+std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents() const
+{
+    std::vector<std::function<void()>> ends, reminders, intros;
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    for (const Ref<LiveOpVO>& op : _ops) {
+        if (op->showIntro) {
+            const bool isWelcome =
+                !op->isCounter() || (merchant.farFromTheEndLevel() && merchant.shouldShowStartPanel());
+            if (isWelcome && !wasShown(op->event_id))
+                intros.push_back(startPanelOf(*op));
+        } else if (op->isActiveStarted())
+            reminders.insert(reminders.end(), static_cast<size_t>(countReminders(*op)), startPanelOf(*op));
+        else if (op->showEnd || op->isInactiveStarted())
+            ends.insert(ends.begin(), failPanelOf(*op));
+    }
+    for (const auto& more : {reminders, intros})
+        ends.insert(ends.end(), more.begin(), more.end());
+    return ends;
+}
+
+/// One for each condition that holds.
+int LiveOpsCalendar::countReminders(const LiveOpVO& op) const
+{
+    if (wasShown(op.event_id))
+        return 0;
+    const int level = maxCompletedLevel(op) + (op.isCounter() ? 0 : 1);
+    const auto isIn = [](double number, const Value& range) {
+        return MathUtil::inFullRangeArray(number, fromValue<std::vector<double>>(range));
+    };
+    int count = 0;
+    for (const Value& rule : _reminders.items()) {
+        const auto categories = fromValue<std::vector<std::string>>(rule["category"]);
+        if (std::ranges::find(categories, op.category) == categories.end())
+            continue;
+        const Value conditions = rule["conditions"];
+        count += static_cast<int>(std::ranges::count_if(conditions.items(), [&](const Value& condition) {
+            return isIn(level, condition["event_level_range"]) &&
+                   isIn(static_cast<double>(now() - op.event_start), condition["event_time_elapsed"]) &&
+                   isIn(op.timeToOut, condition["event_time_left"]);
+        }));
+    }
+    return count;
+}
+
+void LiveOpsCalendar::setIntroWasShown(int eventId)
+{
+    LiveOpVO* op = getOpByEventId(eventId);
+    if (!op)
+        return;
+    op->showIntro = false;
+    _shown.insert(eventId);
+    updateSO();
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "controller/AssetsMap.h"
+#include "controller/PlayState.h"
+#include "model/vos/LiveOpVO.h"
+#include "time/Timer.h"
+
+#include <functional>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+/// All live events that the player can join or has joined. Whoever comes to the map joins them all by itself; from then
+/// on their time runs. What a player does not see in time is told later: each event's end has a panel of its own.
+///
+/// A load makes all records anew. So whoever wants to keep one keeps its `event_id`.
+class LiveOpsCalendar : public Owner {
+public:
+    using Ops = std::vector<Ref<LiveOpVO>>;
+
+    explicit LiveOpsCalendar(EventSender& dispatcher);
+
+    void loadGameData(const Value& gameData) { _reminders = gameData["SHOW_EVENT_INTRO_PANEL_AFTER_STARTED"]; }
+    /// From the server or the device: whatever has a list `liveOps`.
+    void loadData(const Value& source);
+    /// Puts all on the device.
+    void updateSO() const;
+
+    /// In any state.
+    Ops getOpsByType(std::string_view type) const;
+    /// Those that can be played or joined, and shown; of all types if none is told.
+    Ops getActiveOpsByType(std::string_view type = "") const;
+    /// Those of which something is still to be told.
+    Ops getInactiveOpsByType(std::string_view type = "") const;
+    /// None when there is no such event.
+    LiveOpVO* getOpByEventId(int eventId) const;
+    int numLevelsLeft(const LiveOpVO& op) const { return op.levelsNo() - maxCompletedLevel(op); }
+
+    /// The picture below the event's map at its present stage.
+    static std::string getGround(const LiveOpVO& op);
+    /// All that this map shows.
+    static AssetsMap::Paths getMapAssets(const LiveOpVO& op);
+    /// All of it is on the device.
+    static bool hasCachedAssets(const LiveOpVO* op);
+    /// What the world map needs for all events: their buttons, and the pictures of their panels.
+    AssetsMap::Paths assets() const;
+
+    /// "2 days", "59:59"
+    static std::string formatTime(double seconds);
+
+    /// Joins the event; the server agrees or not.
+    void liveOpsStartEvent(int eventId);
+    /// Tells the server that the player has seen the end. With `postpone` he will: the panel comes up on the map.
+    void liveOpsAckEvent(int eventId, bool postpone = false);
+    void liveOpsStartLevel(int eventId, int eventStep) const;
+    void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu) const;
+    /// Reports the event's "start" or "end".
+    void sendStat(int eventId, const std::string& action, const Value& completed = {}) const;
+
+    /// The player comes to the map: ends what has run out, then joins what is new.
+    void checkEventProgress();
+    /// Opens what is to be told of the events, one call for each panel, in their order.
+    std::vector<std::function<void()>> getStartEvents() const;
+    /// The panel of its start, in this run.
+    bool wasShown(int eventId) const { return _shown.contains(eventId); }
+    void setIntroWasShown(int eventId);
+
+protected:
+    EventSender& dispatcher;
+
+    /// The highest level that was won; of the merchant, how many.
+    static int maxCompletedLevel(const LiveOpVO& op);
+    static int64_t now();
+    PlayState::Event statOf(const LiveOpVO& op) const;
+    /// Which events run may have changed.
+    void updateActiveOps();
+    /// Unless the player has seen it.
+    void openFailPanel(const LiveOpVO& op) const;
+    /// All records are new.
+    virtual void onLoaded() {}
+    /// The player has won a chest of this event, and not opened it.
+    virtual bool isChestDue(int /*eventId*/) const { return false; }
+
+private:
+    Ops _ops;
+    Ops _active;
+    Value _reminders;
+    std::set<int> _shown;
+    std::set<int> _joining;           // asked for, not answered
+    std::optional<int64_t> _lastTick; // milliseconds
+    Timer _ticker;
+
+    static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
+    void add(const Ref<LiveOpVO>& op);
+    void tick();
+    void endTime(int eventId);
+    void joinAll();
+    bool canJoin(const LiveOpVO& op) const;
+    void onJoined(int eventId);
+    static void resetStages(LiveOpVO& op);
+    std::function<void()> startPanelOf(const LiveOpVO& op) const;
+    std::function<void()> failPanelOf(const LiveOpVO& op) const;
+    int countReminders(const LiveOpVO& op) const;
+};

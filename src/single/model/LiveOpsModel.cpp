@@ -1,0 +1,398 @@
+#include "model/LiveOpsModel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/ScreensMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/GameEvent.h"
+#include "events/GameInit.h"
+#include "events/LiveOpsEvent.h"
+#include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "model/EndGameLoopModel.h"
+#include "model/EnergyModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
+#include "model/UserModel.h"
+#include "systems/board/BoardUtils.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "systems/difficulty/RigTables.h"
+#include "utils/MathUtil.h"
+#include "utils/Rndm.h"
+#include "view/game/LevelEndAnimations.h"
+#include "view/screens/MapScreen.h"
+
+#include <algorithm>
+
+static const Wiring::Tables tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
+static const Wiring::Player player{Wiring::EVENTS,
+                                   [](const Value& answer) {
+                                       LiveOpsModel::current().forgetOwed();
+                                       LiveOpsModel::current().loadData(answer["userData"]);
+                                   },
+                                   [](const Value& stored) { LiveOpsModel::current().loadData(stored); }};
+
+namespace {
+
+constexpr int STARS = 3; // of every level that is won
+
+} // namespace
+
+LiveOpsModel::LiveOpsModel(EventSender& dispatcher) : LiveOpsCalendar(dispatcher)
+{
+    listen(dispatcher, ScreenEvent::ON_SHOW, &LiveOpsModel::onScreenShown);
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LiveOpsModel::onDeactivated);
+}
+
+void LiveOpsModel::loadGameData(const Value& gameData)
+{
+    LiveOpsCalendar::loadGameData(gameData);
+    _segments = gameData["EVENT_RIG_SYSTEM_SEGMENTS"];
+    _settings = gameData["ADDITIONAL_LIVE_OPS_SETTINGS"];
+    _pools = LevelPools(gameData["LEVEL_POOL"]);
+}
+
+// ---- the event
+
+void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
+{
+    if (_op && op)
+        return;
+    _op = op;
+    _step = op ? nextLevelNo() : 0;
+    _levelId = 0;
+    currentChestLevelId = -1;
+    if (op)
+        EnergyModel::current().loadEnergy(op->event_id, op->lives);
+}
+
+/// The event goes on with its new record, which knows what the server knows. Another player may have none.
+void LiveOpsModel::onLoaded()
+{
+    if (_op) {
+        LiveOpVO* renewed = getOpByEventId(_op->event_id);
+        _op = renewed && renewed->optin ? renewed : nullptr;
+        if (_op)
+            EnergyModel::current().loadEnergy(_op->event_id, _op->lives);
+    }
+    dispatcher.send(LiveOpsEvent::EVENTS_LOADED);
+}
+
+void LiveOpsModel::openEvent(int eventId)
+{
+    setCurrentOpVO(getOpByEventId(eventId));
+    if (!_op || _op->event_id != eventId)
+        return;
+    _stage = _op->getCurrentStageNo();
+    dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{eventId}});
+}
+
+void LiveOpsModel::finishOp()
+{
+    if (!_op)
+        return;
+    dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.initObj = {.eventId = _op->event_id}});
+    setCurrentOpVO(nullptr);
+}
+
+bool LiveOpsModel::checkTimeOut(bool showPanel) const
+{
+    if (!_op || _op->timeToOut > 0)
+        return false;
+    if (showPanel)
+        openFailPanel(*_op);
+    return true;
+}
+
+bool LiveOpsModel::isChestDue(int eventId) const
+{
+    return _op && _op->event_id == eventId && currentChestLevelId != -1;
+}
+
+std::vector<Value> LiveOpsModel::settings() const
+{
+    std::vector<Value> found;
+    if (!_op)
+        return found;
+    const Value rows = _settings[_op->category];
+    std::ranges::copy_if(rows.items(), std::back_inserter(found), [this](const Value& row) {
+        return MathUtil::inFullRangeArray(_op->tier, fromValue<std::vector<double>>(row["tierRange"]));
+    });
+    return found;
+}
+
+int LiveOpsModel::passLevelCoins() const
+{
+    for (const Value& row : settings())
+        if (row.has("awardCoins"))
+            return static_cast<int>(row["awardCoins"].number() * SubscriptionModel::coinsMultiplier());
+    return 0;
+}
+
+bool LiveOpsModel::shouldBeLevelNoReset() const
+{
+    return std::ranges::any_of(settings(), [](const Value& row) { return row["resetLevelNo"].whole() == 1; });
+}
+
+// ---- the next level
+
+/// Each step takes three draws, whatever comes of them: so the same seed always leads to the same level.
+bool LiveOpsModel::generateCurrentLevel()
+{
+    const LiveOpLevelVO* next = _op ? _op->level(nextLevelNo()) : nullptr;
+    if (!next || _pools.isEmpty())
+        return false;
+    for (const Value& row : _segments.items()) {
+        const auto categories = fromValue<std::vector<std::string>>(row["category"]);
+        if (std::ranges::find(categories, _op->category) != categories.end())
+            RigTables::setLiveOpsRigSegment(row);
+    }
+    Rndm chance(_op->seed);
+    const auto pick = [&chance](const std::vector<double>& weights) {
+        const size_t index = MathUtil::chanceQuantityFrom(weights, &chance);
+        return index < weights.size() ? index : 0;
+    };
+    for (int id = 1; id <= next->id; ++id) {
+        const LiveOpLevelVO& level = *_op->level(id);
+        _levelNo = *chance.item(_pools.pool(pick(level.difficultyProbability)));
+        _task = static_cast<int>(pick(level.taskProbability));
+    }
+    _levelId = next->id;
+    _task = GameModel::current().setTasksForLevel(_levelNo, _task);
+    return currentLevelVO();
+}
+
+const LevelVO* LiveOpsModel::currentLevelVO() const
+{
+    return currentLevelData() ? LevelsModel::current().getLevel(_levelNo) : nullptr;
+}
+
+int LiveOpsModel::currentLevelNo() const
+{
+    return _levelId;
+}
+
+bool LiveOpsModel::isCurrentLevelFirst() const
+{
+    const LiveOpLevelVO* level = currentLevelData();
+    return level && (level->id == 1 || _op->isChestLevel(level->id - 1));
+}
+
+int LiveOpsModel::resetToLevel() const
+{
+    return !_op || shouldBeLevelNoReset() ? 1 : _op->lastChest() + 1;
+}
+
+bool LiveOpsModel::showResetWarning()
+{
+    return isActive() && current()._op && current()._op->isTraining() && !current().isCurrentLevelFirst();
+}
+
+// ---- played
+
+void LiveOpsModel::runEvent()
+{
+    if (_isActive)
+        return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                               {.initObj = {.error = "You try to run the event twice!"}});
+    if (!currentLevelVO())
+        return;
+    StatsController::current().setRoundHash();
+    _isActive = true;
+    EndGameLoopModel::setSetStarted(false);
+    dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo}});
+}
+
+/// Whatever else comes up, no event's level is played there.
+void LiveOpsModel::onScreenShown(const ScreenEvent& event)
+{
+    if (event.screenName != ScreensMap::GAME_SCREEN)
+        _isActive = false;
+}
+
+void LiveOpsModel::startGame(int levelNo)
+{
+    _step = nextLevelNo();
+    if (const LiveOpLevelVO* level = currentLevelData())
+        liveOpsStartLevel(_op->event_id, level->id);
+    dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // the board is dealt here
+    payEntry(levelNo);
+    StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), -1,
+                                              levelNo);
+    if (_op)
+        _op->clearStage();
+    updateSO();
+}
+
+void LiveOpsModel::payEntry(int levelNo) const
+{
+    if (EnergyModel::useRegularLives())
+        LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
+                                         PredictionLevelSystem::rigModeNo());
+    else
+        EnergyModel::current().removeEnergy();
+}
+
+void LiveOpsModel::startAttempt(bool isEasyModeCandidate)
+{
+    if (!_op)
+        return;
+    const Value cell = _op->cell(nextLevelNo());
+    if (!cell[LiveOpVO::FIRST_START])
+        cell.set(LiveOpVO::FIRST_START, now());
+    if (!isEasyModeCandidate)
+        cell.set(LiveOpVO::LAST_START, now());
+}
+
+/// When the event has gone meanwhile, nothing is booked.
+void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
+{
+    const GameModel& game = GameModel::current();
+    const bool isWon = ending == GameModel::END_SUCCESS, isLeft = ending == GameModel::END_EXIT;
+    const bool isClose = !isWon && !isLeft && game.tilesLeft() <= RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES;
+    const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
+    const LiveOpLevelVO* level = currentLevelData();
+    if (level && !isLeft)
+        liveOpsSaveData(_op->event_id, level->id, isWon, isClose);
+    dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS});
+    if (level && isWon)
+        bookVictory(*level, score, boardLevelNo);
+    else if (level)
+        bookLoss(*level, ending, isClose, boardLevelNo);
+    if (level)
+        AutoPopController::current().registerGameEndData(
+            {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
+    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending] { leaveLevel(ending); });
+    if (level && isWon && level->id == _op->levelsNo())
+        finishEvent();
+    _isActive = false;
+    _step = nextLevelNo();
+    updateSO();
+}
+
+/// What it cost comes back. The map adds the coins to the balance as they land there.
+void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo)
+{
+    StatsController& reports = StatsController::current();
+    if (EnergyModel::useRegularLives())
+        LivesModel::current().addLife();
+    else
+        EnergyModel::current().addEnergy();
+    const int coins = passLevelCoins();
+    UserModel::current().addCoinsToDB(coins);
+    _owedCoins += coins;
+    if (level.isChestLevel()) {
+        currentChestLevelId = level.id;
+        _owedRewards = level.rewards;
+        for (const Value& reward : level.rewards.items())
+            reports.awardLiveOpStat(reward, boardLevelNo);
+    }
+    if (coins > 0)
+        reports.awardStatLevelWon(coins, boardLevelNo);
+    reports.levelCompleteStat(score, STARS, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0, 0,
+                              boardLevelNo, GameModel::current().finishedLevelTiles);
+    _op->updateCell(level.id, {LiveOpVO::RESET_NO, 0, 0, 0, LiveOpVO::RESET_NO, 0, 1});
+}
+
+void LiveOpsModel::bookLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo)
+{
+    StatsController::current().levelFailedStat(
+        ending, isClose, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), boardLevelNo,
+        BoardUtils::exists() ? static_cast<int>(BoardUtils::current().grid().countTiles()) : 0);
+    if (ending != GameModel::END_EXIT)
+        _op->updateCell(level.id, {0, 1, 0, isClose, 0, 0, 0});
+}
+
+void LiveOpsModel::finishEvent()
+{
+    sendStat(_op->event_id, "end", true);
+    _op->completed = _op->awarded = true;
+    updateActiveOps();
+    dispatcher.send(LiveOpsEvent::EVENT_FINISHED);
+}
+
+void LiveOpsModel::leaveLevel(const std::string& ending) const
+{
+    dispatcher.send(GameEvent::END_GAME, {.endType = ending, .score = GameModel::current().score, .stars = STARS});
+    if (_op)
+        dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_op->event_id}});
+    else
+        dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{MapScreen::SELECTED_MAP}});
+}
+
+// ---- what is owed
+
+void LiveOpsModel::payCoins(int coins)
+{
+    coins = std::min(coins, _owedCoins);
+    _owedCoins -= coins;
+    if (coins > 0)
+        UserModel::current().addCoins(coins, true);
+}
+
+void LiveOpsModel::payRewards()
+{
+    const Value rewards = std::exchange(_owedRewards, {});
+    for (const Value& reward : rewards.items()) {
+        const std::string name = reward["name"].text();
+        const auto amount = static_cast<int>(reward["amount"].whole());
+        const auto seconds = static_cast<int>(reward["unlimitedFor"].whole());
+        if (reward["type"] == "currency")
+            UserModel::current().addCoins(amount, true, false);
+        else if (name == "life")
+            LivesModel::current().awardOfflineLives(amount, seconds);
+        else if (name == "liveops_life")
+            EnergyModel::current().awardOfflineEnergy(amount, seconds);
+        else if (reward["type"] == "helper")
+            HelpersModel::current().awardHelper(name, amount);
+    }
+}
+
+void LiveOpsModel::payOwed()
+{
+    payCoins(_owedCoins);
+    payRewards();
+    currentChestLevelId = -1;
+}
+
+void LiveOpsModel::forgetOwed()
+{
+    _owedCoins = 0;
+    _owedRewards = {};
+}
+
+// ---- for the difficulty, and for reports
+
+AttemptVO LiveOpsModel::formatAttempt() const
+{
+    const Value cell = _op ? _op->findCell(nextLevelNo()) : Value();
+    return {.fails = static_cast<int>(cell[LiveOpVO::FAILS].whole()),
+            .closeFails = static_cast<int>(cell[LiveOpVO::CLOSE_FAILS].whole()),
+            .firstTime = cell[LiveOpVO::FIRST_START].whole(),
+            .lastTime = cell[LiveOpVO::LAST_START].whole()};
+}
+
+std::string LiveOpsModel::currentTasksForStat() const
+{
+    constexpr const char* LABELS[] = {" - Green Gems", " - Marbled Tiles", " - All Tiles"};
+    const auto task = static_cast<size_t>(_task);
+    return _op && task < std::size(LABELS) ? _op->category + LABELS[task] : std::to_string(_task);
+}
+
+PlayState::Event LiveOpsModel::playState() const
+{
+    if (!_op)
+        return {};
+    PlayState::Event state = statOf(*_op);
+    state.step = _step;
+    state.isPlayed = _isActive;
+    state.tasks = currentTasksForStat();
+    state.attempts = formatAttempt().fails + 1;
+    state.secondsLeft = getTimeToExp();
+    return state;
+}

@@ -1,0 +1,95 @@
+#include "view/bars/LiveOpsBar.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+
+namespace {
+
+constexpr int COINS_BEGIN = 70, COINS_TAKE = 44; // frames of the clip
+constexpr double FADE = 0.3;
+
+} // namespace
+
+void LiveOpsBar::setupListeners()
+{
+    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &LiveOpsBar::onShowAward);
+    listen(bus, GameEvent::HIDE_FINAL_ANIMATION, &LiveOpsBar::clear);
+}
+
+void LiveOpsBar::onShowAward(const GameEvent::FinalAnimation& event)
+{
+    if (!LiveOpsModel::isActive())
+        return;
+    _levelEnd = event.callBack;
+    if (event.endType == GameModel::END_SUCCESS && LiveOpsModel::current().passLevelCoins() > 0)
+        showClip();
+    else
+        finish();
+}
+
+void LiveOpsBar::showClip()
+{
+    clear();
+    _blocker = addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0));
+    _blocker->setAlpha(0);
+    _clip = addChild(AssetsManager::current().createClip("PoiKeyWin", "GameAll"));
+    _clip->setLooping(false);
+    _clip->setTouchable(false);
+    const auto onEvent = [this](std::string_view name, std::function<void()> what) {
+        _clip->addListener<ClipEvent>(ClipEvent::named(name), *this, [what](const ClipEvent&) { what(); });
+    };
+    onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
+    onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
+    onEvent("stop1", [this] { countCoins(); });
+    onEvent("stop2", [this] { finish(); });
+    onEvent("complete", [this] { finish(); });
+    _txtAwardCoins =
+        addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("LiveOpsBar.txtAwardCoins")));
+    _txtAwardCoins->setAlpha(0);
+    _txtAwardCoins->setPosition((AlignUtil::STAGE_WIDTH - _txtAwardCoins->width()) / 2,
+                                std::min(_txtAwardCoins->y(), AlignUtil::STAGE_HEIGHT * 2 / 3));
+    tweenFrom(*_clip, FADE, {.alpha = 0}).then(&LiveOpsBar::playClip);
+}
+
+/// While they rain.
+void LiveOpsBar::countCoins()
+{
+    showCoins(0);
+    tween(*_txtAwardCoins, FADE, {.alpha = 1});
+    const double rate = _clip->frameRate();
+    tween(&LiveOpsBar::showCoins, COINS_TAKE / rate, 0, LiveOpsModel::current().passLevelCoins(), Ease::linear)
+        .after(std::max(0.0, (COINS_BEGIN - _clip->frame()) / rate));
+}
+
+void LiveOpsBar::showCoins(double coins)
+{
+    if (_txtAwardCoins)
+        _txtAwardCoins->setText("+" + StringUtil::addDigitSeparators(static_cast<int64_t>(MathUtil::round(coins))) +
+                                " " + LangManager::current().getLang("coins_reward"));
+}
+
+void LiveOpsBar::finish()
+{
+    if (_clip)
+        _clip->stop();
+    if (const auto levelEnd = std::exchange(_levelEnd, {}))
+        levelEnd();
+}
+
+void LiveOpsBar::clear()
+{
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    _blocker = nullptr;
+    _clip = nullptr;
+    _txtAwardCoins = nullptr;
+}

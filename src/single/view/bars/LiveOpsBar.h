@@ -1,0 +1,29 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "display/Quad.h"
+#include "text/TextField.h"
+#include "view/bars/LevelBar.h"
+
+/// Unseen while a level of a live event is played. When it is won, the coins that it brings rain down and are counted.
+class LiveOpsBar : public LevelBar {
+public:
+    using LevelBar::LevelBar;
+
+protected:
+    void setupListeners() override;
+
+private:
+    std::function<void()> _levelEnd; // goes on with the end of the level
+    Ref<Quad> _blocker;
+    Ref<Clip> _clip;
+    Ref<TextField> _txtAwardCoins;
+
+    void onShowAward(const GameEvent::FinalAnimation& event);
+    void showClip();
+    void playClip() { _clip->playFrom(1); }
+    void countCoins();
+    void showCoins(double coins);
+    void finish();
+    void clear();
+};
