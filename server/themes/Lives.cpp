@@ -40,7 +40,7 @@ void grantLives(const Call& call, const Value& award)
     else if (kind == "refil")
         lives.set("lives", std::max(lives["lives"].number(), lives["lifeSlots"].number()));
     else if (const auto unit = UNITS.find(kind.view()); unit != UNITS.end())
-        addUnlimitedLives(call, unit->second * std::min<int64_t>(amountOf(award["interval"]), 1000));
+        addUnlimitedLives(call, std::min(unit->second * amountOf(award["interval"]), MOST));
 }
 
 namespace {

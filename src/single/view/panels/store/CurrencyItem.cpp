@@ -33,14 +33,14 @@ void CurrencyItem::update()
 
 void CurrencyItem::setTag(const std::string& tagId)
 {
-    constexpr double ABOVE_BUTTON = 6;
+    constexpr double BELOW_SHADOW = 3; // of the button, which begins there
     const Ref<Container> tag = make<Container>();
     const Ref<Image> ribbon = tag->addChild(make<Image>(AssetsManager::current().getTexture(tagId)));
     const std::string tab = Context::isLandscape() ? "AddCurrencyTab." : "AddCurrencyTab_Portrait.";
     tag->addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(tab + tagId + ".label")))
         ->setText(LangManager::current().getLang("panel_addCoins_" + tagId));
     const Rect button = _buyButton->support()->bounds(*this);
-    tag->setPosition(button.center().x - ribbon->width() / 2, button.y - ABOVE_BUTTON);
+    tag->setPosition(button.center().x - ribbon->width() / 2, button.y + BELOW_SHADOW);
     addChildAt(tag, *indexOf(*_txtCurrency));
 }
 

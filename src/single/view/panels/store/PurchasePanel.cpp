@@ -33,9 +33,34 @@
 
 namespace {
 
+// For examples.
+
+/// Also to players who have won nothing yet.
+void offerFilms()
+{
+    ProfileModel::current().resetSpecialSale();
+    ProfileModel::current().resetProgressiveSale();
+    const auto placement = [](const char* name, int amount) {
+        return Value::record({{"name", name}, {"awards", Value::list({Value::record({{"amount", amount}})})}});
+    };
+    const Value placements =
+        Value::list({placement(AdMediationModel::AD_COINS, 30), placement(AdMediationModel::AD_LIVES, 1)});
+    const Value profile = Value::record({{"placements", placements}});
+    AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
+}
+
+void startProgressiveSale()
+{
+    DealsModel::current().loadProgressiveSaleData(
+        Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3725}}));
+}
+
 const EventsMap::Route<PurchasePanel> route{
     OpenPanelEvent::PURCHASE_PANEL,
-    {{"coins", {UserModel::COINS_CURRENCY}}, {"lives", {UserModel::LIVES}}}};
+    {{"coins", {UserModel::COINS_CURRENCY}, offerFilms},
+     {"lives", {UserModel::LIVES}, [] { LivesModel::current().removeLife(1, false, 0, 0); }},
+     {"sale", {UserModel::COINS_CURRENCY}, startProgressiveSale},
+     {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}}};
 
 constexpr double SLIDE = 1;         // seconds
 constexpr double REQUEST_PAUSE = 2; // two taps on packages are one

@@ -1,0 +1,194 @@
+// The store, by taps.
+#include "view/panels/store/PurchasePanel.h"
+
+#include "LevelPlayer.h"
+#include "app/Window.h"
+#include "codec/Json.h"
+#include "events/AppUIEvent.h"
+#include "model/AdMediationModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "model/ProfileModel.h"
+#include "single/GameTest.h"
+#include "utils/AlignUtil.h"
+
+namespace {
+
+struct PurchasePanelTest : GameTest {
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        run->loadPanels();
+    }
+    void open(const char* tab)
+    {
+        PurchasePanel::offer(tab);
+        run->play(2);
+    }
+    static PurchasePanel* store() { return PopUpManager::current().getTopPanel<PurchasePanel>(); }
+    static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
+    static int coins() { return UserModel::current().coins(); }
+    static void setCoins(int amount) { UserModel::current().removeCoins(amount - coins()); }
+    size_t orders() const { return stored()["server"]["orders"].size(); }
+    static bool isEnabled(const std::string& button)
+    {
+        const auto* found = dynamic_cast<const Button*>(GameRun::find(Context::stage(), button));
+        return found && found->isEnabled();
+    }
+};
+
+TEST_F(PurchasePanelTest, a_package_is_bought_once_however_often_it_is_tapped)
+{
+    open("coins");
+    ASSERT_TRUE(store());
+    EXPECT_TRUE(run->tap("buy1002"));
+    for (const char* other : {"buy1002", "buy1001", "specialButton"}) {
+        EXPECT_FALSE(isEnabled(other)) << other;
+        run->tap(other);
+    }
+    run->play(3);
+    EXPECT_EQ(coins(), 1700);
+    EXPECT_EQ(orders(), 1u);
+    EXPECT_FALSE(store());
+}
+
+TEST_F(PurchasePanelTest, buttons_come_back_when_nothing_was_bought)
+{
+    open("coins");
+    for (const char* outcome : {"purchase cancel", "purchase fail"})
+        for (const char* button : {"buy1001", "specialButton"}) {
+            run->command(outcome);
+            run->tap(button);
+            EXPECT_FALSE(isEnabled("buy1003")) << outcome << " of " << button;
+            EXPECT_TRUE(isEnabled("closeButton"));
+            run->play(3);
+            ASSERT_TRUE(store());
+            EXPECT_TRUE(isEnabled("buy1003") && isEnabled("specialButton")) << outcome << " of " << button;
+        }
+    EXPECT_EQ(coins(), 500);
+    run->command("network off");
+    run->tap("buy1001");
+    EXPECT_TRUE(isOpen("serverErrorAlert"));
+    EXPECT_TRUE(isEnabled("buy1003"));
+}
+
+TEST_F(PurchasePanelTest, who_closes_the_store_too_soon_still_gets_what_he_pays_for)
+{
+    open("coins");
+    run->tap("specialButton");
+    run->tap("closeButton");
+    run->play(3);
+    EXPECT_FALSE(store());
+    EXPECT_EQ(coins(), 1900);
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+}
+
+TEST_F(PurchasePanelTest, a_deal_follows_the_purchase_that_triggers_it)
+{
+    open("coins");
+    run->tap("buy1001");
+    run->play(3);
+    EXPECT_FALSE(store());
+    EXPECT_TRUE(isOpen("dealsPanel"));
+    EXPECT_EQ(ProfileModel::current().specialSale()->saleId, "8001");
+
+    PopUpManager::current().closeAllPanels();
+    open("coins");
+    run->tap("specialButton"); // now the deal itself
+    run->play(3);
+    EXPECT_FALSE(ProfileModel::current().isDeal());
+    EXPECT_FALSE(isOpen("dealsPanel"));
+    EXPECT_EQ(coins(), 500 + 500 + 800);
+}
+
+TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
+{
+    setCoins(10);
+    open("lives");
+    EXPECT_TRUE(run->tap("buy5002"));
+    run->play(1);
+    ASSERT_TRUE(isOpen("noCurrencyAlert"));
+    run->tap("addCurrencyButton");
+    run->play(2);
+    run->tap("buy1001"); // in the store above the store
+    run->play(4);
+    EXPECT_EQ(orders(), 1u);
+    EXPECT_FALSE(store());
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+    EXPECT_EQ(coins(), 10 + 500 - 300);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
+}
+
+TEST_F(PurchasePanelTest, only_the_cross_forgets_what_waits_for_coins)
+{
+    for (const bool isBackKey : {false, true}) {
+        setCoins(0);
+        HelpersModel::current().useHelper(HelpersModel::EXTRA_TIME);
+        run->play(1);
+        ASSERT_TRUE(isOpen("noCurrencyAlert"));
+        Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+        EXPECT_TRUE(isOpen("noCurrencyAlert")) << "it wants an answer";
+        run->tap("addCurrencyButton");
+        run->play(2);
+        ASSERT_TRUE(store());
+        if (isBackKey)
+            Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+        else
+            run->tap("closeButton");
+        run->play(1);
+        EXPECT_FALSE(store());
+        EXPECT_EQ(HelpersModel::current().chargeHelper().empty(), !isBackKey);
+    }
+}
+
+TEST_F(PurchasePanelTest, a_level_waits_behind_the_store)
+{
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
+    open("coins");
+    EXPECT_TRUE(GameModel::current().isPaused());
+    run->tap("closeButton");
+    run->play(1);
+    EXPECT_FALSE(GameModel::current().isPaused());
+}
+
+TEST_F(PurchasePanelTest, a_store_that_is_not_ready_says_so)
+{
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->command("store off");
+    run->play(6);
+    run->loadPanels();
+    open("coins");
+    EXPECT_FALSE(store());
+    EXPECT_TRUE(isOpen("serverErrorAlert"));
+}
+
+TEST_F(PurchasePanelTest, a_film_brings_coins)
+{
+    AdMediationModel::current().load(Json::read(
+        R"({"userData": {"ads_profile": {"placements": [{"name": "adCoins", "adshow": true, "duration": 600, "awards": [{"name": "coins", "amount": 30}]}]}}})")
+                                         .value());
+    open("coins");
+    EXPECT_TRUE(run->tap("ads1Btn"));
+    run->play(6);
+    EXPECT_EQ(coins(), 530);
+    EXPECT_FALSE(run->sees("ads1Btn")) << "the next one comes later";
+    EXPECT_TRUE(store());
+}
+
+TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)
+{
+    open("coins");
+    run->command("purchase none");
+    run->tap("buy1001");
+    Window::current().resize(960, 540);
+    run->play(3);
+    ASSERT_TRUE(store());
+    EXPECT_FALSE(isEnabled("buy1002") || isEnabled("specialButton"));
+    const Rect place = store()->bounds(Context::stage());
+    EXPECT_NEAR(place.center().x, AlignUtil::STAGE_WIDTH / 2, 2);
+    EXPECT_EQ(place.width, AlignUtil::STAGE_WIDTH) << "its shade is as large as the stage";
+}
+
+} // namespace
