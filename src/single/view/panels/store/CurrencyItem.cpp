@@ -19,7 +19,7 @@ CurrencyItem::CurrencyItem(int no, const ProductVO& product, const std::string& 
     _parts.fitted("icon", "icons/" + currency + std::to_string(no));
     _txtCurrency = _parts.text("txtCurrency", StringUtil::addDigitSeparators(int64_t{amount}));
     createBuyButton(product.priceDisplay, ProductEvent::REQUEST_PRODUCT_BUY_COINS);
-    _buyButton->setEnabled(product.active);
+    setEnabled(product.active);
 }
 
 void CurrencyItem::update()
@@ -28,7 +28,7 @@ void CurrencyItem::update()
     if (!product)
         return;
     showPrice(product->priceDisplay);
-    _buyButton->setEnabled(product->active);
+    setEnabled(product->active);
 }
 
 void CurrencyItem::setTag(const std::string& tagId)

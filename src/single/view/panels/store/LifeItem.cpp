@@ -2,7 +2,6 @@
 
 #include "managers/LangManager.h"
 #include "model/LivesModel.h"
-#include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
 
 LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", product.id)
@@ -11,9 +10,6 @@ LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", pro
     _parts.fitted("icon", "icons/lives" + std::to_string(no));
     _parts.text("txtDescription", LangManager::current().getLang(product.locale));
     createBuyButton("", ProductEvent::REQUEST_PRODUCT_BUY_LIVES);
-    ButtonEffects effects = Button::DEFAULT_EFFECT;
-    effects.disabled.reset(); // grey is enough
-    _buyButton->setEffects(effects);
     for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{
              _parts.image("coinSymbol", "bars/coinSmall"),
              _parts.text("txtCost", StringUtil::addDigitSeparators(product.priceDisplay))})
@@ -30,11 +26,7 @@ bool LifeItem::isUseful() const
 
 void LifeItem::update()
 {
-    if (isUseful())
-        DisplayUtil::clearFilter(*_buyButton);
-    else
-        DisplayUtil::greyOut(*_buyButton);
-    _buyButton->setEnabled(_canBuy && isUseful());
+    setEnabled(_canBuy && isUseful());
 }
 
 void LifeItem::setBuyEnabled(bool isEnabled)

@@ -19,6 +19,9 @@ void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent
         Context::dispatcher().send(request, {.productId = _productId});
     });
     _buyButton->name = "buy" + _productId;
+    ButtonEffects effects = Button::DEFAULT_EFFECT;
+    effects.disabled.reset(); // grey is enough
+    _buyButton->setEffects(effects);
     const Ref<Quad> face = addChild(make<Quad>(_support->width(), _support->height(), 0));
     face->setAlpha(0);
     _buyButton->container().adopt(*face);
@@ -32,17 +35,27 @@ void StoreItem::showPrice(const std::string& price)
         _buyButton->setLabel(price);
 }
 
+void StoreItem::setEnabled(bool isEnabled)
+{
+    _buyButton->setEnabled(isEnabled);
+    if (isEnabled)
+        DisplayUtil::clearFilter(*_buyButton);
+    else
+        DisplayUtil::greyOut(*_buyButton);
+}
+
 void StoreItem::setBuyEnabled(bool isEnabled)
 {
     if (isEnabled && _payment.isRunning()) {
         _payment.stop();
         _buyButton->setLabel(_price);
     }
-    _buyButton->setEnabled(isEnabled);
+    setEnabled(isEnabled);
 }
 
 void StoreItem::showPayment()
 {
+    DisplayUtil::clearFilter(*_buyButton);
     _buyButton->setLabel("");
     if (_buyButton->labelField())
         _payment = DisplayUtil::loadingPoints(*_buyButton->labelField());

@@ -27,6 +27,8 @@ protected:
 
     void createBuyButton(const std::string& price, EventType<ProductEvent> request);
     void showPrice(const std::string& price);
+    /// Grey when it can't be pressed.
+    void setEnabled(bool isEnabled);
 
 private:
     const std::string _productId;
