@@ -65,15 +65,22 @@ void tell(const Call& call)
 Value remove(const Call& call)
 {
     growLives(call.record, call.world);
+    call.record["server"].set("isPlaying", true);
     const Value lives = call.record["lives"];
     if (lives["freeLives"].whole() == 0 && lives["lives"].number() >= 1)
         lives.set("lives", lives["lives"].number() - 1);
     return {};
 }
 
+/// A victory gives a life back, however many there are. Others fill the slots: who buys all lives at once sends one for
+/// each slot.
 Value add(const Call& call)
 {
-    addLives(call, 1);
+    growLives(call.record, call.world);
+    const Value lives = call.record["lives"], own = call.record["server"];
+    if (own["isPlaying"] || lives["lives"].whole() < lives["lifeSlots"].whole())
+        addLives(call, 1);
+    own.set("isPlaying", false);
     return {};
 }
 

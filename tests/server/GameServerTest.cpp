@@ -110,10 +110,14 @@ TEST_F(GameServerTest, lives_are_spent_and_grow_again)
     EXPECT_EQ(lives(), 1.5);
     report(guest, "single/addLife", "{}");
     EXPECT_EQ(lives(), 2.5);
+    for (int slot = 0; slot < 4; ++slot)
+        report(guest, "single/addLife", "{}");
+    EXPECT_EQ(lives(), 4.5) << "who buys all lives sends one for each slot";
+    report(guest, "single/removeLife", R"({"level": 1})");
     now += 100'000;
     EXPECT_EQ(lives(), 4);
     report(guest, "single/addLife", "{}");
-    EXPECT_EQ(lives(), 5) << "a gift goes beyond what grows";
+    EXPECT_EQ(lives(), 5) << "a victory gives it back, though another one has grown";
     now -= 50'000;
     EXPECT_EQ(lives(), 5) << "a clock that is set back takes nothing";
 }

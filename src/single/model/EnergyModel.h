@@ -1,23 +1,60 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
 #include "codec/Value.h"
+#include "model/LifeCounter.h"
+#include "model/LivesModel.h"
+#include "time/Timer.h"
 
-/// The energy that some live events ask for instead of lives.
-class EnergyModel : public Current<EnergyModel> {
+#include <string>
+
+/// The energy that some live events ask for instead of lives. It follows the same rules: an attempt costs one, a
+/// victory gives it back, and time brings new energy until all slots are full.
+class EnergyModel : public Owner, public Current<EnergyModel> {
 public:
+    explicit EnergyModel(EventSender& dispatcher);
+
     /// The player has opened this event. Its `lives` is a list of the energy, the slots, the server's time in seconds
-    /// at which it was written, and the seconds without end of energy.
-    void loadEnergy(int /*eventId*/, const Value& /*lives*/) {}
+    /// at which it was written, and the seconds without end of energy; it is written here from now on. With nothing but
+    /// zeros the event costs lives.
+    void loadEnergy(int eventId, const Value& lives);
 
     /// The present event costs lives, as the other levels do.
-    static bool useRegularLives() { return true; }
-    int fullEnergy() const { return 0; }
+    static bool useRegularLives() { return !exists() || current()._lives.isNone(); }
+    /// That can be spent.
+    int fullEnergy() const { return _count.full(); }
+    int energySlots() const { return _count.slots; }
+    int timeToNextEnergy() const { return _count.secondsToNext(); }
+    bool hasUnlimitedEnergy() const { return _count.isUnlimited(); }
+    bool hasMaximumEnergy() const { return _count.isFull(); }
+    bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
+    std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeForLives(_count.unlimitedSeconds); }
 
-    void removeEnergy() {}
-    void addEnergy() {}
-    void awardOfflineEnergy(int /*energy*/, int /*unlimitedSeconds*/) {}
+    void removeEnergy();
+    void addEnergy();
+    /// Up to all slots; the server hears of it.
+    void refillEnergy();
+    /// What the server gives by itself: energy, as far as there are slots, or seconds without end of it. These begin
+    /// with a refill.
+    void awardOfflineEnergy(int energy, int unlimitedSeconds = 0);
 
-    void chargeOpenLevel(int /*levelNo*/) {}
-    void dischargeOpenLevel() {}
+    /// Tells the player that there is none. The panel of the event's level opens once all is refilled.
+    void chargeOpenLevel(int levelNo);
+    void dischargeOpenLevel() { _chargedLevel = 0; }
+
+private:
+    EventSender& _dispatcher;
+    int _eventId = 0;
+    Value _lives; // the event's own list; none when it costs lives
+    LifeCounter _count;
+    int _chargedLevel = 0;
+    Timer _ticker;
+
+    void startTicker();
+    void tick();
+    void change(double energy);
+    void store(bool flush = true) const;
+    void openCharged();
+    void onHelper(const struct HelperEvent& event);
 };

@@ -2,16 +2,25 @@
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
+#include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/HelperEvent.h"
 #include "events/LifeEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
+#include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
+#include "model/ProductsModel.h"
+#include "model/UserModel.h"
+#include "native/Notifications.h"
 #include "time/Clock.h"
+#include "utils/StringUtil.h"
 
-#include <algorithm>
-#include <cmath>
+#include <map>
 
 static const Wiring::Player player{Wiring::BELONGINGS,
                                    [](const Value& answer) { LivesModel::current().loadLives(answer["lives"]); },
@@ -19,94 +28,86 @@ static const Wiring::Player player{Wiring::BELONGINGS,
 
 namespace {
 
-constexpr int NEW_PLAYERS = 4; // lives and slots
-
-double freeLifeTime()
+/// How a package is called in the reports.
+std::string reportName(const std::string& locale)
 {
-    return std::max(1.0, Context::config()["FREE_LIFE_TIME"].number()); // seconds
+    static const std::map<std::string_view, const char*> NAMES{
+        {"product_3000", "lifeRefill"},   {"product_3001", "unlimited_3h"}, {"product_3002", "unlimited_24h"},
+        {"product_3003", "unlimited_1w"}, {"product_5002", "unlimited_1h"}, {"product_5003", "unlimited_2h"},
+        {"product_5004", "unlimited_3h"}, {"product_5005", "unlimited_6h"}, {"product_5006", "unlimited_1d"},
+        {"product_5007", "unlimited_1d"}};
+    const auto name = NAMES.find(locale);
+    return name == NAMES.end() ? locale : name->second;
 }
 
 } // namespace
 
+LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, UserEvent::USER_DATA_CHANGE, &LivesModel::onUserData);
+    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
+}
+
+// ---- the record
+
 void LivesModel::loadLives(const Value& record)
 {
-    const bool isNew = !record.isRecord();
-    _lives = isNew ? NEW_PLAYERS : record["lives"].number();
-    _lifeSlots = isNew ? NEW_PLAYERS : static_cast<int>(record["lifeSlots"].whole());
-    _unlimitedSeconds = static_cast<int>(record["freeLives"].whole());
-    if (record.has("timeStamp")) {
-        const int64_t away = (Clock::current().unixTime() - record["timeStamp"].whole()) / 1000;
-        _lives =
-            std::min<double>(_lives + static_cast<double>(std::max<int64_t>(0, away)) / freeLifeTime(), _lifeSlots);
+    constexpr int NEW_PLAYERS = 4;
+    _count.lives = _count.slots = NEW_PLAYERS;
+    _count.unlimitedSeconds = 0;
+    if (record.isRecord()) {
+        _count.lives = LifeCounter::sound(record["lives"].number());
+        _count.slots = static_cast<int>(LifeCounter::sound(record["lifeSlots"].number()));
+        _count.unlimitedSeconds = static_cast<int>(LifeCounter::sound(record["freeLives"].number()));
     }
-    if (canGrow())
+    if (record.has("timeStamp"))
+        _count.catchUp((Clock::current().unixTime() - record["timeStamp"].whole()) / 1000);
+    if (!_count.isAtRest())
         startTicker();
     store();
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    if (_chargedLevel != 0 && fullLives() > 0)
-        openCharged();
+    planNotification();
+    openCharged();
 }
 
-void LivesModel::chargeOpenLevel(int levelNo)
+/// What the player has done since it was asked, the answer knows nothing of.
+void LivesModel::getLives(std::function<void()> onEnd)
 {
-    _chargedLevel = levelNo;
-    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT);
+    CallsMap::current().getLives(
+        *this,
+        [this, onEnd, changes = _changes](const Value& record) {
+            if (changes != _changes)
+                return getLives(onEnd);
+            loadLives(record);
+            if (onEnd)
+                onEnd();
+        },
+        onEnd);
 }
 
-void LivesModel::openCharged()
+void LivesModel::store()
 {
-    const int levelNo = std::exchange(_chargedLevel, 0);
-    _dispatcher.send(LevelsModel::isPoi(levelNo) ? OpenPanelEvent::POI_START_PANEL : OpenPanelEvent::LEVEL_START_PANEL,
-                     {.initObj = {levelNo}});
+    ++_changes;
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().set("lives", Value::record({{"lives", _count.lives},
+                                                      {"lifeSlots", _count.slots},
+                                                      {"freeLives", _count.unlimitedSeconds},
+                                                      {"timeStamp", Clock::current().unixTime()}}));
+    storage.flushData();
 }
 
-int LivesModel::timeToNextLife() const
-{
-    return static_cast<int>(freeLifeTime() * (1 - (_lives - std::floor(_lives))));
-}
+// ---- time
 
-void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
+std::string LivesModel::getTimeForLives(int seconds)
 {
-    if (!hasUnlimitedLives() && _lives >= 1)
-        change(-1);
-    store();
-    CallsMap::current().removeLife(levelNo, isEasyModeCandidate, difficulty, rigMode);
-}
-
-void LivesModel::addLife()
-{
-    change(1);
-    store();
-    CallsMap::current().addLife();
-}
-
-void LivesModel::refillLives()
-{
-    if (hasUnlimitedLives())
-        return;
-    for (int missing = _lifeSlots - fullLives(); missing > 0; --missing)
-        addLife();
-}
-
-void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
-{
-    _unlimitedSeconds += unlimitedSeconds;
-    change(lives);
-    startTicker();
-    store();
-}
-
-void LivesModel::refillStartLive()
-{
-    if (!hasUnlimitedLives() && _lives < _lifeSlots)
-        awardOfflineLives(_lifeSlots - fullLives());
-}
-
-void LivesModel::change(int lives)
-{
-    _lives += lives;
-    _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    tick();
+    constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+    const LangManager& texts = LangManager::current();
+    const int days = seconds / DAY, hours = seconds % DAY / HOUR, minutes = seconds % HOUR / MINUTE;
+    if (days > 0)
+        return texts.getLang("timeLeft_days", days + (hours > 12 ? 1 : 0));
+    if (hours > 0)
+        return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours + (minutes > 29 ? 1 : 0));
+    return StringUtil::formatTime(seconds);
 }
 
 void LivesModel::startTicker()
@@ -117,36 +118,182 @@ void LivesModel::startTicker()
 
 void LivesModel::tick()
 {
-    const int64_t now = Clock::current().now();
-    const double seconds = _lastTick ? static_cast<double>(now - *_lastTick) / 1000 : 1;
-    _lastTick = now;
-    if (hasUnlimitedLives()) {
-        if (--_unlimitedSeconds == 0)
-            _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    } else if (_lives < _lifeSlots) {
-        grow(seconds);
-        startTicker();
-    } else {
+    const bool isAtRest = _count.isAtRest();
+    if (_count.tick())
+        _dispatcher.send(LifeEvent::LIVES_CHANGE);
+    if (isAtRest)
         _ticker.stop();
-        _lastTick.reset();
-    }
+    else
+        startTicker();
     _dispatcher.send(LifeEvent::LIVES_TICK);
 }
 
-void LivesModel::grow(double seconds)
+// ---- changes
+
+void LivesModel::change(double lives)
 {
-    const int before = fullLives();
-    _lives = std::min<double>(_lives + seconds / freeLifeTime(), _lifeSlots);
-    if (fullLives() > before)
-        _dispatcher.send(LifeEvent::LIVES_CHANGE);
+    _count.lives += lives;
+    _dispatcher.send(LifeEvent::LIVES_CHANGE);
+    tick();
+    store();
+    planNotification();
 }
 
-void LivesModel::store() const
+void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
 {
-    StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("lives", Value::record({{"lives", _lives},
-                                                      {"lifeSlots", _lifeSlots},
-                                                      {"freeLives", _unlimitedSeconds},
-                                                      {"timeStamp", Clock::current().unixTime()}}));
-    storage.flushData();
+    if (!hasUnlimitedLives() && _count.lives >= 1)
+        change(-1);
+    else
+        store();
+    CallsMap::current().removeLife(levelNo, isEasyModeCandidate, difficulty, rigMode);
+}
+
+void LivesModel::addLife()
+{
+    change(1);
+    CallsMap::current().addLife();
+}
+
+void LivesModel::refillStartLive()
+{
+    if (_count.isGrowing())
+        change(_count.slots - _count.lives);
+}
+
+/// The server hears of one life for each slot, and fills as many as it finds empty.
+void LivesModel::refillLives()
+{
+    if (!_count.isGrowing())
+        return;
+    refillStartLive();
+    for (int i = 0; i < _count.slots; ++i)
+        CallsMap::current().addLife();
+}
+
+void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
+{
+    _count.lives += lives;
+    _count.unlimitedSeconds += unlimitedSeconds;
+    _dispatcher.send(LifeEvent::LIVES_CHANGE);
+    store();
+    if (unlimitedSeconds > 0)
+        tick();
+}
+
+void LivesModel::addVisualLife()
+{
+    ++_count.lives;
+    _dispatcher.send(LifeEvent::LIVES_CHANGE);
+}
+
+void LivesModel::alterLives(int lives, bool callUpdate)
+{
+    constexpr int BEYOND_SLOTS = 5;
+    if (!hasUnlimitedLives() && _count.lives < _count.slots + BEYOND_SLOTS)
+        change(lives);
+    if (callUpdate)
+        getLives();
+}
+
+void LivesModel::onHelper(const HelperEvent& event)
+{
+    if (event.helper == HelpersModel::REFILL_LIVES)
+        refillLives();
+}
+
+// ---- packages
+
+void LivesModel::buyLives(const std::string& productId, std::function<void()> onSuccess, std::function<void()> onFail)
+{
+    CallsMap::current().buyLives(
+        *this, productId,
+        [this, productId, onSuccess, buyer = UserModel::current().userId()](const Value&) {
+            if (buyer == UserModel::current().userId())
+                onBought(productId);
+            if (onSuccess)
+                onSuccess();
+        },
+        std::move(onFail));
+}
+
+/// The server has taken the coins.
+void LivesModel::onBought(const std::string& productId)
+{
+    getLives();
+    const ProductVO* product = ProductsModel::current().getProductById(productId);
+    if (!product)
+        return;
+    UserModel& user = UserModel::current();
+    const auto price = static_cast<int>(product->price);
+    StatsController& reports = StatsController::current();
+    reports.setStatsData("levelNo", user.maxCompletedLevel());
+    reports.helperStat(reportName(product->locale), price, 1, false, true, false, false, true);
+    user.removeCoins(-price, true);
+}
+
+void LivesModel::chargeByLives(const std::string& productId)
+{
+    _chargedPackage = productId;
+    if (!PopUpManager::current().getPanel(OpenAlertEvent::NO_CURRENCY_ALERT.name))
+        _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = UserModel::COINS_CURRENCY}});
+}
+
+/// The player has more coins, perhaps enough by now. The server must hear of them before the purchase.
+void LivesModel::onUserData()
+{
+    if (_chargedPackage.empty())
+        return;
+    const std::string id = std::exchange(_chargedPackage, {});
+    const ProductVO* product = ProductsModel::current().getProductById(id);
+    if (product && product->price <= UserModel::current().coins())
+        timer(0ms, [this, id] { buyLives(id); });
+    else if (product)
+        chargeByLives(id);
+}
+
+// ---- levels that wait
+
+void LivesModel::charge(int levelNo, Kind kind)
+{
+    _chargedLevel = {levelNo, kind};
+    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT);
+}
+
+void LivesModel::openCharged()
+{
+    if (!_chargedLevel || fullLives() == 0)
+        return;
+    const auto [levelNo, kind] = *std::exchange(_chargedLevel, {});
+    const bool isPoi = kind == Kind::DESIGNED && LevelsModel::isPoi(levelNo);
+    _dispatcher.send(kind == Kind::END_GAME_LOOP ? OpenPanelEvent::EGL_LEVEL_START_PANEL
+                     : kind == Kind::LIVE_EVENT  ? OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL
+                     : isPoi                     ? OpenPanelEvent::POI_START_PANEL
+                                                 : OpenPanelEvent::LEVEL_START_PANEL,
+                     {.initObj = {levelNo}});
+}
+
+// ---- the notification that all are back
+
+void LivesModel::planNotification()
+{
+    _notificationPlan.stop();
+    _notificationPlan = timer(3000ms, &LivesModel::notify);
+}
+
+void LivesModel::notify()
+{
+    constexpr int FULL_LIVES = 111;
+    LocalNotifications& service = LocalNotifications::current();
+    if (!service.isSupported() || !ENABLE_LOCAL_NOTIFICATIONS)
+        return;
+    service.cancel(FULL_LIVES);
+    const double secondsForOne = Context::config()["FREE_LIFE_TIME"].number();
+    if (_count.lives >= _count.slots || secondsForOne <= 0)
+        return;
+    const LangManager& texts = LangManager::current();
+    service.schedule({.id = FULL_LIVES,
+                      .alert = texts.getLang("full_lives_notification_label"),
+                      .title = texts.getLang("full_lives_notification_title"),
+                      .body = texts.getLang("full_lives_notification_message"),
+                      .delay = static_cast<int64_t>((_count.slots - _count.lives) * secondsForOne)});
 }

@@ -2,55 +2,105 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
+#include "base/Static.h"
 #include "codec/Value.h"
+#include "model/LifeCounter.h"
 #include "time/Timer.h"
 
+#include <functional>
 #include <optional>
+#include <string>
 
 /// The player's lives. An attempt costs one, a victory gives it back, and time brings new ones until all slots are
 /// full. For some time a player may have as many as he likes.
+///
+/// The server counts on its own. Each change is made here at once and reported; what the server gives by itself is only
+/// noted here, until the next answer replaces all.
 class LivesModel : public Owner, public Current<LivesModel> {
 public:
-    explicit LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    /// The device tells the player when all lives are back.
+    inline static Static<bool> ENABLE_LOCAL_NOTIFICATIONS{false};
+
+    explicit LivesModel(EventSender& dispatcher);
 
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
+    /// Asks the server for them; the function runs in any case.
+    void getLives(std::function<void()> onEnd = {});
 
     /// Those that can be spent.
-    int fullLives() const { return hasUnlimitedLives() ? 1 : static_cast<int>(_lives); }
-    int lifeSlots() const { return _lifeSlots; }
-    int timeToNextLife() const;
-    bool hasUnlimitedLives() const { return _unlimitedSeconds > 0; }
-    bool hasMaximumLives() const { return fullLives() >= _lifeSlots; }
+    int fullLives() const { return _count.full(); }
+    int lifeSlots() const { return _count.slots; }
+    int timeToNextLife() const { return _count.secondsToNext(); }
+    bool hasUnlimitedLives() const { return _count.isUnlimited(); }
+    bool hasMaximumLives() const { return _count.isFull(); }
+    bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
+    std::string timeLeftForUnlimitedLives() const { return getTimeForLives(_count.unlimitedSeconds); }
+    /// How the whole game writes how long something lasts: "2 days", "3 h", "12:05".
+    static std::string getTimeForLives(int seconds);
+
+    // Levels.
 
     /// An attempt begins: `difficulty` is its stage.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
+    /// It was won, or a friend has sent a life.
     void addLife();
-    /// What the server gives by itself: lives, or seconds without end of them.
-    void awardOfflineLives(int lives, int unlimitedSeconds = 0);
     /// All slots are full for the first game; the server knows.
     void refillStartLive();
+
+    // What the player is given.
+
     /// Up to all slots.
     void refillLives();
+    /// What the server gives by itself: lives, or seconds without end of them.
+    void awardOfflineLives(int lives, int unlimitedSeconds = 0);
+    void awardMapPrize(int lives) { change(lives); }
+    /// One that is seen to arrive, while the server has counted it already.
+    void addVisualLife();
+    /// The same for several, up to a few more than there are slots. With `callUpdate` the server's count follows.
+    void alterLives(int lives, bool callUpdate = false);
 
-    /// Tells the player that there are none. The panel of the level opens once there is one.
-    void chargeOpenLevel(int levelNo);
-    void dischargeOpenLevel() { _chargedLevel = 0; }
+    // Packages that are paid for with coins.
+
+    void buyLives(const std::string& productId, std::function<void()> onSuccess = {},
+                  std::function<void()> onFail = {});
+    /// Tells the player that he lacks coins. The package is bought once he has them.
+    void chargeByLives(const std::string& productId);
+    void dischargeByLives() { _chargedPackage.clear(); }
+
+    // Levels that wait for a life. The player is told that there is none; the panel of the level opens after the next
+    // load that brings one.
+
+    void chargeOpenLevel(int levelNo) { charge(levelNo, Kind::DESIGNED); }
+    void chargeOpenEglLevel(int levelNo) { charge(levelNo, Kind::END_GAME_LOOP); }
+    void chargeOpenLiveOpsLevel(int levelNo) { charge(levelNo, Kind::LIVE_EVENT); }
+    void dischargeOpenLevel() { _chargedLevel.reset(); }
 
 private:
-    EventSender& _dispatcher;
-    double _lives = 0; // a part of one is on its way
-    int _lifeSlots = 0;
-    int _unlimitedSeconds = 0;
-    int _chargedLevel = 0;            // waits for a life
-    std::optional<int64_t> _lastTick; // none while nothing grows
-    Timer _ticker;
+    enum class Kind { DESIGNED, END_GAME_LOOP, LIVE_EVENT };
+    struct ChargedLevel {
+        int levelNo;
+        Kind kind;
+    };
 
-    bool canGrow() const { return hasUnlimitedLives() || _lives < _lifeSlots; }
-    void grow(double seconds);
+    EventSender& _dispatcher;
+    LifeCounter _count;
+    int _changes = 0;
+    std::optional<ChargedLevel> _chargedLevel;
+    std::string _chargedPackage;
+    Timer _ticker, _notificationPlan;
+
     void startTicker();
     void tick();
-    void change(int lives);
-    void store() const;
+    void change(double lives);
+    void store();
+
+    void charge(int levelNo, Kind kind);
     void openCharged();
+    void onBought(const std::string& productId);
+    void onUserData();
+    void onHelper(const struct HelperEvent& event);
+
+    void planNotification();
+    void notify();
 };

@@ -1,0 +1,221 @@
+#include "model/LivesModel.h"
+
+#include "codec/Json.h"
+#include "controller/EventsMap.h"
+#include "managers/StorageManager.h"
+#include "model/HelpersModel.h"
+#include "native/Notifications.h"
+#include "single/GameTest.h"
+
+namespace {
+
+constexpr double MINUTE = 60, HOUR = 60 * MINUTE, ONE = 20 * MINUTE; // one life
+
+/// The server's clock is right, whatever the device's says.
+struct LivesModelTest : GameTest {
+    static LivesModel& lives() { return LivesModel::current(); }
+    static void load(const char* record) { lives().loadLives(*Json::read(record)); }
+    static std::string panel(const EventType<OpenPanel<LevelInit>>& type)
+    {
+        const Panel* open = PopUpManager::current().getPanel(type.name);
+        return open ? std::to_string(open->initObj.as<LevelInit>().levelNo) : "none";
+    }
+    void pass(double seconds) const
+    {
+        constexpr double STEP = 5 * MINUTE;
+        for (double left = seconds; left > 0; left -= STEP) {
+            const double step = std::min(left, STEP);
+            run->application.play(step);
+            serverTime += static_cast<int64_t>(step);
+        }
+    }
+    /// The player is away, and the program has ended.
+    void leave(double seconds, double clockChange = 0)
+    {
+        const int64_t then = Clock::current().unixTime(), now = serverTime + static_cast<int64_t>(seconds);
+        kill();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        Clock::current().setUnixTime(then + static_cast<int64_t>((seconds + clockChange) * 1000));
+        serverTime = now;
+        if (isOffline)
+            GameRun::command("network off");
+        pass(8);
+    }
+    bool isOffline = false;
+
+    /// On the device; and, when there is a network, at the server.
+    void expect(int count, const char* when) const
+    {
+        EXPECT_EQ(lives().fullLives(), count) << when;
+        if (isOffline)
+            return;
+        pass(1);
+        lives().getLives();
+        pass(1);
+        EXPECT_EQ(lives().fullLives(), count) << when << ", says the server";
+    }
+    void lose(int attempts) const
+    {
+        for (int i = 0; i < attempts; ++i)
+            lives().removeLife(1, false, 0, 0);
+    }
+};
+
+TEST_F(LivesModelTest, lives_go_and_come_back_over_the_days)
+{
+    expect(4, "new");
+    lose(2);
+    expect(2, "two lost");
+    pass(ONE);
+    expect(3, "one is back");
+    leave(30 * HOUR);
+    expect(4, "a day later all are back, and no more");
+
+    lives().removeLife(1, false, 0, 0);
+    pass(ONE + 5);
+    lives().addLife();
+    expect(5, "won, while another one has grown");
+    leave(1);
+    expect(5, "what was won stays");
+
+    lose(5);
+    lose(3);
+    expect(0, "never less than none");
+    UserModel::current().addCoins(1000);
+    HelpersModel::current().useHelper(HelpersModel::REFILL_LIVES);
+    expect(4, "all bought at once");
+
+    lives().buyLives("5002");
+    pass(2);
+    EXPECT_TRUE(lives().hasUnlimitedLives());
+    lose(10);
+    EXPECT_EQ(lives().fullLives(), 1);
+    pass(HOUR + MINUTE);
+    expect(4, "an hour without end of them cost none");
+}
+
+TEST_F(LivesModelTest, a_wrong_clock_takes_nothing_and_gives_nothing_for_long)
+{
+    lose(3);
+    pass(2);
+    isOffline = true;
+    leave(MINUTE, -40 * HOUR);
+    expect(1, "the clock was set back");
+    pass(ONE);
+    expect(2, "and lives still grow");
+    leave(MINUTE, 400 * HOUR);
+    expect(4, "set forward, it fills the slots, and no more");
+    lose(1);
+    pass(1);
+    isOffline = false;
+    leave(MINUTE, -360 * HOUR);
+    expect(1, "the server knows better");
+}
+
+TEST_F(LivesModelTest, any_record_is_understood)
+{
+    const std::string now = std::to_string(Clock::current().unixTime());
+    const std::string hourAgo = std::to_string(Clock::current().unixTime() - 3'600'000);
+    const std::string later = std::to_string(Clock::current().unixTime() + 90'000'000);
+    const struct {
+        std::string record;
+        int lives, toNext;
+    } cases[] = {{"null", 4, 1200},
+                 {R"({"lives": 0.5, "lifeSlots": 5, "timeStamp": )" + hourAgo + "}", 3, 600},
+                 {R"({"lives": 7, "lifeSlots": 5, "timeStamp": )" + now + "}", 5, 1200},
+                 {R"({"lives": 7, "lifeSlots": 5})", 7, 1200},
+                 {R"({"lives": 5, "lifeSlots": 5, "timeStamp": )" + later + "}", 5, 1200},
+                 {R"({"lives": 0, "lifeSlots": 5, "freeLives": 60})", 1, 1200},
+                 {R"({"lives": -3, "lifeSlots": "x", "freeLives": -1, "timeStamp": "y"})", 0, 1200},
+                 {R"({"lives": 1e300, "lifeSlots": 1e300, "freeLives": 1e300})", 1, 1200}};
+    for (const auto& each : cases) {
+        load(each.record.c_str());
+        EXPECT_EQ(lives().fullLives(), each.lives) << each.record;
+        EXPECT_NEAR(lives().timeToNextLife(), each.toNext, 1) << each.record;
+    }
+    const Value config = Context::config().copy();
+    config.remove("FREE_LIFE_TIME");
+    Context::registerConfig(config);
+    load(R"({"lives": 2.5, "lifeSlots": 5, "timeStamp": 1})");
+    run->play(5);
+    EXPECT_EQ(lives().fullLives(), 2) << "none comes by itself";
+    EXPECT_EQ(lives().timeToNextLife(), 0);
+}
+
+TEST_F(LivesModelTest, a_level_waits_for_the_life_that_the_server_brings)
+{
+    load(R"({"lives": 0, "lifeSlots": 4})");
+    lives().chargeOpenLevel(3);
+    run->play(1);
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::NO_LIVES_ALERT.name));
+    lives().awardOfflineLives(1);
+    run->play(1);
+    EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "none") << "only a load opens it";
+    lives().getLives();
+    run->play(1);
+    EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "3");
+
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    lives().chargeOpenLevel(30002);
+    lives().getLives();
+    run->play(1);
+    EXPECT_EQ(panel(OpenPanelEvent::POI_START_PANEL), "30002");
+    lives().chargeOpenEglLevel(0);
+    lives().dischargeOpenLevel();
+    lives().getLives();
+    run->play(1);
+    EXPECT_EQ(panel(OpenPanelEvent::EGL_LEVEL_START_PANEL), "none") << "the player has changed his mind";
+}
+
+TEST_F(LivesModelTest, a_package_is_bought_once_there_are_enough_coins)
+{
+    UserModel& user = UserModel::current();
+    user.removeCoins(-user.coins());
+    lose(4);
+    lives().chargeByLives("3000");
+    for (int coins = 0; coins < 190; coins += 10)
+        user.addCoins(10);
+    run->play(1);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "one alert is enough";
+    EXPECT_EQ(lives().fullLives(), 0);
+    user.addCoins(30);
+    run->play(3);
+    EXPECT_EQ(lives().fullLives(), 4);
+    EXPECT_EQ(user.coins(), 20);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 20);
+    user.addCoins(500);
+    run->play(3);
+    EXPECT_EQ(user.coins(), 520) << "it is bought once";
+
+    lives().chargeByLives("no such package");
+    user.addCoins(500);
+    run->play(3);
+    EXPECT_EQ(user.coins(), 1020);
+}
+
+TEST_F(LivesModelTest, the_device_tells_when_all_are_back)
+{
+    std::string told;
+    LocalNotifications::current().addListener<Notifications::Event>(
+        Notifications::Event::RECEIVED, UserModel::current(),
+        [&](const Notifications::Event& event) { told += event.payload["id"].text(); });
+    load(R"({"lives": 3.25, "lifeSlots": 4})");
+    run->play(14 * MINUTE);
+    EXPECT_EQ(told, "");
+    run->play(2 * MINUTE);
+    EXPECT_EQ(told, "111");
+}
+
+TEST_F(LivesModelTest, a_duration_is_written_in_its_largest_unit)
+{
+    const struct {
+        double seconds;
+        const char* text;
+    } cases[] = {{25 * HOUR, "1 d"},  {37 * HOUR, "2 d"}, {90 * MINUTE, "2 h"}, {5 * HOUR, "5 h"},
+                 {HOUR - 1, "59:59"}, {72 * HOUR, "3 d"}, {0, "0:00"}};
+    for (const auto& each : cases)
+        EXPECT_EQ(LivesModel::getTimeForLives(static_cast<int>(each.seconds)), each.text);
+}
+
+} // namespace
