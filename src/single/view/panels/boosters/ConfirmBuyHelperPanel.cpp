@@ -1,5 +1,6 @@
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
+#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/AdsEvent.h"
 #include "managers/LangManager.h"
@@ -25,6 +26,16 @@ const EventsMap::Route<ConfirmBuyHelperPanel> route{
 constexpr Point BOMB_OFFSET{10, -10}; // its spark makes it lean
 
 } // namespace
+
+void ConfirmBuyHelperPanel::offer(const std::string& helper)
+{
+    if (const HelperVO* record = HelpersModel::current().getHelper(helper))
+        Context::dispatcher().send(
+            OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+            {.initObj = {.name = helper, .cost = record->cost, .currency = record->currency, .callback = [helper] {
+                             return HelpersModel::current().useHelper(helper);
+                         }}});
+}
 
 void ConfirmBuyHelperPanel::createChildren()
 {

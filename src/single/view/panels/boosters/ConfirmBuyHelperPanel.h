@@ -8,6 +8,9 @@ struct HelperVO;
 /// meanwhile.
 class ConfirmBuyHelperPanel : public ConfirmBuyPanel {
 public:
+    /// Opens it for a booster of the player's choice, which is used at once.
+    static void offer(const std::string& helper);
+
     void createChildren() override;
     void close(std::function<void()> onClose = {}) override;
 

@@ -1,0 +1,32 @@
+#include "view/alerts/NoEnergyAlert.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "model/CrossPromotionModel.h"
+#include "model/EnergyModel.h"
+#include "model/HelpersModel.h"
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
+
+static const EventsMap::Route<NoEnergyAlert> route{OpenAlertEvent::NO_ENERGY_ALERT};
+
+NoEnergyAlert::NoEnergyAlert()
+    : NoLifeAlert({.layout = "NoEnergyAlert",
+                   .texts = "alert_noEnergy",
+                   .icon = "energyIcon",
+                   .addButton = "addEnergyButton",
+                   .addLabel = "button_addEnergy"})
+{
+}
+
+void NoEnergyAlert::onAdd()
+{
+    ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
+}
+
+void NoEnergyAlert::onCancelled()
+{
+    EnergyModel::current().dischargeOpenLevel();
+    const char* slot = CrossPromotionModel::OUT_OF_LIVES_SLOT;
+    if (Context::isOnline() && CrossPromotionModel::current().hasPromoGames(slot))
+        dispatcher->send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = slot}});
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "view/alerts/NoLifeAlert.h"
+
+/// There is none of the energy left that a live event asks for.
+class NoEnergyAlert : public NoLifeAlert {
+public:
+    NoEnergyAlert();
+
+protected:
+    void onAdd() override;
+    void onCancelled() override;
+};

@@ -1,0 +1,23 @@
+#include "view/alerts/NoLifeAlert.h"
+
+#include "managers/LangManager.h"
+#include "model/DealsModel.h"
+#include "ui/Parts.h"
+
+void NoLifeAlert::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    createFrame(texts.getLang(_look.texts + "_title"), texts.getLang(_look.texts + "_body"));
+    const Parts parts(*this, _look.layout);
+    parts.image("itemsSupport", "panels/itemsSupport");
+    parts.image("icon", _look.icon);
+    parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
+                 [this] { close([this] { onCancelled(); }); });
+    createButton(_look.addButton, texts.getLang(_look.addLabel), [this] {
+        close();
+        onAdd();
+    });
+    createExtras();
+    PictureAlert::createChildren();
+    DealsModel::current().getProgressiveSale();
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "view/alerts/PictureAlert.h"
+
+/// A level can't begin, since the player has nothing to begin it with: leads to more of it. Who declines may get
+/// another offer.
+class NoLifeAlert : public PictureAlert {
+public:
+    void createChildren() override;
+
+protected:
+    struct Look {
+        std::string layout;
+        std::string texts; // begin their keys
+        std::string icon;
+        std::string addButton; // its place
+        std::string addLabel;  // its text's key
+    };
+    explicit NoLifeAlert(Look look) : PictureAlert(look.layout), _look(std::move(look)) {}
+
+    /// What else the alert offers.
+    virtual void createExtras() {}
+    /// The level still waits for what is added.
+    virtual void onAdd() = 0;
+    /// The alert has closed, and the level waits no more.
+    virtual void onCancelled() = 0;
+
+private:
+    const Look _look;
+};

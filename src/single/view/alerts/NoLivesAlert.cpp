@@ -1,0 +1,74 @@
+#include "view/alerts/NoLivesAlert.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/AdEvent.h"
+#include "events/AdsEvent.h"
+#include "events/ProductEvent.h"
+#include "managers/LangManager.h"
+#include "model/AdMediationModel.h"
+#include "model/AdsModel.h"
+#include "model/CrossPromotionModel.h"
+#include "model/DealsModel.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
+
+static const EventsMap::Route<NoLivesAlert> route{OpenAlertEvent::NO_LIVES_ALERT};
+
+NoLivesAlert::NoLivesAlert()
+    : NoLifeAlert({.layout = "NoLivesAlert",
+                   .texts = "alert_noLives",
+                   .icon = "panels/brokenLife",
+                   .addButton = "addLivesButton",
+                   .addLabel = "button_addLives"})
+{
+}
+
+void NoLivesAlert::createExtras()
+{
+    if (!AdMediationModel::current().getItem(AdMediationModel::AD_NO_LIVES))
+        return;
+    _adsButton =
+        Parts(*this, "NoLivesAlert")
+            .button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
+    onAdsReady();
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &NoLivesAlert::onAdsReady);
+}
+
+void NoLivesAlert::onAdsReady()
+{
+    _adsButton->setVisible(AdMediationModel::current().isReady(AdMediationModel::AD_NO_LIVES));
+}
+
+void NoLivesAlert::onFilm()
+{
+    _adsButton->setVisible(false);
+    AdMediationModel::current().showAdsAndGetAward(AdMediationModel::AD_NO_LIVES, [alert = Weak(this)] {
+        if (alert)
+            alert->close();
+    });
+}
+
+/// Without the store all lives can still be bought for coins.
+void NoLivesAlert::onAdd()
+{
+    if (!Context::isUnidentified() && Context::isOnline())
+        dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES}});
+    else
+        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES);
+}
+
+void NoLivesAlert::onCancelled()
+{
+    LivesModel::current().dischargeOpenLevel();
+    const DealsModel& deals = DealsModel::current();
+    const char* slot = CrossPromotionModel::OUT_OF_LIVES_SLOT;
+    if (!deals.progressiveSaleId().empty() && deals.areConditionsMet())
+        dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    else if (CrossPromotionModel::current().hasPromoGames(slot))
+        dispatcher->send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = slot}});
+    dispatcher->send(AdEvent::TRIGGER_AD, {.trigger = AdsModel::REJECT_LIVES_BUYING_TRIGGER});
+}

@@ -1,0 +1,76 @@
+#include "view/bars/EnergyBar.h"
+
+#include "controller/Context.h"
+#include "events/LiveOpsEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/EnergyModel.h"
+#include "model/HelpersModel.h"
+#include "utils/StringUtil.h"
+#include "view/bars/AddButton.h"
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
+
+EnergyBar::EnergyBar()
+{
+    const Parts parts(*this, "EnergyBar");
+    parts.image("timeSupport", "liveOpsTime");
+    _txtTime = parts.text("txtTime", "");
+    _bar = parts.image("energyBar", "bars/livesBar");
+    _icon = parts.image("energyIcon", "energyIcon");
+    _infinityIcon = parts.image("infinityIcon", "panels/poiInfinityIcon");
+    _lights = addChild(make<Group>(Group::HORIZONTAL_LAYOUT));
+    _addButton = AddButton::create(parts, "addEnergyButton", {_bar, _icon, _infinityIcon, _lights}, [this] {
+        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
+        updateButtons();
+    });
+    ToolTipManager::current().assignToolTip(
+        ToolTip::Text([] { return LangManager::current().getLang("tooltip_addEnergy"); }), *_addButton, {},
+        {.offset = Point{0, 80}});
+
+    EventSender& bus = Context::dispatcher();
+    listen(bus, LiveOpsEvent::ENERGY_CHANGE, &EnergyBar::onEnergyChange);
+    listen(bus, LiveOpsEvent::ENERGY_TICK, &EnergyBar::showTime);
+    onEnergyChange();
+}
+
+void EnergyBar::onEnergyChange()
+{
+    const bool isUnlimited = EnergyModel::current().hasUnlimitedEnergy();
+    _infinityIcon->setVisible(isUnlimited);
+    _lights->setVisible(!isUnlimited);
+    update();
+    updateButtons();
+    showTime();
+}
+
+/// Left of the icon, evenly over the bar.
+void EnergyBar::update()
+{
+    const EnergyModel& energy = EnergyModel::current();
+    _lights->removeChildren();
+    if (EnergyModel::useRegularLives() || energy.energySlots() == 0)
+        return;
+    const AssetsManager& assets = AssetsManager::current();
+    for (int slot = 0; slot < energy.energySlots(); ++slot)
+        _lights->addChild(
+            make<Image>(assets.getTexture(slot < energy.fullEnergy() ? "energySmall" : "energySmallDark")));
+    const Rect bar = _bar->bounds(), room{bar.x, bar.y, _icon->x() - bar.x, bar.height};
+    const double all = _lights->childAt(0)->width() * energy.energySlots();
+    _lights->setHorizontalGap(std::max(0., (room.width - all) / (energy.energySlots() + 1)));
+    AlignUtil::centerMiddle(room, _lights.get());
+}
+
+void EnergyBar::showTime()
+{
+    const EnergyModel& energy = EnergyModel::current();
+    _txtTime->setText(energy.hasUnlimitedEnergy() ? energy.timeLeftForUnlimitedEnergy()
+                      : energy.hasMaximumEnergy() ? "--:--"
+                                                  : StringUtil::formatTime(energy.timeToNextEnergy()));
+}
+
+void EnergyBar::updateButtons()
+{
+    const EnergyModel& energy = EnergyModel::current();
+    AddButton::setEnabled(*_addButton, !energy.hasUnlimitedEnergy() && energy.fullEnergy() == 0);
+}

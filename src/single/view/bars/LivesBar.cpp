@@ -1,0 +1,80 @@
+#include "view/bars/LivesBar.h"
+
+#include "controller/Context.h"
+#include "events/LifeEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "model/ProductsModel.h"
+#include "model/UserModel.h"
+#include "utils/StringUtil.h"
+#include "view/bars/AddButton.h"
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
+
+namespace {
+
+bool isStoreOpen()
+{
+    return Context::isOnline() && ProductsModel::current().paymentsServiceReady();
+}
+
+} // namespace
+
+LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
+{
+    const Parts infinite(*_infinite, "LivesBar");
+    infinite.image("livesBar", "bars/livesBar");
+    infinite.image("infiniteLivesSymbol", "bars/infiniteLives");
+    _txtInfiniteLivesTimeLeft = infinite.text("txtInfiniteLivesTimeLeft", "");
+
+    const Parts parts(*this, "LivesBar");
+    const Ref<Image> bar = parts.image("livesBar", "bars/livesBar"), heart = parts.image("lifeSymbol", "bars/life");
+    _txtLives = parts.text("txtLives", "");
+    _txtTimeLeft = parts.text("txtTimeLeft", "");
+    _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAdd(); });
+    ToolTipManager::current().assignToolTip(
+        ToolTip::Text([] { return LangManager::current().getLang("tooltip_addLives"); }), *_addButton, {},
+        {.offset = Point{0, 80}});
+
+    EventSender& bus = Context::dispatcher();
+    listen(bus, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);
+    listen(bus, LifeEvent::LIVES_TICK, &LivesBar::showTime);
+    onLivesChange();
+}
+
+void LivesBar::onLivesChange()
+{
+    const LivesModel& lives = LivesModel::current();
+    _infinite->setVisible(lives.hasUnlimitedLives());
+    _addButton->setVisible(!lives.hasUnlimitedLives());
+    _txtLives->setText(std::to_string(lives.fullLives()));
+    updateButtons();
+    showTime();
+}
+
+void LivesBar::showTime()
+{
+    const LivesModel& lives = LivesModel::current();
+    if (lives.hasUnlimitedLives())
+        _txtInfiniteLivesTimeLeft->setText(lives.timeLeftForUnlimitedLives());
+    else
+        _txtTimeLeft->setText(lives.hasMaximumLives() ? "--:--" : StringUtil::formatTime(lives.timeToNextLife()));
+}
+
+void LivesBar::updateButtons()
+{
+    const LivesModel& lives = LivesModel::current();
+    AddButton::setEnabled(*_addButton, isStoreOpen() || (!lives.hasUnlimitedLives() && !lives.hasMaximumLives()));
+}
+
+/// Without the store all lives can still be bought for coins.
+void LivesBar::onAdd()
+{
+    if (!Context::isUnidentified() && isStoreOpen())
+        Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES}});
+    else
+        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES);
+    updateButtons();
+}

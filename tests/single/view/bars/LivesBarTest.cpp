@@ -1,0 +1,69 @@
+#include "view/bars/LivesBar.h"
+
+#include "codec/Json.h"
+#include "events/OpenPanelEvent.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct LivesBarTest : GameTest {
+    Ref<LivesBar> bar;
+
+    void SetUp() override
+    {
+        start();
+        run->loadPanels();
+        bar = Context::stage().addChild(make<LivesBar>());
+    }
+    void TearDown() override { bar = nullptr; }
+
+    /// All texts that can be seen.
+    static std::string read(const DisplayObject& view)
+    {
+        if (!view.isVisible())
+            return "";
+        if (const auto* text = dynamic_cast<const TextField*>(&view))
+            return text->text() + " ";
+        std::string all;
+        if (const auto* container = dynamic_cast<const Container*>(&view))
+            for (const Ref<DisplayObject>& child : container->children())
+                all += read(*child);
+        return all;
+    }
+    /// The panel that a tap opens.
+    std::string tapped()
+    {
+        run->tap("addLivesButton");
+        run->play(1);
+        std::string opened;
+        for (const auto name : {OpenPanelEvent::PURCHASE_PANEL.name, OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name})
+            if (PopUpManager::current().getPanel(name))
+                opened += name;
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        return opened;
+    }
+};
+
+TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
+{
+    const struct {
+        const char *record, *online, *offline, *text;
+    } cases[] = {
+        {R"({"lives": 3.4, "lifeSlots": 5})", "purchasePanel", "confirmBuyHelperPanel", "3 12:00 "},
+        {R"({"lives": 5, "lifeSlots": 5})", "purchasePanel", "", "5 --:-- "},
+        {R"({"lives": 0, "lifeSlots": 5, "freeLives": 7200})", "", "", "2 h "},
+    };
+    for (const auto& each : cases) {
+        run->command("network on");
+        LivesModel::current().loadLives(*Json::read(each.record));
+        EXPECT_EQ(read(*bar), each.text) << each.record;
+        EXPECT_EQ(tapped(), each.online) << each.record;
+        run->command("network off");
+        bar->updateButtons();
+        EXPECT_EQ(tapped(), each.offline) << each.record << " offline";
+    }
+}
+
+} // namespace
