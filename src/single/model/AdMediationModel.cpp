@@ -22,7 +22,7 @@ static const Wiring::Player player{Wiring::OFFERS,
 
 namespace {
 
-constexpr int MOST_TRIES = 30; // one a second, until a film is there
+constexpr int MOST_TRIES = 31; // one a second, until a film is there
 
 } // namespace
 
@@ -116,14 +116,17 @@ void AdMediationModel::show(Ads::Kind kind)
     film.isWanted = _kit == Kit::NOT_STARTED || _kit == Kit::STARTING;
     if (film.isWanted)
         return init();
-    if (_kit == Kit::REFUSED || !Context::isOnline() || film.tries >= MOST_TRIES)
+    if (_kit == Kit::REFUSED || !Context::isOnline())
         return giveUp(kind);
     if (!Ads::current().isReady(kind)) {
-        ++film.tries;
+        if (++film.tries >= MOST_TRIES)
+            return giveUp(kind);
         timer(1000ms, &AdMediationModel::show, kind);
         return;
     }
     film = {.isShowing = true};
+    if (kind == Ads::Kind::INTERSTITIAL)
+        _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     Ads::current().show(kind);
 }
 
@@ -212,6 +215,7 @@ void AdMediationModel::checkRewardAfterComplete()
     if (!_running->isCompleted || !_running->isClosed)
         return;
     const AdPlacementVO placement = _running->placement;
+    _running->placement.awards.clear(); // a kit may tell the end twice
     _cooldowns[placement.name] = placement.duration;
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));
@@ -239,8 +243,6 @@ void AdMediationModel::onLevelEnd()
     if (!placement || placement->showPercentage < 99.9 * Random::current().next() || _interstitials >= placement->cap)
         return;
     ++_interstitials;
-    if (!isReady(AD_INTERESTIAL))
-        return;
-    _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
-    show(Ads::Kind::INTERSTITIAL);
+    if (isReady(AD_INTERESTIAL))
+        show(Ads::Kind::INTERSTITIAL);
 }

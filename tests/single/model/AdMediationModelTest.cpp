@@ -23,7 +23,8 @@ TEST_F(AdMediationModelTest, a_film_pays_once_when_it_was_seen_to_its_end)
     const struct {
         std::vector<const char*> commands;
         int coins;
-    } cases[] = {{{}, 30}, {{"ad close"}, 0}, {{"ad none"}, 0}, {{"consent fail"}, 0}, {{"network off"}, 0}};
+    } cases[] = {{{}, 30},         {{"ad close"}, 0},     {{"ad fail"}, 0},
+                 {{"ad none"}, 0}, {{"consent fail"}, 0}, {{"network off"}, 0}};
     for (const auto& each : cases) {
         start();
         const int before = UserModel::current().coins();

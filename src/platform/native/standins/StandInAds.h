@@ -1,48 +1,31 @@
 #pragma once
 
 #include "base/Owner.h"
+#include "display/Container.h"
 #include "native/Ads.h"
-#include "native/DebugCommands.h"
-#include "time/Timer.h"
 
 #include <array>
+#include <string>
 
-/// A film that nobody sees: two seconds, then the reward is earned. `ad close` lets players leave before that, `ad
-/// none` leaves nothing to be shown.
+/// A dark screen instead of a film, on which the player says whether he has watched it. With a held clock, and after
+/// one of the commands, films run by themselves for two seconds: `ad complete` to their end; `ad close` lets players
+/// leave before that, `ad fail` breaks them, `ad none` leaves nothing to be shown.
 class StandInAds final : public Ads, public Owner {
 public:
-    StandInAds()
-    {
-        DebugCommands::current().add(*this, "ad", "complete|close|none",
-                                     [this](std::string_view outcome) { _outcome = outcome; });
-    }
+    StandInAds();
 
     bool isSupported() const override { return true; }
     void start(const Value&) override {}
-    void load(Kind kind) override
-    {
-        timer(std::chrono::milliseconds(500), [this, kind] {
-            _isReady[static_cast<size_t>(kind)] = _outcome != "none";
-            if (isReady(kind))
-                send(Event::READY, {kind, "stand-in"});
-            else
-                send(Event::FAILED, {kind, "nothing to show"});
-        });
-    }
+    void load(Kind kind) override;
     bool isReady(Kind kind) const override { return _isReady[static_cast<size_t>(kind)]; }
-    void show(Kind kind) override
-    {
-        if (!std::exchange(_isReady[static_cast<size_t>(kind)], false))
-            return;
-        timer(std::chrono::milliseconds(0), [this, kind] { send(Event::SHOWN, {kind}); });
-        timer(std::chrono::seconds(2), [this, kind] {
-            if (kind == Kind::REWARDED && _outcome != "close")
-                send(Event::COMPLETED, {kind});
-            send(Event::DISMISSED, {kind});
-        });
-    }
+    void show(Kind kind) override;
 
 private:
-    std::string _outcome = "complete";
+    std::string _outcome; // "": the player chooses
     std::array<bool, 2> _isReady{};
+    Ref<Container> _screen;
+
+    void ask(Kind kind);
+    void addAnswer(Kind kind, const std::string& word, const std::string& outcome, Point place);
+    void end(Kind kind, const std::string& outcome);
 };

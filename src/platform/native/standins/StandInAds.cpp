@@ -1,0 +1,78 @@
+#include "native/standins/StandInAds.h"
+
+#include "app/Renderer.h"
+#include "display/Quad.h"
+#include "display/Stage.h"
+#include "native/DebugCommands.h"
+#include "text/TextField.h"
+#include "time/Clock.h"
+#include "time/Timer.h"
+#include "touch/Touch.h"
+
+StandInAds::StandInAds()
+{
+    DebugCommands::current().add(*this, "ad", "complete|close|fail|none",
+                                 [this](std::string_view outcome) { _outcome = outcome; });
+}
+
+void StandInAds::load(Kind kind)
+{
+    timer(500ms, [this, kind] {
+        _isReady[static_cast<size_t>(kind)] = _outcome != "none";
+        if (isReady(kind))
+            send(Event::READY, {kind, "stand-in"});
+        else
+            send(Event::FAILED, {kind, "nothing to show"});
+    });
+}
+
+void StandInAds::show(Kind kind)
+{
+    if (!std::exchange(_isReady[static_cast<size_t>(kind)], false))
+        return;
+    timer(0ms, [this, kind] { send(Event::SHOWN, {kind}); });
+    if (_outcome.empty() && !Clock::current().isHeld())
+        ask(kind);
+    else
+        timer(2000ms, [this, kind, outcome = _outcome] { end(kind, outcome); });
+}
+
+void StandInAds::ask(Kind kind)
+{
+    Stage& stage = Renderer::current().stage();
+    const double width = stage.stageWidth(), height = stage.stageHeight();
+    _screen = stage.addChild(make<Container>());
+    _screen->addChild(make<Quad>(width, height, 0x101820));
+    if (kind == Kind::REWARDED)
+        addAnswer(kind, "watched", "complete", {width / 2, height * 0.4});
+    addAnswer(kind, "closed", "close", {width / 2, height * 0.6});
+}
+
+void StandInAds::addAnswer(Kind kind, const std::string& word, const std::string& outcome, Point place)
+{
+    constexpr double WIDTH = 360, HEIGHT = 110, SIZE = 54;
+    const Ref<TextField> answer = _screen->addChild(make<TextField>(WIDTH, HEIGHT, word));
+    answer->setSize(SIZE);
+    answer->setColor(0xffffff);
+    answer->setBorder(true);
+    answer->setPosition(place.x - WIDTH / 2, place.y - HEIGHT / 2);
+    answer->addListener<TouchEvent>(TouchEvent::TOUCH, *this,
+                                    [this, kind, outcome, field = answer.get()](const TouchEvent& event) {
+                                        if (event.on(*field, Touch::Phase::ENDED))
+                                            timer(0ms, [this, kind, outcome] {
+                                                if (_screen)
+                                                    end(kind, outcome);
+                                            });
+                                    });
+}
+
+void StandInAds::end(Kind kind, const std::string& outcome)
+{
+    if (const Ref<Container> screen = std::exchange(_screen, nullptr))
+        screen->dispose();
+    if (outcome == "fail")
+        return send(Event::FAILED, {kind, "the film has broken"});
+    if (kind == Kind::REWARDED && outcome != "close")
+        send(Event::COMPLETED, {kind});
+    send(Event::DISMISSED, {kind});
+}
