@@ -13,9 +13,13 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
+#include "model/CrossPromotionModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "model/ProductsModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "time/Random.h"
@@ -177,6 +181,9 @@ void AutoPopController::addOffers(int levelNo)
     UserModel& user = UserModel::current();
     if (Context::isRegisteredGuest() && user.maxCompletedLevel() >= FIRST_WELCOME && isTimeFor("welcomePanel"))
         add(OpenPanelEvent::WELCOME_PANEL);
+    for (const char* rule : {"specialOffer", "subscription"})
+        if (isTimeForSubscription(rule, levelNo))
+            add(OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
     if (levelNo > 1 && !user.hasRated() && isTimeFor("rateGame", levelNo))
         add(OpenPanelEvent::RATE_PANEL);
     if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())
@@ -185,8 +192,31 @@ void AutoPopController::addOffers(int levelNo)
         std::ranges::copy(LiveOpsModel::current().getStartEvents(), std::back_inserter(_events));
 }
 
+/// The rule comes first: it may remember that it was asked.
+bool AutoPopController::isTimeForSubscription(const std::string& rule, int levelNo)
+{
+    ProductsModel& products = ProductsModel::current();
+    const bool isRunning = SubscriptionModel::current().isActive();
+    return (!SetupMap::FIRST_RUN && isTimeFor(rule, levelNo) && !isRunning &&
+            products.hasActiveProducts(ProductsModel::SUBSCRIPTION_TYPE)) ||
+           (!isRunning && products.shouldShowSubscription(_game));
+}
+
+/// Other games of ours, while there is no life left or now and then.
+void AutoPopController::addCrossPromotion()
+{
+    if (!CrossPromotionModel::ENABLE_CROSS_PROMOTION || SetupMap::FIRST_RUN)
+        return;
+    const char *waiting = CrossPromotionModel::OUT_OF_LIVES_SLOT, *usual = CrossPromotionModel::MORE_GAMES_SLOT;
+    if (LivesModel::current().fullLives() == 0 && CrossPromotionModel::current().hasPromoGames(waiting))
+        add(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = waiting}});
+    else if (isTimeFor("crossPromotion"))
+        add(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = usual}});
+}
+
 void AutoPopController::addFlight(const GameEndVO& game)
 {
+    addCrossPromotion();
     const GameModel& model = GameModel::current();
     if (!SetupMap::FIRST_RUN && model.gameSessionsCounter > 0)
         add(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});

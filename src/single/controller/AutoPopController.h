@@ -72,6 +72,8 @@ private:
     void addGameEnd(const GameEndVO& game);
     void addOffers(int levelNo);
     void addFlight(const GameEndVO& game);
+    void addCrossPromotion();
+    bool isTimeForSubscription(const std::string& rule, int levelNo);
     bool isLaunchOf(const std::string& name);
     bool isDue(const std::string& name, const Rule& rule, int levelNo);
     static bool isFirstToday(const std::string& name);

@@ -21,6 +21,8 @@
 #include "managers/ToolTipManager.h"
 #include "model/ActiveTimeBonus.h"
 #include "model/AdMediationModel.h"
+#include "model/AdsModel.h"
+#include "model/CrossPromotionModel.h"
 #include "model/CustomDataModel.h"
 #include "model/DealsModel.h"
 #include "model/EndGameLoopModel.h"
@@ -75,17 +77,19 @@ struct InjectorMap::Services {
     ActiveTimeBonus activeTimeBonus{dispatcher};
     ItemsModel itemsModel{dispatcher};
     LivesModel livesModel{dispatcher};
-    EnergyModel energyModel;
+    EnergyModel energyModel{dispatcher};
     LevelsModel levelsModel;
     GameModel gameModel{dispatcher};
     EndGameLoopModel endGameLoopModel;
     LiveOpsModel liveOpsModel{dispatcher};
     MapMerchantModel mapMerchantModel;
-    SubscriptionModel subscriptionModel;
+    SubscriptionModel subscriptionModel{dispatcher};
     LevelEndAnimations levelEndAnimations{dispatcher};
     ProfileModel profileModel{dispatcher};
     DealsModel dealsModel{dispatcher};
     AdMediationModel adMediationModel{dispatcher};
+    AdsModel adsModel{dispatcher};
+    CrossPromotionModel crossPromotionModel{dispatcher};
     FeaturesProfileModel featuresProfileModel;
     ProductsModel productsModel{dispatcher};
     CustomDataModel customDataModel;

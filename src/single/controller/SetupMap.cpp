@@ -14,8 +14,10 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/CrossPromotionModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/ItemsModel.h"
+#include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "native/AppRating.h"
 #include "notifications/InitLocalNotifications.h"
@@ -50,6 +52,8 @@ void SetupMap::gameSetup()
 {
     ScreensManager::CHANGE_SCREEN_DELAY = 0.7;
     TouchSheet::FINGER_ZOOM_SENSITIVITY = 0.02;
+    LivesModel::ENABLE_LOCAL_NOTIFICATIONS = true;
+    CrossPromotionModel::ENABLE_CROSS_PROMOTION = true;
 }
 
 void SetupMap::genericSetup()

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "codec/Value.h"
 #include "event/EventSender.h"
-#include "vos/InitObject.h"
 
 #include <string>
 
@@ -10,5 +10,5 @@ struct AdEvent {
     static constexpr EventType<AdEvent> TRIGGER_AD{"triggerAd"};
 
     std::string trigger = {};
-    InitObject param = {};
+    Value param = {}; // one of those that the server may have planned
 };

@@ -17,6 +17,7 @@
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "time/Timer.h"
@@ -328,6 +329,8 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& pr
     if (UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second && product)
         credit(*product);
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
+    if (product && product->type == SUBSCRIPTION_TYPE)
+        SubscriptionModel::current().startBought(*product); // the panel that sold it may have gone
 }
 
 void ProductsModel::onRefused(const std::string& productId, int64_t status)
@@ -404,8 +407,7 @@ void ProductsModel::showError(const std::string& key, const std::string& code) c
     if (!Renderer::current().isRunning())
         return;
     const std::vector<std::string> params = code.empty() ? std::vector<std::string>() : std::vector{code};
-    _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
-                     {.initObj = {.error = key, .errorParams = params}});
+    _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = key, .errorParams = params}});
 }
 
 // ---- offers

@@ -1,15 +1,65 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
+#include "codec/Value.h"
+#include "model/vos/SubscriptionAwardVO.h"
+#include "time/Timer.h"
 
-/// What a subscriber enjoys while the subscription runs.
-class SubscriptionModel : public Current<SubscriptionModel> {
+#include <map>
+#include <optional>
+#include <string>
+
+struct ProductVO;
+
+/// What a subscriber enjoys while the subscription runs. The server owns it: it tells how long it runs and when the
+/// next daily gift is due, and hears of each gift. Without the server it does not run.
+class SubscriptionModel : public Owner, public Current<SubscriptionModel> {
 public:
+    explicit SubscriptionModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+
+    /// The benefits, and how their gifts look on the map.
+    void loadData(const Value& table);
+    /// `expire`: seconds that are left; `cooldown`: until the next gift, which is given at once when there are none.
+    void setActive(const Value& subscription);
+    /// The player has just paid for it. Half a day is a present; what runs already runs on.
+    void startBought(const ProductVO& product);
+
+    bool isActive() const { return _secondsLeft > 0; }
+    int expireTme() const { return _secondsLeft; }
+    /// The time left in its largest unit, "3", and that unit, "days"; with less than an hour a clock and no unit.
+    std::string daysLeft() const { return timeLeft().number; }
+    std::string timeLabel() const { return timeLeft().unit; }
+
     /// Of the coins that a won level earns.
     static double coinsMultiplier() { return exists() ? current()._coinsMultiplier : 1; }
     static bool hasUnlimitedLamp() { return exists() && current()._hasUnlimitedLamp; }
 
+    /// The benefits by their ids, without those that are switched off.
+    const std::map<int, SubscriptionAwardVO>& getAvailableSubscription() const { return _benefits; }
+
+    // The daily gift falls onto the map, in so many pictures.
+
+    bool showAwarding = false; // it is still to be seen
+    int coinsDropNo() const { return _coinsDropNo; }
+    int livesDropNo() const { return _livesDropNo; }
+
 private:
+    struct TimeLeft {
+        std::string number, unit;
+    };
+
+    EventSender& _dispatcher;
+    std::map<int, SubscriptionAwardVO> _benefits;
+    int _coinsDropNo = 0, _livesDropNo = 0;
+    int _secondsLeft = 0;
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;
+    Timer _countdown;
+    std::optional<int64_t> _lastTick;
+
+    TimeLeft timeLeft() const;
+    void enjoy();
+    void giveDailyAward() const;
+    void tick();
 };

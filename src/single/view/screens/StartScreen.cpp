@@ -18,6 +18,7 @@
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "model/AdsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
@@ -349,6 +350,7 @@ void StartScreen::toMapScreen()
 {
     LiveOpsModel::current().checkEventProgress();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    AdsModel::current().tryAppLaunchTrigger();
 }
 
 void StartScreen::toGameScreen()

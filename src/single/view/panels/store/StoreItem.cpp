@@ -8,16 +8,14 @@
 StoreItem::StoreItem(const std::string& layout, std::string productId)
     : _parts(*this, layout + (Context::isLandscape() ? "" : "_Portrait")), _productId(std::move(productId))
 {
-    _support =
-        _parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(_parts.key("support.grid")));
+    _support = _parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(_parts.key("support.grid")));
 }
 
 void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)
 {
     _price = price;
-    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price, [this, request] {
-        Context::dispatcher().send(request, {.productId = _productId});
-    });
+    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price,
+                               [this, request] { Context::dispatcher().send(request, {.productId = _productId}); });
     _buyButton->name = "buy" + _productId;
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled.reset(); // grey is enough

@@ -1,0 +1,69 @@
+#include "model/AdsModel.h"
+
+#include "controller/SetupMap.h"
+#include "controller/Wiring.h"
+#include "events/AdEvent.h"
+#include "time/Timer.h"
+#include "utils/ArrayUtil.h"
+#include "utils/LogUtil.h"
+#include "utils/MathUtil.h"
+
+/// Only a run that begins with the server has plans.
+static const Wiring::Player player{Wiring::OFFERS, [](const Value& answer) {
+                                       if (!SetupMap::DATA_LOADED)
+                                           AdsModel::current().loadAdsConfig(answer["ads"]);
+                                   }};
+
+void AdsModel::loadAdsConfig(const Value& config)
+{
+    if (!ENABLE_ADS || std::exchange(_isLoaded, true))
+        return;
+    SHOW_ADS = static_cast<bool>(config["showAds"]);
+    _networks = fromValue<std::vector<std::string>>(config["networks"]);
+    _triggers = fromValue<std::vector<TriggerVO>>(config["triggers"]);
+    listen(_dispatcher, AdEvent::TRIGGER_AD, &AdsModel::onTriggerAd);
+}
+
+const TriggerVO* AdsModel::find(const std::string& name, const Value& param) const
+{
+    const auto trigger = std::ranges::find_if(_triggers, [&](const TriggerVO& each) {
+        const auto params = each.params.items();
+        return each.name == name && (param.isNone() || std::ranges::find(params, param) != params.end());
+    });
+    return trigger == _triggers.end() ? nullptr : &*trigger;
+}
+
+std::vector<std::string> AdsModel::networksOf(const TriggerVO& trigger) const
+{
+    return trigger.networks.empty() ? _networks : ArrayUtil::intersect(trigger.networks, _networks);
+}
+
+std::vector<std::string> AdsModel::networksFor(const AdEvent& occasion) const
+{
+    const TriggerVO* trigger = SHOW_ADS ? find(occasion.trigger, occasion.param) : nullptr;
+    const bool isDue = trigger && (!(trigger->probability > 0) || MathUtil::flipCoin(trigger->probability));
+    return isDue ? networksOf(*trigger) : std::vector<std::string>();
+}
+
+/// None of them is part of this build.
+bool AdsModel::canShow(const std::vector<std::string>&)
+{
+    return false;
+}
+
+void AdsModel::onTriggerAd(const AdEvent& occasion)
+{
+    if (const auto networks = networksFor(occasion); !networks.empty() && !canShow(networks))
+        LogUtil::log("No network shows an advert for", occasion.trigger);
+}
+
+void AdsModel::tryAppLaunchTrigger()
+{
+    const TriggerVO* trigger = SHOW_ADS ? find(APP_LAUNCH_TRIGGER) : nullptr;
+    if (!trigger)
+        return;
+    if (canShow(networksOf(*trigger)))
+        _dispatcher.send(AdEvent::TRIGGER_AD, {.trigger = APP_LAUNCH_TRIGGER});
+    else
+        timer(1000ms, &AdsModel::tryAppLaunchTrigger);
+}

@@ -1,0 +1,182 @@
+#include "model/CrossPromotionModel.h"
+
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "controller/SetupMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "display/Image.h"
+#include "events/CrossPromoEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/ScreensManager.h"
+#include "model/UserModel.h"
+#include "utils/DeviceUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/LogUtil.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+
+#include <algorithm>
+#include <cmath>
+
+static const Wiring::Player player{Wiring::ACCOUNT, [](const Value& answer) {
+                                       CrossPromotionModel::current().loadCrossPromoData(
+                                           answer["config"]["crossPromoEndpoint"].text());
+                                   }};
+
+/// As the document names its parts.
+struct CrossPromotionModel::Game {
+    std::string game_name;
+    double weight = 0;
+    bool force = false; // the slot shows no others
+    Value urls;         // the first is the list of its pictures
+    std::string game_mob_ios_url, game_mob_android_url;
+
+    static void fields(auto&& field)
+    {
+        field("game_name", &Game::game_name);
+        field("weight", &Game::weight);
+        field("force", &Game::force);
+        field("urls", &Game::urls);
+        field("game_mob_ios_url", &Game::game_mob_ios_url);
+        field("game_mob_android_url", &Game::game_mob_android_url);
+    }
+
+    /// How many of a hundred tickets it has in the draw.
+    double places() const { return weight > 0 ? std::trunc(std::min(weight, 1e6) * 100) : 0; }
+    std::string bestPicture() const;
+};
+
+namespace {
+
+bool isForThisDevice(const Value& picture)
+{
+    const std::string platform = picture["mobile_platform"].text();
+    return platform.empty() || platform == "null" ||
+           StringUtil::stringsAreEqual(platform, DeviceUtil::getPlatform(), false);
+}
+
+} // namespace
+
+/// The one whose size is nearest to the frame's.
+std::string CrossPromotionModel::Game::bestPicture() const
+{
+    constexpr int TOO_FAR = 10000;
+    const Rect frame = LayoutManager::askRectangle("CrossPromotionPanel.picture");
+    const Value pictures = urls[size_t{0}];
+    std::string best = pictures[size_t{0}]["url"].text();
+    double least = TOO_FAR;
+    for (const Value& picture : pictures.items()) {
+        const std::string address = picture["url"].text(), size = picture["resolution"].text();
+        const size_t cross = size.find('x');
+        if (address.empty() || cross == size.npos || !isForThisDevice(picture))
+            continue;
+        const double distance = std::trunc(std::abs(frame.width - Value(size.substr(0, cross)).number()) +
+                                           std::abs(frame.height - Value(size.substr(cross + 1)).number()));
+        if (distance < least) {
+            least = distance;
+            best = address;
+        }
+    }
+    return best;
+}
+
+// ---- the games
+
+void CrossPromotionModel::loadCrossPromoData(const std::string& endpoint)
+{
+    if (!endpoint.empty())
+        AssetsManager::current().loadData(*this, endpoint + "/" + UserModel::current().userId(),
+                                          [this](const std::string& document) { readGames(document); });
+}
+
+void CrossPromotionModel::readGames(const std::string& document)
+{
+    const std::optional<Value> games = Json::read(document);
+    if (!games)
+        return LogUtil::log("The list of other games can't be read");
+    for (const char* slot : {OUT_OF_LIVES_SLOT, MORE_GAMES_SLOT, START_GAME_SLOT}) {
+        if (!(*games)[slot].isList())
+            continue;
+        Games all;
+        for (const Value& game : (*games)[slot].items())
+            all.push_back(std::make_shared<const Game>(fromValue<Game>(game)));
+        if (std::ranges::any_of(all, &Game::force))
+            std::erase_if(all, [](const auto& game) { return !game->force; });
+        _slots[slot] = std::move(all);
+    }
+    preloadPromoImages();
+    _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
+    if (!SetupMap::FIRST_RUN && hasPromoGames(START_GAME_SLOT) &&
+        ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
+}
+
+void CrossPromotionModel::preloadPromoImages()
+{
+    for (const auto& [slot, games] : _slots)
+        for (const auto& game : games)
+            AssetsManager::current().loadPhoto(*this, game->bestPicture());
+}
+
+const CrossPromotionModel::Games& CrossPromotionModel::gamesOf(const std::string& slot) const
+{
+    static const Games NONE;
+    const auto games = _slots.find(slot);
+    return games == _slots.end() ? NONE : games->second;
+}
+
+bool CrossPromotionModel::hasPromoGames(const std::string& slot, bool multiple) const
+{
+    return gamesOf(slot).size() > (multiple ? 1 : 0);
+}
+
+// ---- the one that is shown
+
+std::string CrossPromotionModel::getPromoGame(const std::string& slot, Image& picture)
+{
+    const Games& games = gamesOf(slot);
+    if (games.empty())
+        return "";
+    std::vector<double> places;
+    for (const auto& game : games)
+        places.push_back(game->places());
+    if (MathUtil::sum(places) == 0)
+        places.assign(games.size(), 1);
+    return show(games[MathUtil::chanceQuantityFrom(places)], picture);
+}
+
+std::string CrossPromotionModel::getNextGame(const std::string& slot, Image& picture, int direction)
+{
+    const Games& games = gamesOf(slot);
+    if (games.empty())
+        return "";
+    const auto count = static_cast<int>(games.size());
+    const auto place = static_cast<int>(std::ranges::find(games, _current) - games.begin());
+    const int next = direction > 0 ? (place == count ? 0 : place + 1) : (place == count ? count - 1 : place - 1);
+    return show(games[static_cast<size_t>((next + count) % count)], picture);
+}
+
+/// A picture that is slow must not cover that of a game chosen since.
+std::string CrossPromotionModel::show(std::shared_ptr<const Game> game, Image& picture)
+{
+    _current = game;
+    AssetsManager::current().loadPhoto(picture, game->bestPicture(), nullptr,
+                                       [this, game, frame = Weak(&picture)](const Ref<Texture>& texture) {
+                                           if (frame && game == _current)
+                                               frame->swapTexture(texture);
+                                       });
+    return game->game_name;
+}
+
+void CrossPromotionModel::gotoPromoGame(const std::string& slot) const
+{
+    if (!_current)
+        return;
+    StatsController::xPromoStat(_current->game_name, slot);
+    CallsMap::gotoURL(DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? _current->game_mob_ios_url
+                                                                          : _current->game_mob_android_url);
+}

@@ -1,0 +1,134 @@
+#include "model/SubscriptionModel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/ScreensMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/MapEvent.h"
+#include "events/SubscriptionEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ScreensManager.h"
+#include "model/ProductsModel.h"
+#include "model/UserModel.h"
+#include "time/Clock.h"
+#include "utils/StringUtil.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+
+const Wiring::Tables tables{
+    [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
+const Wiring::Player player{
+    Wiring::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); }};
+
+/// How long the subscription runs that is sold.
+int daysOnSale()
+{
+    const auto products = ProductsModel::current().subscriptionProducts();
+    return products.empty() ? 0 : static_cast<int>(std::lround(products.front()->award.subscription / double{DAY}));
+}
+
+} // namespace
+
+void SubscriptionModel::loadData(const Value& table)
+{
+    if (table.isNone())
+        return;
+    _benefits.clear();
+    for (const Value& row : table["awards"].items())
+        if (const auto benefit = fromValue<SubscriptionAwardVO>(row); benefit.enabled)
+            _benefits[benefit.id] = benefit;
+    _coinsDropNo = static_cast<int>(table["coinsDrop"].whole());
+    _livesDropNo = static_cast<int>(table["livesDrop"].whole());
+}
+
+void SubscriptionModel::setActive(const Value& subscription)
+{
+    if (!subscription.isRecord())
+        return;
+    _secondsLeft = _benefits.empty() ? 0 : static_cast<int>(subscription["expire"].whole());
+    if (!isActive())
+        return;
+    if (!_countdown.isRunning())
+        _countdown = repeat(900ms, &SubscriptionModel::tick);
+    enjoy();
+    showAwarding = subscription["cooldown"].whole() == 0;
+    if (showAwarding)
+        giveDailyAward();
+}
+
+void SubscriptionModel::startBought(const ProductVO& product)
+{
+    if (isActive())
+        return;
+    setActive(Value::record({{"expire", product.award.subscription + DAY / 2}, {"cooldown", 0}}));
+    if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        _dispatcher.send(MapEvent::CHECK_SUBSCRIPTION_AWARD);
+}
+
+void SubscriptionModel::enjoy()
+{
+    const auto multiplier = _benefits.find(SubscriptionAwardVO::WIN_COINS);
+    _coinsMultiplier = multiplier == _benefits.end() ? 1 : multiplier->second.quantity;
+    _hasUnlimitedLamp = _benefits.contains(SubscriptionAwardVO::LAMP);
+}
+
+/// The server gives it; here it is only seen to fall onto the map.
+void SubscriptionModel::giveDailyAward() const
+{
+    const Value gift = Value::record({{"coins", Value::record()}, {"lives", Value::record()}});
+    const int days = daysOnSale();
+    for (const auto& [id, benefit] : _benefits) {
+        const auto report = [days](const char* type, const char* currency, int value) {
+            StatsController::current().awardSubscriptionStat(type, currency, value, days);
+        };
+        if (id == SubscriptionAwardVO::COINS) {
+            gift.set("coins", benefit.quantity);
+            report("coins_per_day_subscribe", UserModel::COINS_CURRENCY, benefit.quantity);
+        } else if (id == SubscriptionAwardVO::LIVES) {
+            gift.set("lives", Value::record({{"type", "count"}, {"amount", benefit.quantity}}));
+            report("lives_per_day_subscribe", UserModel::LIVES, benefit.quantity);
+        } else if (id == SubscriptionAwardVO::WIN_COINS) {
+            report("more_coin_reward_subscribe", "doubleCoins", benefit.quantity);
+        } else if (id == SubscriptionAwardVO::LAMP) {
+            report("lamp_subscribe", "helper", 1);
+        }
+    }
+    CallsMap::current().subscriptionAward(gift);
+}
+
+/// Each tick takes a whole second at least, so the end comes rather too early than too late.
+void SubscriptionModel::tick()
+{
+    if (_secondsLeft <= 0) {
+        _secondsLeft = 0;
+        _hasUnlimitedLamp = false;
+        _coinsMultiplier = 1;
+        _lastTick.reset();
+        return _countdown.stop();
+    }
+    const int64_t now = Clock::current().now();
+    const double seconds = _lastTick ? static_cast<double>(now - *_lastTick) / 1000 : 1;
+    _lastTick = now;
+    _secondsLeft = static_cast<int>(_secondsLeft - seconds);
+    _dispatcher.send(SubscriptionEvent::CURRENT_TIME_UPDATE);
+}
+
+SubscriptionModel::TimeLeft SubscriptionModel::timeLeft() const
+{
+    if (_secondsLeft <= 0)
+        return {"0"};
+    const auto inUnits = [](int count, const char* one, const char* several) -> TimeLeft {
+        return {std::to_string(count),
+                StringUtil::trim(LangManager::current().getLang(count == 1 ? one : several, ""))};
+    };
+    if (const int days = _secondsLeft / DAY; days > 0)
+        return inUnits(days, "panel_allsales_day", "panel_allsales_days");
+    const int hours = _secondsLeft / HOUR, minutes = _secondsLeft % HOUR / MINUTE;
+    if (hours > 0)
+        return inUnits(hours + (minutes > 29 ? 1 : 0), "panel_allsales_hour", "panel_allsales_hours");
+    return {StringUtil::formatTime(_secondsLeft)};
+}

@@ -1,0 +1,21 @@
+#include "view/bars/ProgressiveSaleBar.h"
+
+#include "controller/Context.h"
+#include "model/ProfileModel.h"
+
+ProgressiveSaleBar::ProgressiveSaleBar(OnChange onChange)
+    : SaleBar({.layout = "ProgressiveSaleBar",
+               .texture = "bars/progressiveSaleButton",
+               .tooltip = "tooltip_progressiveSale",
+               .isRunning = [] { return Context::isOnline() && ProfileModel::current().isProgressiveSale(); },
+               .secondsLeft =
+                   [] {
+                       const auto sale = ProfileModel::current().progressiveSale();
+                       return sale ? sale->cooldown : 0;
+                   },
+               .updated = ProductEvent::PROGRESSIVE_SALE_UPDATED,
+               .tick = ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
+               .panel = OpenPanelEvent::PROGRESSIVE_SALE_PANEL},
+              std::move(onChange))
+{
+}

@@ -1,0 +1,42 @@
+#include "view/bars/SaleBar.h"
+
+#include "controller/Context.h"
+#include "events/OpenAlertEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "ui/Parts.h"
+#include "utils/StringUtil.h"
+
+SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _onChange(std::move(onChange))
+{
+    const Parts parts(*this, _offer.layout);
+    const Ref<Button> button = parts.button("saleButton", _offer.texture, "", [this] { open(); });
+    _txtTimer = parts.text("txtTimer", "");
+    ToolTipManager::current().assignToolTip(
+        ToolTip::Text([key = _offer.tooltip] { return LangManager::current().getLang(key); }), *button, {},
+        {.align = std::string(AlignUtil::ALIGN_RIGHT_MIDDLE), .offset = Point{80, 0}});
+    setVisible(_offer.isRunning());
+    update();
+    EventSender& bus = Context::dispatcher();
+    listen(bus, _offer.updated, &SaleBar::update);
+    listen(bus, _offer.tick, &SaleBar::update);
+}
+
+void SaleBar::update()
+{
+    _txtTimer->setText(StringUtil::formatTime(std::max(0, _offer.secondsLeft())));
+    if (isVisible() == _offer.isRunning())
+        return;
+    setVisible(!isVisible());
+    if (_onChange)
+        _onChange();
+}
+
+void SaleBar::open() const
+{
+    EventSender& bus = Context::dispatcher();
+    if (Context::isOnline())
+        bus.send(_offer.panel);
+    else
+        bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+}

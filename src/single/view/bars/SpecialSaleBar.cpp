@@ -1,0 +1,20 @@
+#include "view/bars/SpecialSaleBar.h"
+
+#include "model/ProfileModel.h"
+
+SpecialSaleBar::SpecialSaleBar(OnChange onChange)
+    : SaleBar({.layout = "SpecialSaleBar",
+               .texture = "bars/specialSaleButton",
+               .tooltip = "tooltip_specialSale",
+               .isRunning = [] { return ProfileModel::current().isDeal(); },
+               .secondsLeft =
+                   [] {
+                       const auto sale = ProfileModel::current().specialSale();
+                       return sale ? sale->cooldown : 0;
+                   },
+               .updated = ProductEvent::SPECIAL_SALE_UPDATED,
+               .tick = ProfileEvent::SALE_COOLDOWN_TICK,
+               .panel = OpenPanelEvent::DEALS_PANEL},
+              std::move(onChange))
+{
+}

@@ -1,0 +1,42 @@
+#include "view/components/DealSubBenefits.h"
+
+#include "model/SubscriptionModel.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+#include "view/components/DealSubItem.h"
+
+DealSubBenefits::DealSubBenefits(Container& panel, const std::string& layout, const std::string& heading)
+{
+    constexpr size_t ROWS = 4; // for which the layout is made
+    const auto& benefits = SubscriptionModel::current().getAvailableSubscription();
+    const Parts parts(panel, layout);
+    const Value rows = LayoutManager::ask(parts.key("items"));
+    const double rowHeight = rows["gap"].number();
+    if (benefits.empty()) {
+        _spareHeight = LayoutManager::askRectangle(parts.key("benefits")).height;
+        return;
+    }
+    _spareHeight = rowHeight * static_cast<double>(ROWS - std::min(ROWS, benefits.size()));
+    const Ref<NineSlice> box = parts.frame("benefits");
+    box->setHeight(box->height() - _spareHeight);
+    parts.image("days", "panels/subDays");
+    _txtDays = parts.text("txtDays", "");
+    _txtDaysLabel = parts.text("txtDaysLabel", "");
+    parts.text("txtFooter", heading);
+    double y = rows["y"].number();
+    for (const auto& [id, benefit] : benefits) {
+        if (id != benefits.begin()->first)
+            parts.image("separator", "panels/subSeparator")->setY(y);
+        panel.addChild(make<DealSubItem>(benefit))->setPosition(rows["x"].number(), y);
+        y += rowHeight;
+    }
+}
+
+void DealSubBenefits::showTime(const std::string& number, const std::string& unit) const
+{
+    if (isEmpty())
+        return;
+    _txtDays->setText(number);
+    _txtDaysLabel->setText(StringUtil::trim(unit));
+}

@@ -1,0 +1,15 @@
+#include "view/components/DealSubItem.h"
+
+#include "managers/LangManager.h"
+#include "ui/Parts.h"
+
+DealSubItem::DealSubItem(const SubscriptionAwardVO& benefit)
+{
+    const Parts parts(*this, "DealSubItem");
+    parts.fitted("icon", "panels/subIcon" + benefit.name);
+    parts.text("txtDescription", LangManager::current().getLang(benefit.description, benefit.quantity));
+    if (benefit.id != SubscriptionAwardVO::WIN_COINS)
+        return;
+    parts.image("supportMultiplier", "panels/supportMultiplier");
+    parts.text("txtMultiplier", "x" + std::to_string(benefit.quantity));
+}

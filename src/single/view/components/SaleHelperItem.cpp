@@ -1,0 +1,11 @@
+#include "view/components/SaleHelperItem.h"
+
+#include "ui/Parts.h"
+
+SaleHelperItem::SaleHelperItem(const std::string& helper, int amount)
+{
+    const Parts parts(*this, "SaleHelperItem");
+    parts.image("support", "panels/itemsSupport");
+    parts.fitted("icon", "helpers/" + helper + "SmallIcon");
+    parts.text("txtAmount", "x" + std::to_string(amount));
+}

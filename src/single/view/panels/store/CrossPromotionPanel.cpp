@@ -1,0 +1,61 @@
+#include "view/panels/store/CrossPromotionPanel.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "model/CrossPromotionModel.h"
+#include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+const EventsMap::Route<CrossPromotionPanel> route{
+    OpenPanelEvent::CROSS_PROMOTION_PANEL,
+    {{"lives", {CrossPromotionModel::OUT_OF_LIVES_SLOT}}, {"more", {CrossPromotionModel::MORE_GAMES_SLOT}}}};
+
+std::string textKey(const std::string& slot)
+{
+    return std::string("panel_crosspromo_") + (slot == CrossPromotionModel::OUT_OF_LIVES_SLOT ? "outOfLives"
+                                               : slot == CrossPromotionModel::MORE_GAMES_SLOT ? "moreGames"
+                                                                                              : "startGame");
+}
+
+} // namespace
+
+void CrossPromotionPanel::createChildren()
+{
+    _slot = initObj.as<Init>().slot;
+    CrossPromotionModel& games = CrossPromotionModel::current();
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("CrossPromotionPanel", texts.getLang(textKey(_slot) + "_title"));
+    const Parts parts(*this, "CrossPromotionPanel");
+    parts.text("txtSubtitle", texts.getLang(textKey(_slot) + "_subtitle"));
+    parts.frame("imagesSupport");
+
+    const Rect frame = LayoutManager::askRectangle(parts.key("picture"));
+    _picture = addChild(make<Image>(Texture::ofColor(frame.width, frame.height, 0)));
+    _picture->name = "picture";
+    _picture->setPosition(frame.x, frame.y);
+    DisplayUtil::addTouchAction(*_picture, {.onRelease = [this](Point) { onPlay(); }});
+    if (games.hasPromoGames(_slot, true)) {
+        createArrow("leftArrow", -1);
+        createArrow("rightArrow", 1);
+    }
+    if (ENABLE_PLAY_BUTTON)
+        parts.button("playButton", "panels/startGameButton", texts.getLang("button_play"), [this] { onPlay(); });
+    games.getPromoGame(_slot, *_picture);
+    announceContentReady();
+}
+
+void CrossPromotionPanel::createArrow(const std::string& name, int direction)
+{
+    Parts(*this, "CrossPromotionPanel").button(name, "lobbyArrow", "", [this, direction] {
+        CrossPromotionModel::current().getNextGame(_slot, *_picture, direction);
+    });
+}
+
+void CrossPromotionPanel::onPlay()
+{
+    CrossPromotionModel::current().gotoPromoGame(_slot);
+    close();
+}

@@ -1,0 +1,39 @@
+#include "view/panels/store/DealSubscriptionInfoPanel.h"
+
+#include "controller/EventsMap.h"
+#include "events/OpenPanelEvent.h"
+#include "events/SubscriptionEvent.h"
+#include "managers/LangManager.h"
+#include "model/SubscriptionModel.h"
+#include "ui/Parts.h"
+#include "view/screens/MapScreen.h"
+
+static const EventsMap::Route<DealSubscriptionInfoPanel> route{
+    OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL,
+    {{"", {}, [] {
+          SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 1}}));
+      }}}};
+
+void DealSubscriptionInfoPanel::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_title"));
+    const Parts parts(*this, "DealSubscriptionInfoPanel");
+    const Ref<Button> okButton =
+        parts.button("okButton", "panels/okButton", texts.getLang("button_gotit"), [this] { close(); });
+    _benefits.emplace(*this, "DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_footer"));
+    support->setHeight(support->height() - _benefits->spareHeight());
+    okButton->setY(okButton->y() - _benefits->spareHeight());
+    parts.mascot("mascot", "panels/mascotSale", MapScreen::SELECTED_MAP);
+    announceContentReady();
+    showTime();
+    listen(*dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &DealSubscriptionInfoPanel::showTime);
+}
+
+void DealSubscriptionInfoPanel::showTime()
+{
+    const SubscriptionModel& subscription = SubscriptionModel::current();
+    _benefits->showTime(subscription.daysLeft(), subscription.timeLabel());
+    if (!subscription.isActive())
+        close();
+}

@@ -1,0 +1,64 @@
+#include "view/panels/store/DealSubscriptionPanel.h"
+
+#include "controller/EventsMap.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "managers/LangManager.h"
+#include "model/ProductsModel.h"
+#include "model/SubscriptionModel.h"
+#include "ui/Parts.h"
+#include "view/components/DealSubBenefits.h"
+#include "view/screens/MapScreen.h"
+
+#include <cmath>
+
+static const EventsMap::Route<DealSubscriptionPanel> route{OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL};
+
+void DealSubscriptionPanel::createChildren()
+{
+    constexpr double DAY = 86'400, GAP = 20;
+    const auto offers = ProductsModel::current().subscriptionProducts();
+    productId = offers.empty() ? "" : offers.front()->id;
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("DealSubscriptionPanel", texts.getLang("panel_sub_deal_title"));
+    const Parts parts(*this, "DealSubscriptionPanel");
+    parts.text("txtSubtitle", texts.getLang("panel_sub_deal_subtitle"));
+    createGoods(parts);
+    createBuyButton(parts, "panels/okButton");
+    const Ref<Image> ampersand = parts.image("ampersand", "panels/ampersandBig");
+    const DealSubBenefits benefits(*this, "DealSubscriptionPanel", texts.getLang("panel_sub_deal_footer"));
+    addChild(ampersand); // above the box
+    if (product())
+        benefits.showTime(std::to_string(std::lround(product()->award.subscription / DAY)),
+                          texts.getLang("timeLeft_days", ""));
+    double spare = benefits.spareHeight();
+    if (benefits.isEmpty()) {
+        spare += ampersand->height() - GAP;
+        ampersand->removeFromParent();
+    }
+    support->setHeight(support->height() - spare);
+    buyButton->setY(buyButton->y() - spare);
+    parts.mascot("mascot", "panels/mascotSale", MapScreen::SELECTED_MAP);
+    listenToPayment();
+    announceContentReady();
+    checkStore();
+}
+
+void DealSubscriptionPanel::createGoods(const Parts& parts)
+{
+    const bool isCash = product() && product()->award.cash != 0;
+    parts.image("currencyIcon", isCash ? "icons/cash2" : "icons/coins2");
+    createCurrency(parts, "panel_sub_deal_coins");
+    parts.image("plusSign", "panels/plus");
+    parts.image("livesIcon", "icons/lives2");
+    parts.text("lblLives", LangManager::current().getLang("panel_sub_deal_lives"));
+    parts.text("txtLives", product() ? livesText(*product()) : "");
+}
+
+/// The server will tell whether it was another product that was paid for.
+void DealSubscriptionPanel::onPaymentSuccess(const ProductEvent&)
+{
+    if (product())
+        SubscriptionModel::current().startBought(*product());
+    close();
+}

@@ -1,0 +1,99 @@
+#include "view/panels/store/OfferPanel.h"
+
+#include "controller/Context.h"
+#include "events/OpenAlertEvent.h"
+#include "events/ProductEvent.h"
+#include "managers/LangManager.h"
+#include "model/ProductsModel.h"
+#include "ui/Parts.h"
+#include "utils/StringUtil.h"
+#include "view/panels/store/PurchasePanel.h"
+
+#include <map>
+
+const ProductVO* OfferPanel::product() const
+{
+    return productId.empty() ? nullptr : ProductsModel::current().getProductById(productId);
+}
+
+void OfferPanel::createCurrency(const Parts& parts, const std::string& coinsLabel) const
+{
+    const ProductVO::Award award = product() ? product()->award : ProductVO::Award();
+    const bool isCash = award.cash != 0;
+    parts.text("lblCurrency", LangManager::current().getLang(isCash ? "panel_sale_cash" : coinsLabel));
+    parts.text("txtCurrency", !product() ? ""
+                              : isCash   ? std::to_string(award.cash)
+                                         : StringUtil::addDigitSeparators(int64_t{award.coins}));
+}
+
+std::string OfferPanel::livesText(const ProductVO& product)
+{
+    static const std::map<std::string_view, std::string> UNITS{{"sec", "panel_allsales_second"},
+                                                               {"minutes", "panel_allsales_minute"},
+                                                               {"hour", "panel_allsales_hour"},
+                                                               {"day", "panel_allsales_day"},
+                                                               {"week", "panel_allsales_week"}};
+    const LangManager& texts = LangManager::current();
+    const int count = product.award.interval;
+    const auto unit = UNITS.find(product.award.lives);
+    return unit == UNITS.end() ? texts.getLang(product.locale)
+                               : texts.getLang(unit->second + (count == 1 ? "" : "s"), count);
+}
+
+void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
+{
+    buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
+    buyButton->addShadow();
+    buyButton->setEnabled(product() != nullptr);
+}
+
+void OfferPanel::checkStore()
+{
+    ProductsModel& products = ProductsModel::current();
+    if (!products.paymentsServiceReady()) {
+        close();
+        dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                         {.initObj = {.error = "alert_serverError_paymentsService"}});
+    } else if (!products.productsLoaded() && !products.productsPending()) {
+        products.loadMobileProducts();
+    }
+}
+
+void OfferPanel::listenToPayment()
+{
+    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaymentSuccess);
+    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::onPaymentFailed);
+}
+
+void OfferPanel::ignorePayment()
+{
+    unlisten(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaymentSuccess);
+    unlisten(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::onPaymentFailed);
+}
+
+void OfferPanel::buy()
+{
+    if (!Context::isOnline())
+        return dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                                {.initObj = {.error = "alert_serverError_offline"}});
+    if (!product())
+        return;
+    buyButton->setEnabled(false);
+    listenToPayment();
+    ProductsModel::current().purchaseProduct(productId);
+    if (PurchasePanel::PAYMENT_TIMEOUT == 0)
+        return;
+    _timeout.stop();
+    _timeout = timer(std::chrono::seconds(PurchasePanel::PAYMENT_TIMEOUT), &OfferPanel::onTimeout);
+}
+
+void OfferPanel::onTimeout()
+{
+    closeButton->setEnabled(true);
+}
+
+void OfferPanel::onPaymentFailed()
+{
+    closeButton->setEnabled(true);
+    buyButton->setEnabled(true);
+}

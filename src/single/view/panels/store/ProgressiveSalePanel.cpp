@@ -1,0 +1,69 @@
+#include "view/panels/store/ProgressiveSalePanel.h"
+
+#include "controller/EventsMap.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProfileEvent.h"
+#include "managers/LangManager.h"
+#include "model/DealsModel.h"
+#include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/StringUtil.h"
+#include "view/components/SaleHelperItem.h"
+
+static const EventsMap::Route<ProgressiveSalePanel> route{OpenPanelEvent::PROGRESSIVE_SALE_PANEL};
+
+ProgressiveSalePanel::ProgressiveSalePanel()
+    : TimedOfferPanel({.layout = "ProgressiveSalePanel",
+                       .title = "panel_progressiveSale_title",
+                       .mascot = "panels/mascotS",
+                       .type = ProductsModel::PROGRESSIVE_PANEL_TYPE})
+{
+}
+
+std::string ProgressiveSalePanel::saleId() const
+{
+    return DealsModel::current().progressiveSaleId();
+}
+
+void ProgressiveSalePanel::createHolders(const Parts& parts)
+{
+    for (const char* holder : {"holder1", "holder2"})
+        parts.frame(holder);
+    _shelf = parts.frame("holder3");
+    for (const char* rays : {"rays1", "rays2"})
+        parts.image(rays, "panels/rays");
+}
+
+void ProgressiveSalePanel::createMore(const Parts& parts)
+{
+    parts.image("ampersand", "panels/ampersand");
+    if (product()) {
+        const Ref<Group> boosters = parts.row("helpersGroup");
+        for (const ProductVO::Helper& helper : product()->award.helpers)
+            boosters->addChild(make<SaleHelperItem>(helper.helper, helper.amount));
+        AlignUtil::centerMiddle(_shelf, boosters.get());
+    }
+    listen(*dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &ProgressiveSalePanel::showTime);
+}
+
+std::string ProgressiveSalePanel::shownLives(const ProductVO& product) const
+{
+    const ProductVO::Award& award = product.award;
+    if (award.lives != "hour")
+        return livesText(product);
+    return LangManager::current().getLang(award.interval == 1 ? "text_hour" : "text_hours", award.interval);
+}
+
+std::string ProgressiveSalePanel::timeLeft() const
+{
+    const auto sale = ProfileModel::current().progressiveSale();
+    return LangManager::current().getLang("panel_progressiveSale_timeout",
+                                          StringUtil::formatTime(sale ? std::max(0, sale->cooldown) : 0));
+}
+
+void ProgressiveSalePanel::endSale()
+{
+    ProfileModel::current().disableProgressiveSale();
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "view/panels/store/TimedOfferPanel.h"
+
+/// The progressive sale: coins, lives and boosters at a cut price.
+class ProgressiveSalePanel : public TimedOfferPanel {
+public:
+    ProgressiveSalePanel();
+
+protected:
+    std::string saleId() const override;
+    void createHolders(const Parts& parts) override;
+    void createMore(const Parts& parts) override;
+    std::string shownLives(const ProductVO& product) const override;
+    std::string timeLeft() const override;
+    void endSale() override;
+
+private:
+    Ref<DisplayObject> _shelf; // of the boosters
+};

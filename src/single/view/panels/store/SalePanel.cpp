@@ -1,0 +1,59 @@
+#include "view/panels/store/SalePanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "managers/LangManager.h"
+#include "model/ProductsModel.h"
+#include "ui/Parts.h"
+#include "view/screens/MapScreen.h"
+
+static const EventsMap::Route<SalePanel> route{OpenPanelEvent::SALE_PANEL};
+
+void SalePanel::createChildren()
+{
+    const auto offers = ProductsModel::current().specialOfferProducts();
+    productId = offers.empty() ? "" : offers.front()->id;
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("SalePanel", texts.getLang("panel_sale_title"));
+    const Parts parts(*this, "SalePanel");
+    parts.frame("holder", "panels/imagesSupportSmall");
+    parts.text("txtSubtitle", texts.getLang("panel_sale_subtitle"));
+    createGoods(parts);
+    createBuyButton(parts, "panels/okButton");
+    if (product()) {
+        parts.text("txtOldCost", product()->defaultPrice);
+        parts.image("crossedLine", "panels/bigCrossedLine");
+    }
+    parts.text("txtFooter", texts.getLang("panel_sale_footer"));
+    parts.mascot("mascot", "panels/mascotSale", MapScreen::SELECTED_MAP);
+    listenToPayment();
+    announceContentReady();
+    checkStore();
+}
+
+void SalePanel::createGoods(const Parts& parts)
+{
+    for (const char* holder : {"currencyHolder", "livesHolder"})
+        parts.image(holder, "panels/itemsSupport");
+    const bool isCash = product() && product()->award.cash != 0;
+    parts.image("currencyIcon", isCash ? "icons/cash2" : "icons/coins2");
+    parts.image("livesIcon", "icons/lives2");
+    createCurrency(parts, "panel_sale_coins");
+    parts.text("lblLives", LangManager::current().getLang("panel_sale_lives"));
+    parts.text("txtLives", product() ? livesText(*product()) : "");
+    parts.image("plusSign", "panels/plus");
+}
+
+/// While the payment runs only the back key leads away.
+void SalePanel::buy()
+{
+    OfferPanel::buy();
+    closeButton->setEnabled(buyButton->isEnabled());
+}
+
+void SalePanel::onPaymentSuccess(const ProductEvent&)
+{
+    close();
+}

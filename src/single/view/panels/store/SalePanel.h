@@ -1,0 +1,16 @@
+#pragma once
+
+#include "view/panels/store/OfferPanel.h"
+
+/// The welcome pack: coins and lives for a small price.
+class SalePanel : public OfferPanel {
+public:
+    void createChildren() override;
+
+protected:
+    void buy() override;
+    void onPaymentSuccess(const ProductEvent& event) override;
+
+private:
+    void createGoods(const Parts& parts);
+};

@@ -1,0 +1,88 @@
+#include "view/panels/store/TimedOfferPanel.h"
+
+#include "events/PanelEvent.h"
+#include "events/ProductEvent.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "model/LivesModel.h"
+#include "ui/Parts.h"
+#include "utils/StringUtil.h"
+#include "view/screens/MapScreen.h"
+
+void TimedOfferPanel::createChildren()
+{
+    pause();
+    productId = saleId();
+    createCommonChildren(_look.layout, LangManager::current().getLang(_look.title));
+    const Parts parts(*this, _look.layout);
+    createHolders(parts);
+    createGoods(parts);
+    createBuyButton(parts, "panels/specialBuyButton");
+    if (product())
+        createPriceCut(parts);
+    createMore(parts);
+    _txtTimer = parts.text("txtTimer", "");
+    showTime();
+    announceContentReady();
+    checkStore();
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &TimedOfferPanel::pause);
+}
+
+void TimedOfferPanel::createGoods(const Parts& parts)
+{
+    const LangManager& texts = LangManager::current();
+    for (const char* slot : {"support1", "support2"})
+        parts.image(slot, "panels/itemsSupport");
+    parts.image("currencyIcon", "icons/coinsBigIcon");
+    parts.image("livesIcon", "icons/livesBigIcon");
+    parts.image("plusSign", "panels/plus");
+    parts.mascot("mascot", _look.mascot, MapScreen::SELECTED_MAP);
+    createCurrency(parts, "panel_sale_coins");
+    parts.text("lblLives", texts.getLang("panel_sale_lives"));
+    parts.text("txtLives", product() ? shownLives(*product()) : "");
+}
+
+void TimedOfferPanel::createPriceCut(const Parts& parts) const
+{
+    parts.image("arrow", "panels/dealArrowSupport");
+    parts.text("txtPercent", StringUtil::addDigitSeparators(int64_t{product()->priceCut}));
+    parts.text("txtLabel", LangManager::current().getLang("panel_deals_arrow_label"));
+}
+
+void TimedOfferPanel::pause()
+{
+    GameModel::current().pauseGame();
+}
+
+void TimedOfferPanel::showTime()
+{
+    _txtTimer->setText(timeLeft());
+}
+
+void TimedOfferPanel::onPaymentFailed()
+{
+    ignorePayment();
+    OfferPanel::onPaymentFailed();
+}
+
+/// Another product may have been paid for, elsewhere.
+void TimedOfferPanel::onPaymentSuccess(const ProductEvent& event)
+{
+    ignorePayment();
+    closeButton->setEnabled(true);
+    if (event.productId != productId)
+        return buyButton->setEnabled(true);
+    if (product() && product()->type == _look.type)
+        LivesModel::current().getLives([panel = Weak(this)] {
+            if (panel && !panel->_isClosed)
+                panel->close();
+        });
+    endSale();
+}
+
+void TimedOfferPanel::close(std::function<void()> onClose)
+{
+    _isClosed = true;
+    GameModel::current().resumeGame();
+    OfferPanel::close(std::move(onClose));
+}

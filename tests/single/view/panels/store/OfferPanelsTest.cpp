@@ -1,0 +1,117 @@
+#include "controller/EventsMap.h"
+#include "events/AppUIEvent.h"
+#include "model/DealsModel.h"
+#include "model/HelpersModel.h"
+#include "model/ProfileModel.h"
+#include "model/SubscriptionModel.h"
+#include "single/GameTest.h"
+
+namespace {
+
+struct Offer {
+    std::string_view panel;
+    int coins; // that it brings
+};
+const Offer OFFERS[] = {{OpenPanelEvent::DEALS_PANEL.name, 2000},
+                        {OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name, 1500},
+                        {OpenPanelEvent::SALE_PANEL.name, 1200},
+                        {OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL.name, 500}};
+
+struct OfferPanelsTest : GameTest {
+    void open(const Offer& offer)
+    {
+        start();
+        run->loadPanels();
+        EXPECT_TRUE(EventsMap::current().open(offer.panel)) << offer.panel;
+        run->play(1);
+        EXPECT_TRUE(isOpen(offer)) << offer.panel;
+    }
+    static bool isOpen(const Offer& offer) { return PopUpManager::current().getPanel(offer.panel); }
+    static int coins() { return UserModel::current().coins(); }
+};
+
+TEST_F(OfferPanelsTest, a_payment_that_fails_can_be_tried_again_and_one_that_works_counts_once)
+{
+    for (const Offer& offer : OFFERS) {
+        open(offer);
+        const int before = coins();
+        for (const char* outcome : {"purchase cancel", "purchase fail"}) {
+            run->command(outcome);
+            EXPECT_TRUE(run->tap("buyButton")) << offer.panel << outcome;
+            run->play(4);
+            EventsMap::close(OpenAlertEvent::SERVER_ERROR_ALERT.name);
+            run->play(1);
+            EXPECT_TRUE(isOpen(offer)) << offer.panel << outcome;
+        }
+        run->command("network off");
+        run->tap("buyButton");
+        run->play(1);
+        EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << offer.panel;
+        EventsMap::close(OpenAlertEvent::SERVER_ERROR_ALERT.name);
+        run->command("network on");
+        run->command("purchase ok");
+        run->play(1);
+        EXPECT_EQ(coins(), before) << offer.panel;
+        EXPECT_TRUE(run->tap("buyButton")) << offer.panel;
+        run->tap("buyButton");
+        run->play(5);
+        EXPECT_EQ(coins(), before + offer.coins) << offer.panel;
+        EXPECT_FALSE(isOpen(offer)) << offer.panel;
+    }
+}
+
+TEST_F(OfferPanelsTest, who_leaves_while_he_pays_gets_all_the_same)
+{
+    for (const Offer& offer : OFFERS) {
+        open(offer);
+        const int before = coins(), bombs = HelpersModel::current().getAmount(HelpersModel::BOMB);
+        run->command("purchase defer"); // somebody else has to agree
+        run->tap("buyButton");
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+        EXPECT_EQ(coins(), before) << offer.panel;
+        run->command("purchase ok");
+        run->play(5);
+        EXPECT_EQ(coins(), before + offer.coins) << offer.panel;
+        const bool hasBoosters = offer.panel == OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name;
+        EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), bombs + (hasBoosters ? 3 : 0));
+        EXPECT_EQ(SubscriptionModel::current().isActive(), offer.panel == OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL.name);
+    }
+}
+
+TEST_F(OfferPanelsTest, an_offer_that_was_bought_is_over)
+{
+    open(OFFERS[0]);
+    EXPECT_TRUE(ProfileModel::current().isDeal());
+    run->tap("buyButton");
+    run->play(5);
+    EXPECT_FALSE(ProfileModel::current().isDeal());
+    open(OFFERS[1]);
+    EXPECT_NE(DealsModel::current().progressiveSaleId(), "");
+    run->tap("buyButton");
+    run->play(5);
+    EXPECT_EQ(DealsModel::current().progressiveSaleId(), "");
+}
+
+/// The catalogue comes from the server: perhaps it has none of them.
+TEST_F(OfferPanelsTest, a_panel_without_a_product_sells_nothing)
+{
+    const Value none = Value::record({{"packages", Value::list()}});
+    server.announce(Value::record(
+        {{"products",
+          Value::record(
+              {{"dealsPanel", none}, {"progressivePanel", none}, {"specialOffer", none}, {"subscription", none}})}}));
+    for (const Offer& offer : OFFERS) {
+        open(offer);
+        const int before = coins();
+        run->tap("buyButton");
+        run->play(3);
+        EXPECT_EQ(coins(), before);
+        EXPECT_TRUE(isOpen(offer));
+        Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+        run->play(1);
+        EXPECT_FALSE(isOpen(offer));
+    }
+}
+
+} // namespace
