@@ -98,7 +98,7 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
         const char *outcome, *android, *iOS;
         bool isPaid = false;
     } cases[] = {{"ok", "got 9001 ", "got 9001 ", true}, {"cancel", "failed ", "failed "},
-                 {"fail", "failed ", "failed "},        {"owned", "failed ", ""},
+                 {"fail", "failed ", "failed "},        {"owned", "failed ", "failed "},
                  {"none", "", ""},                      {"defer", "", ""}};
     for (const char* system : {ANDROID, IOS})
         for (const auto& [outcome, android, iOS, isPaid] : cases) {

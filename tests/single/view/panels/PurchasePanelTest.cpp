@@ -124,6 +124,28 @@ TEST_F(PurchasePanelTest, only_the_cross_forgets_what_waits_for_coins)
     }
 }
 
+TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coins)
+{
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
+    setCoins(0);
+    HelpersModel& boosters = HelpersModel::current();
+    const int cost = boosters.getHelper(HelpersModel::SHUFFLE)->cost;
+    ASSERT_EQ(boosters.getAmount(HelpersModel::SHUFFLE), 0);
+    boosters.useHelper(HelpersModel::SHUFFLE);
+    run->play(1);
+    run->tap("addCurrencyButton");
+    run->play(2);
+    EXPECT_TRUE(GameModel::current().isPaused());
+    run->tap("buy1002");
+    run->play(5);
+    EXPECT_EQ(coins(), 1200);
+    ASSERT_TRUE(isOpen("dealsPanel")) << "which hides the board";
+    PopUpManager::current().closeAllPanels();
+    run->play(2);
+    EXPECT_EQ(coins(), 1200 - cost);
+    EXPECT_FALSE(GameModel::current().isPaused());
+}
+
 TEST_F(PurchasePanelTest, a_level_waits_behind_the_store)
 {
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
