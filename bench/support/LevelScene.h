@@ -44,8 +44,7 @@ struct LevelScene {
         const auto fullest = std::ranges::max_element(levels, {}, [](const auto& entry) {
             return entry.second.mode == LevelVO::NORMAL ? entry.second.totalTiles() : 0;
         });
-        if (!player.openLevel(fullest->first))
-            std::abort();
+        player.openLevel(fullest->first);
         player.play(1);
     }
     ~LevelScene() { std::filesystem::remove_all(folder); }

@@ -6,6 +6,7 @@
 namespace {
 
 constexpr int64_t LAST_DAY = 6;
+constexpr int64_t CLOCKS_DIFFER = 5; // seconds, at most
 
 void make(const Value& record, const World&)
 {
@@ -78,7 +79,8 @@ bool pay(const Call& call)
 Value spin(const Call& call)
 {
     const Value spins = call.record["server"]["spins"];
-    const bool isDue = call.world.now >= spins["next"].whole(), isPaid = static_cast<bool>(call.params["paid"]);
+    const bool isDue = call.world.now + CLOCKS_DIFFER >= spins["next"].whole(),
+               isPaid = static_cast<bool>(call.params["paid"]);
     const auto answer = [&](const Value& id) {
         return Value::record({{"id", id}, {"cooldown", std::max<int64_t>(0, spins["next"].whole() - call.world.now)}});
     };

@@ -55,8 +55,8 @@ AssetsMap::Paths AssetsMap::getRewardAssets()
 AssetsMap::Paths AssetsMap::getPanelAssets()
 {
     return join({getRewardAssets(), inFolder(join({atlas("/zone1"), atlas("/mapLevels")})), getLiveOpMapAtlases(true),
-                 getLiveOpBaseAtlases("festival1", {"1", "2", "3"}),
-                 getLiveOpBaseAtlases("training", {"1", "2", "3"})});
+                 getLiveOpBaseAtlases("festival1", {"1", "2", "3"}), getLiveOpBaseAtlases("training", {"1", "2", "3"}),
+                 getEglAssets(), getMerchantAssets()});
 }
 
 AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()

@@ -14,12 +14,15 @@
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
 #include "model/CrossPromotionModel.h"
+#include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "time/Random.h"
@@ -173,6 +176,8 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
     if (!game.showFlyingItemsPanel)
         return;
     add(OpenPanelEvent::FLYING_ITEMS_PANEL);
+    if (MapMerchantModel::current().canShowRewardPanel(game.levelNo, isWon(game)))
+        add(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {game.levelNo}});
     add(MapEvent::CHECK_NEW_STORY, {game.levelNo});
 }
 
@@ -184,13 +189,15 @@ void AutoPopController::addOffers(int levelNo)
     for (const char* rule : {"specialOffer", "subscription"})
         if (isTimeForSubscription(rule, levelNo))
             add(OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
-    if (!SetupMap::FIRST_RUN && isTimeFor("coinsPanel") &&
-        ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE))
-        add(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
     if (levelNo > 1 && !user.hasRated() && isTimeFor("rateGame", levelNo))
         add(OpenPanelEvent::RATE_PANEL);
     if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())
         add(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    if (!SetupMap::FIRST_RUN && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
+        !TutorialsModel::isTutorialDisplayed() && isTimeFor("dailyBonus"))
+        add(OpenPanelEvent::DAILY_BONUS_PANEL);
+    if (!SetupMap::FIRST_RUN && std::exchange(MapMerchantModel::current().isMerchantFinishedButNotRemoved, false))
+        add(OpenPanelEvent::MAP_MERCHANT_WIN);
     if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         std::ranges::copy(LiveOpsModel::current().getStartEvents(), std::back_inserter(_events));
 }

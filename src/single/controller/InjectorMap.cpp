@@ -24,6 +24,7 @@
 #include "model/AdsModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/CustomDataModel.h"
+#include "model/DailyBonusModel.h"
 #include "model/DealsModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/EnergyModel.h"
@@ -80,9 +81,10 @@ struct InjectorMap::Services {
     EnergyModel energyModel{dispatcher};
     LevelsModel levelsModel;
     GameModel gameModel{dispatcher};
-    EndGameLoopModel endGameLoopModel;
+    EndGameLoopModel endGameLoopModel{dispatcher};
     LiveOpsModel liveOpsModel{dispatcher};
-    MapMerchantModel mapMerchantModel;
+    MapMerchantModel mapMerchantModel{dispatcher};
+    DailyBonusModel dailyBonusModel{dispatcher};
     SubscriptionModel subscriptionModel{dispatcher};
     LevelEndAnimations levelEndAnimations{dispatcher};
     ProfileModel profileModel{dispatcher};

@@ -17,6 +17,7 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "model/CustomDataModel.h"
+#include "model/DailyBonusModel.h"
 #include "model/DealsModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/HelpersModel.h"
@@ -237,6 +238,7 @@ void GameModel::endGame(const std::string& ending)
     StatsController::current().sendStatsEvents();
     AutoPopController::current().registerGameEndData(end);
     MapMerchantModel::current().endGame(levelNo, isWon, isClose);
+    EndGameLoopModel::current().checkToExpireRemove();
     DealsModel::current().getProgressiveSale();
     if (!isWon || isPOI())
         StatsController::current().clearRoundHash();
@@ -511,7 +513,10 @@ PlayState GameModel::playState() const
             .hasBoughtHelpers = HelpersModel::current().hasBoughtHelpers(),
             .hasNeededItem = chestItem.isNeeded,
             .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
-            .liveOp = LiveOpsModel::current().playState()};
+            .sequentialDay = DailyBonusModel::current().getSequentialDay(),
+            .endGame = EndGameLoopModel::current().playState(),
+            .liveOp = LiveOpsModel::current().playState(),
+            .merchant = MapMerchantModel::current().playState()};
 }
 
 void GameModel::sendClickStat(int levelNo)

@@ -1,20 +1,117 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
+#include "controller/PlayState.h"
+#include "model/FlyingAwards.h"
+#include "model/vos/RewardVO.h"
 
-/// The merchant who now and then stands on the map and rewards the next new levels.
-class MapMerchantModel : public Current<MapMerchantModel> {
+#include <optional>
+#include <string>
+#include <vector>
+
+class LiveOpVO;
+
+/// The merchant who now and then stands on the map: whoever wins the next new levels in time gets his parcels. He is a
+/// live event of the kind that is played on the designed levels.
+///
+/// Where he began is kept in the item "merchant_level", the rest in the event's record. All else follows from the
+/// highest level that was won. Parcels count from 1, in the order of their levels.
+class MapMerchantModel : public Owner, public Current<MapMerchantModel> {
 public:
-    /// His levels fit before the end of the road.
-    bool farFromTheEndLevel() const { return false; }
-    /// The player has joined his event.
-    void startMerchant() {}
-    bool shouldShowStartPanel() const { return false; }
-    /// His last box is still to be opened.
-    bool waitingReward() const { return false; }
-    /// How many of his levels are won.
-    int currentStep() const { return 0; }
+    explicit MapMerchantModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    void startGame(int /*levelNo*/) {}
-    void endGame(int /*levelNo*/, bool /*isWon*/, bool /*wasClose*/) {}
+    /// After the live events: which merchant is here.
+    void loadData();
+    /// The player's record came from the server and holds all that was won.
+    void forgetAwards() { _awards.clear(); }
+    /// The player has joined one. He begins once the one before him has said goodbye.
+    void startMerchant();
+    /// The one before has gone.
+    void checkNewEventAfterFinished();
+
+    /// Looked up anew each time: a login replaces all records. None when nobody is here.
+    LiveOpVO* activeEvent() const;
+    int getEventId() const;
+    bool isActivated() const;
+    bool haveFinished() const;
+    /// There are levels enough for all his parcels.
+    bool farFromTheEndLevel() const;
+    /// The same for an event that is not here yet.
+    static bool farFromTheEndLevel(const LiveOpVO& event);
+
+    // What is shown of him.
+
+    bool shouldShowStartPanel() const;
+    bool willStartMerchantPanel() const;
+    bool canStartEvent() const;
+    bool canShowTime() const;
+    std::string getTimeLabel() const;
+    /// The level is one of his.
+    bool shouldShowDisabled(int level) const;
+    bool showMaskot(int level) const;
+    static bool checkTestLevel(int level);
+    void setIntroWasShown();
+    /// His first words are over: his parcels fall onto the map.
+    void showGifts();
+    bool isAnimaitionStart = false;               // the map shows how he arrives
+    bool doNotShowGiftsBeforPanel = false;        // his parcels come after his first words
+    bool isMerchantFinishedButNotRemoved = false; // he still has to say goodbye
+
+    // Parcels.
+
+    /// The number of the level's parcel, or 0.
+    int isLevelHasReward(int level) const;
+    std::optional<RewardVO> getReward(int index) const;
+    std::optional<RewardVO> getLevelReward(int level) const { return getReward(isLevelHasReward(level)); }
+    int getGiftLevel(int index) const;
+    int totalRewards() const;
+    int passedRewards() const;
+    /// Levels that were won towards the next parcel, and those that it takes.
+    int progress() const;
+    int progressTotal() const;
+
+    // Levels.
+
+    int merchantLevel() const { return _merchantLevel; } // after which he began
+    int totalLevels() const;
+    int currentStep() const;
+    void startGame(int levelNo);
+    void endGame(int levelNo, bool isWon, bool isFuuu);
+    /// The level has just brought a parcel. After the last one he can't fail any more.
+    bool canShowRewardPanel(int levelNo, bool isWon);
+    /// The last parcel waits to be opened.
+    bool waitingReward() const;
+    void setWaitingReward(bool isWaiting) { _waitingReward = isWaiting; }
+    /// The parcel is open: what was in it counts now.
+    void onGetReward() { _awards.landAll(); }
+
+    // His end.
+
+    void removeMerchantLevel();
+    /// His time is over. It may be that of an earlier one, while the next one is here already.
+    void fail(int eventId);
+
+    PlayState::Event playState() const;
+
+private:
+    EventSender& _dispatcher;
+    std::optional<int> _eventId;
+    int _merchantLevel = 0;
+    bool _playNewLevel = false; // the level in play is one of his, and new
+    bool _waitingReward = false;
+    int _currentStep = 0;
+    FlyingAwards _awards;
+
+    Value levels() const;
+    /// The place of the level among his, from 0, or none.
+    std::optional<size_t> placeOf(int level) const;
+    /// Levels of his that were won.
+    int wonLevels() const;
+    LiveOpVO* choose() const;
+    bool hasBegun(const LiveOpVO& event) const;
+    void begin(LiveOpVO& event);
+    void sentFailStats() const;
+    void credit(const RewardVO& reward);
+    void reloadLives();
 };

@@ -30,6 +30,7 @@
 #include "utils/LayoutManager.h"
 #include "view/bars/ChestKeyBar.h"
 #include "view/bars/CurrentLevelBar.h"
+#include "view/bars/EglBar.h"
 #include "view/bars/HelpersBar.h"
 #include "view/bars/LiveOpsBar.h"
 #include "view/bars/MultiplierBar.h"
@@ -158,6 +159,8 @@ void GameScreen::createChildren()
     _chestKeyBar = _topBar->addChild(make<ChestKeyBar>(_bus));
     if (ENABLE_CURRENT_LEVEL)
         _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_bus));
+    if (EndGameLoopModel::isSetStarted())
+        createEglBar();
     _timeLeftBar = addChild(make<TimeLeftBar>(_bus));
     _helpersBar = addChild(make<HelpersBar>(_bus));
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
@@ -174,6 +177,29 @@ void GameScreen::createChildren()
                           .slideBarsOut = [this](double seconds) { slideBarsOut(seconds, true); },
                           .restoreBars = [this] { onResize(); }});
     _game->onStageEnd = [this](const LevelVO& next) { _poiStages->endStage(next); };
+}
+
+/// It takes the stage when the level is won.
+void GameScreen::createEglBar()
+{
+    const auto showCoins = [this](bool areShown) {
+        _hasFlyingCoins = areShown;
+        showUserBalance();
+    };
+    _eglBar =
+        _topBar->addChild(make<EglBar>(_bus, EglBar::Screen{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
+                                                            .makeRoom =
+                                                                [this] {
+                                                                    raise(*_topBar);
+                                                                    _topBar->raise(*_eglBar);
+                                                                    _game->setVisible(false);
+                                                                },
+                                                            .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
+                                                                showCoins(true);
+                                                                return *_userBalance;
+                                                            },
+                                                            .hideUserBalance = [showCoins] { showCoins(false); }}));
+    _eglBar->setActive(true);
 }
 
 void GameScreen::createSettingsBar()
@@ -218,6 +244,8 @@ void GameScreen::removeChildrenOfLevel()
     _scoreBar = nullptr;
     _chestKeyBar = nullptr;
     _currentLevelBar = nullptr;
+    _eglBar = nullptr;
+    _hasFlyingCoins = false;
     _tasksBar = nullptr;
     _timeLeftBar = nullptr;
     _liveOpsBar = nullptr;
@@ -374,6 +402,7 @@ void GameScreen::onResize()
     placeBar(_scoreBar.get(), "scoreBar");
     placeBar(_chestKeyBar.get(), "chestKeyBar");
     placeBar(_currentLevelBar.get(), "currentLevelBar");
+    placeBar(_eglBar.get(), "eglBar");
     placeBar(_tasksBar.get(), "tasksBar");
     LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
     placeSheets();
@@ -415,7 +444,7 @@ void GameScreen::placeHelpersBar()
 
 void GameScreen::showUserBalance()
 {
-    if (_helpersBar->hasCost() == static_cast<bool>(_userBalance))
+    if ((_helpersBar->hasCost() || _hasFlyingCoins) == static_cast<bool>(_userBalance))
         return;
     if (_userBalance) {
         DisplayUtil::fade(*std::exchange(_userBalance, nullptr), 0.15);

@@ -16,6 +16,7 @@ class Background;
 class Board;
 class ChestKeyBar;
 class CurrentLevelBar;
+class EglBar;
 class FlowersTime;
 class Game;
 class HelpersBar;
@@ -85,11 +86,13 @@ private:
     Ref<ScoreBar> _scoreBar;
     Ref<ChestKeyBar> _chestKeyBar;
     Ref<CurrentLevelBar> _currentLevelBar;
+    Ref<EglBar> _eglBar; // in levels of the endless loop
     Ref<TasksBar> _tasksBar;
     Ref<TimeLeftBar> _timeLeftBar;
     Ref<LiveOpsBar> _liveOpsBar;
     Ref<HelpersBar> _helpersBar;
-    Ref<UserBalanceBar> _userBalance; // while a booster has a price
+    Ref<UserBalanceBar> _userBalance; // while a booster has a price or coins fly there
+    bool _hasFlyingCoins = false;
     std::unique_ptr<MultiplierBar> _multiplierBar;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
@@ -99,6 +102,7 @@ private:
 
     void createChildren();
     void createSettingsBar();
+    void createEglBar();
     void setupListeners();
     void removeChildrenOfLevel();
     void activateBars();

@@ -17,13 +17,16 @@
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/chests/PredictionTreasureSystem.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
+#include "view/components/MerchantMascot.h"
 #include "view/panels/level/LevelState.h"
 #include "view/screens/VoiceLines.h"
 
@@ -108,8 +111,18 @@ void LevelStartPanel::build(const LevelVO& level)
     _playButton->addShadow();
 }
 
+/// The merchant stands there at his levels.
 void LevelStartPanel::createPicture(const Parts& parts)
 {
+    if (MapMerchantModel::current().showMaskot(_levelNo)) {
+        const Ref<MerchantMascot> merchant = addChild(make<MerchantMascot>());
+        LayoutManager::apply(merchant.get(), parts.key("merchant"));
+        DisplayUtil::addTouchAction(*merchant, {.onRelease = [this](Point) {
+            dispatcher->send(OpenPanelEvent::MAP_MERCHANT_PANEL, {.initObj = {_levelNo}});
+            close();
+        }});
+        return;
+    }
     const int map = LevelsModel::current().getMap(_levelNo);
     const Ref<Image> picture = parts.mascot("mascot", "panels/levelStartPicture", map);
     if (map <= LAST_MIRRORED_MAP)

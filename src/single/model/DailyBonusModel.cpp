@@ -1,0 +1,264 @@
+#include "model/DailyBonusModel.h"
+
+#include "controller/SetupMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/DailyBonusEvent.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "model/UserModel.h"
+#include "time/Clock.h"
+#include "time/Random.h"
+#include "tween/Tween.h"
+#include "utils/Fields.h"
+#include "view/panels/bonus/DailyBonusPanel.h"
+
+#include <algorithm>
+
+static const Wiring::Tuning tuning{[](const Value& data) {
+    DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS = data["DAILY_BONUS_REWARDS_BUYERS"];
+    DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS = data["DAILY_BONUS_REWARDS_NONBUYERS"];
+}};
+static const Wiring::Player player{Wiring::EVENTS, [](const Value& answer) {
+                                       DailyBonusModel::current().loadDailyBonus(
+                                           answer["dailyBonus"], answer["sequential_daily_bonus"],
+                                           answer["isBuyer"] ? DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS
+                                                             : DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
+                                   }};
+
+namespace {
+
+constexpr double FLIGHT = 2, BETWEEN_PIECES = 0.2; // seconds of the day's coins, as the panel shows them
+
+/// "box" draws from what boxes may hold.
+std::vector<Value> buildRewards(const Value& table)
+{
+    std::vector<Value> rewards;
+    const Value packages = table["box"]["packages"];
+    for (const Value& day : table["daysRewards"].items())
+        if (day == "box") {
+            const double place = Random::current().next() * (static_cast<double>(packages.size()) - 0.01);
+            const Value package = packages[static_cast<size_t>(std::max(0.0, place))];
+            rewards.push_back(package.isRecord() ? package.copy() : Value::record());
+        } else
+            rewards.push_back(Value::record({{"coins", day.whole()}}));
+    return rewards;
+}
+
+} // namespace
+
+void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable)
+{
+    _loaded = true;
+    forgetAwards();
+    DailyBonusVO config = fromValue<DailyBonusVO>(dailyBonus["config"]);
+    if (dailyBonus.isRecord()) {
+        _freeSpin = static_cast<bool>(dailyBonus["freeSpin"]);
+        setTimeOut(dailyBonus["timeOut"].number());
+    }
+    if (sequentialBonus.isRecord()) {
+        config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
+        _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
+        _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].whole()));
+        setTimeOut(sequentialBonus["cooldown"].number());
+        _consecutiveSpinRewards = buildRewards(streakTable);
+    }
+    DAILY_BONUS_CONFIG = config;
+    if (!_dailyBonusTimer.isRunning())
+        _dailyBonusTimer = repeat(1000ms, &DailyBonusModel::tick);
+}
+
+bool DailyBonusModel::available()
+{
+    return UserModel::current().maxCompletedLevel() >= MIN_LEVEL;
+}
+
+// ---- the wait for the free turn
+
+void DailyBonusModel::setTimeOut(double seconds)
+{
+    _timeOut = seconds;
+    _lastTickTime.reset();
+}
+
+/// By the time that has really passed, whatever the device's clock is set to.
+void DailyBonusModel::tick()
+{
+    if (!(_timeOut > 0))
+        return;
+    const int64_t now = Clock::current().now();
+    _timeOut -= _lastTickTime ? static_cast<double>(now - *_lastTickTime) / 1000 : 1;
+    _lastTickTime = now;
+    _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
+}
+
+// ---- the days in a row
+
+void DailyBonusModel::updateConsecutiveDailyBous()
+{
+    _consecutiveSpinRewards =
+        buildRewards(SetupMap::IS_BUYER ? DAILY_BONUS_REWARDS_BUYERS : DAILY_BONUS_REWARDS_NONBUYERS);
+    _wasDaySwitched = false;
+}
+
+Value DailyBonusModel::rewardOf(int day) const
+{
+    const auto place = static_cast<size_t>(day);
+    return place < _consecutiveSpinRewards.size() ? _consecutiveSpinRewards[place] : Value();
+}
+
+void DailyBonusModel::switchSequentialDay()
+{
+    const int days = static_cast<int>(_consecutiveSpinRewards.size());
+    _sequentialDay = std::max(0, std::min(_sequentialDay + 1, days - 1));
+}
+
+bool DailyBonusModel::tickOffDay()
+{
+    if (!std::exchange(_isDayDue, false))
+        return false;
+    _wasDaySwitched = true;
+    switchSequentialDay();
+    return true;
+}
+
+int DailyBonusModel::gatFlyCoinsCount() const
+{
+    const std::vector<int>& counts = SetupMap::IS_BUYER
+                                         ? *DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS
+                                         : *DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS;
+    const auto day = static_cast<size_t>(_sequentialDay);
+    return std::max(1, day < counts.size() ? counts[day] : *DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY);
+}
+
+// ---- a turn
+
+/// A turn that is bought before the day was ticked off earns the next day's reward, as it is the next one by the time
+/// that it arrives.
+void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError)
+{
+    const int lastDay = std::max(0, static_cast<int>(_consecutiveSpinRewards.size()) - 1);
+    const Value reward = _isDayDue ? rewardOf(std::min(_sequentialDay + 1, lastDay)) : getSequentialReward();
+    const Lifetime life = owner.lifetime();
+    CallsMap::current().spinSlots(
+        *this, !_freeSpin, reward,
+        [=, this](const Value& answer) {
+            const bool isKnown = onSpun(answer, reward);
+            if (life.isOver())
+                settle();
+            else if (isKnown)
+                onAnswer(*_award);
+            else
+                onError();
+        },
+        [=] {
+            if (!life.isOver())
+                onError();
+        });
+}
+
+/// False when the machine has no such row.
+bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
+{
+    if (!std::exchange(_freeSpin, false))
+        UserModel::current().alterCurrency(-DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
+    setTimeOut(answer["cooldown"].number());
+    if (!reward.isNone())
+        _rewardsDue.push_back(reward);
+    _isDayDue = !_wasDaySwitched;
+    const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
+    const auto row = std::find_if(rows.rbegin(), rows.rend(),
+                                  [id = answer["id"].whole()](const DailyBonusVO::Row& each) { return each.id == id; });
+    if (row == rows.rend() || row->combination.empty())
+        return false;
+    _award = *row;
+    return _isPrizeDue = true;
+}
+
+std::vector<FlyingAwards::Credit> DailyBonusModel::flyPrize(int coinPieces)
+{
+    std::vector<FlyingAwards::Credit> landings;
+    if (!std::exchange(_isPrizeDue, false))
+        return landings;
+    const auto& [coins, cash, helper] = _award->award;
+    if (helper == DailyBonusVO::LIFE)
+        landings.push_back(_flying.add([] { LivesModel::current().alterLives(1); }));
+    else if (!helper.empty())
+        landings.push_back(_flying.add([helper = helper] { HelpersModel::current().awardHelper(helper, 1); }));
+    else if (coins > 0) {
+        const int count = std::max(1, coinPieces), piece = coins / count;
+        for (int i = 0; i < count; ++i) // the first one brings the rest
+            landings.push_back(
+                _flying.add([this, part = i == 0 ? coins - piece * (count - 1) : piece] { creditCoins(part); }));
+    }
+    return landings;
+}
+
+Value DailyBonusModel::sendRewardToServer()
+{
+    if (_rewardsDue.empty())
+        return {};
+    const Value given = _rewardsDue.front();
+    _rewardsDue.pop_front();
+    creditLater(RewardVO::read(given));
+    return given;
+}
+
+void DailyBonusModel::creditLater(const RewardVO& reward)
+{
+    StatsController& reports = StatsController::current();
+    if (reward.coins > 0) {
+        const int count = gatFlyCoinsCount(), piece = reward.coins / count;
+        for (int i = 0; i < count; ++i)
+            later(FLIGHT + BETWEEN_PIECES * i, _flying.add([this, piece] { creditCoins(piece); }));
+        later(FLIGHT, _flying.add([this, rest = reward.coins - piece * count] { creditCoins(rest); }));
+        reports.sequentialRewardStat("coins", reward.coins);
+    }
+    if (const int lives = reward.lives + reward.unlimitedLives; lives > 0) {
+        later(1.5, &DailyBonusModel::reloadLives); // the server has them
+        reports.sequentialRewardStat("lives", lives);
+    }
+    for (const auto& [name, amount] : reward.helpers) {
+        HelpersModel::current().awardHelper(name, amount);
+        reports.sequentialRewardStat(name, amount);
+    }
+}
+
+/// Only here: the server knows.
+void DailyBonusModel::creditCoins(int coins)
+{
+    UserModel::current().addCoins(coins, true);
+}
+
+void DailyBonusModel::reloadLives()
+{
+    LivesModel::current().getLives();
+}
+
+void DailyBonusModel::settle()
+{
+    flyPrize(1);
+    while (sendRewardToServer())
+        tickOffDay();
+    tickOffDay();
+    _flying.landAll();
+}
+
+/// The player's new record holds them all.
+void DailyBonusModel::forgetAwards()
+{
+    _isPrizeDue = _isDayDue = false;
+    _rewardsDue.clear();
+    _flying.clear();
+}
+
+int DailyBonusModel::resultSymbol(int symbol)
+{
+    const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
+    const auto firstOf = [](const DailyBonusVO::Row& row) {
+        return row.combination.empty() ? 0 : row.combination.front();
+    };
+    const bool isKnown =
+        std::ranges::any_of(rows, [&](const DailyBonusVO::Row& row) { return firstOf(row) == symbol + 1; });
+    return isKnown || rows.empty() ? symbol : firstOf(rows.front()) - 1;
+}

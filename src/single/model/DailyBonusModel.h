@@ -1,0 +1,98 @@
+#pragma once
+
+#include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Static.h"
+#include "codec/Value.h"
+#include "controller/CallsMap.h"
+#include "model/FlyingAwards.h"
+#include "model/vos/DailyBonusVO.h"
+#include "model/vos/RewardVO.h"
+#include "time/Timer.h"
+
+#include <deque>
+#include <optional>
+#include <string>
+#include <vector>
+
+/// A slot machine with one free turn a day, and a reward for each day in a row. The server decides what a turn brings
+/// and counts it at once; the device counts it when the player sees it arrive, and what nobody sees arrive at once.
+class DailyBonusModel : public Owner, public Current<DailyBonusModel> {
+public:
+    static constexpr int MIN_LEVEL = 10; // that the player has won
+
+    inline static Static<DailyBonusVO> DAILY_BONUS_CONFIG;
+    /// Coins or "box" for each day in a row, and what boxes may hold; for players who have paid, and for the others.
+    inline static Static<Value> DAILY_BONUS_REWARDS_BUYERS, DAILY_BONUS_REWARDS_NONBUYERS;
+
+    explicit DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+
+    /// From the server alone: without it there is no daily bonus.
+    void loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable);
+
+    bool loaded() const { return _loaded; }
+    static bool available();
+    bool freeSpin() const { return _freeSpin && available(); }
+    /// The wait for the free turn is over.
+    void resetFreeSpin() { _freeSpin = true; }
+    /// Seconds; none are left at 0 and below.
+    double getTimeToNextDailyBonus() const { return _timeOut; }
+
+    // The days in a row, from 0.
+
+    /// The machine comes up: boxes are packed anew, and a day can be ticked off.
+    void updateConsecutiveDailyBous();
+    const std::vector<Value>& getConsecutiveRewards() const { return _consecutiveSpinRewards; }
+    int getSequentialDay() const { return _sequentialDay; }
+    /// Today's; none beyond the last day.
+    Value getSequentialReward() const { return rewardOf(_sequentialDay); }
+    void switchSequentialDay();
+    /// However often the machine is turned, one day passes while it is shown. False when there is none to tick off.
+    bool tickOffDay();
+    /// In how many pieces the day's coins fly.
+    int gatFlyCoinsCount() const;
+
+    // A turn.
+
+    using OnAnswer = std::function<void(const DailyBonusVO::Row& row)>;
+    /// The answer is the row that was won. What it brings is taken by the next two calls; whoever goes without them
+    /// calls `settle`.
+    void spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError);
+    int spinAwardId() const { return _award ? _award->id : 0; }
+    DailyBonusVO::Award award() const { return _award ? _award->award : DailyBonusVO::Award(); }
+    /// The row's award, in so many pieces. Gives what to call when each of them lands.
+    std::vector<FlyingAwards::Credit> flyPrize(int coinPieces);
+    /// The day's reward arrives by itself. Answers with it, or none.
+    Value sendRewardToServer();
+    /// Everything that is still on its way has arrived.
+    void settle();
+
+    /// A symbol that the machine can stop at.
+    static int resultSymbol(int symbol);
+
+private:
+    EventSender& _dispatcher;
+    bool _freeSpin = false;
+    bool _loaded = false;
+    double _timeOut = 0;
+    std::optional<int64_t> _lastTickTime; // none before the first second of a new wait
+    int _sequentialDay = 0;
+    std::vector<Value> _consecutiveSpinRewards;
+    std::optional<DailyBonusVO::Row> _award;
+    Timer _dailyBonusTimer;
+
+    bool _isPrizeDue = false;
+    std::deque<Value> _rewardsDue; // that the server has counted
+    FlyingAwards _flying;
+    bool _isDayDue = false;      // earned, but not ticked off
+    bool _wasDaySwitched = true; // since the machine came up
+
+    Value rewardOf(int day) const;
+    void setTimeOut(double seconds);
+    void tick();
+    bool onSpun(const Value& answer, const Value& reward);
+    void forgetAwards();
+    void creditLater(const RewardVO& reward);
+    void creditCoins(int coins);
+    void reloadLives();
+};

@@ -1,0 +1,490 @@
+#include "model/EndGameLoopModel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "controller/ScreensMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/GameEvent.h"
+#include "events/GameInit.h"
+#include "events/MapInit.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/PopUpManager.h"
+#include "managers/StorageManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
+#include "model/UserModel.h"
+#include "model/vos/RewardVO.h"
+#include "systems/board/BoardUtils.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "systems/difficulty/RigTables.h"
+#include "utils/ArrayUtil.h"
+#include "utils/MathUtil.h"
+#include "utils/Rndm.h"
+#include "view/game/LevelEndAnimations.h"
+#include "view/screens/MapScreen.h"
+
+#include <algorithm>
+#include <cmath>
+
+static const Wiring::Tables tables{[](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
+static const Wiring::Player player{Wiring::EVENTS,
+                                   [](const Value& answer) {
+                                       EndGameLoopModel& model = EndGameLoopModel::current();
+                                       model.forgetCoins(); // the record holds them
+                                       model.loadData(answer["endGame"]);
+                                   },
+                                   [](const Value& stored) { EndGameLoopModel::current().loadData(stored["egl"]); }};
+
+namespace {
+
+constexpr int STARS = 3; // every victory counts as a full one
+
+int64_t serverTime()
+{
+    return UserModel::current().user()->currentTime;
+}
+
+/// The first row whose levels hold this one.
+template <class Row>
+const Row* rowFor(const std::vector<Row>& rows, int level)
+{
+    const auto found = std::ranges::find_if(
+        rows, [level](const Row& row) { return MathUtil::inFullRangeArray(level, row.levelsRange); });
+    return found == rows.end() ? nullptr : &*found;
+}
+
+/// By weight; the first one when there is no weight at all.
+size_t draw(const std::vector<double>& chances, Rndm& generator)
+{
+    const size_t drawn = MathUtil::chanceQuantityFrom(chances, &generator);
+    return drawn < chances.size() ? drawn : 0;
+}
+
+std::string line(const char* name, const std::vector<double>& chances)
+{
+    std::string text;
+    for (const double chance : chances)
+        text += (text.empty() ? "" : ",") + std::to_string(static_cast<int>(chance));
+    return text.empty() ? "" : std::string("\n") + name + text;
+}
+
+} // namespace
+
+EndGameLoopModel::EndGameLoopModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, GameEvent::END_GAME_LOOP, &EndGameLoopModel::onEnd);
+}
+
+void EndGameLoopModel::loadGameData(const Value& data)
+{
+    if (data.has("END_GAME"))
+        _tuning = fromValue<Tuning>(data["END_GAME"]);
+    if (data.has("LEVEL_POOL"))
+        _pools = LevelPools(data["LEVEL_POOL"]);
+}
+
+// ---- the record
+
+void EndGameLoopModel::loadData(const Value& record)
+{
+    _isNewSet = _nextLevel = false;
+    _levelRewards = {};
+    readRecord(record["seed"] ? record : Value());
+    if (!_isActive)
+        generateNewSet(false);
+    else {
+        chooseInfo();
+        if (_currentLevel > _info.numLevels) { // ended between the last victory and the next set
+            _info.numLevels = _currentLevel;
+            if (!_info.rewardLevels.empty())
+                _info.rewardLevels.back() = _currentLevel;
+        }
+    }
+    if (record.isRecord())
+        store();
+    else
+        StorageManager::current().getUserData().set("egl", Value::record());
+    updateCountdown();
+    expireIfDue();
+    requestExpire();
+    checkToExpireRemove();
+}
+
+void EndGameLoopModel::readRecord(const Value& record)
+{
+    _currentLevel = std::max(1, static_cast<int>(record["current_level"].whole()));
+    _completeSets = std::max(0, static_cast<int>(record["complete_sets"].whole()));
+    _seed = static_cast<int32_t>(record["seed"].whole());
+    _isActive = static_cast<bool>(record["active"]);
+    _expireTime = record["expire"] ? record["expire"].whole() : NEVER;
+    _history.clear();
+    for (const Value& level : record["history"].items())
+        _history.push_back(
+            {static_cast<bool>(level[1]), static_cast<int>(level[2].whole()), static_cast<int>(level[3].whole())});
+}
+
+void EndGameLoopModel::store() const
+{
+    const Value history = Value::list();
+    for (size_t i = 0; i < _history.size(); ++i)
+        history.add(Value::list({i + 1, _history[i].isWon ? 1 : 0, _history[i].fails, _history[i].closeFails}));
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().set("egl", Value::record({{"current_level", _currentLevel},
+                                                    {"complete_sets", _completeSets},
+                                                    {"seed", _seed},
+                                                    {"active", _isActive},
+                                                    {"history", history},
+                                                    {"expire", _expireTime == NEVER ? Value() : Value(_expireTime)}}));
+    storage.flushData();
+}
+
+EndGameLoopModel::Played& EndGameLoopModel::played(int level)
+{
+    const auto place = static_cast<size_t>(level - 1);
+    if (_history.size() <= place)
+        _history.resize(place + 1);
+    return _history[place];
+}
+
+AttemptVO EndGameLoopModel::attempt() const
+{
+    const auto place = static_cast<size_t>(_currentLevel - 1);
+    return place < _history.size() ? AttemptVO{.fails = _history[place].fails, .closeFails = _history[place].closeFails}
+                                   : AttemptVO();
+}
+
+// ---- sets and their levels
+
+/// The seed's digits end with the set's number. One that draws the same for ever is no seed.
+void EndGameLoopModel::generateNewSet(bool increaseSet)
+{
+    constexpr uint32_t STUCK = 2'147'483'647;
+    _isNewSet = true;
+    _currentLevel = 1;
+    _completeSets += increaseSet ? 1 : 0;
+    do {
+        const std::string digits = std::to_string(MathUtil::randomInt(100'000, 999'999)) + std::to_string(currentSet());
+        _seed = static_cast<int32_t>(std::stoull(digits));
+    } while (static_cast<uint32_t>(_seed) % STUCK == 0);
+    _history.clear();
+    chooseInfo();
+}
+
+void EndGameLoopModel::chooseInfo()
+{
+    const std::vector<EglInfoVO>& rows = _tuning.info;
+    const auto found = std::ranges::find_if(
+        rows, [this](const EglInfoVO& row) { return MathUtil::inFullRangeArray(currentSet(), row.range); });
+    _info = rows.empty() ? EglInfoVO() : found == rows.end() ? rows.back() : *found;
+}
+
+/// Each draw depends on those before it, so all levels of the set are drawn again.
+int EndGameLoopModel::generateLevel()
+{
+    Rndm generator(static_cast<uint32_t>(_seed));
+    Left left;
+    int levelNo = 0;
+    for (int level = 1; level <= _currentLevel; ++level) {
+        const auto place = static_cast<size_t>(level - 1);
+        const bool isPreset = place < _info.exactPreset.size() && _info.exactPreset[place] != 0;
+        levelNo = isPreset ? _info.exactPreset[place] : drawLevel(level, left, generator);
+        const EglInfoVO::Task* task = rowFor(_info.taskProbability, level);
+        _taskChances = task ? task->taskChance : std::vector<double>();
+        _task = task ? static_cast<int>(draw(_taskChances, generator)) : 0;
+    }
+    return levelNo;
+}
+
+/// No level comes twice until all of its pool were there.
+int EndGameLoopModel::drawLevel(int level, Left& left, Rndm& generator)
+{
+    const std::vector<EglInfoVO::Difficulty>& rows = _info.difficultyProbability;
+    if (const EglInfoVO::Difficulty* row = rowFor(rows, level); row || !rows.empty())
+        _difficultyChances = (row ? *row : rows.back()).difficultyChance;
+    const std::vector<int>& pool = _pools.pool(draw(_difficultyChances, generator));
+    std::vector<int>& rest = left[&pool];
+    if (rest.empty())
+        rest = pool;
+    const int levelNo = generator.item(rest).value_or(0);
+    ArrayUtil::removeValueFromArray(rest, levelNo);
+    return levelNo;
+}
+
+bool EndGameLoopModel::isAvailable() const
+{
+    return !_tuning.info.empty() && !_pools.isEmpty() && (_isActive || UserModel::current().isMaxLevelLatest());
+}
+
+int EndGameLoopModel::winCoinReward() const
+{
+    return static_cast<int>(_info.winCoinReward * SubscriptionModel::coinsMultiplier());
+}
+
+double EndGameLoopModel::scoreRequireMultiplier()
+{
+    return isSetStarted() ? current()._tuning.scoreRequireMultiplier : 1;
+}
+
+std::string EndGameLoopModel::info() const
+{
+    return std::string(23, '-') + "\ncurrSet = " + std::to_string(currentSet()) +
+           "\ncurrLevel = " + std::to_string(_currentLevel) + line("taskProb = ", _taskChances) +
+           line("diffProb = ", _difficultyChances);
+}
+
+PlayState::Event EndGameLoopModel::playState() const
+{
+    return {.type = "endgame",
+            .id = std::to_string(currentSet()),
+            .step = _currentLevel,
+            .isPlayed = _isSetStarted,
+            .attempts = attempt().fails + 1,
+            .secondsLeft = _expireTimeOut,
+            .expiry = _expireTime == NEVER ? std::nullopt : std::optional(_expireTime),
+            .levels = totalLevels(),
+            .levelsLeft = levelsLeft(),
+            .setNo = currentSet()};
+}
+
+// ---- a level begins
+
+void EndGameLoopModel::openStartPanel()
+{
+    _nextLevel = false;
+    LivesModel& lives = LivesModel::current();
+    const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
+    const bool isBusy = AutoPopController::current().hasEvents() || isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
+                        isOpen(OpenPanelEvent::POI_START_PANEL.name) ||
+                        isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
+    if (lives.fullLives() > 0 && !isBusy)
+        _dispatcher.send(OpenPanelEvent::EGL_LEVEL_START_PANEL);
+    else if (lives.fullLives() == 0 && ToolTipManager::canDo())
+        lives.chargeOpenEglLevel(0);
+    _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+void EndGameLoopModel::run()
+{
+    StatsController::current().setRoundHash();
+    _isActive = true;
+    if (std::exchange(_isNewSet, false)) {
+        CallsMap::current().startEndGame(_seed, totalLevels());
+        StatsController::current().specialEventsStat("start", {});
+        store();
+    }
+    const int levelNo = generateLevel();
+    GameModel::current().setTasksForLevel(levelNo, _task);
+    _isSetStarted = true;
+    _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
+                     {ScreensMap::GAME_SCREEN, GameInit{.level = levelNo, .mode = LevelVO::NORMAL}});
+}
+
+void EndGameLoopModel::startGame(int levelNo)
+{
+    _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL});
+    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
+                                     PredictionLevelSystem::rigModeNo());
+    StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), -1,
+                                              levelNo);
+}
+
+// ---- a level ends
+
+void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score)
+{
+    _nextLevel = false;
+    _levelRewards = {};
+    const bool isWon = ending == GameModel::END_SUCCESS;
+    const bool isLastLevel = isWon && _currentLevel >= totalLevels();
+    const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
+    _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS});
+    if (isWon)
+        onWon(score, boardLevelNo);
+    else
+        onLost(ending, boardLevelNo);
+    AutoPopController::current().registerGameEndData({.levelNo = levelNo,
+                                                      .mode = GameModel::EGL_MODE,
+                                                      .ending = ending,
+                                                      .completed = isWon,
+                                                      .isLastLevel = isLastLevel,
+                                                      .score = score});
+    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending, score] {
+        _dispatcher.send(GameEvent::END_GAME_LOOP);
+        _dispatcher.send(GameEvent::END_GAME, {.endType = ending, .score = score, .stars = STARS});
+        _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
+                         {ScreensMap::MAP_SCREEN, MapInit{.mapNo = MapScreen::SELECTED_MAP}});
+    });
+}
+
+/// The server hears of the coins and the gift at once; the player sees them arrive.
+void EndGameLoopModel::onWon(int score, int boardLevelNo)
+{
+    const bool isLastLevel = _currentLevel >= totalLevels();
+    const auto gift = std::ranges::find(_info.rewardLevels, _currentLevel);
+    if (const auto no = static_cast<size_t>(gift - _info.rewardLevels.begin()); no < _info.rewards.size()) {
+        _levelRewards = _info.rewards[no];
+        reportGift(static_cast<int>(no) + 1, boardLevelNo);
+    }
+    StatsController& reports = StatsController::current();
+    if (winCoinReward() > 0) {
+        reports.awardStatLevelWon(winCoinReward(), boardLevelNo);
+        UserModel::current().addCoinsToDB(winCoinReward());
+        flyCoins(1);
+    }
+    LivesModel::current().addLife();
+    CallsMap::current().completeEndGame(_currentLevel, _levelRewards, isLastLevel);
+    reports.levelCompleteStat(score, STARS, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0, 0,
+                              boardLevelNo, GameModel::current().finishedLevelTiles);
+    played(_currentLevel).isWon = true;
+    ++_currentLevel;
+    _nextLevel = !isLastLevel && _isActive;
+    if (isLastLevel) {
+        if (_expireTime != NEVER) {
+            _isActive = false;
+            _expireTime = NEVER;
+            updateCountdown();
+        }
+        reports.specialEventsStat("end", true);
+    }
+    store();
+}
+
+void EndGameLoopModel::onLost(const std::string& ending, int boardLevelNo)
+{
+    const GameModel& game = GameModel::current();
+    const bool isLeft = ending == GameModel::END_EXIT;
+    const bool isClose = !isLeft && game.tilesLeft() <= RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES;
+    if (!isLeft) {
+        Played& level = played(_currentLevel);
+        ++level.fails;
+        level.closeFails += isClose ? 1 : 0;
+        CallsMap::current().failEndGame(_currentLevel, isClose);
+        store();
+    }
+    StatsController::current().levelFailedStat(ending, isClose, PredictionLevelSystem::isRigged(),
+                                               PredictionLevelSystem::isEasy(), boardLevelNo, game.tilesLeft());
+}
+
+void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
+{
+    const RewardVO gift = RewardVO::read(_levelRewards);
+    const auto report = [type = "endgame_giftbox" + std::to_string(giftNo), boardLevelNo](const std::string& name,
+                                                                                          int amount) {
+        StatsController::current().awardStat(name, amount, type, true, false, boardLevelNo);
+    };
+    report("coins", gift.coins);
+    report("unlimitedLives", gift.unlimitedLives);
+    for (const auto& [name, amount] : gift.helpers)
+        report(name, amount);
+}
+
+/// Each piece is a whole number; the last call makes up for what they are too much.
+std::vector<FlyingAwards::Credit> EndGameLoopModel::flyCoins(int count)
+{
+    _coins.clear();
+    const int coins = winCoinReward();
+    const double step = static_cast<double>(coins) / count;
+    std::vector<FlyingAwards::Credit> landings;
+    const auto add = [&](int piece) {
+        landings.push_back(_coins.add([piece] { UserModel::current().addCoins(piece, true); }));
+    };
+    int given = 0;
+    for (int i = 1; i <= count; ++i) {
+        const bool bringsOne = std::floor(step * i + 1e-9) > std::floor(step * (i - 1) + 1e-9);
+        const int piece = bringsOne ? static_cast<int>(std::ceil(step)) : 0;
+        given += piece;
+        add(piece);
+    }
+    add(coins - given);
+    return landings;
+}
+
+/// The show is over: all that was won is here, and so is the next set.
+void EndGameLoopModel::onEnd()
+{
+    _coins.landAll();
+    const RewardVO gift = RewardVO::read(_levelRewards);
+    UserModel::current().addCoins(gift.coins, true);
+    if (gift.lives + gift.unlimitedLives > 0)
+        LivesModel::current().getLives();
+    for (const auto& [name, amount] : gift.helpers)
+        HelpersModel::current().awardHelper(name, amount);
+    if (_currentLevel > totalLevels())
+        generateNewSet(true);
+}
+
+// ---- the time that is left
+
+void EndGameLoopModel::setMapActive(bool isActive)
+{
+    _countdown.stop();
+    if (!isActive)
+        return;
+    updateCountdown();
+    expireIfDue();
+}
+
+void EndGameLoopModel::updateCountdown()
+{
+    _countdown.stop();
+    _expireTimeOut = _expireTime == NEVER ? 0 : static_cast<int>(std::max<int64_t>(0, _expireTime - serverTime()));
+    if (_expireTimeOut > 0)
+        _countdown = repeat(1000ms, &EndGameLoopModel::tick);
+    _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
+}
+
+void EndGameLoopModel::tick()
+{
+    if (--_expireTimeOut > 0)
+        return _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
+    _countdown.stop();
+    expireIfDue();
+    _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
+}
+
+void EndGameLoopModel::requestExpire()
+{
+    if (!_isActive || _expireTime != NEVER || UserModel::current().isMaxLevelLatest())
+        return;
+    StatsController::current().specialEventsStat("timed", {});
+    CallsMap::current().setEndGameExpire(
+        *this, levelsLeft(),
+        [this, seed = _seed](const Value& answer) {
+            if (!answer.isNumber() || answer.whole() <= 0 || seed != _seed)
+                return;
+            _expireTime = answer.whole();
+            updateCountdown();
+            store();
+        },
+        [] {});
+}
+
+void EndGameLoopModel::checkToExpireRemove()
+{
+    if (!_isActive || _expireTime == NEVER || !UserModel::current().isMaxLevelLatest())
+        return;
+    _expireTime = NEVER;
+    updateCountdown();
+    CallsMap::current().removeEndGameExpire();
+    store();
+}
+
+/// A fresh set of the same number waits until the player has caught up.
+void EndGameLoopModel::expireIfDue()
+{
+    if (!_isActive || _expireTime == NEVER || _expireTimeOut > 0 || UserModel::current().isMaxLevelLatest())
+        return;
+    _nextLevel = _isActive = false;
+    _expireTime = NEVER;
+    updateCountdown();
+    CallsMap::current().setEndGameActive(false);
+    StatsController::current().specialEventsStat("end", false);
+    generateNewSet(false);
+    store();
+}

@@ -1,0 +1,445 @@
+#include "model/MapMerchantModel.h"
+
+#include "controller/Context.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/MerchantEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/StorageManager.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "utils/Fields.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+
+static const Wiring::Player player{Wiring::VISITORS,
+                                   [](const Value&) {
+                                       MapMerchantModel::current().forgetAwards();
+                                       MapMerchantModel::current().loadData();
+                                   },
+                                   [](const Value&) { MapMerchantModel::current().loadData(); }};
+
+namespace {
+
+/// On the device: for which event the item "merchant_level" stands.
+constexpr const char* EVENT_KEY = "merchantEvent";
+
+int won()
+{
+    return UserModel::current().maxCompletedLevel();
+}
+
+bool hasParcel(const Value& level)
+{
+    return level["rewards"].size() > 0;
+}
+
+/// The last level that is written there.
+int startLevelOf(const ItemVO& item)
+{
+    int level = 0;
+    for (size_t begin = 0, end = 0; begin < item.info.size(); begin = end + 1) {
+        end = std::min(item.info.find(',', begin), item.info.size());
+        if (const int64_t number = Value(item.info.substr(begin, end - begin)).whole(); number > 0)
+            level = static_cast<int>(number);
+    }
+    return level;
+}
+
+} // namespace
+
+// ---- which one is here
+
+void MapMerchantModel::loadData()
+{
+    LiveOpVO* event = choose();
+    _eventId = event ? std::optional(event->event_id) : std::nullopt;
+    _merchantLevel = 0;
+    if (!event || !event->optin)
+        return;
+    if (!hasBegun(*event))
+        return begin(*event);
+    _merchantLevel = startLevelOf(*ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL));
+    _currentStep = won() - _merchantLevel;
+    isMerchantFinishedButNotRemoved = won() >= _merchantLevel + totalLevels();
+}
+
+/// Whoever was joined comes before whoever can be.
+LiveOpVO* MapMerchantModel::choose() const
+{
+    const LiveOpsModel::Ops all = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_COUNTER);
+    const auto isHere = [this](const Ref<LiveOpVO>& event) {
+        return event->optin && !event->ack && (!event->completed || hasBegun(*event));
+    };
+    auto found = std::ranges::find_if(all, isHere);
+    if (found == all.end())
+        found = std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->isActiveAvailable(); });
+    return found == all.end() ? nullptr : found->get();
+}
+
+bool MapMerchantModel::hasBegun(const LiveOpVO& event) const
+{
+    const Value beganFor = StorageManager::current().getUserData()[EVENT_KEY];
+    return ItemsModel::current().getAmount(ItemsModel::MERCHANT_LEVEL) > 0 &&
+           (beganFor.isNone() || beganFor.whole() == event.event_id);
+}
+
+void MapMerchantModel::startMerchant()
+{
+    const LiveOpVO* event = activeEvent();
+    if (!event || !event->optin || !hasBegun(*event))
+        loadData();
+}
+
+void MapMerchantModel::begin(LiveOpVO& event)
+{
+    if (!farFromTheEndLevel(event)) {
+        _eventId.reset();
+        return;
+    }
+    ItemsModel& items = ItemsModel::current();
+    if (items.getAmount(ItemsModel::MERCHANT_LEVEL) > 0)
+        items.removeItem(ItemsModel::MERCHANT_LEVEL);
+    StorageManager::current().getUserData().set(EVENT_KEY, event.event_id);
+    _merchantLevel = won();
+    _currentStep = 0;
+    items.addItem(ItemsModel::MERCHANT_LEVEL, 1, std::to_string(_merchantLevel));
+    event.showIntro = doNotShowGiftsBeforPanel = isAnimaitionStart = true;
+    StatsController::current().merchantSpecialEventsStat("start", {});
+}
+
+void MapMerchantModel::checkNewEventAfterFinished()
+{
+    loadData();
+    if (isActivated() && farFromTheEndLevel() && shouldShowStartPanel())
+        _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL);
+}
+
+LiveOpVO* MapMerchantModel::activeEvent() const
+{
+    return _eventId ? LiveOpsModel::current().getOpByEventId(*_eventId) : nullptr;
+}
+
+int MapMerchantModel::getEventId() const
+{
+    return activeEvent() ? *_eventId : 0;
+}
+
+bool MapMerchantModel::isActivated() const
+{
+    const LiveOpVO* event = activeEvent();
+    return event && event->optin;
+}
+
+bool MapMerchantModel::haveFinished() const
+{
+    const LiveOpVO* event = activeEvent();
+    return !event || event->ack || event->completed;
+}
+
+bool MapMerchantModel::farFromTheEndLevel() const
+{
+    const LiveOpVO* event = activeEvent();
+    return event && farFromTheEndLevel(*event);
+}
+
+bool MapMerchantModel::farFromTheEndLevel(const LiveOpVO& event)
+{
+    const Value config = Context::config();
+    return won() + event.levelsNo() + config["MERCHANT_START_MAX_BATCH_OFFSET"].whole() <=
+           config["LEVELS_BATCHING"]["maxLevel"].whole();
+}
+
+// ---- what is shown of him
+
+bool MapMerchantModel::shouldShowStartPanel() const
+{
+    const LiveOpVO* event = activeEvent();
+    return (event && event->showIntro) ||
+           (Context::config()["MERCHANT_SHOW_INTRO_PANEL_AFTER_STARTED"] && !haveFinished());
+}
+
+bool MapMerchantModel::willStartMerchantPanel() const
+{
+    return isAnimaitionStart || (farFromTheEndLevel() && shouldShowStartPanel());
+}
+
+bool MapMerchantModel::canStartEvent() const
+{
+    const LiveOpVO* event = activeEvent();
+    return event && event->showIntro && !haveFinished();
+}
+
+bool MapMerchantModel::canShowTime() const
+{
+    const LiveOpVO* event = activeEvent();
+    return event && event->optin && !event->ack && event->timeToOut > 0;
+}
+
+std::string MapMerchantModel::getTimeLabel() const
+{
+    const LiveOpVO* event = activeEvent();
+    return event ? LiveOpsModel::formatTime(event->isActiveStarted() ? event->timeToOut
+                                                                     : static_cast<double>(event->duration))
+                 : "";
+}
+
+bool MapMerchantModel::shouldShowDisabled(int level) const
+{
+    return !haveFinished() && isActivated() && placeOf(level);
+}
+
+bool MapMerchantModel::showMaskot(int level) const
+{
+    return level > won() && shouldShowDisabled(level);
+}
+
+bool MapMerchantModel::checkTestLevel(int level)
+{
+    const Value levels = Context::config()["TEST_DISPLAY_MERCHANT_GIFTBOX"];
+    return std::ranges::any_of(levels.items(), [level](const Value& each) { return each.whole() == level; });
+}
+
+void MapMerchantModel::setIntroWasShown()
+{
+    if (const LiveOpVO* event = activeEvent())
+        LiveOpsModel::current().setIntroWasShown(event->event_id);
+}
+
+void MapMerchantModel::showGifts()
+{
+    doNotShowGiftsBeforPanel = false;
+    _dispatcher.send(MerchantEvent::ACCEPT_MERCHANT);
+    later(0.3, [this] { _dispatcher.send(MerchantEvent::SHOW_GIFT_ANIM); });
+}
+
+// ---- parcels
+
+Value MapMerchantModel::levels() const
+{
+    const LiveOpVO* event = activeEvent();
+    return event ? event->data["levels"] : Value();
+}
+
+int MapMerchantModel::totalLevels() const
+{
+    return static_cast<int>(levels().size());
+}
+
+std::optional<size_t> MapMerchantModel::placeOf(int level) const
+{
+    if (level <= _merchantLevel || level > _merchantLevel + totalLevels())
+        return {};
+    return static_cast<size_t>(level - _merchantLevel - 1);
+}
+
+int MapMerchantModel::isLevelHasReward(int level) const
+{
+    const auto place = placeOf(level);
+    const Value all = levels();
+    if (!isActivated() || !place || !hasParcel(all[*place]))
+        return 0;
+    return static_cast<int>(std::ranges::count_if(all.items().first(*place + 1), hasParcel));
+}
+
+std::optional<RewardVO> MapMerchantModel::getReward(int index) const
+{
+    const Value all = levels();
+    for (const Value& level : all.items())
+        if (hasParcel(level) && --index == 0)
+            return RewardVO::readList(level["rewards"]);
+    return {};
+}
+
+int MapMerchantModel::getGiftLevel(int index) const
+{
+    int level = _merchantLevel > 0 ? _merchantLevel : won();
+    const Value all = levels();
+    for (const Value& each : all.items()) {
+        ++level;
+        if (hasParcel(each) && --index == 0)
+            return level;
+    }
+    return 0;
+}
+
+int MapMerchantModel::totalRewards() const
+{
+    const Value all = levels();
+    return isActivated() ? static_cast<int>(std::ranges::count_if(all.items(), hasParcel)) : 0;
+}
+
+int MapMerchantModel::wonLevels() const
+{
+    return std::clamp(won() - _merchantLevel, 0, totalLevels());
+}
+
+int MapMerchantModel::passedRewards() const
+{
+    if (!isActivated())
+        return 0;
+    if (won() <= _merchantLevel)
+        return haveFinished() ? totalRewards() : 0;
+    const Value all = levels();
+    return static_cast<int>(std::ranges::count_if(all.items().first(static_cast<size_t>(wonLevels())), hasParcel));
+}
+
+int MapMerchantModel::progress() const
+{
+    if (!isActivated() || haveFinished())
+        return 0;
+    int count = 0;
+    const Value all = levels();
+    for (const Value& level : all.items().first(static_cast<size_t>(wonLevels())))
+        count = hasParcel(level) ? 0 : count + 1;
+    return count;
+}
+
+int MapMerchantModel::progressTotal() const
+{
+    if (!isActivated() || haveFinished())
+        return 0;
+    int parcels = passedRewards(), count = 0;
+    const Value all = levels();
+    for (const Value& level : all.items()) {
+        ++count;
+        if (!hasParcel(level))
+            continue;
+        if (parcels-- == 0)
+            return count;
+        count = 0;
+    }
+    return count;
+}
+
+// ---- levels
+
+int MapMerchantModel::currentStep() const
+{
+    return _currentStep > 0 ? _currentStep : won() - _merchantLevel;
+}
+
+void MapMerchantModel::startGame(int levelNo)
+{
+    _playNewLevel = false;
+    if (!isActivated())
+        return;
+    _currentStep = levelNo - _merchantLevel;
+    _playNewLevel = levelNo > won() && levelNo <= _merchantLevel + totalLevels();
+    if (const auto place = placeOf(levelNo); _playNewLevel && place)
+        LiveOpsModel::current().liveOpsStartLevel(getEventId(), static_cast<int>(levels()[*place]["id"].whole()));
+}
+
+/// The server counts the parcel at once, the player when it is open.
+void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
+{
+    const LiveOpVO* event = activeEvent();
+    const auto place = placeOf(levelNo);
+    if (!_playNewLevel || !event || !event->optin || event->ack || !place)
+        return;
+    if ((event->timeToOut <= 0 && !canShowRewardPanel(levelNo, isWon)) || !isWon)
+        return;
+    LiveOpsModel::current().liveOpsSaveData(event->event_id, static_cast<int>(levels()[*place]["id"].whole()), true,
+                                            isFuuu);
+    StatsController& reports = StatsController::current();
+    if (const auto reward = getLevelReward(levelNo)) {
+        _awards.add([this, reward = *reward] { credit(reward); });
+        reports.awardMerchantStat("coins", reward->coins);
+        reports.awardMerchantStat("lives", reward->lives);
+        reports.awardMerchantStat("unlimitedLives", reward->unlimitedLives);
+        for (const auto& [name, amount] : reward->helpers)
+            reports.awardMerchantStat(name, amount);
+    }
+    if (levelNo - _merchantLevel >= totalLevels())
+        reports.merchantSpecialEventsStat("end", true);
+}
+
+bool MapMerchantModel::canShowRewardPanel(int levelNo, bool isWon)
+{
+    LiveOpVO* event = activeEvent();
+    const int parcel = isLevelHasReward(levelNo);
+    const bool isDue = event && !event->ack && isWon && _playNewLevel && levelNo == won() && parcel > 0;
+    _waitingReward = isDue && parcel == totalRewards();
+    if (_waitingReward)
+        event->completed = true;
+    return isDue;
+}
+
+/// One whose end was seen has nothing more to say.
+bool MapMerchantModel::waitingReward() const
+{
+    const LiveOpVO* event = activeEvent();
+    return event && ((event->ack && !event->showEnd) || _waitingReward);
+}
+
+void MapMerchantModel::credit(const RewardVO& reward)
+{
+    UserModel::current().addCoins(reward.coins, true);
+    if (reward.lives + reward.unlimitedLives > 0) {
+        if (!Context::isOnline())
+            LivesModel::current().awardOfflineLives(reward.lives, reward.unlimitedLives);
+        later(1.5, &MapMerchantModel::reloadLives);
+    }
+    for (const auto& [name, amount] : reward.helpers)
+        HelpersModel::current().awardHelper(name, amount);
+}
+
+void MapMerchantModel::reloadLives()
+{
+    LivesModel::current().getLives();
+}
+
+// ---- his end
+
+void MapMerchantModel::removeMerchantLevel()
+{
+    ItemsModel::current().removeItem(ItemsModel::MERCHANT_LEVEL);
+    if (const LiveOpVO* event = activeEvent())
+        LiveOpsModel::current().liveOpsAckEvent(event->event_id);
+    _eventId.reset();
+    _merchantLevel = _currentStep = 0;
+}
+
+void MapMerchantModel::fail(int eventId)
+{
+    const bool isAnotherHere = activeEvent() && getEventId() != eventId;
+    if (!isAnotherHere) {
+        sentFailStats();
+        _dispatcher.send(MerchantEvent::FAIL_MERCHANT);
+    }
+    LiveOpsModel& events = LiveOpsModel::current();
+    if (LiveOpVO* event = events.getOpByEventId(eventId)) {
+        event->completed = true;
+        events.liveOpsAckEvent(eventId);
+    }
+    if (!isAnotherHere)
+        removeMerchantLevel();
+}
+
+void MapMerchantModel::sentFailStats() const
+{
+    if (activeEvent() && totalLevels() > won() - _merchantLevel)
+        StatsController::current().merchantSpecialEventsStat("end", false);
+}
+
+PlayState::Event MapMerchantModel::playState() const
+{
+    const LiveOpVO* event = activeEvent();
+    if (!event)
+        return {};
+    return {.type = "merchant",
+            .id = std::to_string(event->event_id),
+            .step = currentStep(),
+            .isPlayed = event->optin && !event->ack && _playNewLevel,
+            .secondsLeft = event->ownEnd() - UserModel::current().user()->currentTime,
+            .expiry = event->ownEnd(),
+            .levels = totalLevels(),
+            .levelsLeft = totalLevels() - currentStep(),
+            .setNo = event->tier,
+            .passedRewards = passedRewards()};
+}

@@ -1,0 +1,188 @@
+#include "view/bars/EglBar.h"
+
+#include "controller/Context.h"
+#include "display/Stage.h"
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/SubscriptionModel.h"
+#include "tween/Tweens.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "utils/StringUtil.h"
+#include "view/bars/UserBalanceBar.h"
+#include "view/game/elements/CometTail.h"
+
+namespace {
+
+constexpr double BETWEEN_COINS = 0.05, COIN_FLIGHT = 1.4; // seconds
+constexpr double TAIL_CHANCE = 0.25;
+constexpr Point TREE{138, 765};      // the middle of the tree's picture, in the layout
+constexpr double TREE_HEIGHT = 0.62; // where that lies on the stage
+constexpr GiftDisplay::Frames GIFT{20, 40};
+
+void play(const char* sound)
+{
+    SoundsManager::current().playSound(sound);
+}
+
+} // namespace
+
+EglBar::EglBar(EventSender& bus, Screen screen) : LevelBar(bus), _screen(std::move(screen))
+{
+    const Parts parts(*this, "EglBar");
+    parts.image("support", "bars/chestBarHolder");
+    _scene = addChild(make<Container>());
+    _coins = parts.image("coins", "icons/coins3");
+    if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1)
+        _multiplier = {parts.image("supportMultiplier", "panels/supportMultiplier"),
+                       parts.text("txtMultiplier", "x" + Value(multiplier).text())};
+    _watercan = addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Watercan", "EndGameLoop")));
+    LayoutManager::apply(_watercan.get(), parts.key("watercan"));
+}
+
+void EglBar::dispose()
+{
+    if (_gift)
+        _gift->dispose();
+    LevelBar::dispose();
+}
+
+void EglBar::setupListeners()
+{
+    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &EglBar::onShowFinalAnimation);
+    listen(bus, GameEvent::HIDE_FINAL_ANIMATION, &EglBar::onHideFinalAnimation);
+}
+
+void EglBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
+{
+    _callBack = event.callBack;
+    if (event.endType != GameModel::END_SUCCESS)
+        return finish();
+    _screen.setTouchable(false);
+    _screen.makeRoom();
+    dropCoins();
+}
+
+/// The presentation goes on.
+void EglBar::finish()
+{
+    _screen.setTouchable(true);
+    if (_tree)
+        DisplayUtil::fade(*_tree);
+    later(0.1, std::exchange(_callBack, [] {}));
+}
+
+void EglBar::onHideFinalAnimation()
+{
+    for (DisplayObject* shown : std::initializer_list<DisplayObject*>{_tree.get(), _gift.get()})
+        if (shown)
+            shown->dispose();
+}
+
+// ---- coins
+
+void EglBar::dropCoins()
+{
+    const int count = EndGameLoopModel::current().numCoinsDrop();
+    for (int i = 1; i <= count; ++i)
+        later(BETWEEN_COINS * i, &EglBar::dropCoin, i == count);
+}
+
+void EglBar::dropCoin(bool isLast)
+{
+    const double fall = MathUtil::randomNumber(1.5, 2);
+    const double middle = LayoutManager::askPoint("EglBar.support").x + childAt(0)->width() / 2;
+    const Ref<Image>& coin =
+        _droppedCoins.emplace_back(addChild(make<Image>(AssetsManager::current().getTexture("bars/coin"))));
+    coin->setTouchable(false);
+    AlignUtil::pivotCenter(coin.get());
+    coin->setPosition(_coins->bounds().center());
+    tweenFrom(*coin, 0.3, {.scale = 0, .alpha = 0});
+    tween(*coin, fall, {.y = AlignUtil::STAGE_HEIGHT / 2 + MathUtil::randomNumber(20, 50)}, Ease::bounceOut);
+    tween(*coin, fall, {.x = middle + MathUtil::randomNumber(-150, 150)});
+    later(BETWEEN_COINS, [] { play("collectFlower1"); });
+    for (const double hit : {fall / 3, fall})
+        later(hit, [] { play("coinHit"); });
+    if (!isLast)
+        return;
+    for (const Ref<DisplayObject>& part : _multiplier)
+        DisplayUtil::fade(*part, 0.5, false);
+    DisplayUtil::fade(*_coins, 0.5, false);
+    later(fall, &EglBar::flyCoins);
+}
+
+void EglBar::flyCoins()
+{
+    const Image& icon = _screen.showUserBalance().coinIcon();
+    const Rect target = icon.bounds(*this);
+    const auto landings = EndGameLoopModel::current().flyCoins(static_cast<int>(_droppedCoins.size()));
+    double delay = 0;
+    for (size_t i = 0; i < _droppedCoins.size(); ++i) {
+        Image* coin = _droppedCoins[i].get();
+        delay += BETWEEN_COINS;
+        Tweens::current().stop(*coin);
+        coin->setAlpha(1);
+        later(delay, [] { play("useBombHelper"); });
+        later(delay + 0.5, [coin] { CometTail::current().makeTail(*coin, TAIL_CHANCE); });
+        later(delay + 0.9, [coin] { CometTail::current().removeTail(*coin); });
+        AlignUtil::flyPath(*this, *coin, target.center(),
+                           {.scale = target.width / coin->ownBounds().width, .duration = COIN_FLIGHT, .delay = delay})
+            .then([coin, landed = landings[i]] {
+                DisplayUtil::fade(*coin);
+                play("coinFly");
+                landed();
+            });
+    }
+    later(delay + COIN_FLIGHT + 0.02, [this, atLast = landings.back()] {
+        atLast();
+        later(0.5, _screen.hideUserBalance);
+        showTree();
+    });
+}
+
+// ---- the tree
+
+/// The layout is made for a phone held upright; elsewhere the tree stands in the same part of the stage.
+void EglBar::placeScene()
+{
+    const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_HEIGHT};
+    _scene->setPosition(matrixTo(&Context::stage()).inverse() * stage - TREE);
+}
+
+void EglBar::showTree()
+{
+    placeScene();
+    const int won = EndGameLoopModel::current().currentLevel() - 2; // before this victory
+    _tree = _scene->addChild(make<EglTreeMeter>(won));
+    LayoutManager::apply(_tree.get(), "EglBar.eglTreeMeter");
+    tweenFrom(*_tree, 0.3, {.y = _tree->y() + AlignUtil::STAGE_HEIGHT}, Ease::cubicOut);
+
+    _scene->adopt(*_watercan);
+    const Value place = LayoutManager::ask("EglBar.watercanRun" + std::to_string(_tree->currentState() + 1));
+    AlignUtil::flyPath(*this, *_watercan, {place["x"].number(), place["y"].number()},
+                       {.scale = place["scaleX"].number(), .duration = 1, .delay = 1, .curvatureFactor = -0.3})
+        .then(&EglBar::onWatercanThere);
+    later(1, [] { play("panelChestFly"); });
+}
+
+void EglBar::onWatercanThere()
+{
+    _watercan->playToFrame(_watercan->totalFrames(), 0, Ease::linear,
+                           [this] { DisplayUtil::fade(*_watercan, 0.3, false); });
+    play("watering");
+    later(0.8, [this] { _tree->playAnimations([this](ClipFrameAnimator* gift) { onWatered(gift); }); });
+}
+
+void EglBar::onWatered(ClipFrameAnimator* gift)
+{
+    const EndGameLoopModel& model = EndGameLoopModel::current();
+    if (!gift || model.levelRewards().isNone())
+        return void(later(model.afterWaterDelay(), &EglBar::finish));
+    _screen.setTouchable(true);
+    _gift = GiftDisplay::show(*gift, GIFT, RewardVO::read(model.levelRewards()), [this] { finish(); });
+}

@@ -1,0 +1,120 @@
+#include "view/components/EglTreeMeter.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "model/EndGameLoopModel.h"
+#include "ui/Parts.h"
+#include "ui/ToolTip.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::array TREE_FRAMES{1, 25, 50, 130}; // for each gift that was won
+constexpr std::array METER_FRAMES{5, 50, 130, 230};
+constexpr int SHAKE = 7; // frames of a tree that does not grow
+
+void play(const char* sound)
+{
+    SoundsManager::current().playSound(sound);
+}
+
+} // namespace
+
+EglTreeMeter::EglTreeMeter(int currentLevel, bool hasToolTips) : _currentLevel(currentLevel), _levels{0}
+{
+    for (const int level : EndGameLoopModel::current().rewardLevels())
+        _levels.push_back(level);
+    _levels.resize(MAX_STATE + 1, _levels.back());
+
+    const Parts parts(*this, "EglTreeMeter");
+    for (int no = MAX_STATE; no > 0; --no) {
+        const std::string number = std::to_string(no);
+        const Ref<ClipFrameAnimator>& gift = _gifts[static_cast<size_t>(no - 1)] =
+            addClip("gift" + number, "Gift" + number);
+        if (hasToolTips)
+            DisplayUtil::addTouchAction(*gift, {.onPress = [this, no](Point) { showTooltip(no); }});
+    }
+    _tree = addClip("tree", "Tree");
+    _meter = addClip("meter", "Meter", METER_FRAMES[0]);
+    _meter->setTouchable(false);
+    for (int no = 1; no <= MAX_STATE; ++no)
+        parts.text("txtReward" + std::to_string(no), std::to_string(_levels[static_cast<size_t>(no)]));
+    parts.image("apple", "appleIcon")->setTouchable(false);
+    update();
+}
+
+Ref<ClipFrameAnimator> EglTreeMeter::addClip(const std::string& name, const std::string& timeline, int frame)
+{
+    const Ref<ClipFrameAnimator> clip =
+        addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip(timeline, "EndGameLoop"), false, frame));
+    clip->name = name;
+    LayoutManager::apply(clip.get(), "EglTreeMeter." + name);
+    return clip;
+}
+
+int EglTreeMeter::stateOf(int wonLevels) const
+{
+    return static_cast<int>(
+        std::count_if(_levels.begin() + 1, _levels.end(), [wonLevels](int level) { return level <= wonLevels; }));
+}
+
+/// Rises evenly from gift to gift.
+int EglTreeMeter::meterFrame(int wonLevels) const
+{
+    const auto state = static_cast<size_t>(stateOf(wonLevels));
+    if (state == MAX_STATE)
+        return METER_FRAMES.back();
+    const int from = METER_FRAMES[state], to = METER_FRAMES[state + 1];
+    const int way = std::max(1, _levels[state + 1] - _levels[state]);
+    return std::min(to, from + (to - from) * (wonLevels - _levels[state]) / way);
+}
+
+void EglTreeMeter::update()
+{
+    const int state = currentState();
+    _tree->setCurrentFrame(TREE_FRAMES[static_cast<size_t>(state)]);
+    _meter->setCurrentFrame(meterFrame(_currentLevel));
+    for (int i = 0; i < MAX_STATE; ++i)
+        _gifts[static_cast<size_t>(i)]->setVisible(i >= state);
+}
+
+void EglTreeMeter::playAnimations(std::function<void(ClipFrameAnimator* gift)> callBack)
+{
+    constexpr double WAIT = 0.3, METER_MOVE = 0.9; // seconds
+    const int state = stateOf(++_currentLevel), treeFrame = TREE_FRAMES[static_cast<size_t>(state)];
+    const bool isGrowing = treeFrame > _tree->currentFrame();
+    double delay = WAIT;
+    if (isGrowing) {
+        later(WAIT, [] { play("plantGrow"); });
+        if (state == MAX_STATE)
+            later(WAIT + 1, [] { play("apples"); });
+        delay = std::max(WAIT, WAIT + _tree->playToFrame(treeFrame, WAIT, Ease::linear) - 2);
+    } else {
+        later(WAIT, [] { play("plantNotGrow"); });
+        _tree->playReverseTo(SHAKE, WAIT);
+    }
+    _meter->playEaseBack(meterFrame(_currentLevel), METER_MOVE, delay + 0.2);
+    ClipFrameAnimator* gift = isGrowing ? _gifts[static_cast<size_t>(state - 1)].get() : nullptr;
+    later(delay + 0.2 + METER_MOVE + WAIT, [callBack, gift] { callBack(gift); });
+}
+
+void EglTreeMeter::showTooltip(int giftNo)
+{
+    const auto place = static_cast<size_t>(giftNo - 1);
+    const std::vector<Value>& rewards = EndGameLoopModel::current().rewards();
+    if (place >= rewards.size())
+        return;
+    if (_toolTip)
+        DisplayUtil::fade(*_toolTip, 0.1);
+    _toolTip = addChild(make<EglToolTip>(RewardVO::read(rewards[place])));
+    const DisplayObject& gift = *_gifts[place];
+    _toolTip->setPosition(gift.x() - 5 - _toolTip->width(), gift.y());
+    tweenFrom(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0});
+    later(2, [tip = Weak<EglToolTip>(_toolTip.get())] {
+        if (tip)
+            DisplayUtil::fade(*tip.get(), ToolTip::TOOLTIP_FADE_TIME);
+    });
+}

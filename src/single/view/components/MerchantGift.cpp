@@ -1,0 +1,149 @@
+#include "view/components/MerchantGift.h"
+
+#include "controller/Context.h"
+#include "display/Stage.h"
+#include "events/LiveOpsEvent.h"
+#include "events/MerchantEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/MapMerchantModel.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/components/MerchantToolTip.h"
+
+MerchantGift::MerchantGift(int rewardColor, bool isNextLevel, int levelNo) : _rewardColor(rewardColor)
+{
+    AssetsManager& assets = AssetsManager::current();
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    _shadow = assets.createBundleAnimation("giftBoxShadow", "Merchant");
+    _box = assets.createBundleAnimation("giftBox" + std::to_string(rewardColor), "Merchant");
+    if (!_shadow || !_box)
+        return;
+    addChild(_shadow);
+    addChild(_box);
+    _time = addChild(Button::createButton(assets.getTexture("panels/merchantTimeBack"), {}, merchant.getTimeLabel(),
+                                          LayoutManager::askStyle("MapMerchantPanel.timeButton.label")));
+    _time->setScale(0.5);
+    _time->setTouchable(false);
+    const Rect box = _box->bounds();
+    _time->setPosition(box.center().x - _time->width() / 2, box.y - _time->height());
+
+    takeTaps(*_box);
+    takeTaps(*addTouchArea(_time->bounds()));
+    if (!isNextLevel)
+        takeTaps(*(_touchArea = addTouchArea({-80, box.y, box.width, box.height})));
+    if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
+        if (const auto reward = merchant.getLevelReward(levelNo))
+            ToolTipManager::current().assignCustomToolTip(
+                make<MerchantToolTip>(*reward), *this,
+                {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = Point{0, 90}, .showDelay = 0.1});
+    setAlpha(0);
+    tween(*this, 1, {.alpha = 1}).after(3);
+    listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantGift::updateTime);
+    listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::dropIn);
+}
+
+void MerchantGift::dispose()
+{
+    if (!isDisposed() && ToolTipManager::exists())
+        ToolTipManager::current().clearToolTip(*this);
+    Container::dispose();
+}
+
+Ref<Quad> MerchantGift::addTouchArea(const Rect& area)
+{
+    const Ref<Quad> quad = addChild(make<Quad>(area.width, area.height));
+    quad->setPosition(area.x, area.y);
+    quad->setAlpha(0);
+    return quad;
+}
+
+void MerchantGift::takeTaps(DisplayObject& target)
+{
+    DisplayUtil::addTouchAction(target, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
+}
+
+void MerchantGift::removeTouchArea()
+{
+    if (const Ref<Quad> area = std::exchange(_touchArea, nullptr))
+        area->dispose();
+}
+
+void MerchantGift::removeTimer()
+{
+    if (_time)
+        _time->setVisible(false);
+}
+
+void MerchantGift::onTap()
+{
+    if (!std::exchange(_canClick, false))
+        return;
+    later(1, [this] { _canClick = true; });
+    stopUpdating();
+    Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_PANEL);
+}
+
+void MerchantGift::stopUpdating()
+{
+    _doNotUpdate = true;
+    cancelLater(&MerchantGift::resumeUpdating);
+    later(1, &MerchantGift::resumeUpdating);
+}
+
+void MerchantGift::resumeUpdating()
+{
+    _doNotUpdate = false;
+}
+
+void MerchantGift::updateTime()
+{
+    if (!_doNotUpdate && MapMerchantModel::current().canShowTime())
+        _time->setLabel(MapMerchantModel::current().getTimeLabel());
+}
+
+std::optional<Point> MerchantGift::getGlobalPos() const
+{
+    if (!_box)
+        return {};
+    const Rect place = _box->bounds(Context::stage());
+    return Point{place.x, place.y};
+}
+
+std::optional<Point> MerchantGift::getGlobalSize() const
+{
+    if (!_box)
+        return {};
+    const Rect place = _box->bounds(Context::stage());
+    return Point{place.right(), place.bottom()};
+}
+
+// ---- its arrival
+
+void MerchantGift::dropIn()
+{
+    later(0.3 * std::max(_rewardColor - 1, 0), &MerchantGift::fall);
+}
+
+void MerchantGift::fall()
+{
+    Tweens::current().stop(*this);
+    setVisible(true);
+    setAlpha(1);
+    _shadow->setVisible(false);
+    tweenFrom(*this, 0.7, {.y = y() - AlignUtil::STAGE_HEIGHT}, Ease::cubicIn).then(&MerchantGift::land);
+}
+
+void MerchantGift::land()
+{
+    _shadow->setVisible(true);
+    tween(*_box, 0.2, {.y = _box->y() - 25, .rotation = MathUtil::degreesToRadians(5)}).repeat(1).returning();
+    tween(*_box, 0.2, {.scale = 1.4}).after(0.1).repeat(1).returning().atStart([] {
+        SoundsManager::current().playSound("ebound");
+    });
+}

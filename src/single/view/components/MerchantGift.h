@@ -1,0 +1,42 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "display/Quad.h"
+#include "ui/Button.h"
+
+#include <optional>
+
+/// One of the merchant's parcels beside its level on the map, with the time that is left. A tap leads to the merchant.
+class MerchantGift : public Container {
+public:
+    /// The next level can be played: only the parcel itself takes taps then, not the room around it.
+    MerchantGift(int rewardColor, bool isNextLevel, int levelNo);
+    void dispose() override;
+
+    void removeTouchArea();
+    void removeTimer();
+    /// For a second: the panel that opens tells the time.
+    void stopUpdating();
+
+    /// The parcel's corners on the stage, upper left and lower right; none when its clip is missing.
+    std::optional<Point> getGlobalPos() const;
+    std::optional<Point> getGlobalSize() const;
+    int index() const { return _rewardColor; }
+
+private:
+    const int _rewardColor; // the parcel's number
+    Ref<Clip> _shadow, _box;
+    Ref<Button> _time;
+    Ref<Quad> _touchArea;
+    bool _doNotUpdate = false;
+    bool _canClick = true;
+
+    Ref<Quad> addTouchArea(const Rect& area);
+    void takeTaps(DisplayObject& target);
+    void onTap();
+    void updateTime();
+    void resumeUpdating();
+    void dropIn();
+    void fall();
+    void land();
+};

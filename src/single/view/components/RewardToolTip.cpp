@@ -1,0 +1,23 @@
+#include "view/components/RewardToolTip.h"
+
+#include "managers/AssetsManager.h"
+#include "utils/LayoutManager.h"
+
+RewardToolTip::RewardToolTip(double slotWidth, double top) : _slotWidth(slotWidth), _top(top)
+{
+    setTouchable(false);
+    const Ref<Texture> texture = AssetsManager::current().getTexture("poiToolTipBg");
+    _support = addChild(make<NineSlice>(texture, Rect{110, 0, 50, texture ? texture->height() : 0}));
+    _items = addChild(make<Container>());
+    LayoutManager::apply(_items.get(), "EglToolTip.itemsGroup");
+    _support->setWidth(40);
+}
+
+void RewardToolTip::add(const Ref<SmallEglTooltipItem>& item)
+{
+    item->setX(static_cast<double>(_items->childCount()) * _slotWidth);
+    _items->addChild(item);
+    const double width = static_cast<double>(_items->childCount()) * _slotWidth;
+    _support->setWidth(width + 40);
+    _items->setPosition(_support->x() + _support->width() / 2 - width / 2 - 2, _top);
+}

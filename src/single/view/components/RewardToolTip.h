@@ -1,0 +1,22 @@
+#pragma once
+
+#include "display/Container.h"
+#include "display/NineSlice.h"
+#include "view/components/SmallEglTooltipItem.h"
+
+/// What a gift holds, side by side in a bubble as wide as needed. Whoever shows it places it and takes it away.
+class RewardToolTip : public Container {
+public:
+    void close() { removeFromParent(); }
+
+protected:
+    /// The width of each thing, and the room above them.
+    RewardToolTip(double slotWidth, double top);
+
+    void add(const Ref<SmallEglTooltipItem>& item);
+
+private:
+    const double _slotWidth, _top;
+    Ref<NineSlice> _support;
+    Ref<Container> _items;
+};

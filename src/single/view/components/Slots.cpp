@@ -1,0 +1,154 @@
+#include "view/components/Slots.h"
+
+#include "controller/Context.h"
+#include "events/OpenAlertEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/UserModel.h"
+#include "tween/Tweens.h"
+#include "ui/Panel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/ArrayUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int LAMP = 6; // its symbol
+/// In each row no symbol shows twice, and none on one reel: places in a shuffled list of them.
+const std::vector<std::array<size_t, Slots::REELS_NO>> PATTERNS{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
+
+} // namespace
+
+Slots::Slots()
+{
+    if (Context::config()["REMOVE_LAMP_BOOSTER"])
+        std::erase(AVAILABLE_SYMBOLS.change(), LAMP);
+    addChild(make<Image>(AssetsManager::current().getTexture("slots/slotsSupport")));
+    createReels();
+    createButton();
+    enableSpinAgain();
+}
+
+void Slots::createReels()
+{
+    const std::vector<int> symbols = ArrayUtil::shuffle(*AVAILABLE_SYMBOLS);
+    const auto rows = ArrayUtil::shuffle(PATTERNS);
+    for (size_t i = 0; i < REELS_NO; ++i) {
+        std::vector<int> own;
+        for (const auto& row : rows)
+            own.push_back(symbols.at(row[i]));
+        _reels[i] = addChild(make<SlotsReel>(static_cast<int>(i) + 1, own));
+        LayoutManager::apply(_reels[i].get(), "Slots.reel" + std::to_string(i + 1));
+    }
+}
+
+/// The lever does the same.
+void Slots::createButton()
+{
+    const Parts parts(*this, "Slots");
+    _lever = addChild(AssetsManager::current().createClip("SlotsLever", "Common"));
+    _lever->setLooping(false);
+    LayoutManager::apply(_lever.get(), "Slots.slotsLever");
+    DisplayUtil::addTouchAction(*_lever, {.onRelease = [this](Point) {
+        if (_spinButton->isTouchable())
+            onSpin();
+    }});
+    _spinButton = parts.button("spinButton", "panels/spinButton", LangManager::current().getLang("button_freeSpin"),
+                               [this] { onSpin(); });
+    const bool isCash = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency == UserModel::CASH_CURRENCY;
+    const Parts content(_spinButton->container(), "Slots");
+    _txtSpinCost = content.text("txtSpinCost", "");
+    _currency = _spinButton->container().addChild(
+        make<Image>(AssetsManager::current().getTexture(isCash ? "bars/cash" : "bars/coinSmall")));
+    _currency->setTouchable(false);
+    const Rect cost = _txtSpinCost->bounds();
+    AlignUtil::fit(Rect{cost.x - cost.height - 6, cost.y, cost.height, cost.height}, _currency.get());
+}
+
+void Slots::dispose()
+{
+    if (!isDisposed() && SoundsManager::exists())
+        SoundsManager::current().stopSound("slotSpin");
+    Container::dispose();
+}
+
+void Slots::enableSpinAgain()
+{
+    const bool isFree = DailyBonusModel::current().freeSpin();
+    const int cost = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost;
+    const bool isOffered = isFree || cost > 0;
+    Tweens::current().stop(*_spinButton);
+    DisplayUtil::reset(*_spinButton);
+    LayoutManager::apply(_spinButton.get(), "Slots.spinButton");
+    _spinButton->setVisible(isOffered);
+    _spinButton->setTouchable(isOffered);
+    _spinButton->setLabel(LangManager::current().getLang(isFree ? "button_freeSpin" : "button_paidSpin"));
+    _txtSpinCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
+    for (DisplayObject* price : std::initializer_list<DisplayObject*>{_currency.get(), _txtSpinCost.get()})
+        price->setVisible(!isFree);
+}
+
+// ---- a turn
+
+bool Slots::canPay() const
+{
+    const UserModel& user = UserModel::current();
+    const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
+    return (config.spinCostCurrency == UserModel::CASH_CURRENCY ? user.cash() : user.coins()) >= config.spinCost;
+}
+
+void Slots::onSpin()
+{
+    EventSender& bus = Context::dispatcher();
+    DailyBonusModel& model = DailyBonusModel::current();
+    if (!Context::isOnline())
+        return bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+    if (!model.freeSpin() && !canPay())
+        return bus.send(OpenAlertEvent::NO_CURRENCY_ALERT,
+                        {.initObj = {.currency = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency}});
+    send(SlotsEvent::SPIN_STARTED);
+    if (const Ref<Image> shown = std::exchange(resultSymbolImage, nullptr))
+        shown->dispose();
+    _lever->playFrom(1);
+    for (const Ref<SlotsReel>& reel : _reels)
+        reel->onSpinStarted();
+    _spinButton->setTouchable(false);
+    DisplayUtil::shrink(*_spinButton, 0.3, false);
+    model.spinSlots(
+        *this, [this](const DailyBonusVO::Row& row) { onAnswer(row); }, [this] { onError(); });
+}
+
+void Slots::onAnswer(const DailyBonusVO::Row& row)
+{
+    for (size_t i = 0; i < REELS_NO; ++i) {
+        const int number = i < row.combination.size() ? row.combination[i] : row.combination.back();
+        const int known = std::clamp(number - 1, AVAILABLE_SYMBOLS->front(), AVAILABLE_SYMBOLS->back());
+        const int symbol =
+            std::clamp(DailyBonusModel::resultSymbol(known), AVAILABLE_SYMBOLS->front(), AVAILABLE_SYMBOLS->back());
+        _reels[i]->spin(
+            symbol, i + 1 < REELS_NO ? std::function<void()>() : [=, this] { onStopped(symbol); });
+    }
+}
+
+void Slots::onError()
+{
+    Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                               {.initObj = {.error = "alert_serverError_dailyBonus"}});
+    if (Panel* panel = dynamic_cast<Panel*>(parent()))
+        panel->close();
+}
+
+void Slots::onStopped(int symbol)
+{
+    resultSymbolImage =
+        addChild(make<Image>(AssetsManager::current().getTexture("slots/symbol" + std::to_string(symbol))));
+    LayoutManager::apply(resultSymbolImage.get(), "Slots.reel2");
+    SoundsManager::current().stopSound("slotSpin");
+    send(SlotsEvent::SPIN_ENDED);
+}

@@ -1,0 +1,75 @@
+#include "view/components/SlotsReel.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "tween/Tweens.h"
+#include "utils/ArrayUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+constexpr double GAP = 15;        // between symbols
+constexpr double PASS = 0.35;     // seconds in which the strip passes once
+constexpr int LONGEST_SPIN = 100; // passes of the machine's hum
+
+Ref<Texture> textureOf(int symbol)
+{
+    return AssetsManager::current().getTexture("slots/symbol" + std::to_string(symbol));
+}
+
+} // namespace
+
+SlotsReel::SlotsReel(int index, std::vector<int> availableSymbols)
+    : _index(index),
+      _availableSymbols(std::move(availableSymbols)),
+      _height(LayoutManager::ask("Slots.symbols.height").number())
+{
+    for (size_t i = 0; i < _symbols.size(); ++i) {
+        _symbols[i] = addChild(make<Image>(textureOf(_availableSymbols.at(i))));
+        _symbols[i]->setY((static_cast<double>(i) - 1) * (_height + GAP));
+    }
+    const Ref<Container> window = addChild(make<Container>());
+    window->setY(-_height);
+    window->setClip(Rect{0, 0, AssetsManager::current().getTexture("slots/reelSupport")->width(), 3 * _height});
+    _strip = window->addChild(make<Image>(AssetsManager::current().getTexture("slots/spinEffect")));
+    _strip->setVisible(false);
+}
+
+void SlotsReel::showSymbols(bool areShown)
+{
+    for (const Ref<Image>& symbol : _symbols)
+        symbol->setVisible(areShown);
+    _strip->setVisible(!areShown);
+}
+
+void SlotsReel::onSpinStarted()
+{
+    showSymbols(false);
+    _strip->setY(3 * _height - _strip->height());
+    tween(*_strip, PASS, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
+    SoundsManager::current().playSound("slotStart");
+    if (_index == 1)
+        SoundsManager::current().playSound("slotSpin", 0, 0, LONGEST_SPIN);
+}
+
+void SlotsReel::spin(int resultSymbol, std::function<void()> callback)
+{
+    later(2 + 0.5 * _index, [=, this] { land(resultSymbol, callback); });
+}
+
+/// The symbols above and below are others than the one in the middle.
+void SlotsReel::land(int resultSymbol, const std::function<void()>& callback)
+{
+    std::vector<int> others = _availableSymbols;
+    ArrayUtil::removeValueFromArray(others, resultSymbol);
+    Tweens::current().stop(*_strip);
+    showSymbols(true);
+    _symbols[0]->setTexture(textureOf(others.back()));
+    _symbols[1]->setTexture(textureOf(resultSymbol));
+    _symbols[2]->setTexture(textureOf(others.at(others.size() - 2)));
+    for (const Ref<Image>& symbol : _symbols)
+        tweenFrom(*symbol, 0.2, {.y = symbol->y() + GAP}, Ease::backOut);
+    SoundsManager::current().playSound("slotStop");
+    if (callback)
+        callback();
+}

@@ -1,0 +1,293 @@
+#include "view/panels/bonus/DailyBonusPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/StatsController.h"
+#include "controller/Wiring.h"
+#include "events/AdEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/game/elements/CometTail.h"
+#include "view/screens/MapScreen.h"
+
+#include <numbers>
+
+static const Wiring::Tuning tuning{[](const Value& data) {
+    const auto read = [&data]<class T>(const char* key, Static<T>& setting) {
+        if (data.has(key))
+            setting = fromValue<T>(data[key]);
+    };
+    read("DAILY_BONUS_NUMBER_OF_COINS_FLY", DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY);
+    read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUYERS",
+         DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS);
+    read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS",
+         DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS);
+}};
+
+namespace {
+
+constexpr double DARK = 0.7;
+constexpr double FLIGHT = 2, BETWEEN_COPIES = 0.2, TAIL = 1.55; // seconds
+constexpr double REWARD_WAIT = 2, MARK_WAIT = 2;                // behind the machine, and behind the reward
+constexpr double LANDED_SIZE = 0.6;
+constexpr GiftDisplay::Frames GIFT{15, 39};
+
+void play(const char* sound)
+{
+    SoundsManager::current().playSound(sound);
+}
+
+Point placeOnMap(const std::string& bar, const std::string& symbol)
+{
+    return LayoutManager::askPoint("MapScreen." + bar) + LayoutManager::askPoint(symbol);
+}
+
+// ---- examples
+
+/// A player who has been there for some days.
+void prepare(int day, bool isFree, int cost)
+{
+    constexpr int LEVELS = 30;
+    for (int level = 1; level <= LEVELS; ++level)
+        UserModel::current().user()->levels[level].stars = 3;
+    const Value row =
+        Value::record({{"id", 1}, {"combination", Value::list({2, 2, 2})}, {"award", Value::record({{"coins", 15}})}});
+    DailyBonusModel::current().loadDailyBonus(
+        Value::record({{"config", Value::record({{"spinCost", cost}, {"spinCostCurrency", "coins"}})}}),
+        Value::record({{"paytable", Value::list({row})}, {"spin", isFree}, {"sequential_spin", day}}),
+        DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
+}
+
+const EventsMap::Route<DailyBonusPanel> route{
+    OpenPanelEvent::DAILY_BONUS_PANEL,
+    {{"free", {}, [] { prepare(2, true, 0); }}, {"paid", {}, [] { prepare(4, false, 50); }}}};
+
+} // namespace
+
+DailyBonusPanel::DailyBonusPanel()
+{
+    DailyBonusModel::current().updateConsecutiveDailyBous();
+}
+
+void DailyBonusPanel::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("DailyBonusPanel", texts.getLang("panel_dailyBonus_title"));
+    const Parts parts(*this, "DailyBonusPanel");
+    _slots = addChild(make<Slots>());
+    LayoutManager::apply(_slots.get(), parts.key("slots"));
+    listen(*_slots, SlotsEvent::SPIN_STARTED, &DailyBonusPanel::onSpinStarted);
+    listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
+    parts.text("txtDailyBonus", texts.getLang("panel_dailyBonus_play_everyday"));
+    parts.image("daysSupport", "panels/daysSupport");
+    parts.frame("bonusListSupport", "panels/panelShopBack",
+                LayoutManager::askRectangle(parts.key("bonusListSupport.grid")));
+    parts.mascot("mascot", "panels/mascotPoi", MapScreen::SELECTED_MAP)->setTouchable(false);
+    createDays(parts);
+    _shareButton = parts.button("continueButton", "panels/continueBlueButton", texts.getLang("button_continue"),
+                                [this] { close(); });
+    _shareButton->setAlpha(0); // keeps its room below the panel
+    _shareButton->setTouchable(false);
+    parts.text("txtDaysRaw", texts.getLang("daily_bonus_bottom_label"));
+    announceContentReady();
+    PopUpManager::current().setBackgroundScreenAlpha(DARK);
+}
+
+// ---- the days
+
+void DailyBonusPanel::createDays(const Parts& parts)
+{
+    const DailyBonusModel& model = DailyBonusModel::current();
+    for (const Value& reward : model.getConsecutiveRewards()) {
+        const int number = static_cast<int>(_days.size()), today = model.getSequentialDay();
+        const std::string key = "txDay" + std::to_string(number + 1);
+        const Rect column = LayoutManager::askRectangle(parts.key(key));
+        const RewardVO content = RewardVO::read(reward);
+        Day& day = _days.emplace_back(Day{.place = {column.x, column.y}});
+        if (number == today) {
+            _currentBack = parts.image("currentDayItem", "slots/currentDayItem");
+            AlignUtil::centerMiddle(column, _currentBack.get());
+        }
+        if (number < today)
+            addToDay(parts, day, "itemMark", "panels/itemMark");
+        else if (content.isGift()) // a box says nothing of what is in it
+            day.icon = addToDay(parts, day, "rewardCDB", "slots/rewardCDB");
+        else {
+            day.icon = addToDay(parts, day, "coin", "bars/coin");
+            day.amount = parts.text("txtCount", std::to_string(content.coins));
+            day.amount->setPosition(day.amount->position() + day.place);
+        }
+        parts.text(key, LangManager::current().getLang("panel_dailyBonus_day", number + 1));
+    }
+}
+
+Ref<Image> DailyBonusPanel::addToDay(const Parts& parts, const Day& day, const char* name, const char* texture) const
+{
+    const Ref<Image> image = parts.image(name, texture);
+    image->setPosition(day.place + LayoutManager::askPoint(parts.key(name)));
+    return image;
+}
+
+// ---- open and closed
+
+void DailyBonusPanel::close(std::function<void()> onClose)
+{
+    Panel::close(std::move(onClose));
+    if (!std::exchange(_isClosed, true))
+        dispatcher->send(AdEvent::TRIGGER_AD, {.trigger = "DailyBonusCollect"});
+}
+
+/// What the player has won counts, whether it was seen to arrive or not.
+void DailyBonusPanel::dispose()
+{
+    if (!isDisposed() && DailyBonusModel::exists())
+        DailyBonusModel::current().settle();
+    if (_rewardPanel)
+        _rewardPanel->dispose();
+    Panel::dispose();
+}
+
+/// Not while the machine turns.
+void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
+{
+    if (isOn && _isSpinning)
+        return;
+    const bool hasContinue = isOn && withContinue;
+    closeButton->setEnabled(isOn);
+    _shareButton->setTouchable(hasContinue);
+    tween(*_shareButton, 0.3, {.alpha = hasContinue ? 1 : 0});
+}
+
+// ---- a turn
+
+void DailyBonusPanel::onSpinStarted()
+{
+    _isSpinning = true;
+    setButtonsEnabled(false);
+}
+
+void DailyBonusPanel::onSpinEnded()
+{
+    _isSpinning = false;
+    later(REWARD_WAIT, &DailyBonusPanel::showDayReward);
+    _slots->enableSpinAgain();
+    play("combo2");
+    flyPrize();
+}
+
+void DailyBonusPanel::flyPrize()
+{
+    DailyBonusModel& model = DailyBonusModel::current();
+    const DailyBonusVO::Award award = model.award();
+    const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
+    const Point target = isLife    ? placeOnMap("livesBar", "LivesBar.livesSymbol")
+                         : isCoins ? placeOnMap("coinsBar", "CoinsBar.coinsSymbol")
+                                   : Point{AlignUtil::STAGE_WIDTH / 2, 0};
+    fly(*_slots->resultSymbol(), target, "useBombHelper", model.flyPrize(DAILY_BONUS_NUMBER_OF_COINS_FLY));
+    if (isCoins)
+        StatsController::current().awardStat("coins", award.coins, "daily_bonus");
+    else
+        StatsController::current().awardStat(award.helper, 1, "daily_bonus");
+}
+
+void DailyBonusPanel::showDayReward()
+{
+    DailyBonusModel& model = DailyBonusModel::current();
+    const auto today = static_cast<size_t>(model.getSequentialDay());
+    const RewardVO reward = RewardVO::read(model.sendRewardToServer());
+    later(MARK_WAIT, &DailyBonusPanel::markDay);
+    if (today >= _days.size() || (!reward.isGift() && reward.coins == 0))
+        return setButtonsEnabled(true);
+    play("useBombHelper");
+    if (reward.isGift())
+        openGift(_days[today], reward);
+    else
+        flyCoins(_days[today]);
+}
+
+/// The model adds them as they land.
+void DailyBonusPanel::flyCoins(Day& day)
+{
+    const auto count = static_cast<size_t>(DailyBonusModel::current().gatFlyCoinsCount());
+    const auto onLanded = [own = Weak<DailyBonusPanel>(this)] {
+        if (own)
+            own->later(1.2, [panel = own.get()] { panel->setButtonsEnabled(true); });
+    };
+    if (!day.icon)
+        day.icon = addToDay(Parts(*this, "DailyBonusPanel"), day, "coin", "bars/coin");
+    fly(*day.icon, placeOnMap("coinsBar", "CoinsBar.coinsSymbol"), "collectFlower1", Landings(count, onLanded));
+}
+
+void DailyBonusPanel::openGift(const Day& day, const RewardVO& reward)
+{
+    if (_rewardPanel)
+        _rewardPanel->claim();
+    const Ref<ClipFrameAnimator> gift =
+        addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
+    const Rect box = LayoutManager::askRectangle("DailyBonusPanel.rewardCDB");
+    AlignUtil::fit(Rect{box.x + day.place.x, box.y + day.place.y, box.width, box.height}, gift.get());
+    _rewardPanel =
+        GiftDisplay::show(*gift, GIFT, reward, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
+}
+
+void DailyBonusPanel::markDay()
+{
+    DailyBonusModel& model = DailyBonusModel::current();
+    const auto today = static_cast<size_t>(model.getSequentialDay());
+    play("collectFlower3");
+    if (!model.tickOffDay() || today >= _days.size())
+        return;
+    Day& day = _days[today];
+    if (const Ref<Image> icon = std::exchange(day.icon, nullptr))
+        DisplayUtil::fade(*icon, 1);
+    if (const Ref<TextField> amount = std::exchange(day.amount, nullptr))
+        DisplayUtil::fade(*amount, 1);
+
+    constexpr double HALF_TURN = std::numbers::pi;
+    AlignUtil::pivotCenter(_currentBack.get());
+    timeline()
+        .add(tween(*_currentBack, 1, {.scale = 2, .rotation = HALF_TURN}, Ease::backOut))
+        .add(tween(*_currentBack, 1, {.scale = 1, .rotation = 2 * HALF_TURN}, Ease::backOut))
+        .add(tween(*_currentBack, 0.3, {.alpha = 0}));
+    const Ref<Image> mark = addToDay(Parts(*this, "DailyBonusPanel"), day, "itemMark", "panels/itemMark");
+    AlignUtil::pivotCenter(mark.get());
+    tweenFrom(*mark, 1, {.alpha = 0});
+    timeline().add(tween(*mark, 1, {.scale = 2}, Ease::backOut)).add(tween(*mark, 1, {.scale = 1}, Ease::backOut));
+}
+
+/// Copies of the picture, one after the other. They land even if the panel has gone meanwhile.
+void DailyBonusPanel::fly(const Image& source, Point target, const char* sound, const Landings& landings)
+{
+    Container& layer = PopUpManager::current().displayRoot();
+    double delay = 0;
+    for (const auto& onLanded : landings) {
+        const Ref<Image> copy = layer.addChild(make<Image>(source.texture()));
+        copy->setMatrix(source.matrixTo(&layer));
+        copy->setTouchable(false);
+        AlignUtil::pivotCenter(copy.get());
+        copy->setVisible(false);
+        later(delay, [sound] { play(sound); });
+        later(delay, [own = Weak<Image>(copy.get())] {
+            if (own)
+                CometTail::current().makeTail(*own.get());
+        });
+        later(delay + TAIL, [own = Weak<Image>(copy.get())] {
+            if (own)
+                CometTail::current().removeTail(*own.get());
+        });
+        AlignUtil::flyPath(*copy, *copy, target,
+                           {.scale = copy->scaleX() * LANDED_SIZE, .duration = FLIGHT, .delay = delay})
+            .then([copy = copy.get(), onLanded] {
+                DisplayUtil::fade(*copy);
+                onLanded();
+            });
+        delay += BETWEEN_COPIES;
+    }
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "base/Static.h"
+#include "ui/Panel.h"
+#include "view/components/GiftDisplay.h"
+#include "view/components/Slots.h"
+
+#include <functional>
+#include <vector>
+
+class Parts;
+
+/// The slot machine above the row of days. What a turn has won flies to the bars of the map, then the day's reward is
+/// paid and the day ticked off.
+class DailyBonusPanel : public Panel {
+public:
+    // In how many pieces coins fly: the machine's, and those of each day for players who have paid and for the others.
+    inline static Static<int> DAILY_BONUS_NUMBER_OF_COINS_FLY{10};
+    inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS{{1, 2, 3, 4, 5, 6, 7}};
+    inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS{{1, 2, 3, 4, 5, 6, 7}};
+
+    DailyBonusPanel();
+
+    void createChildren() override;
+    void close(std::function<void()> onClose = {}) override;
+    void dispose() override;
+
+private:
+    struct Day {
+        Point place;           // of its column
+        Ref<Image> icon;       // of its reward; none once it is ticked off
+        Ref<TextField> amount; // of coins
+    };
+
+    Ref<Slots> _slots;
+    Ref<Button> _shareButton;
+    Ref<Image> _currentBack;
+    std::vector<Day> _days;
+    Ref<GiftDisplay> _rewardPanel;
+    bool _isSpinning = false;
+    bool _isClosed = false;
+
+    void createDays(const Parts& parts);
+    Ref<Image> addToDay(const Parts& parts, const Day& day, const char* name, const char* texture) const;
+    void setButtonsEnabled(bool isOn, bool withContinue = true);
+
+    void onSpinStarted();
+    void onSpinEnded();
+    void flyPrize();
+    void showDayReward();
+    void flyCoins(Day& day);
+    void openGift(const Day& day, const RewardVO& reward);
+    void markDay();
+    using Landings = std::vector<std::function<void()>>;
+    void fly(const Image& source, Point target, const char* sound, const Landings& landings);
+};

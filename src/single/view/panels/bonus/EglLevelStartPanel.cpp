@@ -1,0 +1,126 @@
+#include "view/panels/bonus/EglLevelStartPanel.h"
+
+#include "controller/AssetsMap.h"
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/MapEvent.h"
+#include "events/PanelEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/HelpersModel.h"
+#include "model/SubscriptionModel.h"
+#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
+#include "view/components/EglTreeMeter.h"
+#include "view/screens/MapScreen.h"
+#include "view/screens/VoiceLines.h"
+
+namespace {
+
+/// A set of which some levels are won.
+void prepare(int level)
+{
+    EndGameLoopModel::current().loadData(
+        Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", level}}));
+}
+
+/// For a tooltip to be seen.
+void pressGift(const Container& view)
+{
+    for (const Ref<DisplayObject>& child : view.children())
+        if (auto* meter = dynamic_cast<EglTreeMeter*>(child.get()))
+            return meter->showTooltip(2);
+}
+
+const EventsMap::Route<EglLevelStartPanel> route{
+    OpenPanelEvent::EGL_LEVEL_START_PANEL,
+    {{"first", {}, [] { prepare(1); }, [] { pressGift(*PopUpManager::current().getPanel<EglLevelStartPanel>()); }},
+     {"oneGift", {}, [] { prepare(5); }}}};
+
+} // namespace
+
+EglLevelStartPanel::EglLevelStartPanel()
+{
+    offsets = Point();
+}
+
+void EglLevelStartPanel::createChildren()
+{
+    AutoPopController::current().clearPendingEvents();
+    HelpersModel::current().restoreAllCosts();
+    build();
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &EglLevelStartPanel::onOpened);
+    timer(10ms, &EglLevelStartPanel::announceContentReady);
+}
+
+void EglLevelStartPanel::onTurn()
+{
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    build();
+}
+
+void EglLevelStartPanel::build()
+{
+    const LangManager& texts = LangManager::current();
+    const EndGameLoopModel& loop = EndGameLoopModel::current();
+    const std::string root = Context::isLandscape() ? "EglLevelStartPanel" : "EglLevelStartPanel_Portrait";
+    const Parts parts(*this, root);
+    parts.mascot("mascot", "panels/levelStartPicture", MapScreen::SELECTED_MAP)->setTouchable(false);
+    createCommonChildren(root, "", {}, [this] { onClose(); });
+    parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level", loop.currentLevel(), loop.totalLevels()));
+    LayoutManager::roundParameters(*parts.frame("msgSupport", "panels/imagesSupport", {50, 35, 210, 150}));
+    parts.text("txtDescription", texts.getLang("panel_loopLevelStart_desc"));
+    createRewards(parts);
+    const Ref<EglTreeMeter> meter = addChild(make<EglTreeMeter>(loop.currentLevel() - 1, true));
+    LayoutManager::apply(meter.get(), parts.key("eglTreeMeter"));
+    parts.button("playButton", "panels/playButton", texts.getLang("button_play"), [this] { onPlay(); })->addShadow();
+}
+
+void EglLevelStartPanel::createRewards(const Parts& parts)
+{
+    parts.image("itemsSupport", "loopItemsSupport");
+    for (const char* slot : {"supportCoins", "supportWatercan"})
+        parts.image(slot, "panels/itemsSupport");
+    parts.image("coins", "icons/coins3");
+    if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1) {
+        parts.image("supportMultiplier", "panels/supportMultiplier");
+        parts.text("txtMultiplier", "x" + Value(multiplier).text());
+    }
+    const Ref<Clip> can = addChild(AssetsManager::current().createClip("Watercan", "EndGameLoop"));
+    LayoutManager::apply(can.get(), parts.key("watercan"));
+    can->stopAt(1);
+    parts.image("gardener", "gardener");
+}
+
+void EglLevelStartPanel::onOpened()
+{
+    VoiceLines::playStartCurrentSound();
+}
+
+void EglLevelStartPanel::close(std::function<void()> atOnce)
+{
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    if (atOnce)
+        atOnce();
+    Panel::close();
+}
+
+void EglLevelStartPanel::onPlay()
+{
+    close([] {
+        AutoPopController::current().clearPendingEvents();
+        EndGameLoopModel::current().run();
+    });
+}
+
+/// Back to the map.
+void EglLevelStartPanel::onClose()
+{
+    close();
+    dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});
+}

@@ -1,0 +1,17 @@
+#include "view/panels/merchant/MapMerchantFailPanel.h"
+
+#include "controller/EventsMap.h"
+#include "managers/SoundsManager.h"
+#include "model/MapMerchantModel.h"
+#include "view/panels/merchant/MerchantExample.h"
+
+static const EventsMap::Route<MapMerchantFailPanel> route{
+    OpenPanelEvent::MAP_MERCHANT_FAIL, {{"", {MerchantExample::EVENT}, [] { MerchantExample::prepare(2); }}}};
+
+void MapMerchantFailPanel::createChildren()
+{
+    for (const char* words : {"merchantFail2", "merchantFail"})
+        SoundsManager::current().playSound(words);
+    MapMerchantModel::current().fail(initObj.as<MerchantFailInit>().event_id);
+    build("map_merchant_fail", "merchantFailIcon");
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "events/OpenPanelEvent.h"
+#include "view/panels/merchant/MerchantEndPanel.h"
+
+/// The merchant's time is over.
+class MapMerchantFailPanel : public MerchantEndPanel {
+public:
+    using Init = MerchantFailInit;
+
+    void createChildren() override;
+};

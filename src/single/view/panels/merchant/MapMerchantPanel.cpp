@@ -1,0 +1,191 @@
+#include "view/panels/merchant/MapMerchantPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "display/Quad.h"
+#include "events/LiveOpsEvent.h"
+#include "events/MapEvent.h"
+#include "events/MerchantEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/MapMerchantModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "ui/Parts.h"
+#include "ui/ToolTip.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/components/MerchantToolTip.h"
+#include "view/panels/merchant/MerchantExample.h"
+
+namespace {
+
+constexpr double DARK = 0.5, BOX_SCALE = 1.5;
+constexpr double AWNING = 145; // the room that it takes above
+constexpr double BELOW = 215;  // for the time and the button
+constexpr double EDGE = 15, GAP = 10;
+
+const EventsMap::Route<MapMerchantPanel> route{
+    OpenPanelEvent::MAP_MERCHANT_PANEL,
+    {{"first", {}, [] { MerchantExample::prepare(0); }}, {"oneOpened", {}, [] { MerchantExample::prepare(4); }}}};
+
+} // namespace
+
+MapMerchantPanel::MapMerchantPanel()
+{
+    offsets = Point();
+}
+
+void MapMerchantPanel::createChildren()
+{
+    centerOnScreen = false; // it fills the stage
+    SoundsManager::current().playSound("merchantIntro");
+    build();
+    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onFail);
+    listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTime);
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    announceContentReady();
+}
+
+void MapMerchantPanel::onResize()
+{
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    _toolTipIndex = 0;
+    build();
+}
+
+void MapMerchantPanel::build()
+{
+    const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
+    const Ref<Quad> veil = addChild(make<Quad>(width, height, 0));
+    veil->setAlpha(DARK);
+    const Parts parts(*this, "MapMerchantPanel");
+    for (const char* side : {"leftBorder", "rightBorder"}) {
+        const Ref<Image> border = parts.image(side, "panels/merchantBorderBig");
+        border->setHeight(height);
+        border->setX(border->scaleX() < 0 ? width : 0);
+    }
+    createCommonChildren("MapMerchantPanel", "", {.supportTexture = "panels/merchantTopSupport"});
+    AlignUtil::centerTop(AlignUtil::stageRect(), support.get());
+    createStall();
+    createButtons(parts);
+}
+
+/// All of it above the buttons. In landscape the merchant speaks beside his stall.
+void MapMerchantPanel::createStall()
+{
+    const bool isWide = Context::isLandscape();
+    _content = addChild(make<Container>());
+    const Parts parts(*_content, "MapMerchantPanel");
+    const Rect table = LayoutManager::askRectangle(parts.key("merchantTable"));
+    const Ref<Clip> merchant = _content->addChild(AssetsManager::current().createClip("MerchantPanelCat", "Merchant"));
+    const Ref<Image> stall = parts.image("merchantTable", "panels/merchantTable");
+    merchant->setPosition(stall->bounds().center().x, table.y);
+    merchant->play();
+    const Ref<TextField> words =
+        parts.text("txtDescription", LangManager::current().getLang("map_merchant_panel_description"));
+    _boxes = _content->addChild(make<Container>()); // below all that is written
+    for (int index = 1; index <= BOXES; ++index)
+        createBox(parts, index);
+
+    const Rect place = stall->bounds();
+    const double left = AlignUtil::STAGE_WIDTH / 2 - place.center().x;
+    if (isWide) {
+        constexpr double MARGIN = 20, NARROWEST = 180;
+        const double curtain = AssetsManager::current().getTexture("panels/merchantBorderBig")->width();
+        _content->setPosition(left, AlignUtil::STAGE_HEIGHT * 0.625);
+        const double room = place.x + left - curtain - 2 * MARGIN;
+        words->setVisible(room >= NARROWEST);
+        words->setWidth(room);
+        words->setHeight(260);
+        words->setPosition(curtain + MARGIN - left, -300);
+        return;
+    }
+    const double above = -words->y(), below = 110; // from the table's edge to the end of its texts
+    const double room = AlignUtil::STAGE_HEIGHT - AWNING - BELOW;
+    const double scale = std::min(1.0, room / (above + below));
+    _content->setScale(scale);
+    _content->setPosition(AlignUtil::STAGE_WIDTH / 2 - place.center().x * scale,
+                          AWNING + above * scale + (room - (above + below) * scale) / 8);
+}
+
+/// A parcel that the event does not have is not there.
+void MapMerchantPanel::createBox(const Parts& parts, int index)
+{
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    const int level = merchant.getGiftLevel(index);
+    if (level == 0)
+        return;
+    const bool isOpened = merchant.passedRewards() >= index;
+    const std::string number = std::to_string(index),
+                      text = isOpened ? "map_merchant_opened" : "map_merchant_panel_open_at";
+    const Rect sign = LayoutManager::askRectangle(parts.key("txt" + number));
+    for (const std::string& name : {std::string("giftBoxShadow"), "giftBox" + number}) {
+        const Ref<Clip> clip = _boxes->addChild(AssetsManager::current().createClip(name, "Merchant"));
+        clip->setScale(BOX_SCALE);
+        clip->setPosition(sign.center().x, LayoutManager::askPoint(parts.key("merchantTable")).y);
+        clip->stopAt(isOpened ? clip->frameCount() : 1);
+        if (!isOpened && Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
+            DisplayUtil::addTouchAction(
+                *clip, {.onPress = [this, own = clip.get(), index](Point) { showTooltip(*own, index); }});
+    }
+    parts.text("txt" + number, LangManager::current().getLang(text, level));
+}
+
+void MapMerchantPanel::createButtons(const Parts& parts)
+{
+    const Point stage = AlignUtil::screenSize();
+    const Ref<Button> gotIt = parts.button("gotItButton", "panels/playButton",
+                                           LangManager::current().getLang("button_continue"), [this] { close(); });
+    gotIt->addShadow();
+    gotIt->setPosition((stage.x - gotIt->width()) / 2, stage.y - EDGE - gotIt->height());
+    _time = parts.button("timeButton", "panels/merchantTimeBack", MapMerchantModel::current().getTimeLabel(), {});
+    _time->setTouchable(false);
+    _time->setPosition((stage.x - _time->width()) / 2, gotIt->y() - GAP - _time->height());
+}
+
+void MapMerchantPanel::updateTime()
+{
+    _time->setLabel(MapMerchantModel::current().getTimeLabel());
+}
+
+void MapMerchantPanel::showTooltip(DisplayObject& box, int index)
+{
+    const auto reward = MapMerchantModel::current().getReward(index);
+    if (index == _toolTipIndex || !reward)
+        return;
+    _toolTipIndex = index;
+    if (_toolTip)
+        DisplayUtil::fade(*_toolTip, 0.1);
+    _toolTip = _content->addChild(make<MerchantToolTip>(*reward));
+    const Rect place = box.bounds();
+    _toolTip->setPosition(place.center().x - _toolTip->width() / 2, place.y - 90);
+    tweenFrom(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear);
+    later(2, [this, tip = Weak<MerchantToolTip>(_toolTip.get())] {
+        if (!tip)
+            return;
+        DisplayUtil::fade(*tip.get(), ToolTip::TOOLTIP_FADE_TIME);
+        if (tip.get() == _toolTip.get())
+            _toolTipIndex = 0;
+    });
+}
+
+void MapMerchantPanel::close(std::function<void()> onClose)
+{
+    if (std::exchange(_isClosed, true))
+        return;
+    MapMerchantModel& merchant = MapMerchantModel::current();
+    if (merchant.canStartEvent())
+        merchant.showGifts();
+    merchant.setIntroWasShown();
+    if (initObj.as<LevelInit>().levelNo > 0)
+        dispatcher->send(OpenPanelEvent::LEVEL_START_PANEL,
+                         {.initObj = {UserModel::current().maxCompletedLevel() + 1}});
+    else
+        dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});
+    Panel::close(std::move(onClose));
+}

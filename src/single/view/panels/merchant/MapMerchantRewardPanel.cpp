@@ -1,0 +1,283 @@
+#include "view/panels/merchant/MapMerchantRewardPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/MapEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/MapMerchantModel.h"
+#include "tween/Tweens.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/components/RewardRow.h"
+#include "view/panels/merchant/MerchantExample.h"
+
+namespace {
+
+constexpr double GIFT_SCALE = 1.5; // of a parcel on the table
+constexpr double DARK = 0.75, NEAR_DARK = 0.5;
+constexpr int WAITING_FRAME = 25;                            // of the merchant, who leans over the parcel
+constexpr double HEIGHT = 1010, MIDDLE = -195, LOWERED = 60; // of all that is shown, in the layout
+constexpr double LARGEST_ROW = 1.4;
+
+void play(const char* sound)
+{
+    SoundsManager::current().playSound(sound);
+}
+
+/// Once the parcel has landed.
+void tapLater()
+{
+    static struct Finger : Owner {
+        using Owner::later;
+    } finger;
+    finger.later(3, [] {
+        if (auto* panel = PopUpManager::current().getPanel<MapMerchantRewardPanel>())
+            panel->tap();
+    });
+}
+
+const EventsMap::Route<MapMerchantRewardPanel> route{
+    OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
+    {{"closed", {23}, [] { MerchantExample::prepare(3); }, {}, 4},
+     {"open", {26}, [] { MerchantExample::prepare(6); }, tapLater, 6}}};
+
+} // namespace
+
+MapMerchantRewardPanel::MapMerchantRewardPanel()
+{
+    offsets = Point();
+}
+
+void MapMerchantRewardPanel::createChildren()
+{
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    _levelNo = initObj.as<LevelInit>().levelNo;
+    _boxIndex = merchant.isLevelHasReward(_levelNo);
+    if (_boxIndex == 0)
+        return Panel::close();
+    _reward = merchant.getReward(_boxIndex).value_or(RewardVO());
+    centerOnScreen = false; // it fills the stage
+    createContent();
+    listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onBoxPlace);
+    later(Context::config()["MERCHANT_REWARD_BOX_TO_FOCUS_DELAY"].number(), &MapMerchantRewardPanel::askForBox);
+    announceContentReady();
+    PopUpManager::current().transparentBackgroundScreen();
+}
+
+/// Until the parcel is there, only the map is seen.
+void MapMerchantRewardPanel::createContent()
+{
+    _veil = addChild(make<Quad>(1, 1, 0));
+    _content = addChild(make<Container>());
+    const Parts parts(*_content, "MapMerchantRewardPanel");
+    _rays = parts.image("rays", "panels/merchantRays");
+    _merchant = _content->addChild(AssetsManager::current().createClip("MerchentRewardCat", "Merchant"));
+    _table = parts.image("merchantTable", "panels/merchantTable");
+    _table->setScaleY(_table->scaleX());
+    _title = parts.image("topLabel", "reward");
+    _txtTap = parts.text("txt", LangManager::current().getLang("merchant_reward_panel_tap"));
+    _merchant->setPosition(boxPlace());
+    _merchant->setLooping(false);
+    _merchant->stopAt(WAITING_FRAME);
+    _content->setAlpha(0);
+    _veil->setAlpha(0);
+    place();
+    DisplayUtil::addTouchAction(*this, {.onRelease = [this](Point) { tap(); }, .noCanDo = true});
+}
+
+void MapMerchantRewardPanel::onResize()
+{
+    place();
+}
+
+void MapMerchantRewardPanel::place()
+{
+    const Point stage = AlignUtil::screenSize();
+    for (const Ref<Quad>& veil : {_veil, _nearVeil})
+        if (veil) {
+            veil->setWidth(stage.x);
+            veil->setHeight(stage.y);
+        }
+    const double scale = std::min(1.0, stage.y / HEIGHT);
+    const double lowered = std::clamp((stage.y - HEIGHT * scale) / 6, 0.0, LOWERED);
+    const double middle = _table->bounds().center().x;
+    for (const Ref<Container>& layer : {_content, _near})
+        if (layer) {
+            layer->setScale(scale);
+            layer->setPosition(stage.x / 2 - middle * scale, stage.y / 2 - MIDDLE * scale + lowered);
+        }
+}
+
+/// In the middle of the table's edge.
+Point MapMerchantRewardPanel::boxPlace() const
+{
+    const Rect table = _table->bounds();
+    return {table.center().x, table.y};
+}
+
+// ---- the parcel comes
+
+/// From the map. If none has it any more, the parcel appears on the table.
+void MapMerchantRewardPanel::askForBox()
+{
+    dispatcher->send(MapEvent::SET_FOCUS_AND_RUN_FUNCTION);
+    later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number() + 1, &MapMerchantRewardPanel::showBox);
+    dispatcher->send(MerchantEvent::REWARD_ANIMATION, {.levelNo = _levelNo});
+}
+
+void MapMerchantRewardPanel::addBox()
+{
+    cancelLater(&MapMerchantRewardPanel::showBox);
+    _box = addChild(AssetsManager::current().createClip("giftBox" + std::to_string(_boxIndex), "Merchant"));
+    _box->setLooping(false);
+    _box->stopAt(1);
+}
+
+void MapMerchantRewardPanel::onBoxPlace(const MerchantEvent& event)
+{
+    if (_box)
+        return;
+    addBox();
+    play("moveToChest");
+    const Rect own = _box->ownBounds();
+    const double scale = (event.size.x - event.pos.x) / own.width;
+    _box->setScale(scale);
+    _box->setPosition(event.pos - Point{own.x, own.y} * scale);
+    const Point target = _content->matrix() * boxPlace();
+    tween(*_box, 0.5, {.x = target.x, .y = target.y, .scale = GIFT_SCALE * _content->scaleX()}, Ease::cubicInOut)
+        .after(0.4)
+        .then(&MapMerchantRewardPanel::onLanded);
+}
+
+void MapMerchantRewardPanel::showBox()
+{
+    if (_box)
+        return;
+    addBox();
+    onLanded();
+}
+
+void MapMerchantRewardPanel::onLanded()
+{
+    _shadow = _content->addChild(AssetsManager::current().createClip("giftBoxShadow", "Merchant"));
+    _shadow->setLooping(false);
+    _shadow->stopAt(1);
+    _content->addChild(_box);
+    for (const Ref<Clip>& clip : {_shadow, _box}) {
+        clip->setScale(GIFT_SCALE);
+        clip->setPosition(boxPlace());
+    }
+    _content->setAlpha(1);
+    for (const Ref<DisplayObject>& child : _content->children())
+        if (child.get() != _box.get())
+            tweenFrom(*child, 0.5, {.alpha = 0});
+    tween(*_veil, 0.5, {.alpha = DARK});
+    _canTouch = true;
+    hopLater(0);
+}
+
+/// Now and then it can't wait.
+void MapMerchantRewardPanel::hopLater(double pause)
+{
+    const auto range = fromValue<std::vector<double>>(Context::config()["MERCHANT_GIFTBOX_IDLE_DELAY"]);
+    later(MathUtil::randomNumberFromRange(range) + pause, &MapMerchantRewardPanel::hop);
+}
+
+void MapMerchantRewardPanel::hop()
+{
+    const double rest = boxPlace().y, lean = MathUtil::degreesToRadians(5);
+    play("merchantReward");
+    timeline()
+        .add(tween(*_box, 0.2, {.y = rest - 25, .rotation = lean}))
+        .add(tween(*_box, 0.2, {.y = rest, .rotation = 0}, Ease::quadIn))
+        .add(tween(*_box, 0.1, {.y = rest - 15}))
+        .add(tween(*_box, 0.1, {.y = rest}, Ease::quadIn));
+    timeline()
+        .add(tween(*_shadow, 0.2, {.scaleX = 0.7 * GIFT_SCALE}))
+        .add(tween(*_shadow, 0.2, {.scaleX = GIFT_SCALE}));
+    hopLater(0.3);
+}
+
+// ---- and opens
+
+void MapMerchantRewardPanel::tap()
+{
+    if (!std::exchange(_canTouch, false))
+        return;
+    cancelLater(&MapMerchantRewardPanel::hop);
+    for (const Ref<Clip>& clip : {_box, _shadow}) {
+        Tweens::current().stop(*clip);
+        clip->setPosition(boxPlace());
+        clip->setRotation(0);
+        clip->setScale(GIFT_SCALE);
+    }
+    DisplayUtil::clearTouchActions(*this);
+    play("treasureReward");
+    _merchant->setFrameRate(50);
+    _merchant->play();
+    DisplayUtil::fade(*_txtTap, 0.6, false);
+    later(0.2, &MapMerchantRewardPanel::open);
+    later(0.6, &MapMerchantRewardPanel::showReward);
+}
+
+void MapMerchantRewardPanel::open()
+{
+    play("merchantGiftOpen");
+    _box->playFrom(1);
+    _shadow->playFrom(1);
+}
+
+void MapMerchantRewardPanel::showReward()
+{
+    MapMerchantModel::current().onGetReward();
+    const double tapPlace = _txtTap->y();
+    _nearVeil = addChild(make<Quad>(1, 1, 0));
+    _near = addChild(make<Container>());
+    place();
+    _nearVeil->setAlpha(NEAR_DARK);
+    tweenFrom(*_nearVeil, 0.5, {.alpha = 0});
+    for (DisplayObject* part :
+         std::initializer_list<DisplayObject*>{_rays.get(), _title.get(), _shadow.get(), _box.get()})
+        _near->addChild(Ref<DisplayObject>(part));
+
+    const Ref<RewardRow> row = _near->addChild(make<RewardRow>(_reward));
+    if (const double width = row->width(); width > 0)
+        row->setScale(std::min(LARGEST_ROW, _title->width() / width));
+    AlignUtil::centerMiddle(_rays, row.get());
+    tweenFrom(*row, 0.5, {.x = boxPlace().x - 50, .y = boxPlace().y - 150, .scale = 0}, Ease::backOut).after(0.1);
+
+    const Parts parts(*_near, "EglBar");
+    const Ref<Button> claim = parts.button("continueButton", "panels/playButton",
+                                           LangManager::current().getLang("button_claim"), [this] { close(); });
+    claim->addShadow();
+    claim->setPosition(boxPlace().x - claim->width() / 2, tapPlace - 30);
+    tweenFrom(*claim, 0.5, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.3);
+    _autoClaim = later(EndGameLoopModel::current().autoCloseTime(), [this] { close(); });
+}
+
+void MapMerchantRewardPanel::close(std::function<void()> onClose)
+{
+    if (std::exchange(_isClosed, true))
+        return;
+    _autoClaim.cancel();
+    MapMerchantModel& merchant = MapMerchantModel::current();
+    merchant.setWaitingReward(false);
+    if (_boxIndex == merchant.totalRewards())
+        dispatcher->send(OpenPanelEvent::MAP_MERCHANT_WIN);
+    Panel::close(std::move(onClose));
+}
+
+/// What was in it is the player's, whether it was opened or not.
+void MapMerchantRewardPanel::dispose()
+{
+    if (!isDisposed() && MapMerchantModel::exists())
+        MapMerchantModel::current().onGetReward();
+    Panel::dispose();
+}

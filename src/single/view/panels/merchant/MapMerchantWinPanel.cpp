@@ -1,0 +1,17 @@
+#include "view/panels/merchant/MapMerchantWinPanel.h"
+
+#include "controller/EventsMap.h"
+#include "managers/SoundsManager.h"
+#include "model/MapMerchantModel.h"
+#include "view/panels/merchant/MerchantExample.h"
+
+static const EventsMap::Route<MapMerchantWinPanel> route{OpenPanelEvent::MAP_MERCHANT_WIN,
+                                                         {{"", {}, [] { MerchantExample::prepare(9); }}}};
+
+void MapMerchantWinPanel::createChildren()
+{
+    SoundsManager::current().playSound("merchantWin");
+    MapMerchantModel::current().setWaitingReward(false);
+    MapMerchantModel::current().removeMerchantLevel();
+    build("map_merchant_win", "merchantWinIcon");
+}

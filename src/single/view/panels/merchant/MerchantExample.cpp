@@ -1,0 +1,44 @@
+#include "view/panels/merchant/MerchantExample.h"
+
+#include "codec/Value.h"
+#include "model/ItemsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/MapMerchantModel.h"
+#include "model/UserModel.h"
+
+namespace {
+
+constexpr int START = 20, DAY = 86'400;
+
+Value parcel(int coins, const char* helper)
+{
+    return Value::list({Value::record({{"type", "currency"}, {"name", "coins"}, {"amount", coins}}),
+                        Value::record({{"type", "helper"}, {"name", helper}, {"amount", 1}}),
+                        Value::record({{"type", "helper"}, {"name", "life"}, {"unlimitedFor", 3600}})});
+}
+
+} // namespace
+
+void MerchantExample::prepare(int wonLevels)
+{
+    UserModel& user = UserModel::current();
+    user.user()->levels.clear();
+    for (int level = 1; level <= START + wonLevels; ++level)
+        user.user()->levels[level].stars = 3;
+    const Value levels = Value::list();
+    for (int id = 1; id <= 9; ++id)
+        levels.add(Value::record({{"id", id}, {"rewards", id % 3 == 0 ? parcel(id * 10, "undo") : Value::list()}}));
+    const int64_t now = user.user()->currentTime;
+    const Value event = Value::record({{"event_id", EVENT},
+                                       {"type", LiveOpVO::TYPE_COUNTER},
+                                       {"category", "merchant"},
+                                       {"optin", true},
+                                       {"event_start", now},
+                                       {"duration", 2 * DAY},
+                                       {"event_end", now + 2 * DAY},
+                                       {"data", Value::record({{"levels", levels}})}});
+    LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list({event})}}));
+    ItemsModel::current().removeItem(ItemsModel::MERCHANT_LEVEL);
+    ItemsModel::current().addItem(ItemsModel::MERCHANT_LEVEL, 1, std::to_string(START));
+    MapMerchantModel::current().loadData();
+}

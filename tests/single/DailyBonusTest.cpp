@@ -1,0 +1,214 @@
+// The daily bonus as players meet it: for thirty days, with a price, and with the game killed in the middle of it.
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "events/AppUIEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/PopUpManager.h"
+#include "model/DailyBonusModel.h"
+#include "model/HelpersModel.h"
+#include "single/GameTest.h"
+#include "view/panels/bonus/DailyBonusPanel.h"
+
+namespace {
+
+constexpr int64_t HOUR = 3600;
+
+Value row(int id, const char* award)
+{
+    return Value::record({{"id", id},
+                          {"combination", Value::list({id + 1, id + 1, id + 1})},
+                          {"award", *Json::read(award)},
+                          {"weight", 1}});
+}
+
+/// Days of coins, and a box as the third.
+const char* DAYS = R"({"daysRewards": [10, 20, "box", 40, 50, 60, 70],
+                       "box": {"packages": [{"coins": 30, "helpers": [{"name": "bomb", "amount": 2}]}]}})";
+constexpr int REWARDS[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
+
+struct DailyBonusTest : testing::Test {
+    TestFolder folder;
+    std::unique_ptr<GameServer> server;
+    std::unique_ptr<GameRun> run;
+    int64_t now = 1'700'000'000;
+
+    /// A player who has won the levels that it takes.
+    void begin(const Value& payTable, int cost = 0)
+    {
+        GameServer::Options options = SERVER;
+        options.tables = Value::record(
+            {{"SERVER_DAILY_BONUS",
+              Value::record({{"config", Value::record({{"spinCost", cost}, {"spinCostCurrency", "coins"}})},
+                             {"cooldown", 20 * HOUR},
+                             {"paytable", payTable}})}});
+        server = std::make_unique<GameServer>(options);
+        const Value days = *Json::read(DAYS);
+        server->announce(Value::record(
+            {{"userData",
+              Value::record({{"features_profile", Value::record({{"DAILY_BONUS_REWARDS_BUYERS", days},
+                                                                 {"DAILY_BONUS_REWARDS_NONBUYERS", days}})}})}}));
+        start();
+        for (int level = 1; level <= DailyBonusModel::MIN_LEVEL; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+        run->play(1);
+        start();
+    }
+    void start(int64_t hoursLater = 0)
+    {
+        now += hoursLater * HOUR;
+        run.reset();
+        run = std::make_unique<GameRun>(server->address(), folder);
+        Clock::current().setUnixTime(now * 1000);
+        serverTime = now;
+        play(6);
+        run->loadPanels();
+    }
+    /// The game was asleep meanwhile and asks the server anew.
+    void comeBack(int64_t hoursLater)
+    {
+        now += hoursLater * HOUR;
+        Clock::current().setUnixTime(now * 1000);
+        serverTime = now;
+        LoadController::current().loadInitEndpoint();
+        play(2);
+    }
+    void play(double seconds)
+    {
+        run->play(seconds);
+        now = serverTime;
+    }
+    void open()
+    {
+        Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL);
+        play(1);
+    }
+    static DailyBonusPanel* panel() { return PopUpManager::current().getPanel<DailyBonusPanel>(); }
+    int64_t coinsAtServer() const { return server->player(GameRun::user())["userData"]["coins"].whole(); }
+    static int coins() { return UserModel::current().coins(); }
+};
+
+TEST_F(DailyBonusTest, thirty_days_with_gaps)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    int day = 0; // in a row, from 0
+    for (int turn = 0; turn < 30; ++turn) {
+        const bool hasMissedOne = turn % 10 == 8;
+        const int hours = hasMissedOne ? 47 : 23;
+        if (turn % 5 == 4)
+            start(hours);
+        else if (turn > 0)
+            comeBack(hours);
+        if (hasMissedOne)
+            day = 0;
+        ASSERT_TRUE(DailyBonusModel::current().freeSpin()) << "turn " << turn;
+        ASSERT_EQ(DailyBonusModel::current().getSequentialDay(), std::min(day, LAST_DAY)) << "turn " << turn;
+        const int before = coins(), bombs = HelpersModel::current().getAmount("bomb");
+        open();
+        ASSERT_TRUE(run->tap("Free spin"));
+        play(16);
+        run->tap("Claim");
+        play(1);
+        EXPECT_EQ(coins(), before + 25 + REWARDS[std::min(day, LAST_DAY)]) << "turn " << turn;
+        EXPECT_EQ(HelpersModel::current().getAmount("bomb"), bombs + (day == 2 ? 2 : 0)) << "turn " << turn;
+        EXPECT_EQ(coins(), coinsAtServer()) << "turn " << turn;
+        EXPECT_FALSE(run->tap("Free spin")) << "one a day";
+        ++day;
+    }
+}
+
+TEST_F(DailyBonusTest, the_devices_clock_brings_no_free_turn)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    open();
+    run->tap("Free spin");
+    play(10);
+    const double left = DailyBonusModel::current().getTimeToNextDailyBonus();
+    Clock::current().setUnixTime((now + 48 * HOUR) * 1000);
+    run->application.play(10);
+    EXPECT_NEAR(DailyBonusModel::current().getTimeToNextDailyBonus(), left - 10, 1.1);
+    EXPECT_FALSE(DailyBonusModel::current().freeSpin());
+}
+
+TEST_F(DailyBonusTest, a_paid_turn_before_the_day_is_ticked_off_earns_the_next_days_reward)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}), 5);
+    CallsMap::current().addCoins(100);
+    UserModel::current().addCoins(100, true);
+    const int before = coins();
+    open();
+    ASSERT_TRUE(run->tap("Free spin"));
+    play(4.2); // the reels have just come to rest
+    ASSERT_TRUE(run->tap("Spin"));
+    play(20);
+    EXPECT_EQ(coins(), before + 2 * 25 - 5 + 10 + 20);
+    EXPECT_EQ(coins(), coinsAtServer());
+    EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 1);
+    const int all = coins();
+    start();
+    EXPECT_EQ(coins(), all) << "the next start takes nothing back";
+}
+
+TEST_F(DailyBonusTest, nobody_pays_with_what_he_does_not_have)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}), 1'000'000);
+    open();
+    run->tap("Free spin");
+    play(16);
+    ASSERT_TRUE(run->tap("Spin"));
+    play(1);
+    EXPECT_NE(PopUpManager::current().getPanel("noCurrencyAlert"), nullptr);
+    EXPECT_EQ(coins(), coinsAtServer());
+}
+
+/// Before the answer, with turning reels, while the prize flies, while the day's coins fly.
+TEST_F(DailyBonusTest, what_was_won_is_there_when_the_panel_goes_or_the_game_ends_at_any_moment)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    int day = 0;
+    for (const double moment : {0.0, 1.0, 4.0, 6.5, 8.5})
+        for (const bool isKilled : {false, true}) {
+            SCOPED_TRACE(std::to_string(moment) + (isKilled ? " s, killed" : " s, closed"));
+            const int before = coins();
+            open();
+            ASSERT_TRUE(run->tap("Free spin"));
+            play(moment);
+            if (!isKilled) {
+                PopUpManager::current().closeAllPanels();
+                play(6);
+                EXPECT_EQ(coins(), coinsAtServer());
+            }
+            start(23);
+            EXPECT_EQ(coins(), before + 25 + REWARDS[std::min(day++, LAST_DAY)]);
+        }
+}
+
+TEST_F(DailyBonusTest, the_back_key_waits_for_the_reels)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    open();
+    run->tap("Free spin");
+    play(1);
+    Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+    play(1);
+    EXPECT_NE(panel(), nullptr);
+    play(10);
+    Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+    play(1);
+    EXPECT_EQ(panel(), nullptr);
+}
+
+TEST_F(DailyBonusTest, a_turn_without_an_answer_costs_nothing)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    open();
+    const int before = coins();
+    server.reset();
+    run->tap("Free spin");
+    play(3);
+    EXPECT_NE(PopUpManager::current().getPanel("serverErrorAlert"), nullptr);
+    EXPECT_EQ(panel(), nullptr);
+    EXPECT_EQ(coins(), before);
+    EXPECT_TRUE(DailyBonusModel::current().freeSpin());
+}
+
+} // namespace

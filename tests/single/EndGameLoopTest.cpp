@@ -1,0 +1,203 @@
+// The endless loop as players meet it: sets of levels, their gifts, and the time that runs out when new levels are out.
+#include "LevelPlayer.h"
+#include "codec/Json.h"
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/PopUpManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "single/GameTest.h"
+#include "view/panels/bonus/EglLevelStartPanel.h"
+#include "view/screens/GameScreen.h"
+
+namespace {
+
+/// The first set has three levels, each later one two. Each victory pays 7 coins.
+const char* LOOP = R"({
+    "END_GAME": {
+        "info": [{"range": [1, 1], "numLevels": 3, "rewardLevels": [1, 2, 3], "winCoinReward": 7,
+                  "rewards": [{"coins": 10}, {"coins": 20, "helpers": [{"helper": "bomb", "amount": 1}]}, {"coins": 30, "lives": 600}],
+                  "difficultyProbability": [{"levelsRange": [1, 3], "difficultyChance": [1, 1, 0, 0, 0]}],
+                  "taskProbability": [{"levelsRange": [1, 2], "taskChance": [1, 1, 1]}]},
+                 {"range": [2, 100], "numLevels": 2, "rewardLevels": [1, 1, 2], "winCoinReward": 7,
+                  "rewards": [{"coins": 1}, {"coins": 2}, {"coins": 3}],
+                  "difficultyProbability": [{"levelsRange": [1, 1], "difficultyChance": [1, 1, 0, 0, 0]}],
+                  "exactPreset": [0, 5]}],
+        "scoreRequireMultiplier": 1, "showFlowerTime": false, "autoCloseTime": 15, "numCoinsDrop": 3, "afterWaterDelay": 1,
+        "showEndGameTutorialForXSets": 0, "showEndGameArrowForXSets": 0},
+    "LEVEL_POOL": {"SUPER RELIEF": [2, 3, 4], "RELIEF": [6, 7, 8]}})";
+constexpr int LAST_LEVEL = 9;
+
+struct EndGameLoopTest : testing::Test {
+    TestFolder folder;
+    GameServer server{SERVER};
+    std::unique_ptr<GameRun> run;
+
+    void SetUp() override
+    {
+        release(LAST_LEVEL);
+        start();
+        for (int level = 1; level <= LAST_LEVEL; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+        run->play(1);
+        start();
+    }
+    /// So many designed levels are out.
+    void release(int levels)
+    {
+        const Value profile = *Json::read(LOOP);
+        profile.set("CONFIG", Value::record({{"LEVELS_BATCHING", Value::record({{"maxLevel", levels}})}}));
+        server.announce(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
+    }
+    void start()
+    {
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->play(6);
+        run->loadPanels();
+    }
+    static EndGameLoopModel& loop() { return EndGameLoopModel::current(); }
+    static int coins() { return UserModel::current().coins(); }
+    int64_t coinsAtServer() const { return server.player(GameRun::user())["userData"]["coins"].whole(); }
+    std::string callsOf(const std::string& kind) const
+    {
+        std::string all;
+        for (const GameServer::Call& call : server.calls())
+            if (call.endpoint.find(kind) != std::string::npos)
+                all += call.params + ' ';
+        return all;
+    }
+
+    /// From the start panel until the first tile can be taken. Gives the designed level, or 0.
+    int beginLevel()
+    {
+        loop().openStartPanel();
+        run->play(1);
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        const bool isOn = run->tap("Play") && player.playUntil([] {
+            return GameRun::screen() == ScreensMap::GAME_SCREEN && LevelPlayer::screen().isGameActive() &&
+                   LevelPlayer::screen().playground().isTouchable();
+        });
+        return isOn ? GameModel::current().levelNo() : 0;
+    }
+    /// Until the map is back.
+    void endLevel(const char* ending)
+    {
+        GameModel::current().endGame(ending);
+        AutoPopController::current().clearGameEndData(); // the map would go on by itself
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(player.playUntil(
+            [this] {
+                run->tap("Claim");
+                return GameRun::screen() == ScreensMap::MAP_SCREEN;
+            },
+            60));
+        run->play(2); // the curtain
+    }
+};
+
+TEST_F(EndGameLoopTest, three_sets)
+{
+    int expected = coins();
+    const int bombs = HelpersModel::current().getAmount("bomb");
+    const std::vector<std::vector<int>> gifts{{10, 20, 30}, {1, 3}, {1, 3}};
+    for (size_t set = 0; set < gifts.size(); ++set)
+        for (size_t level = 0; level < gifts[set].size(); ++level) {
+            SCOPED_TRACE("set " + std::to_string(set + 1) + ", level " + std::to_string(level + 1));
+            ASSERT_EQ(loop().currentSet(), static_cast<int>(set) + 1);
+            ASSERT_EQ(loop().currentLevel(), static_cast<int>(level) + 1);
+            const int first = beginLevel();
+            ASSERT_GT(first, 0);
+            endLevel(GameModel::END_TASKS_LOSE);
+            ASSERT_EQ(beginLevel(), first) << "a lost level comes back";
+            endLevel(GameModel::END_SUCCESS);
+            expected += 7 + gifts[set][level];
+            EXPECT_EQ(coins(), expected);
+            run->play(0.5);
+            EXPECT_EQ(coins(), coinsAtServer());
+        }
+    EXPECT_EQ(HelpersModel::current().getAmount("bomb"), bombs + 1);
+    EXPECT_EQ(loop().currentSet(), 4);
+}
+
+/// The device and the server agree wherever the game ended.
+TEST_F(EndGameLoopTest, killed_at_any_moment_nothing_is_lost_or_paid_twice)
+{
+    int expected = coins();
+    for (const double moment : {0.1, 2.0, 6.0, 12.0}) {
+        SCOPED_TRACE(moment);
+        const int level = loop().currentLevel(), set = loop().currentSet();
+        const int first = beginLevel();
+        start();
+        ASSERT_EQ(loop().currentLevel(), level) << "killed while it is played";
+        ASSERT_EQ(beginLevel(), first);
+        const Value gift = loop().rewards()[static_cast<size_t>(level - 1)];
+        GameModel::current().endGame(GameModel::END_SUCCESS);
+        run->play(moment);
+        start();
+        expected += 7 + static_cast<int>(gift["coins"].whole());
+        EXPECT_EQ(coins(), expected);
+        EXPECT_EQ(coins(), coinsAtServer());
+        const bool isNext =
+            loop().currentLevel() == level + 1 || (loop().currentSet() == set + 1 && loop().currentLevel() == 1);
+        EXPECT_TRUE(isNext);
+        if (loop().currentSet() != set)
+            break;
+    }
+}
+
+TEST_F(EndGameLoopTest, new_levels_give_the_set_some_time)
+{
+    ASSERT_GT(beginLevel(), 0);
+    endLevel(GameModel::END_SUCCESS);
+    release(LAST_LEVEL + 5);
+    start();
+    EXPECT_TRUE(loop().isAvailable()) << "the set may be finished";
+    run->play(1);
+    EXPECT_EQ(loop().expireTimeOut() / 3600, 11) << "six hours for each level that is left";
+
+    loop().setMapActive(false);
+    const int left = loop().expireTimeOut();
+    run->play(5);
+    EXPECT_EQ(loop().expireTimeOut(), left) << "while a level is played it stands still";
+
+    UserModel::current().user()->currentTime += 13 * 3600;
+    loop().setMapActive(true);
+    EXPECT_FALSE(loop().isAvailable());
+    EXPECT_EQ(loop().currentSet(), 1);
+    EXPECT_EQ(loop().currentLevel(), 1);
+    run->play(1);
+    EXPECT_NE(callsOf("setEndGameActive"), "");
+}
+
+TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
+{
+    const int first = beginLevel();
+    ASSERT_GT(first, 0);
+    endLevel(GameModel::END_EXIT);
+    EXPECT_EQ(loop().attempt().fails, 0);
+    EXPECT_EQ(callsOf("failEndGame"), "");
+    EXPECT_EQ(beginLevel(), first);
+}
+
+/// As a designer may leave them.
+TEST_F(EndGameLoopTest, tables_with_holes_still_give_levels)
+{
+    const auto load = [](const char* json) {
+        loop().loadGameData(*Json::read(json));
+        loop().loadData({});
+    };
+    load(R"({"LEVEL_POOL": {"BLOCKER": [4]}})");
+    for (int level = 0; level < 2; ++level) {
+        EXPECT_EQ(beginLevel(), 4) << "kinds without levels give way, and one comes again when there is no other";
+        endLevel(GameModel::END_SUCCESS);
+    }
+    load(R"({"LEVEL_POOL": {}})");
+    EXPECT_FALSE(loop().isAvailable());
+    load(R"({"LEVEL_POOL": {"RELIEF": [4]}, "END_GAME": {"info": []}})");
+    EXPECT_FALSE(loop().isAvailable());
+}
+
+} // namespace

@@ -1,0 +1,192 @@
+// The merchant of the map as players meet him: served to his last parcel, missed, and with the game killed in between.
+#include "controller/CallsMap.h"
+#include "events/LiveOpsEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/PopUpManager.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/MapMerchantModel.h"
+#include "single/GameTest.h"
+#include "view/panels/merchant/MapMerchantRewardPanel.h"
+
+namespace {
+
+constexpr int START = 12, LEVELS = 9; // he wants nine levels, and each third brings a parcel
+constexpr int64_t DAY = 86'400;
+
+struct MapMerchantTest : testing::Test {
+    TestFolder folder;
+    std::unique_ptr<GameServer> server;
+    std::unique_ptr<GameRun> run;
+    int64_t now = 1'700'000'000;
+
+    void SetUp() override
+    {
+        GameServer::Options options = SERVER;
+        options.event = "merchant";
+        server = std::make_unique<GameServer>(options);
+        start();
+        for (int level = 1; level <= START; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+        run->play(1);
+        start();
+    }
+    void start(int64_t later = 0)
+    {
+        now += later;
+        run.reset();
+        run = std::make_unique<GameRun>(server->address(), folder);
+        Clock::current().setUnixTime(now * 1000);
+        serverTime = now;
+        play(6);
+        run->loadPanels();
+    }
+    void play(double seconds)
+    {
+        run->play(seconds);
+        now = serverTime;
+    }
+    /// As the way to the map does it.
+    void goToMap()
+    {
+        Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
+        play(1);
+        for (const auto& open : LiveOpsModel::current().getStartEvents())
+            open();
+        play(1);
+    }
+    static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; }
+    static MapMerchantModel& merchant() { return MapMerchantModel::current(); }
+    static int coins() { return UserModel::current().coins(); }
+    int64_t coinsAtServer() const { return server->player(GameRun::user())["userData"]["coins"].whole(); }
+
+    /// As the level's end tells it. True when a parcel comes.
+    bool win(int level)
+    {
+        merchant().startGame(level);
+        UserModel& user = UserModel::current();
+        user.currentLevel = level;
+        user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+        merchant().endGame(level, true, false);
+        const bool hasParcel = merchant().canShowRewardPanel(level, true);
+        play(0.5);
+        return hasParcel;
+    }
+    void openParcel(int level)
+    {
+        Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
+        play(4); // no map answers: the parcel appears on the table
+        PopUpManager::current().getPanel<MapMerchantRewardPanel>()->tap();
+        play(2.5);
+        ASSERT_TRUE(run->tap("Claim"));
+        play(1);
+    }
+};
+
+TEST_F(MapMerchantTest, served_to_the_last_parcel)
+{
+    goToMap();
+    EXPECT_EQ(ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL)->info, "12,");
+    ASSERT_TRUE(isOpen("mapMerchantPanel"));
+    EXPECT_TRUE(merchant().doNotShowGiftsBeforPanel);
+    ASSERT_TRUE(run->tap("Continue"));
+    play(1);
+    EXPECT_FALSE(merchant().doNotShowGiftsBeforPanel);
+
+    EXPECT_FALSE(win(START)) << "an old level brings nothing";
+    const int undos = HelpersModel::current().getAmount("undo");
+    for (int level = START + 1; level <= START + LEVELS; ++level) {
+        SCOPED_TRACE(level);
+        const int done = level - START;
+        ASSERT_EQ(win(level), done % 3 == 0);
+        if (done % 3 == 0)
+            openParcel(level);
+        EXPECT_EQ(coins(), coinsAtServer());
+        if (done == LEVELS)
+            break;
+        EXPECT_EQ(merchant().passedRewards(), done / 3);
+        EXPECT_EQ(merchant().progress(), done % 3);
+        EXPECT_EQ(merchant().progressTotal(), 3);
+    }
+    EXPECT_EQ(HelpersModel::current().getAmount("undo"), undos + 1);
+    ASSERT_TRUE(isOpen("mapMerchantWin"));
+    ASSERT_TRUE(run->tap("Continue"));
+    play(1);
+    EXPECT_EQ(merchant().activeEvent(), nullptr);
+    EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::MERCHANT_LEVEL), 0);
+    const int all = coins();
+    start();
+    goToMap();
+    EXPECT_EQ(coins(), all);
+    EXPECT_FALSE(isOpen("mapMerchantPanel")) << "he comes again another week";
+}
+
+TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
+{
+    goToMap();
+    start(); // before his first words
+    EXPECT_EQ(merchant().merchantLevel(), START);
+    for (int level = START + 1; level <= START + LEVELS; ++level) {
+        const int before = coins();
+        const auto reward = merchant().getLevelReward(level);
+        const bool hasParcel = win(level); // stars may pay, too
+        const int paid = coins() - before;
+        if (hasParcel && level < START + LEVELS) {
+            Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
+            play(2);
+        }
+        start();
+        EXPECT_EQ(coins(), before + paid + (reward ? reward->coins : 0));
+        EXPECT_EQ(coins(), coinsAtServer());
+    }
+    EXPECT_TRUE(merchant().isMerchantFinishedButNotRemoved) << "he still has to say goodbye";
+    Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_WIN);
+    play(1);
+    start();
+    EXPECT_EQ(merchant().activeEvent(), nullptr);
+    EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved);
+}
+
+/// A week later the next one waits behind him.
+TEST_F(MapMerchantTest, missed)
+{
+    goToMap();
+    win(START + 1);
+    for (const bool isKilled : {false, true}) {
+        const int first = merchant().getEventId();
+        start(8 * DAY);
+        goToMap();
+        ASSERT_TRUE(isOpen("mapMerchantFail")) << isKilled;
+        EXPECT_FALSE(isOpen("mapMerchantPanel"));
+        if (isKilled)
+            start(); // before it is closed
+        else
+            ASSERT_TRUE(run->tap("Continue"));
+        play(1);
+        EXPECT_NE(merchant().getEventId(), first);
+        EXPECT_EQ(merchant().merchantLevel(), START + 1) << "the old start does not count";
+        EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved);
+        EXPECT_TRUE(merchant().canStartEvent()) << "he says his first words";
+    }
+}
+
+TEST_F(MapMerchantTest, the_road_must_be_long_enough)
+{
+    const auto release = [this](int levels) {
+        server->announce(Value::record(
+            {{"userData",
+              Value::record(
+                  {{"features_profile",
+                    Value::record({{"CONFIG", Value::record({{"LEVELS_BATCHING",
+                                                              Value::record({{"maxLevel", levels}})}})}})}})}}));
+        start();
+        goToMap();
+    };
+    release(START + LEVELS - 1);
+    EXPECT_FALSE(merchant().isActivated());
+    release(START + LEVELS);
+    EXPECT_TRUE(merchant().isActivated());
+}
+
+} // namespace
