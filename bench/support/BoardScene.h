@@ -21,7 +21,7 @@
 #include <optional>
 
 /// A board of 152 tiles in play, on an upright phone.
-struct BoardScene : IGameScreen {
+struct BoardScene : IGameScreen, Owner {
     static constexpr int WIDTH = 768, HEIGHT = 1366;
 
     Application application{{.isHeld = true, .packagedFolder = "build/content"}};
@@ -45,7 +45,7 @@ struct BoardScene : IGameScreen {
     {
         AssetsManager::BASE_PATH = "";
         const std::string folder = "/assets/graphics/mobile/";
-        assets.loadAssets({folder + "game.png", folder + "game.xml", folder + "animations/GameBase.zip"});
+        assets.loadAssets(*this, {folder + "game.png", folder + "game.xml", folder + "animations/GameBase.zip"});
         application.play(1);
         clips.emplace();
         user.loadUserData({});
@@ -57,6 +57,7 @@ struct BoardScene : IGameScreen {
         board->fitInto({0, 0, WIDTH, HEIGHT});
         board->startBoard();
     }
+    ~BoardScene() override { endOwnership(); }
     Container& playground() override { return *stage; }
 
     void show()

@@ -44,7 +44,8 @@ struct LevelScene {
         const auto fullest = std::ranges::max_element(levels, {}, [](const auto& entry) {
             return entry.second.mode == LevelVO::NORMAL ? entry.second.totalTiles() : 0;
         });
-        player.openLevel(fullest->first);
+        if (!player.openLevel(fullest->first))
+            std::abort();
         player.play(1);
     }
     ~LevelScene() { std::filesystem::remove_all(folder); }

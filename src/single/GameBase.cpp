@@ -161,7 +161,7 @@ void GameBase::endRotation()
     hidePreloading();
 }
 
-/// The first one made the game.
+/// With the first context the game is made; a new one comes when the device has turned.
 void GameBase::onContextCreated()
 {
     if (std::exchange(_isDisplayReady, true))

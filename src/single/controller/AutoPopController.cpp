@@ -189,6 +189,9 @@ void AutoPopController::addOffers(int levelNo)
     for (const char* rule : {"specialOffer", "subscription"})
         if (isTimeForSubscription(rule, levelNo))
             add(OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
+    if (!SetupMap::FIRST_RUN && isTimeFor("coinsPanel") &&
+        ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE))
+        add(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
     if (levelNo > 1 && !user.hasRated() && isTimeFor("rateGame", levelNo))
         add(OpenPanelEvent::RATE_PANEL);
     if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())

@@ -77,7 +77,7 @@ public:
     void awardLiveOpStat(const Value& data, int level);
     void awardMerchantStat(const std::string& currency, int value);
     void awardAdsStat(const Value& currentAds);
-    /// Here -1 stays.
+    /// A level of -1 is reported as it is.
     void awardStatLevelWon(int value, int level = -1);
     void awardTreasureStat(const std::string& currency, int value, int awardingZone, int step);
     void awardSubscriptionStat(const std::string& helper, const std::string& currency, double value, int days);

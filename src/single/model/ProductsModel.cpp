@@ -326,11 +326,13 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& pr
         _owned.insert(purchase.platformId);
         loadMobileProducts();
     }
-    if (UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second && product)
+    const bool isDue = UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second;
+    if (isDue && product)
         credit(*product);
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
-    if (product && product->type == SUBSCRIPTION_TYPE)
-        SubscriptionModel::current().startBought(*product); // the panel that sold it may have gone
+    SubscriptionModel& subscription = SubscriptionModel::current();
+    if (isDue && product && product->type == SUBSCRIPTION_TYPE && !subscription.isActive())
+        subscription.startBought(*product);
 }
 
 void ProductsModel::onRefused(const std::string& productId, int64_t status)
@@ -376,7 +378,7 @@ void ProductsModel::credit(ProductVO& product)
         for (const ProductVO::Helper& each : award.helpers)
             HelpersModel::current().awardHelper(each.helper, each.amount);
     if (award.hasLives())
-        CallsMap::current().getLives(*this, [](const Value& lives) { LivesModel::current().loadLives(lives); });
+        LivesModel::current().getLives();
     reportLives(award, levelNo);
     reports.sendStatsEvents();
     if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL)

@@ -47,7 +47,7 @@ TEST_F(NativeServicesTest, a_purchase_ends_as_the_command_says)
     const struct {
         const char *line, *android, *iOS;
     } cases[] = {{"purchase cancel", "1 ", "cancelled "},  {"purchase fail", "6 ", "6 failed "},
-                 {"purchase defer", "deferred ", "deferred "}, {"purchase owned", "7 ", "7 "},
+                 {"purchase defer", "deferred ", "deferred "}, {"purchase owned", "7 ", "7 failed "},
                  {"purchase none", "", ""},                {"purchase late", "", ""}};
     for (const char* system : {"Linux", "iPhone OS"}) {
         std::ofstream(folder.path() + "/device.json") << R"({"systemText": ")" << system << R"("})";

@@ -7,6 +7,7 @@
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "model/ProfileModel.h"
+#include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
 
 #include <fstream>
@@ -98,7 +99,7 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
         const char *outcome, *android, *iOS;
         bool isPaid = false;
     } cases[] = {{"ok", "got 9001 ", "got 9001 ", true}, {"cancel", "failed ", "failed "},
-                 {"fail", "failed ", "failed "},        {"owned", "failed ", ""},
+                 {"fail", "failed ", "failed "},        {"owned", "failed ", "failed "},
                  {"none", "", ""},                      {"defer", "", ""}};
     for (const char* system : {ANDROID, IOS})
         for (const auto& [outcome, android, iOS, isPaid] : cases) {
@@ -138,6 +139,27 @@ TEST_F(ProductsModelTest, what_was_paid_for_survives_the_end_of_the_game_at_any_
             start();
             expectBoth(expected, when + ", and a day later");
         }
+}
+
+TEST_F(ProductsModelTest, a_subscription_runs_whoever_closed_the_game_before_it_began)
+{
+    for (const int steps : {0, 6, 8, 40}) {
+        newPlayer(ANDROID);
+        const Belongings expected = onDevice().with("4001");
+        buy("4001");
+        for (int i = 0; i < steps; ++i)
+            run->play(0.05);
+        kill();
+        start();
+        run->play(3);
+        EXPECT_TRUE(SubscriptionModel::current().isActive()) << steps;
+        start();
+        Belongings withGift = expected; // of the first day, which may be there already
+        withGift.coins += SubscriptionModel::current().getAvailableSubscription().at(1).quantity;
+        EXPECT_TRUE(onDevice() == expected || onDevice() == withGift) << onDevice() << " after " << steps;
+        EXPECT_EQ(onDevice(), atServer()) << steps;
+        EXPECT_EQ(stored()["server"]["orders"].size(), 1u);
+    }
 }
 
 TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again)

@@ -75,14 +75,15 @@ void StandInBilling::purchase(const std::string& productId, int)
         return;
     if (!_isOpen)
         fail("-1", "the store is closed");
-    else if (_outcome == "owned" || isOwned)
-        fail("7", "there is one already");
     else if (_outcome == "cancel" && isAndroid())
         fail("1", "cancelled");
     else if (_outcome == "cancel")
         report(State::CANCELLED);
-    else if (_outcome == "fail") {
-        fail("6", "the card is refused");
+    else if (_outcome == "fail" || _outcome == "owned" || isOwned) {
+        if (_outcome == "fail")
+            fail("6", "the card is refused");
+        else
+            fail("7", "there is one already");
         if (!isAndroid())
             report(State::FAILED);
     } else if (_outcome == "defer") {

@@ -13,7 +13,7 @@ void NoLifeAlert::createChildren()
     parts.image("icon", _look.icon);
     parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
                  [this] { close([this] { onCancelled(); }); });
-    createButton(_look.addButton, texts.getLang(_look.addLabel), [this] {
+    parts.button(_look.addButton, "panels/okButton", texts.getLang(_look.addLabel), [this] {
         close();
         onAdd();
     });

@@ -16,7 +16,14 @@
 #include "ui/Parts.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
-static const EventsMap::Route<NoLivesAlert> route{OpenAlertEvent::NO_LIVES_ALERT};
+static const EventsMap::Route<NoLivesAlert> route{
+    OpenAlertEvent::NO_LIVES_ALERT,
+    {{""},
+     {"film", {}, [] {
+          const Value film = Value::record({{"name", AdMediationModel::AD_NO_LIVES}});
+          const Value profile = Value::record({{"placements", Value::list({film})}});
+          AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
+      }}}};
 
 NoLivesAlert::NoLivesAlert()
     : NoLifeAlert({.layout = "NoLivesAlert",

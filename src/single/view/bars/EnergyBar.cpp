@@ -7,6 +7,7 @@
 #include "managers/ToolTipManager.h"
 #include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
+#include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 #include "view/bars/AddButton.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
@@ -16,11 +17,10 @@ EnergyBar::EnergyBar()
     const Parts parts(*this, "EnergyBar");
     parts.image("timeSupport", "liveOpsTime");
     _txtTime = parts.text("txtTime", "");
-    _bar = parts.image("energyBar", "bars/livesBar");
-    _icon = parts.image("energyIcon", "energyIcon");
+    const Ref<Image> bar = parts.image("energyBar", "bars/livesBar"), icon = parts.image("energyIcon", "energyIcon");
     _infinityIcon = parts.image("infinityIcon", "panels/poiInfinityIcon");
     _lights = addChild(make<Group>(Group::HORIZONTAL_LAYOUT));
-    _addButton = AddButton::create(parts, "addEnergyButton", {_bar, _icon, _infinityIcon, _lights}, [this] {
+    _addButton = AddButton::create(parts, "addEnergyButton", {bar, icon, _infinityIcon, _lights}, [this] {
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
         updateButtons();
     });
@@ -44,7 +44,6 @@ void EnergyBar::onEnergyChange()
     showTime();
 }
 
-/// Left of the icon, evenly over the bar.
 void EnergyBar::update()
 {
     const EnergyModel& energy = EnergyModel::current();
@@ -55,10 +54,12 @@ void EnergyBar::update()
     for (int slot = 0; slot < energy.energySlots(); ++slot)
         _lights->addChild(
             make<Image>(assets.getTexture(slot < energy.fullEnergy() ? "energySmall" : "energySmallDark")));
-    const Rect bar = _bar->bounds(), room{bar.x, bar.y, _icon->x() - bar.x, bar.height};
+    Rect room = LayoutManager::askRectangle("EnergyBar.lights");
+    room.x -= _addButton->x(); // of which the lights are a part
+    room.y -= _addButton->y();
     const double all = _lights->childAt(0)->width() * energy.energySlots();
     _lights->setHorizontalGap(std::max(0., (room.width - all) / (energy.energySlots() + 1)));
-    AlignUtil::centerMiddle(room, _lights.get());
+    AlignUtil::fit(room, _lights.get());
 }
 
 void EnergyBar::showTime()

@@ -15,7 +15,7 @@ public:
     void update();
 
 private:
-    Ref<Image> _bar, _icon, _infinityIcon;
+    Ref<Image> _infinityIcon;
     Ref<Group> _lights;
     Ref<Button> _addButton;
     Ref<TextField> _txtTime;

@@ -102,6 +102,24 @@ TEST_F(PurchasePanelTest, a_deal_follows_the_purchase_that_triggers_it)
     EXPECT_EQ(coins(), 500 + 500 + 800);
 }
 
+TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
+{
+    setCoins(10);
+    open("lives");
+    EXPECT_TRUE(run->tap("buy5002"));
+    run->play(1);
+    ASSERT_TRUE(isOpen("noCurrencyAlert"));
+    run->tap("addCurrencyButton");
+    run->play(2);
+    run->tap("buy1001"); // in the store above the store
+    run->play(4);
+    EXPECT_EQ(orders(), 1u);
+    EXPECT_FALSE(store());
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+    EXPECT_EQ(coins(), 10 + 500 - 300);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
+}
+
 TEST_F(PurchasePanelTest, only_the_cross_forgets_what_waits_for_coins)
 {
     for (const bool isBackKey : {false, true}) {
@@ -122,6 +140,28 @@ TEST_F(PurchasePanelTest, only_the_cross_forgets_what_waits_for_coins)
         EXPECT_FALSE(store());
         EXPECT_EQ(HelpersModel::current().chargeHelper().empty(), !isBackKey);
     }
+}
+
+TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coins)
+{
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
+    setCoins(0);
+    HelpersModel& boosters = HelpersModel::current();
+    const int cost = boosters.getHelper(HelpersModel::SHUFFLE)->cost;
+    ASSERT_EQ(boosters.getAmount(HelpersModel::SHUFFLE), 0);
+    boosters.useHelper(HelpersModel::SHUFFLE);
+    run->play(1);
+    run->tap("addCurrencyButton");
+    run->play(2);
+    EXPECT_TRUE(GameModel::current().isPaused());
+    run->tap("buy1002");
+    run->play(5);
+    EXPECT_EQ(coins(), 1200);
+    ASSERT_TRUE(isOpen("dealsPanel")) << "which hides the board";
+    PopUpManager::current().closeAllPanels();
+    run->play(2);
+    EXPECT_EQ(coins(), 1200 - cost);
+    EXPECT_FALSE(GameModel::current().isPaused());
 }
 
 TEST_F(PurchasePanelTest, a_level_waits_behind_the_store)

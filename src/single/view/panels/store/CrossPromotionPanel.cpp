@@ -9,9 +9,17 @@
 
 namespace {
 
+/// For examples: these pictures are always there.
+void showGames()
+{
+    CrossPromotionModel::current().readGames(R"({"out_of_lives": [
+        {"game_name": "Kel", "weight": 1, "urls": [[{"url": "./assets/graphics/mobile/backgrounds/startBackground.jpg"}]]},
+        {"game_name": "Bay", "urls": [[{"url": "./assets/graphics/mobile/backgrounds/startKel.png"}]]}]})");
+}
+
 const EventsMap::Route<CrossPromotionPanel> route{
     OpenPanelEvent::CROSS_PROMOTION_PANEL,
-    {{"lives", {CrossPromotionModel::OUT_OF_LIVES_SLOT}}, {"more", {CrossPromotionModel::MORE_GAMES_SLOT}}}};
+    {{"lives", {CrossPromotionModel::OUT_OF_LIVES_SLOT}, showGames}, {"none", {CrossPromotionModel::MORE_GAMES_SLOT}}}};
 
 std::string textKey(const std::string& slot)
 {

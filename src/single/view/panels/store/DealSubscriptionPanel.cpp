@@ -28,9 +28,11 @@ void DealSubscriptionPanel::createChildren()
     const Ref<Image> ampersand = parts.image("ampersand", "panels/ampersandBig");
     const DealSubBenefits benefits(*this, "DealSubscriptionPanel", texts.getLang("panel_sub_deal_footer"));
     addChild(ampersand); // above the box
-    if (product())
-        benefits.showTime(std::to_string(std::lround(product()->award.subscription / DAY)),
-                          texts.getLang("timeLeft_days", ""));
+    if (product()) {
+        const long days = std::lround(product()->award.subscription / DAY);
+        benefits.showTime(std::to_string(days),
+                          texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
+    }
     double spare = benefits.spareHeight();
     if (benefits.isEmpty()) {
         spare += ampersand->height() - GAP;

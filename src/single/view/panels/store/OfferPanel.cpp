@@ -9,7 +9,7 @@
 #include "utils/StringUtil.h"
 #include "view/panels/store/PurchasePanel.h"
 
-#include <map>
+#include <algorithm>
 
 const ProductVO* OfferPanel::product() const
 {
@@ -28,22 +28,29 @@ void OfferPanel::createCurrency(const Parts& parts, const std::string& coinsLabe
 
 std::string OfferPanel::livesText(const ProductVO& product)
 {
-    static const std::map<std::string_view, std::string> UNITS{{"sec", "panel_allsales_second"},
-                                                               {"minutes", "panel_allsales_minute"},
-                                                               {"hour", "panel_allsales_hour"},
-                                                               {"day", "panel_allsales_day"},
-                                                               {"week", "panel_allsales_week"}};
+    struct Unit {
+        std::string_view lives; // as an award names it
+        int seconds;
+        std::string text; // its key, without the "s" of several
+    };
+    static const Unit UNITS[] = {{"week", 604'800, "panel_allsales_week"},
+                                 {"day", 86'400, "panel_allsales_day"},
+                                 {"hour", 3600, "panel_allsales_hour"},
+                                 {"minutes", 60, "panel_allsales_minute"},
+                                 {"sec", 1, "panel_allsales_second"}};
     const LangManager& texts = LangManager::current();
-    const int count = product.award.interval;
-    const auto unit = UNITS.find(product.award.lives);
-    return unit == UNITS.end() ? texts.getLang(product.locale)
-                               : texts.getLang(unit->second + (count == 1 ? "" : "s"), count);
+    const auto given = std::ranges::find(UNITS, product.award.lives, &Unit::lives);
+    if (given == std::end(UNITS))
+        return texts.getLang(product.locale);
+    const int64_t seconds = int64_t{given->seconds} * product.award.interval;
+    const auto largest = std::ranges::find_if(UNITS, [&](const Unit& unit) { return seconds % unit.seconds == 0; });
+    const int64_t count = seconds / largest->seconds;
+    return texts.getLang(largest->text + (count == 1 ? "" : "s"), count);
 }
 
 void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
 {
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
-    buyButton->addShadow();
     buyButton->setEnabled(product() != nullptr);
 }
 

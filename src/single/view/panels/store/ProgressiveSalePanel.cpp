@@ -12,7 +12,12 @@
 #include "utils/StringUtil.h"
 #include "view/components/SaleHelperItem.h"
 
-static const EventsMap::Route<ProgressiveSalePanel> route{OpenPanelEvent::PROGRESSIVE_SALE_PANEL};
+static const EventsMap::Route<ProgressiveSalePanel> route{
+    OpenPanelEvent::PROGRESSIVE_SALE_PANEL,
+    {{"", {}, [] {
+          DealsModel::current().loadProgressiveSaleData(
+              Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3725}}));
+      }}}};
 
 ProgressiveSalePanel::ProgressiveSalePanel()
     : TimedOfferPanel({.layout = "ProgressiveSalePanel",

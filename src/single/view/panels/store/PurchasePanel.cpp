@@ -13,6 +13,7 @@
 #include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/DealsModel.h"
+#include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -93,6 +94,8 @@ void PurchasePanel::offer(const std::string& tab)
 void PurchasePanel::forgetCharged()
 {
     LivesModel::current().dischargeOpenLevel();
+    LivesModel::current().dischargeByLives();
+    EnergyModel::current().dischargeOpenLevel();
     HelpersModel::current().dischargeHelper();
     ItemsModel::current().dischargeItem();
 }
@@ -122,6 +125,7 @@ void PurchasePanel::createChildren()
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PurchasePanel::pause);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
+    listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &PurchasePanel::onFailed);
     listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::disableTab);
@@ -295,6 +299,35 @@ void PurchasePanel::disableTab()
 void PurchasePanel::enableTab()
 {
     _tab->setBuyEnabled(true);
+}
+
+/// For coins. What is too dear is bought later, should the player get more of them.
+void PurchasePanel::onBuyLives(const ProductEvent& event)
+{
+    if (!isTopmost())
+        return;
+    if (!Context::isOnline())
+        return showError("alert_serverError_offline");
+    const ProductVO* product = ProductsModel::current().getProductById(event.productId);
+    if (!product)
+        return;
+    LivesModel& lives = LivesModel::current();
+    if (product->price > UserModel::current().coins())
+        return lives.chargeByLives(product->id);
+    _tab->setTouchable(false);
+    lives.buyLives(
+        product->id,
+        [store = Weak(this)] {
+            if (store)
+                store->close();
+        },
+        [store = Weak(this)] {
+            if (!store)
+                return;
+            store->dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
+                                    {.initObj = {.currency = UserModel::COINS_CURRENCY}});
+            store->close();
+        });
 }
 
 // ---- bought

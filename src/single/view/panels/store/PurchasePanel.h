@@ -58,6 +58,7 @@ private:
     const char* placement() const;
 
     void onBuyCoins(const ProductEvent& event);
+    void onBuyLives(const ProductEvent& event);
     void setPaying(bool isPaying);
     void onPaid(const ProductEvent& event);
     void onUserData();
