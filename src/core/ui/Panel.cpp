@@ -51,9 +51,10 @@ void Panel::dispose()
 
 void Panel::showArrowAt(const DisplayObject& button)
 {
-    addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                                    button.position() + Point{0, button.height() / 2},
-                                    {.angle = MathUtil::degreesToRadians(270), .delay = 0.1}));
+    const DisplayUtil::Arrow look{.angle = MathUtil::degreesToRadians(270), .delay = 0.1};
+    const Ref<Texture> arrow = AssetsManager::current().getTexture("panels/tutorialArrow");
+    const double x = std::max(button.x(), arrow->height() + look.displacement);
+    addChild(DisplayUtil::showArrow(arrow, {x, button.y() + button.height() / 2}, look));
 }
 
 Ref<DisplayObject> Panel::createPlate(const std::string& key, const std::string& texture)

@@ -66,7 +66,7 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
-    /// An arrow that bounces towards the button to press, from its left end.
+    /// An arrow that bounces towards the button to press, from the left, without leaving the panel.
     void showArrowAt(const DisplayObject& button);
 
     Ref<DisplayObject> support, header;

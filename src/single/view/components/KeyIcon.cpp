@@ -1,5 +1,6 @@
 #include "view/components/KeyIcon.h"
 
+#include "display/ColorFilter.h"
 #include "managers/AssetsManager.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -20,7 +21,10 @@ void KeyIcon::setWon(bool isWon)
         DisplayUtil::clearFilter(*_picture);
         DisplayUtil::clearFilter(*_shade);
     } else {
-        DisplayUtil::contrast(*_picture);
+        const Ref<ColorFilter> white = make<ColorFilter>();
+        white->setContrast(-1);
+        white->setBrightness(0.5);
+        _picture->setFilter(white);
         DisplayUtil::tint(*_shade, BROWN);
     }
 }

@@ -43,7 +43,7 @@ const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
                                                     PoiExamples::win({1, 2, 3});
                                                 },
                                                 {},
-                                                1.2},
+                                                1.45},
                                                {"celebration",
                                                 {FIRST_GATE, [] {}},
                                                 [] {

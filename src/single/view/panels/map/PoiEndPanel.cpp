@@ -58,7 +58,11 @@ void PoiEndPanel::createChildren()
 void PoiEndPanel::createKey(const Parts& parts)
 {
     if (_isWon) {
-        const Ref<Clip> glory = addChild(AssetsManager::current().createClip("GetPoiItem", "Common"));
+        constexpr double RIM = 4;
+        const Rect field = LayoutManager::askRectangle(parts.key("holder"));
+        const Ref<Container> window = addChild(make<Container>());
+        window->setClip(Rect{field.x + RIM, field.y + RIM, field.width - 2 * RIM, field.height - 2 * RIM});
+        const Ref<Clip> glory = window->addChild(AssetsManager::current().createClip("GetPoiItem", "Common"));
         LayoutManager::apply(glory.get(), parts.key("itemsSupport"));
         glory->play(true);
     } else {
