@@ -8,13 +8,19 @@
 #include "controller/AssetsMap.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
+#include "controller/ScreensMap.h"
 #include "events/OpenAlertEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "text/Fonts.h"
+#include "time/Random.h"
 #include "ui/Panel.h"
+#include "view/game/Game.h"
+#include "view/game/LevelEndAnimations.h"
 #include "view/screens/GameScreen.h"
 
 #include <algorithm>
@@ -59,9 +65,10 @@ struct Session {
                        .isHeld = true,
                        .decodesLate = true,
                        .packagedFolder = options.at("content"),
-                       .privateFolder = (folder / ".player").string(),
+                       .privateFolder = (folder / ".players" / device.name).string(),
                        .launchParameters = options})
     {
+        Random::current().seed(1); // the same pictures each time
         Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
         application.play(START);
         if (options.contains("locale"))
@@ -77,27 +84,54 @@ struct Session {
         std::cout << file << '\n';
     }
 
-    /// A level of one task and all tiles, from its beginning to its end; and a house.
+    /// An easy level, a full one and a house, each from its beginning to its end.
     void shootLevels()
     {
-        const auto shootLevel = [&](int level, const std::string& name) {
-            if (!player.openLevel(level))
-                return;
-            application.play(1);
-            shoot("gameScreen-" + name);
-            for (int pair = 0; pair < 5; ++pair)
-                player.followWay();
-            application.play(0.25);
-            shoot("gameScreen-" + name + "Flight");
+        for (const auto& [level, name] : {std::pair(9, "easy"), {40, "full"}, {LevelsModel::FIRST_POI + 1, "house"}})
+            if (player.openLevel(level))
+                shootLevel(std::string("gameScreen-") + name);
+        if (!player.openLevel(40))
+            return;
+        application.play(SETTLED);
+        player.tap(*player.screen().childByName("settingsBar"));
+        application.play(SETTLED);
+        shoot("gameScreen-paused");
+        player.tap(*player.screen().childByName("settingsBar"));
+        GameModel::current().endGame(GameModel::END_TIMEOUT);
+        shootEnd("gameScreen-lost");
+    }
+    void shootLevel(const std::string& name)
+    {
+        application.play(1);
+        shoot(name);
+        for (int pair = 0; pair < 5; ++pair)
+            player.followWay();
+        application.play(0.25);
+        shoot(name + "Flight");
+        const auto areFlowersFalling = [] {
+            const Game* game = LevelPlayer::screen().getGame();
+            return game && game->isFlowersTime;
         };
-        shootLevel(3, "easy");
-        shootLevel(40, "full");
-        shootLevel(LevelsModel::FIRST_POI + 1, "house");
-        if (const DisplayObject* pause = player.screen().childByName("settingsBar")) {
-            player.tap(*pause);
-            application.play(SETTLED);
-            shoot("gameScreen-paused");
+        const auto isOver = [] { return LevelEndAnimations::current().isRunning(); };
+        player.playUntil(
+            [&] {
+                player.followWay();
+                return areFlowersFalling() || isOver();
+            },
+            300);
+        if (areFlowersFalling()) {
+            application.play(3);
+            shoot(name + "Flowers");
         }
+        shootEnd(name + "Won");
+    }
+    void shootEnd(const std::string& name)
+    {
+        player.playUntil([] { return LevelEndAnimations::current().isRunning(); });
+        application.play(2);
+        shoot(name);
+        player.playUntil([] { return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN; });
+        application.play(5); // whatever comes on the map
     }
 
     void shootPanel(std::string_view name)
@@ -135,6 +169,7 @@ struct Session {
 bool Shots::take(const std::map<std::string, std::string>& options)
 {
     std::filesystem::create_directories(options.at("shots"));
+    std::filesystem::remove_all(std::filesystem::path(options.at("shots")) / ".players"); // each begins anew
     bool isWhole = true;
     for (const Device& device : DEVICES) {
         Session session(options, device);

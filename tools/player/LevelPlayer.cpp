@@ -4,6 +4,7 @@
 #include "controller/ScreensMap.h"
 #include "events/GameInit.h"
 #include "events/ScreenEvent.h"
+#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "touch/Touches.h"
@@ -33,6 +34,7 @@ Board* LevelPlayer::board()
 bool LevelPlayer::openLevel(int level)
 {
     GameModel::current().setMapStarted(true); // a level that is on is left
+    PopUpManager::current().closeAllPanels();
     GameModel::current().tasks.clear();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
     return playUntil([level] {

@@ -190,11 +190,14 @@ void Game::reportStart(int levelNo)
 
 // ---- room
 
-/// The layouts know one size of stage; what a screen has more or less than that, the board gains or loses.
+/// The layouts know one size of stage; what a screen has more or less than that, the board gains or loses. The clock of
+/// a point of interest hangs in the middle, where a wide stage has little height.
 Rect Game::boardSpace() const
 {
     const bool isWide = Context::isLandscape();
-    Rect space = LayoutManager::askRectangle(isWide ? "GameScreen.boardSpace" : "GameScreen_Portrait.boardSpace");
+    Rect space = LayoutManager::askRectangle(!isWide                         ? "GameScreen_Portrait.boardSpace"
+                                             : GameModel::current().isPOI() ? "GameScreen.boardSpacePoi"
+                                                                            : "GameScreen.boardSpace");
     const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
     space.width += AlignUtil::STAGE_WIDTH - layout.x;
     space.height += AlignUtil::STAGE_HEIGHT - layout.y;

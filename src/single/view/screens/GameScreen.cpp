@@ -458,7 +458,8 @@ void GameScreen::showUserBalance()
 void GameScreen::slideBarsOut(double seconds, bool withTopBars)
 {
     _helpersBar->hide();
-    tween(*_helpersBar, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20});
+    const double above = _helpersBar->y() - _helpersBar->bounds().y; // the tiles that an undo brings back
+    tween(*_helpersBar, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20 + above});
     if (!withTopBars)
         return;
     for (DisplayObject* bar : std::initializer_list<DisplayObject*>{_topBar.get(), _timeLeftBar.get()})
