@@ -2,14 +2,18 @@
 
 #include "GameBase.h"
 #include "LevelPlayer.h"
+#include "Progress.h"
 #include "app/Application.h"
 #include "base/Missing.h"
 #include "codec/Picture.h"
 #include "controller/AssetsMap.h"
+#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
+#include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
@@ -134,6 +138,23 @@ struct Session {
         application.play(5); // whatever comes on the map
     }
 
+    /// Worlds as they are seen by players who have come so far.
+    void shootMaps()
+    {
+        const auto shootMap = [&](int world, int level) {
+            if (level > 0)
+                Progress::reach(level);
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
+            application.play(START);
+            shoot("mapScreen-" + std::to_string(world) + "-" + std::to_string(level));
+        };
+        shootMap(1, 0);
+        for (const int level : {7, 20, 36, 80})
+            shootMap(1, level);
+        for (int world = 2; world <= LevelsModel::current().worldsNo(); ++world)
+            shootMap(world, LevelsModel::current().getMaxLevelForMap(world - 1) + 45);
+    }
+
     void shootPanel(std::string_view name)
     {
         for (const EventsMap::State& state : EventsMap::examples(name)) {
@@ -157,6 +178,8 @@ struct Session {
                 shootPanel(name);
         if (isWanted("gameScreen"))
             shootLevels();
+        if (isWanted("mapScreen"))
+            shootMaps();
         if ((only.empty() || isOverLevel(only)) && player.openLevel(3))
             for (const std::string_view name : LEVEL_ALERTS)
                 if (isWanted(name))

@@ -107,6 +107,18 @@ std::string StringUtil::getRandomString(size_t length)
     return text;
 }
 
+std::vector<std::string> StringUtil::split(std::string_view text, char separator)
+{
+    std::vector<std::string> parts;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find(separator), text.size());
+        if (end > 0)
+            parts.emplace_back(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return parts;
+}
+
 std::string StringUtil::ltrim(std::string_view text)
 {
     return {std::ranges::find_if_not(text, isBlank), text.end()};

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 /// Texts that players read: times, counts, prices. Also versions and random ids.
 struct StringUtil {
@@ -16,6 +17,8 @@ struct StringUtil {
     static std::string addLeadingZero(int n);
     static std::string getRandomString(size_t length);
 
+    /// Without empty parts.
+    static std::vector<std::string> split(std::string_view text, char separator);
     static std::string trim(std::string_view text) { return ltrim(rtrim(text)); }
     static std::string ltrim(std::string_view text);
     static std::string rtrim(std::string_view text);

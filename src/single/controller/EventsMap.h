@@ -34,6 +34,7 @@ public:
     /// Opens an example of a panel or an alert, the first one if not told; false when there is none of this name.
     bool open(std::string_view name, std::string_view example = "");
 
+    static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     /// If it is open.
     static void close(std::string_view name);
 

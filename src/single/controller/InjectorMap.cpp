@@ -26,6 +26,7 @@
 #include "model/CustomDataModel.h"
 #include "model/DailyBonusModel.h"
 #include "model/DealsModel.h"
+#include "model/DialoguesModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/EnergyModel.h"
 #include "model/FeaturesProfileModel.h"
@@ -41,6 +42,7 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
+#include "model/TreasuresModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
 #include "view/game/LevelEndAnimations.h"
@@ -80,8 +82,10 @@ struct InjectorMap::Services {
     LivesModel livesModel{dispatcher};
     EnergyModel energyModel{dispatcher};
     LevelsModel levelsModel;
+    TreasuresModel treasuresModel;
     GameModel gameModel{dispatcher};
     EndGameLoopModel endGameLoopModel{dispatcher};
+    DialoguesModel dialoguesModel{dispatcher};
     LiveOpsModel liveOpsModel{dispatcher};
     MapMerchantModel mapMerchantModel{dispatcher};
     DailyBonusModel dailyBonusModel{dispatcher};

@@ -8,13 +8,6 @@
 
 /// What happens on the world map, and what it is asked to do.
 struct MapEvent {
-    struct Flatten {
-        bool instantFlatten = false;
-    };
-    static constexpr EventType<MapEvent> SET_FLATTEN{"setFlatten"};
-    static constexpr EventType<MapEvent> SET_UNFLATTEN{"setUnflatten"};
-    static constexpr EventType<Flatten> UPDATE_FLATTEN{"updateFlatten"};
-
     /// A level after which the map goes on.
     struct Level {
         int levelNo = 0;
@@ -29,14 +22,11 @@ struct MapEvent {
     static constexpr EventType<MapCharacterInit> MAP_CHARACTER{"mapCharacter"};
     static constexpr EventType<MapCharacterInit> LIVE_OPS_MAP_CHARACTER{"liveOpsMapCharacter"};
 
-    /// Moves the camera to a level, and then opens what belongs to it.
+    /// Moves the camera to the next level, and goes on once it is there.
     struct Focus {
-        int levelNo = 0;
-        std::function<void()> open = {};
+        std::function<void()> then = {};
     };
-    static constexpr EventType<Focus> SET_FOCUS{"setFocus"}; // opens nothing
-    static constexpr EventType<Focus> SET_FOCUS_AND_OPEN_PANEL{"setFocusAndOpenPanel"};
-    static constexpr EventType<Focus> SET_FOCUS_AND_RUN_FUNCTION{"setFocusAndRunFunction"}; // to the next level
+    static constexpr EventType<Focus> SET_FOCUS_AND_RUN_FUNCTION{"setFocusAndRunFunction"};
     struct Highlight {
         std::vector<int> levelNos = {};
     };

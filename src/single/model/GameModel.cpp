@@ -169,6 +169,7 @@ void GameModel::endGame(const std::string& ending)
     gateUnlockedNo = -1;
     allItemsCollected = false;
     chestItem = {};
+    gotNeededItem = false;
     pauseGame();
     playing = false;
     PopUpManager::current().closeAllPanels();
@@ -268,7 +269,7 @@ bool GameModel::checkFuuu(const std::string& ending)
     return true;
 }
 
-/// The map adds them to the balance as they land there; for a new player, who does not know the map, they come at once.
+/// They are seen to land on the map; a new player, who does not know it, sees them at once.
 void GameModel::payCoins(int boardLevelNo)
 {
     const int base = coinAward();
@@ -281,7 +282,7 @@ void GameModel::payCoins(int boardLevelNo)
     if (user.maxCompletedLevel() == 0)
         user.addCoins(totalAwardCoinsNo);
     else
-        user.addCoinsToDB(totalAwardCoinsNo);
+        user.earnCoins(totalAwardCoinsNo);
 }
 
 /// The victory's item is chosen here. A level that gives its first one by itself opens no chests for it.
@@ -292,6 +293,7 @@ bool GameModel::showsChests(const LevelVO& level)
     if (allItemsCollected)
         return false;
     chestItem = ChestItem::give(level);
+    gotNeededItem = chestItem.isNeeded;
     return wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
 }
 

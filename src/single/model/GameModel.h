@@ -136,6 +136,7 @@ public:
     int awardCoinsNo = 0;      // for the victory
     int totalAwardCoinsNo = 0; // with those for the time that was left
     ChestItem chestItem;       // the chests show it, and then forget it
+    bool gotNeededItem = false; // a house of the zone asks for it
 
     int gameSessionsCounter = 0; // levels begun in this run
 

@@ -10,19 +10,25 @@ void HitAreasModel::loadHitAreas(const Value& rows)
 {
     _areas.clear();
     for (const Value& row : rows.items())
-        _areas[row["name"].text()] = row["data"].text();
+        _areas[row["name"].text()] = {row["data"].text(), {}};
 }
 
 bool HitAreasModel::hasHitArea(const std::string& name) const
 {
     const auto area = _areas.find(name);
-    return area != _areas.end() && !area->second.empty();
+    return area != _areas.end() && !area->second.data.empty();
 }
 
-std::optional<Pixels> HitAreasModel::getHitArea(const std::string& name) const
+std::shared_ptr<const HitArea::Shape> HitAreasModel::getHitArea(const std::string& name)
 {
     if (!hasHitArea(name))
-        return {};
-    const auto bytes = Base64::read(_areas.at(name));
-    return bytes ? Picture::read(*bytes) : std::nullopt;
+        return nullptr;
+    Area& area = _areas.at(name);
+    if (const auto shape = area.shape.lock())
+        return shape;
+    const auto bytes = Base64::read(area.data);
+    const auto picture = bytes ? Picture::read(*bytes) : std::nullopt;
+    const auto shape = picture ? std::make_shared<const HitArea::Shape>(*picture) : nullptr;
+    area.shape = shape;
+    return shape;
 }

@@ -1,21 +1,25 @@
 #pragma once
 
 #include "base/Current.h"
-#include "codec/Pixels.h"
 #include "codec/Value.h"
+#include "touch/HitArea.h"
 
 #include <map>
-#include <optional>
+#include <memory>
 #include <string>
 
-/// Shapes that decide where things of the map take touches, as pictures by name.
+/// Shapes that decide where things of the map take touches, by name.
 class HitAreasModel : public Current<HitAreasModel> {
 public:
     void loadHitAreas(const Value& rows);
     bool hasHitArea(const std::string& name) const;
-    /// Read anew each time; nothing when there is none or it is damaged.
-    std::optional<Pixels> getHitArea(const std::string& name) const;
+    /// One for all who use it at the same time; none when there is none or it is damaged.
+    std::shared_ptr<const HitArea::Shape> getHitArea(const std::string& name);
 
 private:
-    std::map<std::string, std::string> _areas; // PNG in Base64
+    struct Area {
+        std::string data; // PNG in Base64
+        std::weak_ptr<const HitArea::Shape> shape;
+    };
+    std::map<std::string, Area> _areas;
 };

@@ -81,7 +81,8 @@ void ItemsModel::addItem(const std::string& name, int amount, const std::string&
     if (!item)
         return;
     CallsMap::current().addItem(name, amount, item->info);
-    _lastCollected.push_back(name);
+    if (name != CHEST) // which stands on the map already
+        _lastCollected.push_back(name);
 }
 
 void ItemsModel::removeItem(const std::string& name)

@@ -49,6 +49,7 @@ Value newPlayer()
 void UserModel::loadUserData(const Value& source)
 {
     _user.emplace(source.isRecord() ? source : newPlayer());
+    _coinsUnderWay = 0;
     LangManager::current().setLocale(_user->locale);
     const UserVO stored(StorageManager::current().getUserData()["userData"]);
     if (!stored.levelFirstAttempts.empty()) // the device knows its own attempts best
@@ -165,6 +166,22 @@ bool UserModel::addCoins(int coins, bool localOnly, bool playSound)
     if (playSound)
         SoundsManager::current().playSound("coinsGeneral");
     return true;
+}
+
+void UserModel::earnCoins(int coins)
+{
+    _coinsUnderWay += coins;
+    addCoins(coins, false, false);
+}
+
+void UserModel::landCoins(int coins)
+{
+    const int landed = std::min(coins, _coinsUnderWay);
+    if (landed == 0)
+        return;
+    _coinsUnderWay -= landed;
+    tellChange();
+    SoundsManager::current().playSound("coinsGeneral");
 }
 
 void UserModel::addCoinsToDB(int coins, bool localOnly)

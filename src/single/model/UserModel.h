@@ -66,6 +66,11 @@ public:
     // another way.
 
     bool addCoins(int coins, bool localOnly = false, bool playSound = true);
+    /// They are the player's at once, and are shown to him as they land.
+    void earnCoins(int coins);
+    void landCoins(int coins);
+    void landAllCoins() { landCoins(_coinsUnderWay); }
+    int shownCoins() const { return coins() - _coinsUnderWay; }
     /// Stores and reports coins that were added little by little.
     void addCoinsToDB(int coins, bool localOnly = false);
     /// The change is below 0 to spend.
@@ -93,6 +98,8 @@ public:
     int getTotalStars() const;
     int getTotalStarsByMap(int map) const;
     int getTotalStarsByZone(int zone) const;
+    /// The last designed level that is out.
+    static int releasedLevels();
     /// Designed levels alone, as far as they are released.
     int maxCompletedLevel() const;
     int nextLevel() const;
@@ -120,9 +127,9 @@ private:
     std::optional<UserVO> _user;
     std::string _userId;
     std::string _token;
+    int _coinsUnderWay = 0; // earned, but not shown yet
     Timer _clock;
 
-    static int releasedLevels();
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void addPoints(int score);
     void noteZone(const LevelVO& level, bool wasPassed) const;

@@ -3,6 +3,7 @@
 #include "managers/StorageManager.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/TreasuresModel.h"
 #include "systems/chests/PredictionTreasureSystem.h"
 
 ChestItem ChestItem::give(const LevelVO& level)
@@ -23,7 +24,7 @@ ChestItem ChestItem::give(const LevelVO& level)
     if (place >= level.items.size() || level.items[place].empty())
         return chosen;
     const std::string name = level.items[place].front().text();
-    items.addItem(name, 1, std::to_string(level.number));
+    TreasuresModel::current().collect(name, level.number);
     const auto required = levels.getRequiredZoneItems(level.zone);
     const auto need = required.find(name);
     chosen.isNeeded = chosen.isNeeded || (need != required.end() && items.getAmount(name) <= need->second);

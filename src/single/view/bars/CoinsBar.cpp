@@ -29,5 +29,5 @@ CoinsBar::CoinsBar()
 
 void CoinsBar::update()
 {
-    _txtCoins->setText(StringUtil::addDigitSeparators(int64_t{UserModel::current().coins()}));
+    _txtCoins->setText(StringUtil::addDigitSeparators(int64_t{UserModel::current().shownCoins()}));
 }

@@ -18,5 +18,5 @@ UserBalanceBar::UserBalanceBar(EventSender& bus)
 
 void UserBalanceBar::update()
 {
-    _txtBalance->setText(StringUtil::addDigitSeparators(int64_t{UserModel::current().coins()}));
+    _txtBalance->setText(StringUtil::addDigitSeparators(int64_t{UserModel::current().shownCoins()}));
 }

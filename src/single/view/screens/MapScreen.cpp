@@ -1,45 +1,343 @@
 #include "view/screens/MapScreen.h"
 
+#include "controller/AssetsMap.h"
 #include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
 #include "controller/ScreensMap.h"
-#include "events/GameInit.h"
+#include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
+#include "events/MapEvent.h"
+#include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/AdMediationModel.h"
+#include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/ProfileModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "time/Timer.h"
 #include "tween/Tween.h"
-#include "utils/DisplayUtil.h"
+#include "ui/TouchSheet.h"
+#include "utils/AlignUtil.h"
+#include "utils/DeviceUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/bars/CoinsBar.h"
+#include "view/bars/LivesBar.h"
+#include "view/bars/SettingsBar.h"
+#include "view/map/Map.h"
+#include "view/map/MapCamera.h"
+#include "view/map/MapGuide.h"
+#include "view/map/MapLock.h"
+#include "view/map/MapNextStep.h"
+
+#include <algorithm>
+#include <set>
 
 static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 
-/// As long as there is no map to walk on, the way leads to the next level: by itself after a level, else by a tap.
-void MapScreen::show(const InitObject& init)
+namespace {
+
+constexpr double SHOWN_WIDTH = 700;   // of the map, in the stage's width, unless the player zooms
+constexpr double ZOOM_TOLERANCE = 0.5;
+constexpr double FRAME_WIDTH = 768;   // for which the bars are laid out
+constexpr double NOTCH = 54;
+constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
+/// The story that the player must have seen before he can look at a world's pages again.
+constexpr int STORIES_BEFORE[] = {0, 7, 14, 21, 26, 31, 37, 43, 49, 55, 61, 67, 73, 79, 85};
+
+double notch()
 {
-    PlainScreen::show(init);
-    GameModel::current().setMapStarted(true);
-    if (AutoPopController::current().gameEndData())
-        later(1, &MapScreen::goOn);
-    else
-        DisplayUtil::addTouchAction(*childAt(0), {.onRelease = [this](Point) { goOn(); }});
+    return DeviceUtil::getIPhoneModel() == DeviceUtil::IPHONE_X ? NOTCH : 0;
 }
 
-void MapScreen::goOn()
+} // namespace
+
+// ---- it comes and goes
+
+std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
 {
-    const int level = UserModel::current().nextLevel();
-    GameModel::current().setTasksForLevel(level);
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
-                               {ScreensMap::GAME_SCREEN, GameInit{.level = level, .mode = LevelVO::NORMAL}});
+    const int chosen = init.as<MapInit>().mapNo, map = chosen > 0 ? chosen : UserModel::current().maxMap();
+    SoundsMap::current().loadMusicByMap(map);
+    AssetsMap::Paths paths = AssetsMap::getCommonAssets();
+    const auto add = [&paths](const AssetsMap::Paths& more) { paths.insert(paths.end(), more.begin(), more.end()); };
+    add(AssetsMap::getMinimalMapAtlases(map));
+    if (EndGameLoopModel::current().isAvailable())
+        add(AssetsMap::getEglAssets());
+    return paths;
+}
+
+void MapScreen::show(const InitObject& init)
+{
+    Screen::show(init);
+    const auto map = init.as<MapInit>();
+    SELECTED_MAP = map.mapNo > 0 ? map.mapNo : UserModel::current().maxMap();
+    _toWorlds = false;
+    dropOtherWorld();
+    createSheet();
+    createTop();
+    createBottom();
+    createLeft();
+    _settingsBar = addChild(make<SettingsBar>());
+    layOut();
+
+    EventSender& bus = Context::dispatcher();
+    listen(bus, ScreenEvent::RESIZE, &MapScreen::layOut);
+    listen(bus, ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
+    listen(bus, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
+    listen(bus, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
+    listen(bus, UserEvent::LOCALE_CHANGE, &MapScreen::assignToolTips);
+    listen(bus, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
+
+    if (!Context::config()["ADS_FLOW_GDPR_ON"])
+        AdMediationModel::current().init();
+    GameModel::current().setMapStarted(true);
+    _map->start(*_sheet);
+    if (map.isChanged)
+        bus.send(MapEvent::MAP_STABLE);
+    AutoPopController::current().showAutoPopElementsForce();
+    updateButtons();
+}
+
+/// Two worlds at once are too much for a small phone.
+void MapScreen::dropOtherWorld()
+{
+    static Static<int> loaded{0};
+    const int before = std::exchange(loaded.change(), *SELECTED_MAP);
+    if (before == 0 || before == *SELECTED_MAP)
+        return;
+    AssetsMap::Paths gone = AssetsMap::getMinimalMapAtlases(before);
+    const AssetsMap::Paths needed = AssetsMap::getMinimalMapAtlases(SELECTED_MAP);
+    std::erase_if(gone, [&needed](const std::string& path) { return std::ranges::find(needed, path) != needed.end(); });
+    AssetsManager::current().removeAssets(gone);
 }
 
 void MapScreen::hide()
 {
+    if (!isShow())
+        return;
+    SettingsBar::clearPanel();
     AutoPopController& autoPop = AutoPopController::current();
     autoPop.clearGameEndData();
     autoPop.clearJustLaunched();
     autoPop.clearPendingEvents();
+    ItemsModel::current().cleanLastCollectedItems();
+    _map->hide();
     // These wait for the map to close them.
     EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
     EventsMap::close(OpenPanelEvent::FLYING_ITEMS_PANEL.name);
-    PlainScreen::hide();
+    Screen::hide();
+    _map = nullptr;
+    _sheet = nullptr;
+    _isFirstShow = _toWorlds;
+}
+
+/// The curtain is up.
+void MapScreen::onLoadingHidden()
+{
+    unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
+    const UserModel& user = UserModel::current();
+    const int completed = user.maxCompletedLevel();
+    const bool isEndOfAll = completed == UserModel::releasedLevels() &&
+                            user.isZonePassed(LevelsModel::current().getZone(completed)) &&
+                            !TutorialsModel::hasCompletedTutorial("more_level_coming_soon");
+    if (!std::exchange(_isFirstShow, false) || !isEndOfAll)
+        AutoPopController::current().showAutoPopElements();
+    if (SetupMap::FIRST_RUN)
+        SetupMap::FIRST_RUN = false;
+    else if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
+        FunnelController::funnel(FunnelController::FUNNEL_CHANGED_TO_MAP_SCREEN);
+}
+
+// ---- what is on it
+
+void MapScreen::createSheet()
+{
+    _map = make<Map>(SELECTED_MAP);
+    _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));
+    _sheet->defaultZoom = AlignUtil::STAGE_WIDTH / SHOWN_WIDTH;
+    _top = addChild(make<Container>());
+    _left = addChild(make<Container>());
+    _bottom = addChild(make<Container>());
+}
+
+void MapScreen::createTop()
+{
+    const Parts parts(*_top, "MapScreen");
+    parts.image("topBarSupport", "bars/topBarSupport")->setTouchable(false);
+    LayoutManager::apply(_top->addChild(make<CoinsBar>()).get(), parts.key("coinsBar"));
+    LayoutManager::apply(_top->addChild(make<LivesBar>()).get(), parts.key("livesBar"));
+}
+
+void MapScreen::createBottom()
+{
+    const Parts parts(*_bottom, "MapScreen");
+    const Ref<Image> bar = parts.image("bottomBarSupport", "bars/bottomBarSupport");
+    bar->setTouchable(false);
+    _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(true); });
+    _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
+}
+
+void MapScreen::createLeft()
+{
+    _loginButton = createButton(*_left, "fbButton", onLogin);
+    _earnButton = createButton(*_left, "fbEarnButton", onLogin);
+    _offlineIcon = createButton(*_left, "offlineIcon",
+                                [] { Context::dispatcher().send(OpenAlertEvent::OFFLINE_ALERT); });
+}
+
+Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Button::Action action)
+{
+    return Parts(edge, "MapScreen").button(name, name, "", std::move(action));
+}
+
+void MapScreen::layOut()
+{
+    const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
+    _sheet->setViewport({0, 0, width, height});
+    _sheet->defaultZoom = std::min(width, height) / SHOWN_WIDTH;
+    const double margin = (width - FRAME_WIDTH) / 2;
+    _top->setPosition(margin, notch());
+    _bottom->setPosition(margin, height);
+    _left->setPosition(0, notch());
+    _settingsBar->placeInCorner();
+    _map->onResize();
+}
+
+void MapScreen::updateButtons()
+{
+    const int map = SELECTED_MAP;
+    const bool hasStories = map <= static_cast<int>(std::size(STORIES_BEFORE)) &&
+                            ProfileModel::current().storyNo() > STORIES_BEFORE[map - 1];
+    _storyButton->setEnabled(hasStories);
+    const bool isOnline = Context::isOnline(), isStranger = isOnline && !Context::isFBConnected();
+    _offlineIcon->setVisible(!isOnline);
+    _loginButton->setVisible(isStranger && !Context::isRegisteredGuest());
+    _earnButton->setVisible(isStranger && Context::isRegisteredGuest());
+    assignToolTips();
+}
+
+void MapScreen::assignToolTips()
+{
+    const auto assign = [](Button& button, const char* key) {
+        ToolTipManager::current().assignToolTip(LangManager::current().getLang(key), button, {},
+                                                {std::string(AlignUtil::ALIGN_CENTER_TOP), Point{0, 80}});
+    };
+    assign(*_storyButton, ProfileModel::current().storyNo() != 0 ? "tooltip_story" : "tooltip_no_story");
+    assign(*_worldsButton, "tooltip_worlds");
+}
+
+// ---- where it leads
+
+void MapScreen::onLogin()
+{
+    if (Context::isOnline())
+        CallsMap::current().loginUser();
+    else
+        Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                                   {.initObj = {.error = "alert_serverError_offline"}});
+}
+
+void MapScreen::toWorldsScreen()
+{
+    _toWorlds = true;
+    Map::forgetPlace();
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+}
+
+void MapScreen::openStory(bool fromButton)
+{
+    _map->camera().keepOnce();
+    std::function<void()> then;
+    if (!fromButton)
+        then = [map = Weak(_map.get())] {
+            if (map)
+                map->guide().checkMoveToNextMap();
+        };
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = then, .fromButton = fromButton}});
+}
+
+/// A gate that has just been opened tells the next page.
+void MapScreen::onNewStory()
+{
+    const int order = _map->lastOpenedLockOrder();
+    if (order <= 0)
+        return;
+    const int story = LevelsModel::current().getStoryNo(SELECTED_MAP, order + 1);
+    const bool isNew = story != 0 && ProfileModel::current().setStory(story);
+    if (isNew)
+        openStory(false);
+    later(isNew ? STORY_WAIT : NO_STORY_WAIT, [this] { _map->update(false); });
+}
+
+// ---- what others ask of it
+
+MapScreen* MapScreen::shown()
+{
+    auto* screen = dynamic_cast<MapScreen*>(ScreensManager::current().getScreen(ScreensMap::MAP_SCREEN));
+    return screen && screen->isShow() ? screen : nullptr;
+}
+
+Map* MapScreen::shownMap()
+{
+    return shown() ? shown()->_map.get() : nullptr;
+}
+
+TouchSheet* MapScreen::mapTouchSheet()
+{
+    return shown() ? shown()->_sheet.get() : nullptr;
+}
+
+Point MapScreen::coinsTarget()
+{
+    const Point place = LayoutManager::askPoint("MapScreen.coinsBar") + LayoutManager::askPoint("CoinsBar.coinsSymbol");
+    return shown() ? shown()->_top->position() + place : place;
+}
+
+Point MapScreen::livesTarget()
+{
+    const Point place = LayoutManager::askPoint("MapScreen.livesBar") + LayoutManager::askPoint("LivesBar.lifeSymbol");
+    return shown() ? shown()->_top->position() + place : place;
+}
+
+std::vector<BubbleVO> MapScreen::getLevelAsTutorialBubble(int levelNo)
+{
+    IMapControl* node = shownMap() ? shownMap()->node(levelNo) : nullptr;
+    return node ? node->asTutorialBubble() : std::vector<BubbleVO>();
+}
+
+std::vector<BubbleVO> MapScreen::getGateAsTutorialBubble(int lockNo)
+{
+    MapLock* lock = shownMap() ? shownMap()->lock(lockNo) : nullptr;
+    return lock ? lock->asTutorialBubble() : std::vector<BubbleVO>();
+}
+
+std::vector<BubbleVO> MapScreen::getWorldsButtonAsTutorialBubble()
+{
+    if (!shown())
+        return {};
+    const Rect place = shown()->_worldsButton->bounds(*shown());
+    return {{.place = {place.x - 3, place.y, place.width - 7, place.height - 4}}};
+}
+
+std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()
+{
+    return {};
+}
+
+int MapScreen::getLowestUnpassedPoi()
+{
+    return MapNextStep::firstUnfinishedPoi(1);
 }

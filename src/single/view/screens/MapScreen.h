@@ -1,18 +1,67 @@
 #pragma once
 
 #include "base/Static.h"
-#include "view/screens/PlainScreen.h"
+#include "display/Image.h"
+#include "model/vos/BubbleVO.h"
+#include "ui/Button.h"
+#include "ui/Parts.h"
+#include "ui/Screen.h"
 
-/// The world map.
-class MapScreen : public PlainScreen {
+#include <vector>
+
+class Map;
+class SettingsBar;
+class TouchSheet;
+
+/// The world map: one world in a sheet that a finger moves, and the bars and buttons around it. The player comes back
+/// here after every level; then the queue of `AutoPopController` begins.
+class MapScreen : public Screen {
 public:
-    inline static Static<int> SELECTED_MAP{1}; // that is shown
-
-    MapScreen() : PlainScreen("mapScreen") {}
+    inline static Static<int> SELECTED_MAP{1}; // the world that is shown
 
     void show(const InitObject& init) override;
     void hide() override;
+    std::vector<std::string> getRequiredAssets(const InitObject& init) override;
+
+    /// None while another screen is shown.
+    static Map* shownMap();
+    static TouchSheet* mapTouchSheet();
+
+    // For things that fly to the bars, and for tutorials; places of the stage.
+
+    static Point coinsTarget();
+    static Point livesTarget();
+    static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
+    static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);
+    static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
+    static std::vector<BubbleVO> getEglButtonAsTutorialBubble();
+    /// The first house of the first zone that was not won; 0 when all were.
+    static int getLowestUnpassedPoi();
 
 private:
-    void goOn();
+    Ref<Map> _map;
+    Ref<TouchSheet> _sheet;
+    Ref<Container> _top, _bottom, _left; // each keeps to its edge of the stage
+    Ref<Button> _storyButton, _worldsButton;
+    Ref<Button> _loginButton, _earnButton, _offlineIcon;
+    Ref<SettingsBar> _settingsBar;
+    bool _isFirstShow = true; // since the start, or since the choice of a world
+    bool _toWorlds = false;
+
+    static MapScreen* shown();
+    void createSheet();
+    void createTop();
+    void createBottom();
+    void createLeft();
+    Ref<Button> createButton(Container& edge, const std::string& name, Button::Action action);
+    void assignToolTips();
+    void updateButtons();
+    void layOut();
+    void dropOtherWorld();
+
+    void onLoadingHidden();
+    void onNewStory();
+    void openStory(bool fromButton);
+    void toWorldsScreen();
+    static void onLogin();
 };

@@ -19,6 +19,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
@@ -310,7 +311,7 @@ std::string ChestsPanel::takeItem()
                 break;
             }
     if (!item.empty())
-        ItemsModel::current().addItem(item, 1, std::to_string(_game.levelNo));
+        TreasuresModel::current().collect(item, _game.levelNo);
     return item;
 }
 
@@ -397,8 +398,6 @@ void ChestsPanel::close(std::function<void()> onClose)
     Panel::close(std::move(onClose));
     if (UserModel::current().maxCompletedLevel() > Context::config()["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())
         dispatcher->send(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = _game});
-    else
-        dispatcher->send(MapEvent::SET_UNFLATTEN);
     StatsController::current().clearRoundHash();
 }
 

@@ -192,7 +192,6 @@ void LevelEndPanel::close(std::function<void()> onClose)
     if (UserModel::current().maxCompletedLevel() == 1 && TutorialsModel::hasCompletedTutorial("level2_1_advance"))
         dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
                          {.trigger = "returnToMap", .triggerValue = _game.levelNo + 1});
-    dispatcher->send(MapEvent::SET_UNFLATTEN);
     if (!_triesAgain)
         dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
     if (_isWon && _game.levelNo <= LAST_FUNNEL_LEVEL)

@@ -1,0 +1,31 @@
+#include "view/components/WorldButton.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "utils/DisplayUtil.h"
+
+WorldButton::WorldButton(int no, State state, std::function<void(int no)> action)
+    : _picture(addChild(make<Image>(AssetsManager::current().getTexture("World" + std::to_string(no)))))
+{
+    if (state == State::CLOSED) {
+        DisplayUtil::greyOut(*_picture);
+        return;
+    }
+    DisplayUtil::addTouchAction(*_picture, {.onRelease =
+                                                [no, action = std::move(action)](Point) {
+                                                    SoundsManager::current().playSound("buttonSound");
+                                                    action(no);
+                                                },
+                                            .viewObject = _picture.get()});
+    if (state == State::CURRENT)
+        _arrow = addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                                                 {_picture->width() / 2 + 10, -20}, {}));
+}
+
+BubbleVO WorldButton::getButtonAsTutorialBubble()
+{
+    if (_arrow)
+        _arrow->setVisible(false);
+    const Rect place = _picture->bounds(root());
+    return {.place = {place.x + 19, place.y, place.width - 17, place.height + 10}};
+}

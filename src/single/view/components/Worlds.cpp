@@ -1,0 +1,72 @@
+#include "view/components/Worlds.h"
+
+#include "display/Quad.h"
+#include "managers/AssetsManager.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "touch/Touch.h"
+#include "ui/Button.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+constexpr double TITLE_SIZE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, FOOT = 150;
+
+} // namespace
+
+Worlds::Worlds(std::function<void(int no)> onSelect)
+{
+    const double width = AlignUtil::STAGE_WIDTH;
+    addChild(make<Quad>(width, AlignUtil::STAGE_HEIGHT))->setAlpha(0); // so that it can be dragged anywhere
+    _list = addChild(make<Container>());
+    createButtons(onSelect);
+    _list->setX((width - _list->width()) / 2 - _list->ownBounds().x);
+    placeList(AlignUtil::STAGE_HEIGHT / 2 - _current->y() - _current->height() / 2);
+
+    const Ref<Image> title = addChild(make<Image>(AssetsManager::current().getTexture("choseWorld")));
+    title->setTouchable(false);
+    title->setScale(TITLE_SIZE);
+    title->setPosition((width - title->width()) / 2, TITLE_TOP);
+    const Ref<Button> close =
+        addChild(Button::createButton(AssetsManager::current().getTexture("panels/closeButton"),
+                                      [onSelect] { onSelect(UserModel::current().maxMap()); }));
+    close->setPosition(width - close->width() - CLOSE_MARGIN, CLOSE_MARGIN);
+    listen(*this, TouchEvent::TOUCH, &Worlds::onTouch);
+}
+
+void Worlds::createButtons(const std::function<void(int no)>& onSelect)
+{
+    const int reached = UserModel::current().maxMap();
+    for (int no = 1; no <= LevelsModel::current().worldsNo(); ++no) {
+        const auto state = no < reached    ? WorldButton::State::OPEN
+                           : no == reached ? WorldButton::State::CURRENT
+                                           : WorldButton::State::CLOSED;
+        const Ref<WorldButton> button = _list->addChild(make<WorldButton>(no, state, onSelect));
+        LayoutManager::position(button.get(), "Worlds.world" + std::to_string(no));
+        if (no == reached)
+            _current = button;
+    }
+}
+
+void Worlds::placeList(double y)
+{
+    const Rect all = _list->ownBounds();
+    _list->setY(std::min(0.0, std::max(y, AlignUtil::STAGE_HEIGHT - FOOT - all.bottom())));
+}
+
+void Worlds::onTouch(const TouchEvent& event)
+{
+    const Touch* touch = event.on(*this);
+    if (!touch || touch->phase == Touch::Phase::ENDED)
+        _drag.reset();
+    else if (touch->phase == Touch::Phase::BEGAN)
+        _drag = {touch->place.y, _list->y()};
+    else if (_drag && touch->phase == Touch::Phase::MOVED)
+        placeList(_drag->list + touch->place.y - _drag->finger);
+}
+
+std::vector<BubbleVO> Worlds::getCurrentMapAsTutorialBubble()
+{
+    return {_current->getButtonAsTutorialBubble()};
+}

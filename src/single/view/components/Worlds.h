@@ -1,0 +1,30 @@
+#pragma once
+
+#include "view/components/WorldButton.h"
+
+#include <functional>
+#include <vector>
+
+struct TouchEvent;
+
+/// All worlds, one below the other. A finger moves the list up and down; the newest world that the player has reached
+/// stands in the middle.
+class Worlds : public Container {
+public:
+    explicit Worlds(std::function<void(int no)> onSelect);
+
+    std::vector<BubbleVO> getCurrentMapAsTutorialBubble();
+
+private:
+    struct Drag {
+        double finger; // where it came down
+        double list;
+    };
+    Ref<Container> _list;
+    Ref<WorldButton> _current;
+    std::optional<Drag> _drag;
+
+    void createButtons(const std::function<void(int no)>& onSelect);
+    void placeList(double y);
+    void onTouch(const TouchEvent& event);
+};

@@ -1,0 +1,38 @@
+#include "view/map/HitAreaButton.h"
+
+#include "model/HitAreasModel.h"
+#include "utils/DisplayUtil.h"
+
+HitAreaButton::HitAreaButton(Ref<DisplayObject> view, const std::string& areaName, double scaleTo)
+    : _view(std::move(view))
+{
+    if (_view) {
+        _view->setTouchable(false);
+        addChild(_view);
+    }
+    const auto shape = HitAreasModel::current().getHitArea(areaName);
+    if (!shape)
+        return;
+    _area = addChild(make<HitArea>(shape));
+    const Point middle{shape->width / 2.0, shape->height / 2.0};
+    _area->setPivot(middle.x, middle.y);
+    _area->setPosition(middle);
+    _area->setScale(1 + scaleTo);
+}
+
+void HitAreaButton::setAction(std::function<void()> onClick, Taps taps)
+{
+    if (!_area)
+        return;
+    DisplayUtil::clearTouchActions(*_area);
+    if (onClick)
+        DisplayUtil::addTouchAction(*_area, {.onRelease = [onClick = std::move(onClick)](Point) { onClick(); },
+                                             .noCanDo = taps == ALWAYS,
+                                             .viewObject = _view.get()});
+}
+
+void HitAreaButton::setOffset(Point offset)
+{
+    if (_area)
+        _area->setPosition(_area->position() + offset);
+}

@@ -1,0 +1,358 @@
+#include "view/map/Map.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/DialoguesModel.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "model/TreasuresModel.h"
+#include "model/UserModel.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/map/MapCamera.h"
+#include "view/map/MapChest.h"
+#include "view/map/MapDecor.h"
+#include "view/map/MapGuide.h"
+#include "view/map/MapLevel.h"
+#include "view/map/MapLevelPoi.h"
+#include "view/map/MapLevelsHighlighting.h"
+#include "view/map/MapLock.h"
+#include "view/map/MapRewards.h"
+#include "view/map/MoreLevels.h"
+
+namespace {
+
+constexpr double AWARD_WAIT = 1, AWARD_TOUCH = 2; // seconds
+constexpr double HIGHLIGHT_WAIT = 0.45, FOCUS_WAIT = 0.4;
+
+/// The texture of the ground; white when it could not be loaded.
+Ref<Texture> groundOf(int mapNo)
+{
+    const Ref<Texture> ground = AssetsManager::current().getTexture("map" + std::to_string(mapNo) + "-00");
+    return ground ? ground : Texture::ofColor(1024, 1024, 0xffffff);
+}
+
+template <class T>
+T* nodeOf(const std::map<int, Ref<T>>& nodes, int number)
+{
+    const auto node = nodes.find(number);
+    return node == nodes.end() ? nullptr : node->second.get();
+}
+
+} // namespace
+
+void Map::forgetPlace()
+{
+    MapMemory& place = memory.change();
+    place = {.isFirstTimeStart = place.isFirstTimeStart, .cameras = std::move(place.cameras)};
+}
+
+Map::Map(int mapNo)
+    : _mapNo(mapNo), _ground(addChild(make<Image>(groundOf(mapNo)))), _container(addChild(make<Container>())),
+      _layer(_container->addChild(make<Container>()))
+{
+    createNodes();
+    createWorldButtons();
+    _character = std::make_unique<MapCharacter>(*_container, mapNo);
+}
+
+Map::~Map() = default;
+
+// ---- what stands on it
+
+void Map::createNodes()
+{
+    const LevelsModel& levels = LevelsModel::current();
+    for (const auto& [number, lock] : levels.locks())
+        if (lock.map == _mapNo)
+            _locks[number] = _layer->addChildAt(make<MapLock>(lock), 0);
+    for (const LevelVO* house : levels.pois())
+        if (house->map == _mapNo && house->order == 1)
+            _pois[house->number] = _layer->addChild(make<MapLevelPoi>(*house));
+    for (const DecorVO& decor : levels.decorations()) {
+        if (decor.map != _mapNo)
+            continue;
+        if (decor.zone != 0) {
+            _decorations.push_back(_layer->addChild(make<MapDecor>(decor)));
+        } else if (!_moreLevels) {
+            _moreLevels = _container->addChild(make<MoreLevels>());
+            _moreLevels->setPosition(decor.pos);
+            _moreLevels->setVisible(false);
+        }
+    }
+    for (const auto& [number, level] : levels.levels())
+        if (level.map == _mapNo && level.mode == LevelVO::NORMAL)
+            _levels[number] = _layer->addChild(make<MapLevel>(level));
+    for (const ChestVO& chest : levels.chests())
+        if (chest.map == _mapNo)
+            _chests[chest.chestNo] = _layer->addChild(make<MapChest>(chest));
+}
+
+void Map::createWorldButtons()
+{
+    if (_mapNo > 1)
+        addWorldButton("previousMapButton", "changeMapButton", _mapNo - 1);
+    if (_mapNo < std::min(*NO_OF_MAPS, UserModel::current().maxMap()))
+        addWorldButton("nextMapButton", "nextMapArrow", _mapNo + 1);
+}
+
+void Map::addWorldButton(const std::string& name, const std::string& texture, int mapNo)
+{
+    const Ref<Button> button =
+        _container->addChild(Button::createButton(AssetsManager::current().getTexture(texture), [mapNo] {
+            forgetPlace();
+            Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                       {ScreensMap::MAP_SCREEN, MapInit{.mapNo = mapNo, .isChanged = true}});
+        }));
+    LayoutManager::apply(button.get(), "MapScreen." + name + ".map" + std::to_string(_mapNo));
+}
+
+IMapControl* Map::node(int levelNo) const
+{
+    if (LevelsModel::isPoi(levelNo))
+        return nodeOf(_pois, levelNo);
+    return nodeOf(_levels, levelNo);
+}
+
+MapLevelPoi* Map::poi(int levelNo) const
+{
+    return nodeOf(_pois, levelNo);
+}
+
+MapChest* Map::chest(int zone) const
+{
+    return nodeOf(_chests, zone);
+}
+
+MapLock* Map::lock(int lockNo) const
+{
+    return nodeOf(_locks, lockNo);
+}
+
+int Map::lastLevel() const
+{
+    return LevelsModel::current().getMaxLevelForMap(_mapNo);
+}
+
+// ---- it comes and goes
+
+void Map::start(TouchSheet& sheet)
+{
+    _sheet = &sheet;
+    _camera = std::make_unique<MapCamera>(*this);
+    _rewards = std::make_unique<MapRewards>(*this);
+    _guide = std::make_unique<MapGuide>(*this);
+    EventSender& bus = Context::dispatcher();
+    listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanel);
+    listen(bus, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
+    listen(bus, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanel);
+    listen(bus, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanel);
+    listen(bus, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
+    listen(bus, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
+    listen(bus, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
+    listen(bus, MapEvent::CHECK_SUBSCRIPTION_AWARD, &Map::onSubscriptionAward);
+    listen(bus, MapEvent::CHECK_AWARD_CHEST, &Map::onCheckAwardChest);
+
+    const bool isNew = std::exchange(memory.change().shownMap, _mapNo) != _mapNo;
+    update(true, false);
+    placeCharacter();
+    if (isNew)
+        _guide->onNewMap();
+}
+
+void Map::hide()
+{
+    _camera->remember();
+    _rewards->finish();
+    _character->clear();
+    DialoguesModel::current().discardDialogue();
+}
+
+void Map::onResize()
+{
+    if (_camera)
+        _camera->restore();
+}
+
+void Map::placeCharacter()
+{
+    const int chosen = memory->poiNo > 0 ? memory->poiNo : memory->levelNo;
+    const IMapControl* place = node(chosen);
+    _character->toControl(place ? place : _guide->getNextLevelForCharacter(), false, true);
+}
+
+void Map::update(bool makeZoom, bool tweenedZoom)
+{
+    updateLocks();
+    for (const auto& [zone, chest] : _chests)
+        chest->update(_rewards->keysUnderWay(zone));
+    for (const Ref<MapDecor>& decor : _decorations)
+        decor->update();
+    for (const auto& [number, level] : _levels)
+        level->update();
+    updatePois();
+    chooseCurrentLevel();
+    if (makeZoom)
+        _camera->updateZoom(tweenedZoom);
+}
+
+/// The current one is the next to open. One that opens only when the keys have flown in stays it until then.
+void Map::updateLocks()
+{
+    int& lockNo = memory.change().lockNo;
+    const bool hasKeysUnderWay = _rewards->hasGateKeysUnderWay();
+    bool areAllOpen = true;
+    int next = 0;
+    for (const auto& [number, lock] : _locks) {
+        const bool isWaiting = hasKeysUnderWay && number == lockNo;
+        lock->update(isWaiting);
+        const bool isOpen = UserModel::current().isLockOpened(number) && !isWaiting;
+        areAllOpen = areAllOpen && isOpen;
+        if (next == 0 && (isWaiting || UserModel::current().isLockCurrent(number)))
+            next = number;
+    }
+    lockNo = areAllOpen ? 0 : next != 0 ? next : lockNo;
+    _currentLock = lock(lockNo);
+}
+
+void Map::updatePois()
+{
+    for (const auto& [number, house] : _pois)
+        house->update(_currentLock ? _currentLock->levelNo() : 0);
+}
+
+/// The highest level is hidden behind the gate that guards it.
+void Map::chooseCurrentLevel()
+{
+    MapMemory& place = memory.change();
+    const int highest = std::min(UserModel::current().nextLevel(), lastLevel());
+    _currentLevel = nodeOf(_levels, highest);
+    if (_currentLevel) {
+        _currentLevel->setShown(true);
+        if (!UserModel::current().isLevelFinished(highest))
+            _currentLevel->showCurrentLevel();
+        const LockVO* guard = _currentLock ? LevelsModel::current().getLock(_currentLock->levelNo()) : nullptr;
+        const bool isGuarded = guard && guard->maxLevel == highest;
+        if (isGuarded)
+            _currentLevel->setShown(false);
+        _currentLevel->enableForCharacter = !isGuarded;
+    }
+    if (place.maxLevel != highest)
+        place.maxLevel = highest;
+    else if (MapLevel* chosen = nodeOf(_levels, place.levelNo))
+        _currentLevel = chosen;
+}
+
+int Map::lastOpenedLockOrder() const
+{
+    const LockVO* lock = _currentLock ? LevelsModel::current().getLock(_currentLock->levelNo()) : nullptr;
+    return lock && UserModel::current().isLockOpened(lock->lockNo) ? lock->order : 0;
+}
+
+void Map::showMoreLevels()
+{
+    if (_moreLevels)
+        _moreLevels->setVisible(true);
+}
+
+// ---- what others ask of it
+
+void Map::onPanelRequest(int levelNo)
+{
+    _guide->cancelFirstTimeTutorial();
+    LivesModel::current().dischargeOpenLevel();
+    HelpersModel::current().dischargeHelper();
+    ItemsModel::current().dischargeItem();
+    removeHighlighting();
+    MapMemory& place = memory.change();
+    const bool isHouse = LevelsModel::isPoi(levelNo);
+    place.poiNo = isHouse ? levelNo : 0;
+    place.levelNo = isHouse ? place.maxLevel : levelNo;
+    if (!isHouse)
+        _currentLevel = nodeOf(_levels, levelNo);
+    _character->toControl(node(levelNo), true, true);
+}
+
+void Map::onCheckAvailable()
+{
+    setTouchable(!AutoPopController::current().hasEvents());
+}
+
+void Map::onFocus(const MapEvent::Focus& event)
+{
+    const int completed = UserModel::current().maxCompletedLevel();
+    const double delay = _camera->focus(node(completed + 1) ? completed + 1 : completed);
+    later(delay == 0 ? FOCUS_WAIT : FOCUS_WAIT + HIGHLIGHT_WAIT, event.then);
+}
+
+void Map::onHighlight(const MapEvent::Highlight& event)
+{
+    if (event.levelNos.empty())
+        return Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "foundAllAvailableItems"});
+    std::vector<int> here;
+    for (const int levelNo : event.levelNos)
+        if (node(levelNo))
+            here.push_back(levelNo);
+    if (here.empty())
+        return;
+    _sheet->enabled = false;
+    const double delay = _camera->focus(here.front());
+    later(HIGHLIGHT_WAIT + delay, &Map::showHighlighting, here);
+}
+
+void Map::showHighlighting(const std::vector<int>& levelNos)
+{
+    removeHighlighting();
+    _sheet->enabled = false;
+    std::vector<Weak<IMapControl>> nodes;
+    for (const int levelNo : levelNos)
+        nodes.emplace_back(node(levelNo));
+    _highlighting = make<MapLevelsHighlighting>(nodes, [this] { removeHighlighting(); });
+    _sheet->parent()->addChild(_highlighting);
+}
+
+void Map::removeHighlighting()
+{
+    cancelLater(&Map::showHighlighting);
+    _sheet->enabled = true;
+    if (_highlighting)
+        DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
+}
+
+/// The daily gift of a subscriber.
+void Map::onSubscriptionAward()
+{
+    AutoPopController::current().forceExecutePendingEvents();
+}
+
+void Map::onCheckAwardChest()
+{
+    _camera->setFocusTo(true);
+    const MapChest* due = nullptr;
+    for (const int zone : TreasuresModel::current().waitingZones())
+        if (const MapChest* chest = this->chest(zone); !due && chest && chest->shouldBeAwarded())
+            due = chest;
+    if (!due) {
+        onCheckAvailable();
+        return AutoPopController::current().forceExecutePendingEvents();
+    }
+    const bool hasToMove = _sheet->haveToMove(due->pos());
+    _camera->zoomMap(due->pos(), true);
+    SoundsManager::current().playSound("moveToChest");
+    setTouchable(false);
+    later(AWARD_TOUCH, [this] { setTouchable(true); });
+    const TreasureInit chest{.zone = due->zone(), .chestLevel = due->levelNo()};
+    later(hasToMove ? AWARD_WAIT : 0.01, [chest] {
+        Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest});
+    });
+}

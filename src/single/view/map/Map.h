@@ -1,0 +1,122 @@
+#pragma once
+
+#include "base/Static.h"
+#include "display/Image.h"
+#include "events/MapEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "ui/Button.h"
+#include "ui/TouchSheet.h"
+#include "view/map/MapCharacter.h"
+
+#include <map>
+#include <memory>
+
+class MapCamera;
+class MapChest;
+class MapDecor;
+class MapGuide;
+class MapLevel;
+class MapLevelPoi;
+class MapLevelsHighlighting;
+class MapLock;
+class MapRewards;
+class MoreLevels;
+
+/// Where the player was on the map; it outlives the map.
+struct MapMemory {
+    int shownMap = 0;
+    int levelNo = 0;  // whose panel was opened last
+    int poiNo = 0;    // the same of houses
+    int lockNo = 0;   // the next gate to open
+    int maxLevel = 0; // that was shown
+    bool isFirstTimeStart = true;
+    std::map<int, TouchSheet::MapPos> cameras = {}; // of the worlds
+};
+
+/// One world: its ground and all that stands on it. It lies in the sheet that moves and zooms it. What belongs together
+/// has a class of its own: where the camera looks (`MapCamera`), how rewards fly (`MapRewards`), what comes next
+/// (`MapGuide`).
+class Map : public Container {
+public:
+    inline static Static<int> NO_OF_MAPS{4}; // that the arrows on the maps lead to
+
+    inline static Static<MapMemory> memory;
+    /// The next map begins where the player's record says.
+    static void forgetPlace();
+
+    explicit Map(int mapNo);
+    ~Map() override;
+
+    /// Once the sheet is on the stage.
+    void start(TouchSheet& sheet);
+    /// All is as the player's record has it now.
+    void update(bool makeZoom = true, bool tweenedZoom = true);
+    void hide();
+    void onResize();
+
+    int mapNo() const { return _mapNo; }
+    TouchSheet& sheet() const { return *_sheet; }
+    /// In which all stands, and things fly.
+    Container& layer() const { return *_layer; }
+    MapCamera& camera() const { return *_camera; }
+    MapCharacter& character() const { return *_character; }
+    MapGuide& guide() const { return *_guide; }
+
+    // Who stands here; none when it is on another world.
+
+    /// A level, or a house by its first stage.
+    IMapControl* node(int levelNo) const;
+    MapLevelPoi* poi(int levelNo) const;
+    MapChest* chest(int zone) const;
+    MapLock* lock(int lockNo) const;
+    const std::map<int, Ref<MapLevelPoi>>& pois() const { return _pois; }
+    /// The level that is played next, or that the player has chosen.
+    MapLevel* currentLevel() const { return _currentLevel; }
+    MapLock* currentLock() const { return _currentLock; }
+    int lastLevel() const; // of this world
+
+    /// The place of the gate among those of its world whose story comes next; 0 when none does.
+    int lastOpenedLockOrder() const;
+    void showMoreLevels();
+    void updatePois();
+
+    /// The ground's, so that nothing else widens the map.
+    Rect measure(const Matrix& space) const override { return _ground->measure(space * _ground->matrix()); }
+
+private:
+    const int _mapNo;
+    TouchSheet* _sheet = nullptr;
+    const Ref<Image> _ground;
+    const Ref<Container> _container, _layer;
+    std::map<int, Ref<MapLevel>> _levels;
+    std::map<int, Ref<MapLevelPoi>> _pois;
+    std::map<int, Ref<MapLock>> _locks;
+    std::map<int, Ref<MapChest>> _chests; // by their zones
+    std::vector<Ref<MapDecor>> _decorations;
+    Ref<MoreLevels> _moreLevels;
+    MapLevel* _currentLevel = nullptr;
+    MapLock* _currentLock = nullptr;
+
+    std::unique_ptr<MapCharacter> _character;
+    std::unique_ptr<MapCamera> _camera;
+    std::unique_ptr<MapRewards> _rewards;
+    std::unique_ptr<MapGuide> _guide;
+    Ref<MapLevelsHighlighting> _highlighting;
+
+    void createNodes();
+    void createWorldButtons();
+    void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
+    void updateLocks();
+    void chooseCurrentLevel();
+    void placeCharacter();
+
+    void onPanelRequest(int levelNo);
+    void onLevelPanel(const OpenPanel<LevelInit>& event) { onPanelRequest(event.initObj.levelNo); }
+    void onCheckAvailable();
+    void onFocus(const MapEvent::Focus& event);
+    void onHighlight(const MapEvent::Highlight& event);
+    void showHighlighting(const std::vector<int>& levelNos);
+    void removeHighlighting();
+    void onSubscriptionAward();
+    void onCheckAwardChest();
+};

@@ -1,0 +1,133 @@
+#include "view/map/MapCamera.h"
+
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "view/map/Map.h"
+#include "view/map/MapChest.h"
+#include "view/map/MapLevel.h"
+#include "view/map/MapLevelPoi.h"
+#include "view/map/MapLock.h"
+
+namespace {
+
+constexpr double REST = 0.5; // after a move
+constexpr double BEFORE_FOCUS = 0.3, HEAD_START = 0.1;
+
+} // namespace
+
+bool MapCamera::isGateReached() const
+{
+    const LockVO* lock =
+        _map.currentLock() ? LevelsModel::current().getLock(_map.currentLock()->levelNo()) : nullptr;
+    return lock && UserModel::current().isLevelFinished(lock->maxLevel - 1);
+}
+
+bool MapCamera::updateZoom(bool tweened, bool hasTutorial)
+{
+    const MapMemory& place = Map::memory;
+    const int chosen = place.poiNo > 0 ? place.poiNo : place.levelNo;
+    if (chosen != 0 && !tweened && _map.node(chosen))
+        return look(_map.node(chosen), false);
+    if (isGateReached())
+        return look(availablePoi(), tweened);
+    if (_map.currentLock() && _map.currentLevel())
+        return (hasTutorial || !tweened) && setFocusTo(tweened);
+    if (_map.currentLevel()) {
+        if (place.cameras.contains(_map.mapNo()) && _map.currentLevel()->levelNo() == _map.lastLevel()) {
+            restore();
+            return false;
+        }
+        return look(_map.currentLevel(), tweened);
+    }
+    return look(_map.node(_map.lastLevel()), true);
+}
+
+bool MapCamera::setFocusTo(bool tweened)
+{
+    if (std::exchange(_isKept, false))
+        return false;
+    for (const IMapControl* target : {chestToOpen(), poiToPlay()})
+        if (target)
+            return look(target, tweened);
+    return look(_map.currentLevel(), tweened);
+}
+
+const IMapControl* MapCamera::availablePoi() const
+{
+    for (const auto& [number, house] : _map.pois())
+        if (house->state() == MapLevelPoi::State::AVAILABLE)
+            return house.get();
+    return nullptr;
+}
+
+const IMapControl* MapCamera::poiToPlay() const
+{
+    const int zone = _map.currentLock() ? _map.currentLock()->zone() : _map.currentLevel() ? _map.currentLevel()->zone() : 0;
+    for (const auto& [number, house] : _map.pois())
+        if (house->zone() == zone && !UserModel::current().isLevelFinished(number) &&
+            (GameModel::checkPoiReady(number) || isGateReached()))
+            return house.get();
+    return nullptr;
+}
+
+const IMapControl* MapCamera::chestToOpen() const
+{
+    const int zone = LevelsModel::current().getZone(UserModel::current().maxCompletedLevel());
+    const MapChest* chest = _map.chest(zone);
+    return chest && chest->shouldBeAwarded() ? chest : nullptr;
+}
+
+bool MapCamera::look(const IMapControl* node, bool tweened)
+{
+    if (!node)
+        return false;
+    const bool hasToMove = _map.sheet().haveToMove(node->pos());
+    zoomMap(node->pos(), tweened);
+    return hasToMove;
+}
+
+double MapCamera::focus(int levelNo)
+{
+    const IMapControl* node = _map.node(levelNo);
+    if (!node)
+        return 0;
+    const double delay = _map.sheet().haveToMove(node->pos()) ? BEFORE_FOCUS : 0;
+    zoomMap(node->pos(), true, std::max(0.0, delay - HEAD_START));
+    return delay;
+}
+
+void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration)
+{
+    _map.setTouchable(false);
+    cancelLater(&MapCamera::move);
+    cancelLater(&MapCamera::giveTouchBack);
+    if (delay > 0)
+        later(delay, &MapCamera::move, place, tweened, duration);
+    else
+        move(place, tweened, duration);
+    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + REST, &MapCamera::giveTouchBack);
+}
+
+void MapCamera::move(Point place, bool tweened, double duration)
+{
+    _map.sheet().autoZoom(place, tweened, duration);
+}
+
+void MapCamera::giveTouchBack()
+{
+    _map.setTouchable(true);
+}
+
+void MapCamera::remember()
+{
+    Map::memory.change().cameras[_map.mapNo()] = _map.sheet().getMapPos();
+}
+
+void MapCamera::restore()
+{
+    const auto& cameras = Map::memory->cameras;
+    if (const auto camera = cameras.find(_map.mapNo()); camera != cameras.end())
+        _map.sheet().restoreByPos(camera->second);
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "display/Geometry.h"
+
+class IMapControl;
+class Map;
+
+/// Decides where on the map the player looks. It moves the sheet, and the map takes no taps meanwhile.
+class MapCamera : public Owner {
+public:
+    explicit MapCamera(Map& map) : _map(map) {}
+
+    /// To where the player has something to do. Tells whether it has to move for that.
+    bool updateZoom(bool tweened = false, bool hasTutorial = false);
+    /// To a chest that waits, a house that can be played, the current level: the first of these.
+    bool setFocusTo(bool tweened);
+    /// To a level or a house, if it stands here. Tells in how many seconds it sets out.
+    double focus(int levelNo);
+    /// A duration below 0 is the usual one.
+    void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
+
+    /// The next `setFocusTo` leaves it where it is.
+    void keepOnce() { _isKept = true; }
+    /// The world is shown from here when the player comes back.
+    void remember();
+    void restore();
+
+private:
+    Map& _map;
+    bool _isKept = false;
+
+    bool look(const IMapControl* node, bool tweened);
+    void move(Point place, bool tweened, double duration);
+    void giveTouchBack();
+    const IMapControl* availablePoi() const;
+    const IMapControl* poiToPlay() const;
+    const IMapControl* chestToOpen() const;
+    /// All levels up to the next gate are won.
+    bool isGateReached() const;
+};

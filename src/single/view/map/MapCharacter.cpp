@@ -1,0 +1,255 @@
+#include "view/map/MapCharacter.h"
+
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "model/DialoguesModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
+#include "view/map/IMapControl.h"
+
+namespace {
+
+constexpr double SHAKE = 2, SHAKE_TIME = 0.07;
+constexpr double MOMENT = 0.01;
+constexpr double SPEAKS_AFTER = 0.2; // what it did
+constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
+constexpr int LAST_REPORTED_LEVEL = 50;
+constexpr double LIFTED = 70; // a bubble of a larger one
+
+} // namespace
+
+MapCharacter::MapCharacter(Container& parent, int mapNo, double scale)
+    : root(parent), mapNo(mapNo), scale(scale), container(parent.addChild(make<Container>()))
+{
+    DisplayUtil::addTouchAction(*container, {.onPress = [this](Point) { onPress(); }});
+}
+
+MapCharacter::~MapCharacter()
+{
+    clear();
+    container->dispose();
+}
+
+void MapCharacter::clear()
+{
+    removeAnimation();
+    removeDialogue();
+    state.clear();
+}
+
+// ---- its place
+
+Point MapCharacter::placeAt(const IMapControl& node) const
+{
+    return node.characterPos() + Point{0, node.isPoi() ? OFFSET_Y : 0};
+}
+
+void MapCharacter::moveTo(const IMapControl& node)
+{
+    place = placeAt(node);
+    direction = node.characterDir();
+}
+
+void MapCharacter::toControl(const IMapControl* node, bool speaks, bool setLevel)
+{
+    if (!node)
+        return;
+    if (setLevel)
+        DialoguesModel::current().currentLevel = node->levelNo();
+    removeDialogue();
+    moveTo(*node);
+    addAnimation(IDLE);
+    chargeIdleDialogue(speaks);
+}
+
+void MapCharacter::toControlAndStop(const IMapControl* node)
+{
+    if (!node)
+        return;
+    removeDialogue();
+    moveTo(*node);
+    addAnimation(IDLE);
+    clip->stop(true);
+}
+
+void MapCharacter::toLastPos()
+{
+    addAnimation(IDLE);
+}
+
+// ---- what it does
+
+void MapCharacter::addAnimation(const std::string& name)
+{
+    root.raise(*container);
+    if (std::exchange(state, name) != name) {
+        removeAnimation();
+        const std::string variant = name == GLAD ? std::to_string(MathUtil::randomInt(1, 2)) : "";
+        clip = container->addChild(
+            AssetsManager::current().createClip(name + variant, "Zone" + std::to_string(mapNo)));
+        clip->setLooping(false);
+        clip->setScale(scale);
+        clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this](const ClipEvent&) { onAnimationComplete(); });
+        clip->playFrom(1);
+    }
+    clip->setScaleX(direction * scale);
+    clip->setPosition(place);
+}
+
+void MapCharacter::removeAnimation()
+{
+    cancelLater(&MapCharacter::showDialogue);
+    if (clip)
+        std::exchange(clip, nullptr)->dispose();
+}
+
+void MapCharacter::onAnimationComplete()
+{
+    if (state == IDLE) {
+        clip->playFrom(1);
+        return;
+    }
+    cancelLater(&MapCharacter::checkDialogue);
+    later(SPEAKS_AFTER, &MapCharacter::checkDialogue);
+    addAnimation(IDLE);
+    runCallBack();
+}
+
+void MapCharacter::runCallBack()
+{
+    if (_callBack)
+        later(MOMENT, std::exchange(_callBack, nullptr));
+}
+
+void MapCharacter::onPress()
+{
+    if (state != IDLE)
+        return;
+    container->setX(-SHAKE);
+    tween(*container, SHAKE_TIME, {.x = SHAKE}).repeat(3).returning().then([this] { container->setX(0); });
+    DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
+    checkDialogue();
+}
+
+void MapCharacter::emotion(const IMapControl* node, bool isWon, Callback callBack, const std::string& timing)
+{
+    setCallBack(std::move(callBack));
+    if (!node || timing == MapCharacterInit::AT_ONCE)
+        runCallBack();
+    if (node)
+        addAnimation(isWon ? GLAD : SAD);
+}
+
+void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::string& timing)
+{
+    setCallBack(std::move(callBack));
+    if (!node || timing == MapCharacterInit::AT_ONCE)
+        runCallBack();
+    if (!node)
+        return;
+    report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START, FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
+    const Point target = placeAt(*node);
+    if (target == place) {
+        DialoguesModel::current().currentLevel = node->levelNo();
+        return runCallBack();
+    }
+    removeDialogue();
+    addAnimation(FLY);
+    moveTo(*node);
+    takeOff(target, node->levelNo(), timing == MapCharacterInit::IN_THE_AIR);
+}
+
+void MapCharacter::takeOff(Point target, int levelNo, bool callsInTheAir)
+{
+    const auto onAir = [this, target, levelNo, callsInTheAir](const ClipEvent&) {
+        if (callsInTheAir)
+            runCallBack();
+        clip->stop();
+        tween(*clip, flyDuration(), {.x = target.x, .y = target.y}, Ease::cubicOut).then([this, levelNo] {
+            land(levelNo);
+        });
+    };
+    clip->addListener<ClipEvent>(ClipEvent::named("stopAnimation"), *this, onAir);
+}
+
+void MapCharacter::land(int levelNo)
+{
+    clip->play();
+    DialoguesModel::current().currentLevel = levelNo;
+    report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_FINISHED,
+           FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED);
+    funnelLevelNo = 0;
+}
+
+void MapCharacter::report(const char* poiStep, const char* levelStep)
+{
+    if (UserModel::current().maxCompletedLevel() > LAST_REPORTED_LEVEL)
+        return;
+    if (*funnelPoiNo != 0)
+        FunnelController::funnel(LangManager::current().setKeywords(poiStep, *funnelPoiNo));
+    if (*funnelLevelNo != 0)
+        FunnelController::funnel(LangManager::current().setKeywords(levelStep, *funnelLevelNo));
+}
+
+// ---- what it says
+
+void MapCharacter::chargeIdleDialogue(bool charge)
+{
+    cancelLater(&MapCharacter::showDialogue);
+    if (state != IDLE)
+        return;
+    DialoguesModel& dialogues = DialoguesModel::current();
+    if (charge)
+        dialogues.chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
+    later(dialogues.dialogueTimeout(), &MapCharacter::showDialogue, [this] { chargeIdleDialogue(); });
+}
+
+void MapCharacter::checkDialogue()
+{
+    showDialogue([this] { chargeIdleDialogue(); });
+}
+
+void MapCharacter::showDialogue(Callback callBack)
+{
+    removeDialogue();
+    const int number = DialoguesModel::current().takeChargedDialogue();
+    if (number == 0 || !clip || !clip->stage() || TutorialsModel::isTutorialDisplayed()) {
+        if (callBack)
+            callBack();
+        return;
+    }
+    if (const int poi = *funnelPoiNo) {
+        FunnelController::funnel(
+            LangManager::current().setKeywords(FunnelController::FUNNEL_AFTER_POI_X_CHAR_DIALOGUE_APPEAR, poi));
+        funnelPoiNo = 0;
+    }
+    const std::string text = LangManager::current().getLang("dialogue" + std::to_string(number));
+    const std::string where = dialogueDirection();
+    _dialogueDelay = DialoguesModel::current().calcDialogueTime(text);
+    dialogue = root.addChild(make<Dialogue>(mapNo, where));
+    dialogue->update(text, clip->bounds(root), clip->position(), scale);
+    if (scale > 1)
+        dialogue->setY(dialogue->y() + (where.ends_with('T') ? -LIFTED : LIFTED) * scale);
+    dialogue->play(_dialogueDelay, std::move(callBack));
+}
+
+void MapCharacter::removeDialogue()
+{
+    cancelLater(&MapCharacter::showDialogue);
+    if (dialogue)
+        std::exchange(dialogue, nullptr)->dispose();
+}
+
+std::string MapCharacter::dialogueDirection() const
+{
+    const Point onStage = clip->toGlobal({});
+    const bool isLeft = onStage.x > AlignUtil::STAGE_WIDTH - SIDE || (onStage.x >= SIDE && direction > 0);
+    return std::string(isLeft ? "L" : "R") + (onStage.y < TOP ? "B" : "T");
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "base/Static.h"
+#include "clip/Clip.h"
+#include "events/MapCharacterInit.h"
+#include "view/map/Dialogue.h"
+
+#include <functional>
+#include <string>
+
+class IMapControl;
+
+/// The bird that leads the way. It stands where the player is, is glad or sad after a level, flies on, and now and then
+/// says something.
+class MapCharacter : public Owner {
+public:
+    /// Steps that are reported while they are new to the player: the house or the level that was just won.
+    inline static Static<int> funnelPoiNo{0}, funnelLevelNo{0};
+
+    static constexpr double OFFSET_Y = 92; // it stands so much lower before a house
+    static constexpr double FLY_DURATION = 1, FLY_DELAY = 2;
+
+    /// In the parent, with the clips of a map.
+    MapCharacter(Container& parent, int mapNo, double scale = 1);
+    ~MapCharacter() override;
+
+    using Callback = std::function<void()>;
+
+    /// Stands there idle. With `speaks` it has something to say soon.
+    void toControl(const IMapControl* node, bool speaks = false, bool setLevel = false);
+    void toControlAndStop(const IMapControl* node);
+    void toLastPos();
+
+    // What it does when it is done, or at once, as the timing says. Nobody is called before this returns.
+
+    virtual void emotion(const IMapControl* node, bool isWon, Callback callBack = {},
+                         const std::string& timing = MapCharacterInit::WHEN_DONE);
+    virtual void fly(const IMapControl* node, Callback callBack = {},
+                     const std::string& timing = MapCharacterInit::WHEN_DONE);
+    virtual double flyDelay() const { return FLY_DELAY; }
+    virtual double flyDuration() const { return FLY_DURATION; }
+
+    bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
+    /// Seconds that the last bubble stayed.
+    double dialogueDelay() const { return _dialogueDelay; }
+    Clip* view() const { return clip.get(); }
+    void clear();
+
+protected:
+    static constexpr const char *IDLE = "idle", *FLY = "fly", *SAD = "sad", *GLAD = "glad";
+
+    std::string state; // one of these; none before the first
+    Container& root;
+    const int mapNo;
+    const double scale;
+    const Ref<Container> container;
+    Ref<Clip> clip;
+    Ref<Dialogue> dialogue;
+    Point place;
+    int direction = 1; // 1 or -1
+
+    /// Shows another of its clips, at its place.
+    virtual void addAnimation(const std::string& name);
+    virtual void chargeIdleDialogue(bool charge = true);
+    virtual void showDialogue(Callback callBack);
+    virtual void checkDialogue();
+    void removeDialogue();
+    void setCallBack(Callback callBack) { _callBack = std::move(callBack); }
+    /// In a moment, and once.
+    void runCallBack();
+
+private:
+    Callback _callBack;
+    double _dialogueDelay = 0;
+
+    Point placeAt(const IMapControl& node) const;
+    void moveTo(const IMapControl& node);
+    void onPress();
+    void onAnimationComplete();
+    void removeAnimation();
+    void takeOff(Point target, int levelNo, bool callsInTheAir);
+    void land(int levelNo);
+    std::string dialogueDirection() const;
+    static void report(const char* poiStep, const char* levelStep);
+};

@@ -1,0 +1,182 @@
+#include "view/map/MapChest.h"
+
+#include "controller/Context.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "model/TreasuresModel.h"
+#include "model/UserModel.h"
+#include "model/vos/MapVOs.h"
+#include "tween/Tween.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/game/elements/CometTail.h"
+
+namespace {
+
+constexpr double FADE = 0.3;
+constexpr double KEYS_APART = 7;                                      // as they lie in the icon
+constexpr double KEY_COMES = 0.1, BETWEEN_KEYS = 0.2, KEY_FLIES = 1;  // seconds
+constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6, TRAIL = 0.25;  // the last is its chance in each tick
+constexpr double FALL = 0.7, HOP = 0.2, HOP_HEIGHT = 25, HOP_TURN = 5; // degrees
+constexpr double GROWN = 1.4, INFO_COMES = 0.3, REST = 1;
+
+} // namespace
+
+MapChest::MapChest(const ChestVO& chest) : _zone(chest.chestNo)
+{
+    setPosition(chest.pos);
+    setVisible(false);
+}
+
+/// Its pictures are there once a level was won, and so is a chest to be seen.
+void MapChest::update(int keysUnderWay)
+{
+    const UserModel& user = UserModel::current();
+    setVisible((user.isZonePassed(_zone) || user.isZoneCurrent(_zone)) && findChest());
+    if (!isVisible())
+        return;
+    if (!_support)
+        build();
+    showChest();
+    countKeys(gathered() - keysUnderWay);
+}
+
+bool MapChest::findChest()
+{
+    const ZoneTreasureLevelVO* chest = TreasuresModel::current().getTreasureByZoneAndKeys(_zone, gathered());
+    _level = chest ? chest->level : 0;
+    _need = chest ? chest->keys : 0;
+    return chest;
+}
+
+int MapChest::gathered() const
+{
+    return UserModel::current().getAllKeysByZone(_zone);
+}
+
+void MapChest::build()
+{
+    _support = addChild(AssetsManager::current().createClip("MapChestSupport", "Rewards"));
+    _support->setLooping(false);
+    _support->stopAt(_support->frameCount());
+    LayoutManager::position(_support.get(), "MapChest.support");
+    _info = addChild(make<Container>());
+    const Parts parts(*_info, "MapChest");
+    _key = parts.image("key", "mapChestKey");
+    _txtKeys = parts.text("txtKeys", "");
+    DisplayUtil::addTouchAction(*this, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
+}
+
+void MapChest::showChest()
+{
+    if (_chest)
+        _chest->dispose();
+    const std::string no = std::to_string(_level);
+    _chest = addChildAt(make<Image>(AssetsManager::current().getTexture("mapChest" + no)), 1);
+    LayoutManager::position(_chest.get(), "MapChest.chest" + no);
+    AlignUtil::pivotCenter(_chest.get());
+}
+
+void MapChest::countKeys(int keys)
+{
+    _shownKeys = std::min(keys, _need);
+    _txtKeys->setText(std::to_string(_shownKeys) + "/" + std::to_string(_need));
+}
+
+bool MapChest::shouldBeAwarded() const
+{
+    return isActive() && TreasuresModel::current().shouldBeAwarded(_zone, _level);
+}
+
+void MapChest::onTap() const
+{
+    if (gathered() < _need)
+        Context::dispatcher().send(OpenPanelEvent::MAP_CHESTS_PANEL);
+}
+
+// ---- keys
+
+void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::string&, int lastAmount, double delay,
+                                const OnLanded&)
+{
+    if (!_key || !parent())
+        return item->dispose();
+    const Point start = item->position();
+    const double scale = item->scaleX();
+    item->dispose();
+    for (int i = 0; i < lastAmount; ++i)
+        flyKey(start + Point{KEYS_APART * i, 0}, scale, delay + BETWEEN_KEYS * i);
+}
+
+void MapChest::flyKey(Point start, double scale, double delay)
+{
+    const Ref<Image> key = parent()->addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
+    key->setTouchable(false);
+    key->setScale(scale);
+    key->setPosition(start);
+    tweenFrom(*key, KEY_COMES, {.alpha = 0});
+    later(delay, [] { SoundsManager::current().playSound("useBombHelper"); });
+    later(delay + TRAIL_BEGINS, [key] { CometTail::current().makeTail(*key, TRAIL); });
+    later(delay + TRAIL_ENDS, [key] { CometTail::current().removeTail(*key); });
+    const Point target = AlignUtil::localToLocal(_key.get(), parent(), {});
+    AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIES, .delay = delay}).then([this, key] {
+        key->dispose();
+        countKeys(_shownKeys + 1);
+    });
+}
+
+double MapChest::finishItemsFlying()
+{
+    setTouchable(true);
+    return 0;
+}
+
+// ---- the next one
+
+void MapChest::startNextLevel(std::function<void()> then)
+{
+    tween(*this, FADE, {.alpha = 0}).then([this, then = std::move(then)] {
+        setVisible(false);
+        setAlpha(1);
+        if (findChest())
+            dropIn(then);
+        else if (then)
+            then();
+    });
+}
+
+void MapChest::dropIn(const std::function<void()>& then)
+{
+    setVisible(true);
+    showChest();
+    countKeys(gathered());
+    _info->setVisible(false);
+    SoundsManager::current().playSound("useBombHelper");
+    const double height = AlignUtil::STAGE_HEIGHT;
+    tweenFrom(*this, FALL, {.y = y() - height}, Ease::cubicIn).then([this, then] { onDropped(then); });
+}
+
+void MapChest::onDropped(const std::function<void()>& then)
+{
+    SoundsManager& sounds = SoundsManager::current();
+    sounds.playSound("useHummer");
+    _support->playFrom(1);
+    tween(*_chest, HOP, {.y = _chest->y() - HOP_HEIGHT, .rotation = MathUtil::degreesToRadians(HOP_TURN)})
+        .repeat(1)
+        .returning();
+    tween(*_chest, HOP, {.scale = GROWN}).after(HOP / 2).repeat(1).returning().atStart([&sounds] {
+        sounds.playSound("ebound");
+    });
+    later(_support->frameCount() / _support->frameRate(), [this, then] {
+        _info->setVisible(true);
+        tweenFrom(*_info, INFO_COMES, {.alpha = 0}).after(HOP);
+        later(INFO_COMES + REST, [then] {
+            if (then)
+                then();
+        });
+    });
+}

@@ -1,0 +1,22 @@
+#include "view/map/MapDecor.h"
+
+#include "display/Image.h"
+#include "managers/AssetsManager.h"
+#include "model/UserModel.h"
+#include "model/vos/MapVOs.h"
+#include "utils/DisplayUtil.h"
+
+MapDecor::MapDecor(const DecorVO& decor) : _zone(decor.zone)
+{
+    addChild(make<Image>(AssetsManager::current().getTexture("decor" + std::to_string(decor.decorNo))));
+    setTouchable(false);
+    setPosition(decor.pos);
+}
+
+void MapDecor::update()
+{
+    if (UserModel::current().isLockOpened(_zone - 1))
+        DisplayUtil::clearFilter(*this);
+    else
+        DisplayUtil::greyOut(*this);
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "view/map/IMapControl.h"
+
+struct DecorVO;
+
+/// A decoration. It is grey until the player has reached its zone.
+class MapDecor : public IMapControl {
+public:
+    explicit MapDecor(const DecorVO& decor);
+
+    void update();
+    int zone() const override { return _zone; }
+
+private:
+    const int _zone;
+};

@@ -1,0 +1,429 @@
+#include "view/map/MapGuide.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/ScreensMap.h"
+#include "controller/SetupMap.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/ScreensManager.h"
+#include "model/DialoguesModel.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "tween/Tweens.h"
+#include "utils/DisplayUtil.h"
+#include "view/map/Map.h"
+#include "view/map/MapCamera.h"
+#include "view/map/MapLevel.h"
+#include "view/map/MapLevelPoi.h"
+#include "view/map/MapNextStep.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+constexpr double ASK_AGAIN = 0.1; // while the character is glad or sad
+constexpr double LESSON_AFTER_CAMERA = 0.5, FIRST_LESSON = 1.01;
+constexpr double EGL_ARROW_WAIT = 0.3, ARROW_WAIT = 0.1;
+constexpr double PANEL_WAIT = 0.5;
+
+/// The first three houses, and the levels after which they wait.
+struct FirstHouse {
+    int level, poi;
+};
+constexpr FirstHouse FIRST_HOUSES[] = {{5, 30001}, {10, 30004}, {20, 30007}};
+
+bool isDone(const std::string& tutorial)
+{
+    return TutorialsModel::hasCompletedTutorial(tutorial);
+}
+
+/// Steps about the end of a world have its number in their names.
+std::string finishStep(int mapNo, int step)
+{
+    return "finish_map_" + std::to_string(mapNo) + std::to_string(step);
+}
+
+bool isFinishShown()
+{
+    for (int map = 1; map <= SetupMap::MAPS; ++map)
+        if (TutorialsModel::isTutorialDisplayed(finishStep(map, 1)))
+            return true;
+    return false;
+}
+
+bool isStartPanelOpen()
+{
+    return EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
+           EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name);
+}
+
+} // namespace
+
+MapGuide::MapGuide(Map& map) : _map(map)
+{
+    EventSender& bus = Context::dispatcher();
+    listen(bus, MapEvent::MAP_STABLE, &MapGuide::onMapStable);
+    listen(bus, MapEvent::MAP_CHARACTER, &MapGuide::onMapCharacter);
+    listen(bus, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
+}
+
+void MapGuide::onNewMap()
+{
+    if (!SetupMap::FIRST_RUN)
+        checkFirstTimeTutorial(FIRST_LESSON);
+    checkCompletedMaxLevel();
+}
+
+// ---- after a level
+
+void MapGuide::onMapStable(const MapEvent::Level& event)
+{
+    if (_map.character().isPlayingEndLevelEmotions()) {
+        later(ASK_AGAIN, &MapGuide::onMapStable, event);
+        return;
+    }
+    EndGameLoopModel& loop = EndGameLoopModel::current();
+    if (loop.nextLevel())
+        return loop.openStartPanel();
+    if (UserModel::current().maxCompletedLevel() == 1)
+        _map.camera().remember();
+    if (isFinishShown())
+        return;
+    const bool isFree = !isLessonDue();
+    const bool isReplay = event.levelNo != 0 && GameModel::current().wasZonePassed;
+    if ((event.fromStartPanel && isFree) || isReplay)
+        return showEglArrow();
+    const bool isWon = event.levelNo != 0 && event.isCompleted, isReturn = event.levelNo == 0 && !event.isCompleted;
+    if (isFree && (isWon || isReturn) && takeNextStep(event.levelNo))
+        return;
+    const Lesson lesson = levelStartLesson();
+    const bool hasToMove = _map.camera().updateZoom(true, static_cast<bool>(lesson));
+    if (hasToMove)
+        later(LESSON_AFTER_CAMERA, &MapGuide::runLesson, lesson);
+    else
+        runLesson(lesson);
+}
+
+bool MapGuide::takeNextStep(int levelNo)
+{
+    const MapNextStep next = MapNextStep::after(levelNo, _map.mapNo());
+    switch (next.kind) {
+    case MapNextStep::Kind::NONE:
+        return false;
+    case MapNextStep::Kind::GO_ON:
+        checkMoveToNextMap();
+        return true;
+    case MapNextStep::Kind::OFFER:
+        showArrow(next.levelNo);
+        [[fallthrough]];
+    case MapNextStep::Kind::LOOK:
+        if (!isStartPanelOpen())
+            _map.camera().focus(next.levelNo);
+        return true;
+    case MapNextStep::Kind::GATE:
+        return true;
+    }
+    return false;
+}
+
+// ---- tutorials
+
+void MapGuide::teach(const std::string& trigger, const Value& value, std::function<void()> then)
+{
+    Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
+                               {.trigger = trigger, .triggerValue = value, .callBack = std::move(then)});
+}
+
+void MapGuide::teachOrGoOn(const std::string& trigger, const Value& value, std::function<void()> then)
+{
+    const bool isOther = TutorialsModel::isTutorialDisplayed();
+    teach(trigger, value, then);
+    if (isOther || !TutorialsModel::isTutorialDisplayed())
+        then();
+}
+
+/// A tutorial shows, or one of those waits that lead from level to level at first.
+bool MapGuide::isLessonDue()
+{
+    const UserModel& user = UserModel::current();
+    const int completed = user.maxCompletedLevel();
+    const bool isFirstGateShut = completed == 20 && !user.isLockOpened(1) && MapNextStep::firstUnfinishedPoi(1) != 0;
+    return TutorialsModel::isTutorialDisplayed() || isFirstGateShut || (completed == 1 && !isDone("level2_1_advance")) ||
+           (completed == 5 && !isDone("poi1_advance") && !user.isLevelFinished(30001)) ||
+           (completed == 10 && !isDone("poi2_advance") && !user.isLevelFinished(30004));
+}
+
+MapGuide::Lesson MapGuide::levelStartLesson()
+{
+    const UserModel& user = UserModel::current();
+    const int completed = user.maxCompletedLevel();
+    const int house = MapNextStep::firstUnfinishedPoi(1);
+    if (completed == 20 && !user.isLockOpened(1) && house != 0) {
+        if (LevelsModel::current().getPoiLevel(house) != 3)
+            return {"returnToMap", "f"};
+        return {"returnToMap", GameModel::checkPoiReady(30007) ? "r" : "l"};
+    }
+    if (completed == 1 && !AutoPopController::current().hasEvents())
+        return {"returnToMap", 2};
+    for (const auto [level, poi] : FIRST_HOUSES)
+        if (completed == level && level < 20 && !user.isLevelFinished(poi) && GameModel::checkPoiReady(poi))
+            return {"flewToPoi", "advance_" + std::to_string(poi)};
+    return {};
+}
+
+void MapGuide::runLesson(const Lesson& lesson)
+{
+    if (!lesson)
+        return showNextLevelArrow();
+    if (!isStartPanelOpen() && !EventsMap::isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name) &&
+        !EventsMap::isOpen(OpenAlertEvent::NO_LIVES_ALERT.name))
+        PopUpManager::current().closeAllPanels();
+    teach(lesson.trigger, lesson.value);
+}
+
+void MapGuide::runLevelStartLesson()
+{
+    runLesson(levelStartLesson());
+}
+
+void MapGuide::checkFirstTimeTutorial(double delay)
+{
+    if (std::exchange(Map::memory.change().isFirstTimeStart, false))
+        later(delay, &MapGuide::runLevelStartLesson);
+}
+
+void MapGuide::cancelFirstTimeTutorial()
+{
+    cancelLater(&MapGuide::runLesson);
+    cancelLater(&MapGuide::runLevelStartLesson);
+}
+
+void MapGuide::checkMeetTutorialStep(int poiNo)
+{
+    const int keys = ItemsModel::current().getAmount(ItemsModel::KEY);
+    const auto isTaught = [gates = Context::config()["SHOW_GATE_TUTORIAL"]](int gate) {
+        return std::ranges::any_of(gates.items(), [gate](const Value& each) { return each.whole() == gate; });
+    };
+    Lesson lesson;
+    if (poiNo == 30001 && keys == 1 && isTaught(1))
+        lesson = {"flewToGate", "1"};
+    if (poiNo == 30004 && keys == 2 && isTaught(2))
+        lesson = {"flewToGate", "2"};
+    if (UserModel::current().maxCompletedLevel() == 2 && !isDone("poi1_meet"))
+        lesson = {"flewToPoi", "meet_30001"};
+    if (lesson)
+        teachOrGoOn(lesson.trigger, lesson.value, [guide = Weak(this)] {
+            if (guide)
+                guide->closeInvisiblePanel();
+        });
+    else
+        closeInvisiblePanel();
+}
+
+void MapGuide::onCheckTutorial(const MapEvent::Level& event)
+{
+    const int completed = UserModel::current().maxCompletedLevel();
+    if (event.levelNo == completed && completed == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].whole() &&
+        !isDone("level2_1_advance"))
+        teach("returnToMap", "2_i", [] { AutoPopController::current().forceExecutePendingEvents(); });
+}
+
+// ---- the invisible panels
+
+void MapGuide::closePanelOf(std::string_view name)
+{
+    EventsMap::close(name);
+    if (!EventsMap::isOpen(OpenPanelEvent::FLYING_ITEMS_PANEL.name) &&
+        !EventsMap::isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name))
+        AutoPopController::current().forceExecutePendingEvents();
+}
+
+void MapGuide::closeInvisiblePanel()
+{
+    if (EventsMap::isOpen(OpenPanelEvent::FLYING_ITEMS_PANEL.name))
+        closePanelOf(OpenPanelEvent::FLYING_ITEMS_PANEL.name);
+    else if (!EventsMap::isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name))
+        _map.setTouchable(true);
+}
+
+void MapGuide::closeCharacterPanel()
+{
+    if (EventsMap::isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name))
+        closePanelOf(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
+}
+
+// ---- the character
+
+void MapGuide::onMapCharacter(const MapCharacterInit& event)
+{
+    if (event.levelNo == 0) {
+        later(PANEL_WAIT, &MapGuide::closeCharacterPanel);
+        return;
+    }
+    MapCharacter& character = _map.character();
+    const auto done = [this] { closeCharacterPanel(); };
+    if (event.animationType == MapCharacterInit::FLY) {
+        const IMapControl* next = getNextLevelForCharacter();
+        character.fly(next, done, next && next->isPoi() ? MapCharacterInit::WHEN_DONE : event.callBackType);
+    } else if (event.animationType == MapCharacterInit::EMOTION) {
+        character.emotion(_map.currentLevel(), event.isCompleted);
+    } else if (event.animationType == MapCharacterInit::IDLE) {
+        character.toControl(_map.node(event.levelNo));
+    } else if (event.animationType == MapCharacterInit::EGL) {
+        character.toControl(getNextLevelForCharacter(), true, true);
+    } else {
+        character.toControlAndStop(_map.node(event.levelNo));
+    }
+}
+
+const IMapControl* MapGuide::getNextLevelForCharacter() const
+{
+    const UserModel& user = UserModel::current();
+    for (const auto [level, poi] : FIRST_HOUSES)
+        if (user.maxCompletedLevel() == level && !user.isLevelFinished(poi))
+            return _map.node(poi);
+    const MapLevel* level = _map.currentLevel();
+    if (!level)
+        return nullptr;
+    return level->isVisible() && level->enableForCharacter ? level : _map.node(level->levelNo() - 1);
+}
+
+// ---- the end of a world, and of all
+
+void MapGuide::checkMoveToNextMap()
+{
+    const UserModel& user = UserModel::current();
+    const LevelsModel& levels = LevelsModel::current();
+    const int completed = user.maxCompletedLevel(), map = _map.mapNo();
+    const bool isEnd = levels.getMap(completed) == map && levels.getMap(completed + 1) != map && user.isMapFinished(map);
+    if (!isEnd || isDone(finishStep(map, 1)))
+        return checkChooseMap();
+    PopUpManager::current().closeAllPanels();
+    teach("finishMap", map, [guide = Weak(this)] {
+        if (guide)
+            guide->checkChooseMap();
+    });
+}
+
+void MapGuide::checkChooseMap()
+{
+    const int map = _map.mapNo();
+    if (EndGameLoopModel::current().isAvailable() || !isDone(finishStep(map, 1)) || isDone(finishStep(map, 2)))
+        return checkCompletedMaxLevel();
+    teach("chooseMap", map, [guide = Weak(this)] {
+        if (guide)
+            guide->checkCompletedMaxLevel();
+    });
+}
+
+void MapGuide::checkCompletedMaxLevel()
+{
+    const int completed = UserModel::current().maxCompletedLevel();
+    if (completed < UserModel::releasedLevels())
+        return;
+    if (isDone("more_level_coming_soon"))
+        checkEndGameLoop();
+    hideEglArrow();
+    teach("moreLevel", {}, [guide = Weak(this)] {
+        if (guide)
+            guide->checkEndGameLoop();
+    });
+    if (completed == _map.lastLevel())
+        _map.showMoreLevels();
+}
+
+void MapGuide::checkEndGameLoop()
+{
+    if (EndGameLoopModel::current().showEndGameTutorial() && PopUpManager::current().panelsNo() == 0 &&
+        ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN && !isDone("end_game_loop")) {
+        hideEglArrow();
+        return teach("endGameLoop", {}, [guide = Weak(this)] {
+            if (guide)
+                guide->showEglArrow();
+        });
+    }
+    showEglArrow();
+    runLevelStartLesson();
+}
+
+// ---- arrows
+
+void MapGuide::removeArrow(Ref<Image>& arrow)
+{
+    if (arrow)
+        std::exchange(arrow, nullptr)->dispose();
+}
+
+void MapGuide::showArrow(int levelNo, bool check)
+{
+    const UserModel& user = UserModel::current();
+    const bool isHouse = LevelsModel::isPoi(levelNo);
+    if (levelNo < 1 || !LevelsModel::current().getLevel(levelNo))
+        return;
+    if (check) {
+        later(EGL_ARROW_WAIT, &MapGuide::showEglArrow);
+        const Value ranges = Context::config()["MAX_LEVEL_SHOW_TUTORIAL_ARROW"];
+        const bool isHelped = std::ranges::any_of(ranges.items(), [next = user.nextLevel()](const Value& range) {
+            return range[0].whole() <= next && next <= range[1].whole();
+        });
+        if (!isHouse && !isHelped)
+            return;
+    }
+    removeArrow(_arrow);
+    const IMapControl* node = _map.node(levelNo);
+    const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::releasedLevels();
+    const std::optional<Point> place = node && !isEnd ? node->asTutorialArrow() : std::nullopt;
+    if (place)
+        _arrow = _map.layer().addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                                                              _map.layer().fromGlobal(*place), {.delay = ARROW_WAIT}));
+}
+
+void MapGuide::showNextLevelArrow()
+{
+    const UserModel& user = UserModel::current();
+    const int completed = user.maxCompletedLevel();
+    if (completed == 0)
+        return;
+    const int zone = LevelsModel::current().getZone(completed);
+    if (user.isLockOpened(zone))
+        return showArrow(completed + 1);
+    if (const int house = MapNextStep::lastReadyPoi(zone))
+        return showArrow(house);
+    const bool isZoneEnd = completed == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL);
+    showArrow(isZoneEnd ? MapNextStep::firstUnfinishedPoi(zone) : completed + 1);
+}
+
+void MapGuide::showAllPoiPassedArrow()
+{
+    const UserModel& user = UserModel::current();
+    const int completed = user.maxCompletedLevel();
+    if (completed > 0 && user.isLockOpened(LevelsModel::current().getZone(completed)) &&
+        Context::config()["ALL_POI_DONE_ARROW_POINT_AT_MAX_LEVEL"])
+        showArrow(completed + 1, false);
+}
+
+void MapGuide::showEglArrow()
+{
+    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isTutorialDisplayed("end_game_loop") ||
+        TutorialsModel::isTutorialDisplayed("more_level_coming_soon"))
+        return showAllPoiPassedArrow();
+    hideEglArrow();
+    const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();
+    if (button.empty())
+        return;
+    const Rect place = button.front().place;
+    _eglArrow = _map.sheet().parent()->addChild(
+        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                               {place.center().x, place.y}, {.delay = ARROW_WAIT}));
+}
+
+void MapGuide::hideEglArrow()
+{
+    removeArrow(_eglArrow);
+}

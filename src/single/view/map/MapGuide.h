@@ -1,0 +1,75 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "codec/Value.h"
+#include "display/Image.h"
+#include "events/MapEvent.h"
+
+#include <functional>
+#include <string>
+
+class IMapControl;
+class Map;
+
+/// Leads the player on when he comes back to the map: moves the character, points at what comes next, begins the map's
+/// tutorials. The queue of `AutoPopController` waits behind an invisible panel while something moves; the guide closes
+/// it.
+class MapGuide : public Owner {
+public:
+    explicit MapGuide(Map& map);
+
+    /// Another world is shown than before.
+    void onNewMap();
+    void checkFirstTimeTutorial(double delay = 0.01);
+    void cancelFirstTimeTutorial();
+    /// After rewards have landed; the house was won just now, if any.
+    void checkMeetTutorialStep(int poiNo);
+    /// The queue goes on.
+    void closeInvisiblePanel();
+    /// The character's panel alone.
+    void closeCharacterPanel();
+
+    /// Where the character stands, or flies to.
+    const IMapControl* getNextLevelForCharacter() const;
+
+    // After the last level of a world.
+
+    void checkMoveToNextMap();
+
+    void hideEglArrow();
+
+private:
+    Map& _map;
+    Ref<Image> _arrow;    // on the map
+    Ref<Image> _eglArrow; // on the screen
+
+    void onMapStable(const MapEvent::Level& event);
+    void onMapCharacter(const MapCharacterInit& event);
+    void onCheckTutorial(const MapEvent::Level& event);
+
+    /// An occasion for a tutorial of the map.
+    struct Lesson {
+        std::string trigger;
+        Value value;
+        explicit operator bool() const { return !trigger.empty(); }
+    };
+    static Lesson levelStartLesson();
+    void runLesson(const Lesson& lesson);
+    void runLevelStartLesson();
+    static void teach(const std::string& trigger, const Value& value, std::function<void()> then = {});
+    /// Goes on also when there is nothing to teach.
+    static void teachOrGoOn(const std::string& trigger, const Value& value, std::function<void()> then);
+    static bool isLessonDue();
+
+    bool takeNextStep(int levelNo);
+    void checkChooseMap();
+    void checkCompletedMaxLevel();
+    void checkEndGameLoop();
+
+    void showArrow(int levelNo, bool check = true);
+    void showNextLevelArrow();
+    void showEglArrow();
+    void showAllPoiPassedArrow();
+    static void removeArrow(Ref<Image>& arrow);
+    void closePanelOf(std::string_view name);
+};

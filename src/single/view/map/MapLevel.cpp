@@ -1,0 +1,156 @@
+#include "view/map/MapLevel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/ItemsEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/ItemsModel.h"
+#include "model/LivesModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "ui/TouchSheet.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/map/LevelToolTip.h"
+#include "view/map/MoreLevels.h"
+
+namespace {
+
+constexpr double SMALLER = 0.8; // on the last worlds
+constexpr int SMALLER_FROM = 14;
+constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
+constexpr double FOOT = 150; // of the stage, where it falls no further
+
+} // namespace
+
+MapLevel::MapLevel(const LevelVO& level)
+    : _levelNo(level.number), _zone(level.zone),
+      _character{static_cast<double>(level.chrOffsetX), static_cast<double>(level.chrOffsetY)},
+      _prize{static_cast<double>(level.prOffsetX), static_cast<double>(level.prOffsetY)}, _characterDir(level.chrDir),
+      _view(make<Container>()), _picture(_view->addChild(make<Image>())),
+      _number(_view->addChild(make<TextField>(0, 0, std::to_string(_levelNo)))),
+      _button(addChild(make<HitAreaButton>(_view, "mapLevel", 1))), _info(addChild(make<Container>()))
+{
+    _button->setAction([this] { onTap(); });
+    ToolTipManager::current().assignCustomToolTip(make<LevelToolTip>(_levelNo), *_button, {});
+
+    _info->setTouchable(false);
+    const Parts parts(*_info, "MapLevel");
+    for (size_t i = 0; i < 3; ++i) {
+        const std::string no = std::to_string(i + 1);
+        _stars[i] = parts.image("star" + no, "emptyLevelStar");
+        _keys[i] = parts.image("key" + no, "mapLevelKey");
+    }
+    listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &MapLevel::showStarsAndKeys);
+    if (level.map >= SMALLER_FROM)
+        setScale(SMALLER);
+    setPosition(level.pos);
+    setCurrent(false);
+}
+
+void MapLevel::update()
+{
+    setCurrent(false);
+    setShown(_levelNo <= UserModel::current().nextLevel());
+}
+
+void MapLevel::setShown(bool isShown)
+{
+    setVisible(isShown && _levelNo <= UserModel::releasedLevels() + 1);
+}
+
+void MapLevel::setCurrent(bool isCurrent)
+{
+    const std::string look = isCurrent ? "Current" : "Passed";
+    const std::string key = "MapLevel.levelButton" + look;
+    _picture->setTexture(AssetsManager::current().getTexture("mapLevel" + look));
+    TextStyle::applyStyle(*_number, LayoutManager::askStyle(key + ".label"));
+    LayoutManager::position(_button.get(), key);
+
+    const bool isPromise = isCurrent && _levelNo == UserModel::releasedLevels() + 1;
+    _button->setVisible(!isPromise);
+    _info->setVisible(!isPromise);
+    if (isPromise && !_moreLevels) {
+        _moreLevels = addChild(make<MoreLevels>());
+        LayoutManager::position(_moreLevels.get(), "MapLevel.moreLevels");
+    } else if (!isPromise && _moreLevels) {
+        std::exchange(_moreLevels, nullptr)->dispose();
+    }
+    for (const Ref<Image>& star : _stars)
+        star->setVisible(!isCurrent);
+    showStarsAndKeys();
+}
+
+void MapLevel::showStarsAndKeys()
+{
+    const auto stars = static_cast<size_t>(UserModel::current().getLevelStars(_levelNo));
+    const auto keys = static_cast<size_t>(ItemsModel::current().collectedAmountForLevel(_levelNo));
+    for (size_t i = 0; i < 3; ++i) {
+        if (i < stars)
+            _stars[i]->setTexture(AssetsManager::current().getTexture("fullLevelStar"));
+        _keys[i]->setVisible(i < keys);
+    }
+}
+
+void MapLevel::disableLevel()
+{
+    _button->setTouchable(false);
+    DisplayUtil::greyOut(*_button);
+    for (const Ref<Image>& star : _stars)
+        star->setAlpha(0);
+}
+
+void MapLevel::onTap() const
+{
+    if (EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
+        EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name))
+        return;
+    EventSender& bus = Context::dispatcher();
+    if (LivesModel::current().fullLives() > 0) {
+        if (!AutoPopController::current().hasEvents())
+            bus.send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {_levelNo}});
+    } else if (ToolTipManager::canDo()) {
+        LivesModel::current().chargeOpenLevel(_levelNo);
+    }
+    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+Point MapLevel::flyingItemDestination(double height) const
+{
+    const Point onStage = toGlobal({});
+    const double side = onStage.x < EDGE                            ? 1
+                        : onStage.x > AlignUtil::STAGE_WIDTH - EDGE ? -1
+                        : MathUtil::flipCoin()                      ? 1
+                                                                    : -1;
+    const double fall = onStage.y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
+    return {std::trunc(x() + MathUtil::randomNumber(1, 15) * side), y() + fall};
+}
+
+double MapLevel::finishItemsFlying()
+{
+    setTouchable(true);
+    return 0;
+}
+
+/// Around the button, on the stage.
+Rect MapLevel::halo() const
+{
+    const double zoom = TouchSheet::SCALE, width = _view->width(), height = _view->height();
+    const Point corner = parent() ? parent()->toGlobal(position() - Point{width / 2, height / 2}) : Point();
+    return {corner.x - 12 * zoom, corner.y - 25 * zoom, (width + 24) * zoom, height * zoom + 12};
+}
+
+std::vector<BubbleVO> MapLevel::asTutorialBubble()
+{
+    return {{.type = BubbleVO::Type::ELLIPSE, .place = halo()}};
+}
+
+std::optional<Point> MapLevel::asTutorialArrow() const
+{
+    return halo().center() - Point{0, 30};
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "display/Image.h"
+#include "text/TextField.h"
+#include "view/map/HitAreaButton.h"
+#include "view/map/IMapControl.h"
+
+#include <array>
+
+struct LevelVO;
+class MoreLevels;
+
+/// A level of the road: its number, its stars, and a key for each item that was got there.
+class MapLevel : public IMapControl {
+public:
+    explicit MapLevel(const LevelVO& level);
+
+    /// As the player's record has it.
+    void update();
+    /// The one to be played next is larger and has no stars yet. Behind the last level that is out, a sign promises
+    /// more.
+    void showCurrentLevel() { setCurrent(true); }
+    void hideCurrentLevel() { setCurrent(false); }
+    /// Never one far behind the released levels.
+    void setShown(bool isShown);
+    /// It can be seen, but not be played yet.
+    void disableLevel();
+
+    bool enableForCharacter = true; // the map's character may stand here
+
+    int levelNo() const override { return _levelNo; }
+    int zone() const override { return _zone; }
+    bool isLevel() const override { return true; }
+    Point characterPos() const override { return position() + _character - Point{4, 7}; }
+    int characterDir() const override { return _characterDir; }
+    Point prizePos() const override { return _prize + Point{30, -60}; }
+    Point flyingItemDestination(double height) const override;
+    double finishItemsFlying() override;
+    std::vector<BubbleVO> asTutorialBubble() override;
+    std::optional<Point> asTutorialArrow() const override;
+
+private:
+    const int _levelNo, _zone;
+    const Point _character, _prize;
+    const int _characterDir;
+
+    Ref<Container> _view; // the button's picture and its number
+    Ref<Image> _picture;
+    Ref<TextField> _number;
+    Ref<HitAreaButton> _button;
+    Ref<Container> _info;
+    std::array<Ref<Image>, 3> _stars, _keys;
+    Ref<MoreLevels> _moreLevels;
+
+    void setCurrent(bool isCurrent);
+    void showStarsAndKeys();
+    Rect halo() const;
+    void onTap() const;
+};

@@ -1,0 +1,230 @@
+#include "view/map/MapLevelPoi.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tweens.h"
+#include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double FLIGHT = 1.2;
+constexpr double TARGETS_COME = 0.3, TARGETS_GO = 0.6, TARGETS_ALPHA = 0.9;
+constexpr double REST = 0.5;         // after the last item, when some are still missing
+constexpr double TOUCH_AFTER = 0.4;  // and when the house rests
+constexpr double ASK_AGAIN = 0.1;    // while a tutorial shows the house
+constexpr int NO_LAST_LEVEL = 10000; // of a house that is for no level
+
+constexpr const char* SHOWING[] = {"poi1_meet",         "poi1_advance",        "poi2_advance",
+                                   "poi2_have_to_pass", "poi3_have_to_pass_l", "poi3_have_to_pass_r"};
+
+} // namespace
+
+MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
+    : SlotNode("MapOffsets.poi" + std::to_string(firstStage.level)), _levelNo(firstStage.number),
+      _poiNo(firstStage.level), _zone(firstStage.zone),
+      _maxLevel(firstStage.maxLevel < 2 ? NO_LAST_LEVEL : firstStage.maxLevel),
+      _character{static_cast<double>(firstStage.chrOffsetX), static_cast<double>(firstStage.chrOffsetY)},
+      _prize{static_cast<double>(firstStage.prOffsetX), static_cast<double>(firstStage.prOffsetY)},
+      _characterDir(firstStage.chrDir)
+{
+    const std::string name = "poi" + std::to_string(_poiNo);
+    showPicture(name, name);
+    setPosition(firstStage.pos);
+    EventSender& bus = Context::dispatcher();
+    listen(bus, UserEvent::LOCALE_CHANGE, &MapLevelPoi::showText);
+    listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &MapLevelPoi::removeItemTargets);
+    listen(bus, OpenPanelEvent::STORY_PANEL, &MapLevelPoi::removeItemTargets);
+}
+
+// ---- its state
+
+MapLevelPoi::State MapLevelPoi::stateFor(int currentLock) const
+{
+    const UserModel& user = UserModel::current();
+    const LevelsModel& levels = LevelsModel::current();
+    if (_zone > levels.getZone(UserModel::releasedLevels()))
+        return State::LOCKED;
+    const LockVO* lock = levels.getLock(currentLock);
+    if (!lock || user.isLevelFinished(_levelNo))
+        return State::EMPTY;
+    const bool isZoneReached = lock->minLevel <= 1 || user.isLevelFinished(lock->minLevel - 1);
+    return isZoneReached && lock->minLevel <= _maxLevel && _maxLevel < lock->maxLevel ? State::AVAILABLE
+                                                                                      : State::LOCKED;
+}
+
+void MapLevelPoi::update(int currentLock)
+{
+    setState(stateFor(currentLock));
+    if (_state == State::AVAILABLE &&
+        (UserModel::current().isLevelFinished(_maxLevel) || GameModel::checkPoiReady(_levelNo)))
+        showSign();
+}
+
+void MapLevelPoi::setState(State state)
+{
+    if (std::exchange(_state, state) == state)
+        return;
+    DisplayUtil::clearFilter(*button->view());
+    button->setAction({});
+    ToolTipManager& tips = ToolTipManager::current();
+    tips.clearToolTip(*button);
+    if (state == State::LOCKED) {
+        DisplayUtil::greyOut(*button->view());
+        return showText();
+    }
+    button->setAction([this] { onTap(); });
+    if (state == State::EMPTY) {
+        clearPrompts();
+        return showText();
+    }
+    const Ref<PoiToolTip> items = make<PoiToolTip>(_levelNo, true);
+    items->update();
+    tips.assignCustomToolTip(items, *button, {});
+}
+
+void MapLevelPoi::showText()
+{
+    if (_state != State::LOCKED && _state != State::EMPTY)
+        return;
+    const std::string key = _state == State::LOCKED ? "poi" + std::to_string(_poiNo) : "tooltip_poi_empty";
+    ToolTipManager::current().assignToolTip(LangManager::current().getLang(key), *button, {}, {.offset = TEXT_OFFSET});
+}
+
+// ---- a tap
+
+void MapLevelPoi::onTap()
+{
+    ToolTipManager::current().closeAllToolTips();
+    if (!EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) &&
+        !EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name))
+        openPanel();
+    removeItemTargets();
+}
+
+void MapLevelPoi::openPanel()
+{
+    EventSender& bus = Context::dispatcher();
+    if (_state == State::EMPTY)
+        return bus.send(OpenPanelEvent::POI_COMPLETE_PANEL, {.initObj = {_levelNo}});
+    if (!GameModel::checkPoiReady(_levelNo))
+        bus.send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {_levelNo}});
+    else if (LivesModel::current().fullLives() <= 0)
+        LivesModel::current().chargeOpenLevel(_levelNo);
+    else if (!AutoPopController::current().hasEvents())
+        bus.send(OpenPanelEvent::POI_START_PANEL, {.initObj = {_levelNo}});
+    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+// ---- its slots
+
+void MapLevelPoi::showItemTargets()
+{
+    cancelLater(&MapLevelPoi::hideItemTargets);
+    if (_itemTargets) {
+        Tweens::current().stop(*_itemTargets);
+        return _itemTargets->setAlpha(TARGETS_ALPHA);
+    }
+    if (!parent())
+        return;
+    _itemTargets = parent()->addChild(make<PoiToolTip>(_levelNo));
+    _itemTargets->setTouchable(true);
+    _itemTargets->update(true);
+    _isBreaking = !_itemTargets->checkToShowLock();
+    const Point own = offset("tooltip");
+    const Point place = own == Point() ? pos() : position() + own;
+    _itemTargets->setPosition(place - Point{_itemTargets->width() / 2, _itemTargets->height()});
+    _itemTargets->setAlpha(0);
+    tween(*_itemTargets, TARGETS_COME, {.alpha = TARGETS_ALPHA});
+    DisplayUtil::addTouchAction(*_itemTargets,
+                                {.onRelease = [this](Point) { later(TARGETS_COME, &MapLevelPoi::removeItemTargets); }});
+}
+
+void MapLevelPoi::removeItemTargets()
+{
+    if (!_itemTargets || _isHighlighting || TutorialsModel::isTutorialDisplayed())
+        return;
+    cancelLater(&MapLevelPoi::hideItemTargets);
+    DisplayUtil::clearTouchActions(*_itemTargets);
+    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), TARGETS_GO);
+}
+
+void MapLevelPoi::hideItemTargets()
+{
+    setTouchable(true);
+    if (_itemTargets)
+        _itemTargets->setTouchable(true);
+    if (std::ranges::any_of(SHOWING, [](const char* id) { return TutorialsModel::isTutorialDisplayed(id); }))
+        later(ASK_AGAIN, &MapLevelPoi::hideItemTargets);
+}
+
+Point MapLevelPoi::flyingItemDestination(double height) const
+{
+    const int side = MathUtil::flipCoin() ? 1 : -1;
+    return {pos().x + (15 + 8 * MathUtil::randomInt(5, 7)) * side,
+            std::trunc(y() + button->view()->height() - height / 2)};
+}
+
+void MapLevelPoi::startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
+                                   const OnLanded& onLanded)
+{
+    setTouchable(false);
+    showItemTargets();
+    SmallUnlockPoiItem* slot = _itemTargets->getItemByName(id);
+    if (!slot)
+        return item->dispose();
+    slot->setFixRequiredValue(-lastAmount);
+    if (!slot->solved()) {
+        _isBreaking = true;
+        _itemTargets->setShowLock(true);
+    }
+    flyInto(item, *slot, "SmallUnlockPoiItem.icon", FLIGHT, delay, [slot = Weak(slot), onLanded] {
+        if (slot)
+            slot->setFixRequiredValue(slot->fixRequiredValue() + 1);
+        if (onLanded)
+            onLanded(false);
+    });
+}
+
+double MapLevelPoi::finishItemsFlying()
+{
+    double seconds = REST;
+    if (_itemTargets && !_itemTargets->checkToShowLock() && std::exchange(_isBreaking, false))
+        seconds = _itemTargets->breakLock();
+    later(TOUCH_AFTER + seconds, &MapLevelPoi::hideItemTargets);
+    return seconds;
+}
+
+// ---- for tutorials
+
+std::vector<BubbleVO> MapLevelPoi::asTutorialBubble()
+{
+    if (!WITHOUT_TOOLTIP) {
+        showItemTargets();
+        later(ASK_AGAIN, &MapLevelPoi::hideItemTargets);
+    }
+    std::vector<BubbleVO> bubbles{ownBubble(BubbleVO::Type::ELLIPSE)};
+    if (_itemTargets)
+        bubbles.push_back(bubbleAround(*_itemTargets, _itemTargets->bgHeight()));
+    WITHOUT_TOOLTIP = false;
+    return bubbles;
+}
+
+std::optional<Point> MapLevelPoi::asTutorialArrow() const
+{
+    if (!parent())
+        return {};
+    return parent()->toGlobal(pos()) - Point{0, height() / 4};
+}

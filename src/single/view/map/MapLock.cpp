@@ -1,0 +1,137 @@
+#include "view/map/MapLock.h"
+
+#include "controller/Context.h"
+#include "events/OpenPanelEvent.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/HitAreasModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "utils/DisplayUtil.h"
+
+namespace {
+
+constexpr double FLIGHT = 1, FADE = 0.3;
+constexpr double REST = 0.5; // after the last key
+
+} // namespace
+
+MapLock::MapLock(const LockVO& lock) : SlotNode("MapOffsets.lock" + std::to_string(lock.lockNo)), _lockNo(lock.lockNo)
+{
+    setPosition(lock.posOpened);
+    EventSender& bus = Context::dispatcher();
+    listen(bus, UserEvent::LOCALE_CHANGE, &MapLock::showToolTip);
+    listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &MapLock::removeItemTargets);
+}
+
+void MapLock::update(bool hasKeysUnderWay)
+{
+    const UserModel& user = UserModel::current();
+    const LockVO* lock = LevelsModel::current().getLock(_lockNo);
+    if (!lock || lock->maxLevel - 1 > UserModel::releasedLevels())
+        return setState(State::CLOSED);
+    if (user.isLockOpened(_lockNo) && !hasKeysUnderWay)
+        return setState(State::OPENED);
+    const bool isReached = lock->minLevel <= 1 || user.isLevelFinished(lock->minLevel - 1);
+    setState(user.isLockOpened(_lockNo - 1) && isReached ? State::CURRENT : State::CLOSED);
+}
+
+void MapLock::setState(State state)
+{
+    if (std::exchange(_state, state) == state)
+        return isOpened() ? void() : showToolTip(); // with the keys that are there now
+    removeSign(0);
+    removeItemTargets();
+    showGate();
+    const LockVO* lock = LevelsModel::current().getLock(_lockNo);
+    if (state == State::CURRENT && lock && UserModel::current().nextLevel() == lock->maxLevel)
+        showSign();
+    showToolTip();
+}
+
+void MapLock::showGate()
+{
+    const std::string name = "lock" + std::to_string(_lockNo);
+    const bool hasOwnShape = isOpened() && HitAreasModel::current().hasHitArea(name + "o");
+    showPicture(name + (isOpened() ? "Opened" : "Closed"), hasOwnShape ? name + "o" : name);
+    if (_state == State::CLOSED)
+        DisplayUtil::greyOut(*button->view());
+    else
+        button->setAction([this] { onTap(); }, HitAreaButton::NOT_WHILE_READING);
+    if (const LockVO* lock = LevelsModel::current().getLock(_lockNo))
+        setPosition(isOpened() ? lock->posOpened : lock->posClosed);
+}
+
+void MapLock::showToolTip()
+{
+    if (!button)
+        return;
+    ToolTipManager& tips = ToolTipManager::current();
+    tips.clearToolTip(*button);
+    if (isOpened())
+        return tips.assignToolTip(LangManager::current().getLang("tooltip_gate_unlocked"), *button, {},
+                                  {.offset = TEXT_OFFSET});
+    const Ref<GateToolTip> keys = make<GateToolTip>(_lockNo, true);
+    keys->update();
+    tips.assignCustomToolTip(keys, *button, {});
+}
+
+void MapLock::onTap() const
+{
+    ToolTipManager::current().closeAllToolTips();
+    Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL, {.initObj = {.lockNo = _lockNo}});
+}
+
+void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int, double delay,
+                               const OnLanded& onLanded)
+{
+    setTouchable(false);
+    showItemTargets();
+    SmallUnlockGateItem* slot = _itemTargets->getKeyById(std::stoi(id));
+    if (!slot)
+        return item->dispose();
+    slot->setSolved(false);
+    flyInto(item, *slot, "SmallUnlockGateItem.icon", FLIGHT, delay, [this, slot = Weak(slot), onLanded] {
+        if (slot)
+            slot->setSolved(true);
+        showToolTip();
+        if (onLanded)
+            onLanded(true);
+    });
+}
+
+double MapLock::finishItemsFlying()
+{
+    setTouchable(true);
+    return REST;
+}
+
+void MapLock::showItemTargets()
+{
+    if (_itemTargets || !parent())
+        return;
+    _itemTargets = parent()->addChild(make<GateToolTip>(_lockNo));
+    _itemTargets->setTouchable(true);
+    _itemTargets->update(true);
+    _itemTargets->setPosition(pos() - Point{_itemTargets->width() / 2, _itemTargets->height()});
+    tweenFrom(*_itemTargets, FADE, {.alpha = 0});
+    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { removeItemTargets(); }});
+}
+
+void MapLock::removeItemTargets()
+{
+    if (!_itemTargets)
+        return;
+    DisplayUtil::clearTouchActions(*_itemTargets);
+    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), FADE);
+}
+
+std::vector<BubbleVO> MapLock::asTutorialBubble()
+{
+    std::vector<BubbleVO> bubbles{ownBubble(BubbleVO::Type::ROUND_RECT, -15)};
+    if (_itemTargets)
+        bubbles.push_back(bubbleAround(*_itemTargets, _itemTargets->bgHeight()));
+    return bubbles;
+}

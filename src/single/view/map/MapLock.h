@@ -1,0 +1,40 @@
+#pragma once
+
+#include "view/map/GateToolTip.h"
+#include "view/map/SlotNode.h"
+
+struct LockVO;
+
+/// The gate at the end of a zone. Its keys are won in the houses of the zone and fly into it.
+class MapLock : public SlotNode {
+public:
+    enum class State { NONE, OPENED, CURRENT, CLOSED };
+
+    explicit MapLock(const LockVO& lock);
+
+    /// As the player's record has it. A gate whose keys are still on their way stays closed.
+    void update(bool hasKeysUnderWay = false);
+    State state() const { return _state; }
+    bool isOpened() const { return _state == State::OPENED; }
+
+    int levelNo() const override { return _lockNo; }
+    int zone() const override { return _lockNo; }
+    bool isLock() const override { return true; }
+    Point pos() const override { return position() + offset("center"); }
+    void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
+                          const OnLanded& onLanded) override;
+    double finishItemsFlying() override;
+    std::vector<BubbleVO> asTutorialBubble() override;
+
+private:
+    const int _lockNo;
+    State _state = State::NONE;
+    Ref<GateToolTip> _itemTargets; // where keys fly to
+
+    void setState(State state);
+    void showGate();
+    void showToolTip();
+    void showItemTargets();
+    void removeItemTargets();
+    void onTap() const;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+/// What the map offers after a level. It asks only what the player has reached, so it can be asked without a map.
+struct MapNextStep {
+    enum class Kind {
+        NONE,
+        GO_ON, // the world may be finished: see `MapGuide::checkMoveToNextMap`
+        OFFER, // a level or a house to be played or filled
+        LOOK,  // at a level, without an offer
+        GATE,
+    };
+    Kind kind = Kind::NONE;
+    int levelNo = 0;
+
+    /// The level that was played, on the world that is shown.
+    static MapNextStep after(int levelNo, int mapNo);
+
+    // Houses of a zone; 0 when there is none.
+
+    static int firstUnfinishedPoi(int zone);
+    static int firstReadyPoi(int zone);
+    static int lastReadyPoi(int zone);
+
+private:
+    static MapNextStep afterPoi(int zone, int mapNo);
+    static MapNextStep afterLevel(int levelNo, int zone, int mapNo);
+    static MapNextStep nextLevel(int mapNo);
+};

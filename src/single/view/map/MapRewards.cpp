@@ -1,0 +1,293 @@
+#include "view/map/MapRewards.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/Wiring.h"
+#include "display/Image.h"
+#include "events/GameEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/game/elements/CometTail.h"
+#include "view/map/Map.h"
+#include "view/map/MapCamera.h"
+#include "view/map/MapChest.h"
+#include "view/map/MapGuide.h"
+#include "view/map/MapLevelPoi.h"
+#include "view/map/MapLock.h"
+#include "view/screens/MapScreen.h"
+
+#include <algorithm>
+
+static const Wiring::Tuning tuning{[](const Value& data) {
+    const auto read = [&data](const char* key, Static<int>& number) {
+        if (data.has(key))
+            number = std::max(1, static_cast<int>(data[key].whole()));
+    };
+    read("MAXIMUM_NUMBER_OF_COINS_FLY", MapRewards::MAXIMUM_NUMBER_OF_COINS_FLY);
+    read("MINIMUM_NUMBER_OF_COINS_FLY", MapRewards::MINIMUM_NUMBER_OF_COINS_FLY);
+    read("DEFAULT_COIN_FLY_VALUE", MapRewards::DEFAULT_COIN_FLY_VALUE);
+}};
+
+/// Seconds, and units of the map.
+struct MapRewards::Hop {
+    static constexpr double RISE = 0.8, LAG = 0.25, GROW = 0.2;
+    double fall = 0.8;
+    double lowest = 78, highest = 88; // above the way's middle
+
+    static Hop of(const IMapControl& start) { return start.isPoi() ? Hop{1.1, 160, 170} : Hop{}; }
+    double seconds() const { return RISE + fall + LAG; }
+};
+
+namespace {
+
+constexpr double CLOSE_WAIT = 0.5; // when nothing flies
+constexpr double BETWEEN_ICONS = 0.15, BETWEEN_HOPS = 0.2, AFTER_HOP = 1.7, PER_COIN = 0.1;
+constexpr double CAMERA_WAIT = 0.1, CAMERA_TIME = 1.2;
+constexpr double FIRST_GATE_HIGHER = 50; // the camera looks so much lower there
+constexpr double COIN_ASIDE = 40, KEY_ASIDE = 20;
+constexpr double COIN_SIZE = 0.6; // of a coin that hops, to one in the bar
+constexpr double COIN_FLIES = 1.6, TRAIL_BEGINS = 0.4, TRAIL_ENDS = 1, TRAIL = 0.25;
+constexpr double GATE_WAIT = 0.3;
+constexpr int LAST_REPORTED_LEVEL = 3;
+
+void sound(const char* id)
+{
+    SoundsManager::current().playSound(id);
+}
+
+} // namespace
+
+MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current().gameEndData())
+{
+    if (_game)
+        _items = ItemsModel::current().lastCollectedItems();
+    _isUnderWay = !_items.empty();
+    EventSender& bus = Context::dispatcher();
+    listen(bus, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
+    listen(bus, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);
+}
+
+int MapRewards::keysUnderWay(int zone) const
+{
+    const bool isHere = _isUnderWay && _game->mode != "poi" && LevelsModel::current().getZone(_game->levelNo) == zone;
+    return isHere ? static_cast<int>(_items.size()) : 0;
+}
+
+void MapRewards::finish()
+{
+    UserModel::current().landAllCoins();
+}
+
+// ---- what flies, and where to
+
+void MapRewards::show()
+{
+    _map.setTouchable(false);
+    ItemsModel::current().cleanLastCollectedItems();
+    AutoPopController::current().clearGameEndData();
+    IMapControl* start = _isUnderWay ? _map.node(_game->levelNo) : nullptr;
+    if (auto* house = dynamic_cast<MapLevelPoi*>(start))
+        house->clearPrompts();
+    const std::vector<Flight> all = start ? flights(*start) : std::vector<Flight>();
+    if (all.empty()) {
+        _isUnderWay = false;
+        finish();
+        later(CLOSE_WAIT, [this] { _map.guide().closeInvisiblePanel(); });
+        return;
+    }
+    const int award = GameModel::current().totalAwardCoinsNo;
+    const int worth = static_cast<int>(MathUtil::round(static_cast<double>(award) / DEFAULT_COIN_FLY_VALUE));
+    const int icons = std::min(*MAXIMUM_NUMBER_OF_COINS_FLY, std::max(worth, *MINIMUM_NUMBER_OF_COINS_FLY));
+    const Point landing = flyItems(all, *start, icons);
+    if (award == 0)
+        return;
+    const double side = start->x() < landing.x ? -1 : 1;
+    flyCoins(*start, landing + Point{COIN_ASIDE * side, 0}, icons);
+    if (_game->mode != "poi")
+        flyKeys(*start, landing + Point{(COIN_ASIDE + KEY_ASIDE) * side, 0});
+}
+
+IMapControl* MapRewards::targetOf(const std::string& item) const
+{
+    if (_game->mode == "poi")
+        return _map.currentLock();
+    const LevelsModel& levels = LevelsModel::current();
+    int house = levels.getPoiByNotCollectedItem(item, ItemsModel::current().getAmount(item));
+    if (const std::vector<int> askers = levels.getPoisByItem(item); house == 0 && !askers.empty())
+        house = askers.back();
+    return _map.poi(house);
+}
+
+std::vector<MapRewards::Flight> MapRewards::flights(const IMapControl& start) const
+{
+    std::vector<Flight> all;
+    for (const std::string& name : _items) {
+        const ItemVO* item = ItemsModel::current().getItem(name);
+        IMapControl* target = targetOf(name);
+        if (!item || !target)
+            continue;
+        const Flight flight{name, item->lastAmount, target, (target->pos() - start.pos()).length()};
+        all.insert(all.end(), static_cast<size_t>(std::max(0, item->lastAmount)), flight);
+    }
+    std::ranges::stable_sort(all, {}, &Flight::distance);
+    return all;
+}
+
+/// Tells where the last one lands before it flies on.
+Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl& start, int coins)
+{
+    const std::string house = std::to_string(LevelsModel::current().getPoiLevel(start.levelNo()));
+    const double wait = Hop::of(start).seconds() + AFTER_HOP + PER_COIN * coins;
+    double delay = wait, farthest = MAX_DISTANCE;
+    std::optional<Point> look;
+    Point landing;
+    for (size_t i = 0; i < flights.size(); ++i) {
+        const Flight& flight = flights[i];
+        const bool isKey = flight.item == ItemsModel::KEY;
+        if (flight.distance > farthest) {
+            farthest = flight.distance;
+            const bool isFirstGate = flight.target->isLock() && flight.target->levelNo() == 1;
+            look = flight.target->pos() - Point{0, isFirstGate ? FIRST_GATE_HIGHER : 0};
+        }
+        const Ref<Image> icon = _map.layer().addChild(
+            make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
+        delay = wait + BETWEEN_ICONS * static_cast<double>(i);
+        landing = hop(icon, start, BETWEEN_HOPS * static_cast<double>(i));
+        if (std::ranges::find(_targets, flight.target) == _targets.end())
+            _targets.push_back(flight.target);
+        IMapControl::OnLanded onLanded;
+        if (i + 1 == flights.size())
+            onLanded = [this](bool isGate) { onAllLanded(isGate); };
+        flight.target->startItemsFlying(icon, isKey ? house : flight.item, flight.lastAmount, delay, onLanded);
+    }
+    if (flights.size() > 1)
+        later(delay, [this] { report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START); });
+    if (look)
+        _map.camera().zoomMap(*look, true, delay + CAMERA_WAIT, CAMERA_TIME);
+    return landing;
+}
+
+Point MapRewards::hop(const Ref<DisplayObject>& icon, const IMapControl& start, double delay,
+                      std::optional<Point> landing)
+{
+    icon->setTouchable(false);
+    AlignUtil::pivotCenter(icon.get(), false);
+    icon->setPosition(start.pos());
+    const Point end = landing.value_or(start.flyingItemDestination(icon->height()));
+    const double scale = icon->scaleX();
+    icon->setScale(0);
+    const Hop way = Hop::of(start);
+    const double top = (icon->y() + end.y) / 2 - MathUtil::randomNumber(way.lowest, way.highest);
+    later(delay + 0.05, [] { sound("collectFlower1"); });
+    tween(*icon, Hop::RISE, {.y = std::min(top, end.y)}, Ease::cubicInOut).after(delay);
+    tween(*icon, way.fall, {.y = end.y}, Ease::bounceOut).after(delay + Hop::RISE);
+    tween(*icon, Hop::RISE + way.fall, {.x = end.x}, Ease::linear).after(delay + Hop::LAG);
+    tween(*icon, Hop::GROW, {.scale = scale}).after(delay + Hop::LAG);
+    return end;
+}
+
+// ---- coins and keys
+
+void MapRewards::flyCoins(const IMapControl& start, Point landing, int icons)
+{
+    report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_START);
+    const Ref<Image> symbol =
+        _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("bars/coin")));
+    symbol->setScale(COIN_SIZE);
+    hop(symbol, start, BETWEEN_HOPS, landing);
+    later(Hop::of(start).seconds() + 0.15, [this, symbol, icons] { splitCoin(symbol, icons); });
+}
+
+void MapRewards::flyKeys(const IMapControl& start, Point landing)
+{
+    MapChest* chest = _map.chest(start.zone());
+    if (!chest || !chest->isActive())
+        return;
+    const Ref<Image> key =
+        _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
+    LayoutManager::scale(key.get(), "MapChest.key");
+    hop(key, start, 0.5, landing);
+    later(Hop::of(start).seconds() + 0.2, [this, chest, key] {
+        chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, {});
+    });
+}
+
+/// The coins leave the map: they fly over the screen, to the bar.
+void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
+{
+    sound("coinSplittingUp");
+    Container& screen = *_map.sheet().parent();
+    const Point origin = symbol->parent()->toGlobal(symbol->position());
+    const Point target = MapScreen::coinsTarget();
+    const int award = GameModel::current().totalAwardCoinsNo;
+    for (int i = 0; i < icons; ++i) {
+        const Ref<Image> coin = screen.addChild(make<Image>(symbol->texture()));
+        coin->setTouchable(false);
+        AlignUtil::pivotCenter(coin.get(), false);
+        coin->setScale(COIN_SIZE * TouchSheet::SCALE);
+        const Point aside{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)};
+        coin->setPosition(origin + aside);
+        flyCoin(coin, target, 0.1 + PER_COIN * i, award / icons, i + 1 == icons);
+    }
+    symbol->dispose();
+}
+
+void MapRewards::flyCoin(const Ref<Image>& coin, Point target, double delay, int value, bool isLast)
+{
+    later(delay, [] { sound("useBombHelper"); });
+    later(delay + TRAIL_BEGINS, [coin] { CometTail::current().makeTail(*coin, TRAIL); });
+    later(delay + TRAIL_ENDS, [coin] { CometTail::current().removeTail(*coin); });
+    AlignUtil::flyPath(*this, *coin, target, {.scale = 1, .duration = COIN_FLIES, .delay = delay})
+        .then([this, coin, value, isLast] {
+            DisplayUtil::fade(*coin);
+            sound("coinFly");
+            if (!isLast)
+                return UserModel::current().landCoins(value);
+            report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
+            finish();
+        });
+}
+
+// ---- the end of the show
+
+void MapRewards::onAllLanded(bool isGate)
+{
+    _isUnderWay = false;
+    report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH);
+    double wait = 0;
+    for (IMapControl* target : std::exchange(_targets, {}))
+        wait = std::max(wait, target->finishItemsFlying());
+    later(std::max(0.01, isGate ? wait : wait - GATE_WAIT), [this, isGate] { settle(isGate); });
+}
+
+void MapRewards::settle(bool isGate)
+{
+    const MapLock* lock = _map.currentLock();
+    const int poiNo = std::exchange(Map::memory.change().poiNo, 0);
+    if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
+        return Context::dispatcher().send(
+            OpenPanelEvent::GATE_UNLOCK_PANEL,
+            {.initObj = {lock->levelNo(), [map = Weak(&_map)] {
+                             if (map)
+                                 map->guide().closeInvisiblePanel();
+                         }}});
+    _map.updatePois();
+    _map.guide().checkMeetTutorialStep(isGate ? poiNo : 0);
+}
+
+void MapRewards::report(const char* step) const
+{
+    if (_game->levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _game->levelNo));
+}

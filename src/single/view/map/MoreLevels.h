@@ -1,0 +1,15 @@
+#pragma once
+
+#include "display/Container.h"
+#include "text/TextField.h"
+
+/// A sign behind the last level: more is coming, and when.
+class MoreLevels : public Container {
+public:
+    MoreLevels();
+
+private:
+    Ref<TextField> _label;
+
+    void showLabel();
+};

@@ -1,0 +1,74 @@
+#include "view/map/SlotNode.h"
+
+#include "display/Image.h"
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "tween/Tween.h"
+#include "ui/TouchSheet.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+constexpr double SOUND = 0.78; // after the icon has set out
+
+} // namespace
+
+Point SlotNode::offset(const char* what) const
+{
+    return LayoutManager::askPoint(_offsets + "." + what);
+}
+
+void SlotNode::showPicture(const std::string& texture, const std::string& shape)
+{
+    if (button)
+        button->dispose();
+    button = addChildAt(make<HitAreaButton>(make<Image>(AssetsManager::current().getTexture(texture)), shape), 0);
+}
+
+void SlotNode::showSign()
+{
+    if (_sign)
+        return;
+    _sign = addChild(make<Image>(AssetsManager::current().getTexture("sign")));
+    _sign->setTouchable(false);
+    _sign->setPivot(_sign->width() / 2, _sign->height() / 2);
+    _sign->setPosition(offset("sign"));
+}
+
+void SlotNode::removeSign(double seconds)
+{
+    if (_sign)
+        DisplayUtil::fade(*std::exchange(_sign, nullptr), seconds);
+}
+
+void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon,
+                       double seconds, double delay, std::function<void()> onLanded)
+{
+    Container& layer = *icon->parent();
+    layer.raise(*icon);
+    const Rect place = LayoutManager::askRectangle(slotIcon);
+    const double scale = place.width / (icon->width() / icon->scaleX());
+    AlignUtil::flyPath(*this, *icon, AlignUtil::localToLocal(&slot, &layer, place.center()),
+                       {.scale = scale, .duration = seconds, .delay = delay})
+        .then([icon, onLanded = std::move(onLanded)] {
+            icon->dispose();
+            onLanded();
+        });
+    later(delay + SOUND, [] { SoundsManager::current().playSound("collectFlower1"); });
+}
+
+BubbleVO SlotNode::bubbleAround(const DisplayObject& targets, double height)
+{
+    const double zoom = TouchSheet::SCALE;
+    const Point corner = targets.parent()->toGlobal(targets.position() - Point{3, 3});
+    return {.place = {corner.x, corner.y, targets.width() * zoom + 6, height * zoom + 3}, .rectRadius = 25};
+}
+
+BubbleVO SlotNode::ownBubble(BubbleVO::Type type, double extraHeight) const
+{
+    const double zoom = TouchSheet::SCALE;
+    const Point corner = toGlobal({});
+    return {.type = type, .place = {corner.x, corner.y, width() * zoom, height() * zoom + extraHeight}};
+}

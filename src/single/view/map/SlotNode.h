@@ -1,0 +1,35 @@
+#pragma once
+
+#include "view/map/HitAreaButton.h"
+#include "view/map/IMapControl.h"
+
+/// A place that gathers what is won elsewhere: a house, a gate. It has a picture to tap, at times a sign that calls the
+/// player, and slots that things fly into.
+class SlotNode : public IMapControl {
+protected:
+    static constexpr Point TEXT_OFFSET{0, 80}; // of a text that tells about it, from the finger
+
+    /// `offsets` names the record of the layout that belongs to this place.
+    explicit SlotNode(std::string offsets) : _offsets(std::move(offsets)) {}
+
+    Point offset(const char* what) const;
+
+    Ref<HitAreaButton> button;
+    void showPicture(const std::string& texture, const std::string& shape);
+
+    bool hasSign() const { return static_cast<bool>(_sign); }
+    void showSign();
+    void removeSign(double seconds);
+
+    /// The icon lies on the map. Its size becomes that of the slot's.
+    void flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon, double seconds,
+                 double delay, std::function<void()> onLanded);
+
+    /// On the stage, so high instead of its own height.
+    static BubbleVO bubbleAround(const DisplayObject& targets, double height);
+    BubbleVO ownBubble(BubbleVO::Type type, double extraHeight = 0) const;
+
+private:
+    const std::string _offsets;
+    Ref<DisplayObject> _sign;
+};
