@@ -76,7 +76,7 @@ void SubscriptionModel::enjoy()
     _hasUnlimitedLamp = _benefits.contains(SubscriptionAwardVO::LAMP);
 }
 
-/// The server gives it; here it is only seen to fall onto the map.
+/// It is seen to fall onto the map. The server counts its lives.
 void SubscriptionModel::giveDailyAward() const
 {
     const Value gift = Value::record({{"coins", Value::record()}, {"lives", Value::record()}});
@@ -87,6 +87,7 @@ void SubscriptionModel::giveDailyAward() const
         };
         if (id == SubscriptionAwardVO::COINS) {
             gift.set("coins", benefit.quantity);
+            UserModel::current().earnCoins(benefit.quantity, true);
             report("coins_per_day_subscribe", UserModel::COINS_CURRENCY, benefit.quantity);
         } else if (id == SubscriptionAwardVO::LIVES) {
             gift.set("lives", Value::record({{"type", "count"}, {"amount", benefit.quantity}}));

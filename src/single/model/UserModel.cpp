@@ -168,10 +168,10 @@ bool UserModel::addCoins(int coins, bool localOnly, bool playSound)
     return true;
 }
 
-void UserModel::earnCoins(int coins)
+void UserModel::earnCoins(int coins, bool localOnly)
 {
     _coinsUnderWay += coins;
-    addCoins(coins, false, false);
+    addCoins(coins, localOnly, false);
 }
 
 void UserModel::landCoins(int coins)

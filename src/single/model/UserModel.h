@@ -67,7 +67,7 @@ public:
 
     bool addCoins(int coins, bool localOnly = false, bool playSound = true);
     /// They are the player's at once, and are shown to him as they land.
-    void earnCoins(int coins);
+    void earnCoins(int coins, bool localOnly = false);
     void landCoins(int coins);
     void landAllCoins() { landCoins(_coinsUnderWay); }
     int shownCoins() const { return coins() - _coinsUnderWay; }

@@ -160,7 +160,6 @@ void Map::start(TouchSheet& sheet)
     listen(bus, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
     listen(bus, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
     listen(bus, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
-    listen(bus, MapEvent::CHECK_SUBSCRIPTION_AWARD, &Map::onSubscriptionAward);
     listen(bus, MapEvent::CHECK_AWARD_CHEST, &Map::onCheckAwardChest);
 
     const bool isNew = std::exchange(memory.change().shownMap, _mapNo) != _mapNo;
@@ -314,9 +313,9 @@ void Map::showHighlighting(const std::vector<int>& levelNos)
 {
     removeHighlighting();
     _sheet->enabled = false;
-    std::vector<Weak<IMapControl>> nodes;
+    std::vector<IMapControl*> nodes;
     for (const int levelNo : levelNos)
-        nodes.emplace_back(node(levelNo));
+        nodes.push_back(node(levelNo));
     _highlighting = make<MapLevelsHighlighting>(nodes, [this] { removeHighlighting(); });
     _sheet->parent()->addChild(_highlighting);
 }
@@ -327,12 +326,6 @@ void Map::removeHighlighting()
     _sheet->enabled = true;
     if (_highlighting)
         DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
-}
-
-/// The daily gift of a subscriber.
-void Map::onSubscriptionAward()
-{
-    AutoPopController::current().forceExecutePendingEvents();
 }
 
 void Map::onCheckAwardChest()

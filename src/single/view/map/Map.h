@@ -117,6 +117,5 @@ private:
     void onHighlight(const MapEvent::Highlight& event);
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();
-    void onSubscriptionAward();
     void onCheckAwardChest();
 };

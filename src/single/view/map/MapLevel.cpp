@@ -36,6 +36,7 @@ MapLevel::MapLevel(const LevelVO& level)
       _number(_view->addChild(make<TextField>(0, 0, std::to_string(_levelNo)))),
       _button(addChild(make<HitAreaButton>(_view, "mapLevel", 1))), _info(addChild(make<Container>()))
 {
+    name = "level" + std::to_string(_levelNo);
     _button->setAction([this] { onTap(); });
     ToolTipManager::current().assignCustomToolTip(make<LevelToolTip>(_levelNo), *_button, {});
 

@@ -43,6 +43,7 @@ MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
     const std::string name = "poi" + std::to_string(_poiNo);
     showPicture(name, name);
     setPosition(firstStage.pos);
+    this->name = name;
     EventSender& bus = Context::dispatcher();
     listen(bus, UserEvent::LOCALE_CHANGE, &MapLevelPoi::showText);
     listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &MapLevelPoi::removeItemTargets);

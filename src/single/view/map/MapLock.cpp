@@ -21,6 +21,7 @@ constexpr double REST = 0.5; // after the last key
 MapLock::MapLock(const LockVO& lock) : SlotNode("MapOffsets.lock" + std::to_string(lock.lockNo)), _lockNo(lock.lockNo)
 {
     setPosition(lock.posOpened);
+    name = "lock" + std::to_string(_lockNo);
     EventSender& bus = Context::dispatcher();
     listen(bus, UserEvent::LOCALE_CHANGE, &MapLock::showToolTip);
     listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &MapLock::removeItemTargets);

@@ -9,6 +9,7 @@
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
+#include "events/CrossPromoEvent.h"
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
@@ -20,11 +21,14 @@
 #include "managers/ScreensManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
+#include "model/CrossPromotionModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "model/ProfileModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "time/Timer.h"
@@ -41,6 +45,8 @@
 #include "view/map/MapGuide.h"
 #include "view/map/MapLock.h"
 #include "view/map/MapNextStep.h"
+#include "view/map/MapOffers.h"
+#include "view/map/SubscriptionDrop.h"
 
 #include <algorithm>
 #include <set>
@@ -98,7 +104,9 @@ void MapScreen::show(const InitObject& init)
     listen(bus, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
     listen(bus, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
     listen(bus, UserEvent::LOCALE_CHANGE, &MapScreen::assignToolTips);
+    listen(bus, CrossPromoEvent::CROSS_PROMO_DATA_LOADED, &MapScreen::updateButtons);
     listen(bus, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
+    listen(bus, MapEvent::CHECK_SUBSCRIPTION_AWARD, &MapScreen::onSubscriptionAward);
 
     if (!Context::config()["ADS_FLOW_GDPR_ON"])
         AdMediationModel::current().init();
@@ -177,7 +185,8 @@ void MapScreen::createTop()
     const Parts parts(*_top, "MapScreen");
     parts.image("topBarSupport", "bars/topBarSupport")->setTouchable(false);
     LayoutManager::apply(_top->addChild(make<CoinsBar>()).get(), parts.key("coinsBar"));
-    LayoutManager::apply(_top->addChild(make<LivesBar>()).get(), parts.key("livesBar"));
+    _livesBar = _top->addChild(make<LivesBar>());
+    LayoutManager::apply(_livesBar.get(), parts.key("livesBar"));
 }
 
 void MapScreen::createBottom()
@@ -187,6 +196,10 @@ void MapScreen::createBottom()
     bar->setTouchable(false);
     _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(true); });
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
+    _moreGamesButton = createButton(*_bottom, "moreGamesButton", [] {
+        Context::dispatcher().send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
+                                   {.initObj = {CrossPromotionModel::MORE_GAMES_SLOT}});
+    });
 }
 
 void MapScreen::createLeft()
@@ -195,6 +208,8 @@ void MapScreen::createLeft()
     _earnButton = createButton(*_left, "fbEarnButton", onLogin);
     _offlineIcon = createButton(*_left, "offlineIcon",
                                 [] { Context::dispatcher().send(OpenAlertEvent::OFFLINE_ALERT); });
+    _offers = _left->addChild(make<MapOffers>());
+    LayoutManager::position(_offers.get(), "MapScreen.saleButton");
 }
 
 Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Button::Action action)
@@ -225,6 +240,10 @@ void MapScreen::updateButtons()
     _offlineIcon->setVisible(!isOnline);
     _loginButton->setVisible(isStranger && !Context::isRegisteredGuest());
     _earnButton->setVisible(isStranger && Context::isRegisteredGuest());
+    _moreGamesButton->setVisible(isOnline &&
+                                 CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::MORE_GAMES_SLOT));
+    _livesBar->updateButtons();
+    _offers->update();
     assignToolTips();
 }
 
@@ -236,6 +255,7 @@ void MapScreen::assignToolTips()
     };
     assign(*_storyButton, ProfileModel::current().storyNo() != 0 ? "tooltip_story" : "tooltip_no_story");
     assign(*_worldsButton, "tooltip_worlds");
+    assign(*_moreGamesButton, "tooltip_moreGames");
 }
 
 // ---- where it leads
@@ -280,6 +300,36 @@ void MapScreen::onNewStory()
     if (isNew)
         openStory(false);
     later(isNew ? STORY_WAIT : NO_STORY_WAIT, [this] { _map->update(false); });
+}
+
+/// The queue goes on once the first thing has landed.
+void MapScreen::onSubscriptionAward()
+{
+    SubscriptionModel& subscription = SubscriptionModel::current();
+    const auto& benefits = subscription.getAvailableSubscription();
+    const auto coins = benefits.find(SubscriptionAwardVO::COINS), lives = benefits.find(SubscriptionAwardVO::LIVES);
+    if (!std::exchange(subscription.showAwarding, false) || (coins == benefits.end() && lives == benefits.end()))
+        return AutoPopController::current().forceExecutePendingEvents();
+    const Point from = _offers->subscriptionButton().bounds(*this).center();
+    const auto goOn = [] { AutoPopController::current().forceExecutePendingEvents(); };
+    if (coins != benefits.end()) {
+        const int count = subscription.coinsDropNo(), share = coins->second.quantity / std::max(1, count);
+        addChild(make<SubscriptionDrop>("bars/coin", count, from, coinsTarget(), [=](int no) {
+            if (no == count)
+                UserModel::current().landAllCoins();
+            else
+                UserModel::current().landCoins(share);
+            goOn();
+        }));
+    }
+    if (lives != benefits.end())
+        addChild(make<SubscriptionDrop>(
+            "bars/life", subscription.livesDropNo(), from, livesTarget(), [goOn, last = subscription.livesDropNo()](int no) {
+                LivesModel::current().addVisualLife();
+                if (no == last)
+                    LivesModel::current().getLives();
+                goOn();
+            }));
 }
 
 // ---- what others ask of it

@@ -9,7 +9,9 @@
 
 #include <vector>
 
+class LivesBar;
 class Map;
+class MapOffers;
 class SettingsBar;
 class TouchSheet;
 
@@ -42,7 +44,9 @@ private:
     Ref<Map> _map;
     Ref<TouchSheet> _sheet;
     Ref<Container> _top, _bottom, _left; // each keeps to its edge of the stage
-    Ref<Button> _storyButton, _worldsButton;
+    Ref<LivesBar> _livesBar;
+    Ref<MapOffers> _offers;
+    Ref<Button> _storyButton, _worldsButton, _moreGamesButton;
     Ref<Button> _loginButton, _earnButton, _offlineIcon;
     Ref<SettingsBar> _settingsBar;
     bool _isFirstShow = true; // since the start, or since the choice of a world
@@ -60,6 +64,7 @@ private:
     void dropOtherWorld();
 
     void onLoadingHidden();
+    void onSubscriptionAward();
     void onNewStory();
     void openStory(bool fromButton);
     void toWorldsScreen();

@@ -1,51 +1,113 @@
+// From a won level back to the map.
 #include "LevelPlayer.h"
 #include "Progress.h"
-#include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
-#include "model/GameModel.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
+#include "model/LevelsModel.h"
+#include "model/TreasuresModel.h"
 #include "single/GameTest.h"
+#include "touch/Touches.h"
 #include "view/map/Map.h"
+#include "view/map/MapCharacter.h"
+#include "view/map/MapLevel.h"
+#include "ui/TouchSheet.h"
 #include "view/screens/MapScreen.h"
-
-#include <iostream>
 
 namespace {
 
 struct MapFlowTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    std::string openPanels() const
+    static UserModel& user() { return UserModel::current(); }
+
+    void win(int level)
     {
-        std::string names;
-        for (const std::string_view name : EventsMap::names())
-            if (EventsMap::isOpen(name))
-                names += std::string(name) + " ";
-        return names;
+        ASSERT_TRUE(player.openLevel(level));
+        ASSERT_TRUE(player.winLevel());
+        ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap(); }));
     }
-    void watch(double seconds)
+    void openMap(int map = 1)
     {
-        std::string last;
-        for (double t = 0; t < seconds; t += 0.1) {
-            run->play(0.1);
-            const Map* map = MapScreen::shownMap();
-            const std::string now = openPanels() + (map ? (map->isTouchable() ? "touchable" : "locked") : "no map") +
-                                    " " + std::to_string(UserModel::current().shownCoins()) + "/" +
-                                    std::to_string(UserModel::current().coins()) +
-                                    (AutoPopController::current().hasEvents() ? " events" : "");
-            if (now != last)
-                std::cout << t << ": " << now << "\n";
-            last = now;
-        }
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
+        ASSERT_TRUE(player.playUntil([map] { return MapScreen::shownMap() && MapScreen::SELECTED_MAP == map; }));
+        run->play(4);
     }
+    /// Nothing lies over the map, seen or unseen, and it takes taps.
+    static bool isFree()
+    {
+        return PopUpManager::current().panelsNo() == 0 && MapScreen::shownMap()->isTouchable() &&
+               MapScreen::mapTouchSheet()->enabled;
+    }
+    bool becomesFree() { return player.playUntil(isFree, 40); }
 };
 
-TEST_F(MapFlowTest, explore)
+TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
 {
-    for (const int level : {1, 2, 3}) {
-        ASSERT_TRUE(player.openLevel(level));
-        std::cout << "won " << player.winLevel() << "\n";
-        watch(20);
+    win(1);
+    ASSERT_TRUE(becomesFree());
+    win(2);
+    EXPECT_LT(user().shownCoins(), user().coins()) << "they are still to land";
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    run->play(1);
+    ASSERT_TRUE(run->tap("chest2"));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("flyingItemsPanelPanel"); }));
+    ASSERT_TRUE(becomesFree());
+    run->play(2);
+    EXPECT_EQ(user().shownCoins(), user().coins());
+    const Map& map = *MapScreen::shownMap();
+    EXPECT_EQ(map.currentLevel()->levelNo(), 3);
+    EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 1) << "the character has flown on";
+    player.tap(map.node(3)->toGlobal({}));
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+}
+
+TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)
+{
+    win(1);
+    win(2);
+    const int coins = user().coins();
+    kill();
+    start();
+    EXPECT_EQ(user().coins(), coins);
+    EXPECT_EQ(user().shownCoins(), coins);
+}
+
+TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
+{
+    Progress::reach(8);
+    const TreasuresModel& treasures = TreasuresModel::current();
+    const int keys = treasures.getTreasureByZone(1)->treasures.front().keys;
+    const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
+    for (int level = 9; user().getAllKeysByZone(1) < keys; ++level)
+        treasures.collect(item, level);
+    ASSERT_EQ(treasures.waitingZones(), std::vector{1});
+    run->play(0.1);
+    kill();
+    start();
+    ASSERT_EQ(treasures.current().waitingZones(), std::vector{1}) << "it waits whatever happens";
+    EXPECT_TRUE(TreasuresModel::current().reward(1, 1));
+    EXPECT_FALSE(TreasuresModel::current().reward(1, 1));
+    EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
+}
+
+TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
+{
+    Progress::reach(30);
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    const Point before = MapScreen::shownMap()->node(30)->toGlobal({});
+    Touches::current().begin(1, {300, 500});
+    for (int y = 500; y <= 800; y += 20) {
+        Touches::current().move(1, {300, static_cast<double>(y)});
+        run->play(0.02);
     }
+    Touches::current().end(1, {300, 800});
+    run->play(1);
+    const Point after = MapScreen::shownMap()->node(30)->toGlobal({});
+    EXPECT_GT(after.y, before.y + 100);
+    EXPECT_FALSE(EventsMap::isOpen("levelStarPanel"));
 }
 
 } // namespace

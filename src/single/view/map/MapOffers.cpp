@@ -1,0 +1,92 @@
+#include "view/map/MapOffers.h"
+
+#include "controller/Context.h"
+#include "controller/SetupMap.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "events/SubscriptionEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/ProductsModel.h"
+#include "model/SubscriptionModel.h"
+#include "model/UserModel.h"
+#include "time/Timer.h"
+#include "ui/Parts.h"
+#include "view/bars/ProgressiveSaleBar.h"
+#include "view/bars/SpecialSaleBar.h"
+
+namespace {
+
+constexpr double GAP = 14;
+
+Ref<Button> makeButton(const char* name, const std::string& label, const char* tooltip,
+                       EventType<OpenPanel<NoInit>> panel)
+{
+    const Ref<Container> shelf = make<Container>(); // the group places it
+    const Ref<Button> button =
+        Parts(*shelf, "MapScreen").button(name, name, label, [panel] { Context::dispatcher().send(panel); });
+    ToolTipManager::current().assignToolTip(
+        ToolTip::Text([tooltip] { return LangManager::current().getLang(tooltip); }), *button, {},
+        {std::string(AlignUtil::ALIGN_RIGHT_MIDDLE), Point{80, 0}});
+    return button;
+}
+
+} // namespace
+
+MapOffers::MapOffers()
+    : Group(VERTICAL_LAYOUT, GAP),
+      _offer(makeButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
+                        OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
+      _subscription(
+          makeButton("subscriptionButton", "0", "tooltip_subscription", OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL)),
+      _deal(make<SpecialSaleBar>([this] { update(); })), _sale(make<ProgressiveSaleBar>([this] { update(); }))
+{
+    _timeUnit = Parts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
+    EventSender& bus = Context::dispatcher();
+    listen(bus, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onPaid);
+    listen(bus, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
+    listen(bus, SubscriptionEvent::CURRENT_TIME_UPDATE, &MapOffers::update);
+    listen(bus, UserEvent::USER_LOGOUT, &MapOffers::update);
+    update();
+}
+
+/// To players who have never paid, and not for ever.
+bool MapOffers::isOffered()
+{
+    return !SetupMap::IS_BUYER && !Context::isUnidentified() &&
+           ProductsModel::current().hasActiveProducts("specialOffer") &&
+           UserModel::current().maxCompletedLevel() < ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL;
+}
+
+void MapOffers::onPaid()
+{
+    timer(100ms, &MapOffers::update); // the player is a buyer by then
+}
+
+void MapOffers::update()
+{
+    const bool isSubscriber = SubscriptionModel::current().isActive();
+    showTime();
+    const std::pair<Ref<DisplayObject>, bool> all[] = {{_offer, !isSubscriber && isOffered()},
+                                                       {_subscription, isSubscriber},
+                                                       {_deal, _deal->isVisible()},
+                                                       {_sale, _sale->isVisible()}};
+    size_t place = 0;
+    isUpdateBlocked = true;
+    for (const auto& [button, isWanted] : all) {
+        if (isWanted)
+            addChildAt(button, place++);
+        else
+            button->removeFromParent();
+    }
+    isUpdateBlocked = false;
+    invalidate();
+}
+
+void MapOffers::showTime()
+{
+    const SubscriptionModel& subscription = SubscriptionModel::current();
+    _subscription->setLabel(subscription.daysLeft());
+    _timeUnit->setText(subscription.timeLabel());
+}

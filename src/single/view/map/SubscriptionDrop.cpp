@@ -1,0 +1,71 @@
+#include "view/map/SubscriptionDrop.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/SoundsManager.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
+#include "view/game/elements/CometTail.h"
+
+namespace {
+
+constexpr double BETWEEN = 0.05, FALL_LEAST = 1.5, FALL_MOST = 2, APPEAR = 0.3, ASIDE = 0.1;
+constexpr double FLIGHT = 1.4, TRAIL_BEGINS = 0.5, TRAIL_ENDS = 0.9, TRAIL = 0.25;
+
+void sound(const char* id)
+{
+    SoundsManager::current().playSound(id);
+}
+
+} // namespace
+
+SubscriptionDrop::SubscriptionDrop(const std::string& texture, int count, Point from, Point to,
+                                   std::function<void(int no)> onLanded)
+    : _count(count), _onLanded(std::move(onLanded))
+{
+    setTouchable(false);
+    double longest = 0;
+    for (int i = 0; i < count; ++i) {
+        const Ref<Image> thing = addChild(make<Image>(AssetsManager::current().getTexture(texture)));
+        thing->setPivot(thing->width() / 2, thing->height() / 2);
+        const double seconds = MathUtil::randomNumber(FALL_LEAST, FALL_MOST);
+        longest = std::max(longest, BETWEEN * i + seconds);
+        later(BETWEEN * i, [this, thing, from, seconds] { drop(thing, from, seconds); });
+        thing->setVisible(false);
+    }
+    later(longest, &SubscriptionDrop::fly, to);
+}
+
+void SubscriptionDrop::drop(const Ref<Image>& thing, Point from, double seconds)
+{
+    const Point middle = AlignUtil::screenCenter();
+    const Point landing{middle.x + MathUtil::randomInt(-150, 150), middle.y + MathUtil::randomInt(20, 50)};
+    thing->setVisible(true);
+    thing->setPosition(from);
+    sound("collectFlower1");
+    tweenFrom(*thing, APPEAR, {.scale = 0.01, .alpha = 0});
+    tween(*thing, seconds, {.y = landing.y}, Ease::bounceOut);
+    tween(*thing, seconds - ASIDE, {.x = landing.x}).after(ASIDE);
+    later(seconds / 3, [] { sound("coinHit"); });
+    later(seconds, [] { sound("coinHit"); });
+}
+
+void SubscriptionDrop::fly(Point to)
+{
+    const std::vector<Ref<DisplayObject>> things = children();
+    for (int i = 0; i < _count; ++i) {
+        const Ref<DisplayObject> thing = things[static_cast<size_t>(i)];
+        const double delay = BETWEEN * i;
+        later(delay, [] { sound("useBombHelper"); });
+        later(delay + TRAIL_BEGINS, [thing] { CometTail::current().makeTail(*thing, TRAIL); });
+        later(delay + TRAIL_ENDS, [thing] { CometTail::current().removeTail(*thing); });
+        AlignUtil::flyPath(*this, *thing, to + Point{thing->width() / 2, thing->height() / 2},
+                           {.duration = FLIGHT, .delay = delay})
+            .then([this, thing, i] {
+                DisplayUtil::fade(*thing);
+                sound("coinFly");
+                _onLanded(i + 1);
+            });
+    }
+}
