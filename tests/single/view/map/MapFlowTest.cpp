@@ -78,17 +78,17 @@ TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
 {
     Progress::reach(8);
     const TreasuresModel& treasures = TreasuresModel::current();
-    const int keys = treasures.getTreasureByZone(1)->treasures.front().keys;
+    const ZoneTreasureLevelVO chest = *treasures.getTreasureByZoneAndKeys(1, user().getAllKeysByZone(1));
     const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
-    for (int level = 9; user().getAllKeysByZone(1) < keys; ++level)
+    for (int level = 9; user().getAllKeysByZone(1) < chest.keys; ++level)
         treasures.collect(item, level);
     ASSERT_EQ(treasures.waitingZones(), std::vector{1});
     run->play(0.1);
     kill();
     start();
     ASSERT_EQ(treasures.current().waitingZones(), std::vector{1}) << "it waits whatever happens";
-    EXPECT_TRUE(TreasuresModel::current().reward(1, 1));
-    EXPECT_FALSE(TreasuresModel::current().reward(1, 1));
+    EXPECT_TRUE(TreasuresModel::current().reward(1, chest.level));
+    EXPECT_FALSE(TreasuresModel::current().reward(1, chest.level));
     EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
 }
 
