@@ -195,6 +195,8 @@ bool Shots::take(const std::map<std::string, std::string>& options)
     std::filesystem::remove_all(std::filesystem::path(options.at("shots")) / ".players"); // each begins anew
     bool isWhole = true;
     for (const Device& device : DEVICES) {
+        if (options.contains("device") && options.at("device") != device.name)
+            continue;
         Session session(options, device);
         session.shootAll();
         for (const std::string& missing : Missing::all())

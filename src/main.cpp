@@ -66,7 +66,7 @@ private:
 };
 
 const std::set<std::string_view> OPTIONS{
-    "server",     "content",         "data", "size", "open",   "level",     "shots",
+    "server",     "content",         "data", "size", "open",   "level",     "shots",     "device",
     "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey", "event"};
 
 /// "--size 768x1366" becomes size: "768x1366". Throws the mistake when there is one.

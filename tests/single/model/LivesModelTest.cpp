@@ -157,10 +157,10 @@ TEST_F(LivesModelTest, a_level_waits_for_the_life_that_the_server_brings)
 
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    lives().chargeOpenLevel(30002);
+    lives().chargeOpenLevel(30004);
     lives().getLives();
     run->play(1);
-    EXPECT_EQ(panel(OpenPanelEvent::POI_START_PANEL), "30002");
+    EXPECT_EQ(panel(OpenPanelEvent::POI_START_PANEL), "30004");
     lives().chargeOpenEglLevel(0);
     lives().dischargeOpenLevel();
     lives().getLives();

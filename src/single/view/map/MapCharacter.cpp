@@ -16,6 +16,7 @@
 
 namespace {
 
+constexpr Rect BODY{-40, -115, 80, 110}; // seen from its feet
 constexpr double SHAKE = 2, SHAKE_TIME = 0.07;
 constexpr double MOMENT = 0.01;
 constexpr double SPEAKS_AFTER = 0.2; // what it did
@@ -26,9 +27,13 @@ constexpr double LIFTED = 70; // a bubble of a larger one
 } // namespace
 
 MapCharacter::MapCharacter(Container& parent, int mapNo, double scale)
-    : root(parent), mapNo(mapNo), scale(scale), container(parent.addChild(make<Container>()))
+    : root(parent), mapNo(mapNo), scale(scale), container(parent.addChild(make<Container>())),
+      _body(container->addChild(make<Quad>(BODY.width, BODY.height)))
 {
-    DisplayUtil::addTouchAction(*container, {.onPress = [this](Point) { onPress(); }});
+    _body->setAlpha(0);
+    _body->setPivot(-BODY.x, -BODY.y);
+    _body->setScale(scale);
+    DisplayUtil::addTouchAction(*_body, {.onPress = [this](Point) { onPress(); }});
 }
 
 MapCharacter::~MapCharacter()
@@ -95,12 +100,14 @@ void MapCharacter::addAnimation(const std::string& name)
         clip = container->addChild(
             AssetsManager::current().createClip(name + variant, "Zone" + std::to_string(mapNo)));
         clip->setLooping(false);
+        clip->setTouchable(false);
         clip->setScale(scale);
         clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this](const ClipEvent&) { onAnimationComplete(); });
         clip->playFrom(1);
     }
     clip->setScaleX(direction * scale);
     clip->setPosition(place);
+    _body->setPosition(place);
 }
 
 void MapCharacter::removeAnimation()

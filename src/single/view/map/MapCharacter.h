@@ -2,6 +2,7 @@
 
 #include "base/Static.h"
 #include "clip/Clip.h"
+#include "display/Quad.h"
 #include "events/MapCharacterInit.h"
 #include "view/map/Dialogue.h"
 
@@ -70,6 +71,7 @@ protected:
     void runCallBack();
 
 private:
+    const Ref<Quad> _body; // takes touches; his feathers must not hide the level beside him
     Callback _callBack;
     double _dialogueDelay = 0;
 

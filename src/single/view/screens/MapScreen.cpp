@@ -9,6 +9,7 @@
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
+#include "events/AdEvent.h"
 #include "events/CrossPromoEvent.h"
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
@@ -21,6 +22,7 @@
 #include "managers/ScreensManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
+#include "model/AdsModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -58,7 +60,11 @@ namespace {
 constexpr double SHOWN_WIDTH = 700;   // of the map, in the stage's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
 constexpr double FRAME_WIDTH = 768;   // for which the bars are laid out
+constexpr double FOOT = 70;           // of the stage, which the lower bar covers
 constexpr double NOTCH = 54;
+constexpr double NO_TOUCH = 1; // seconds after it has come
+
+constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
 /// The story that the player must have seen before he can look at a world's pages again.
 constexpr int STORIES_BEFORE[] = {0, 7, 14, 21, 26, 31, 37, 43, 49, 55, 61, 67, 73, 79, 85};
@@ -95,8 +101,13 @@ void MapScreen::show(const InitObject& init)
     createTop();
     createBottom();
     createLeft();
+    _adButton = Parts(*this, "MapScreen").button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"),
+                                                 [this] { onAd(); });
+    _adButton->setVisible(false);
     _settingsBar = addChild(make<SettingsBar>());
     layOut();
+    setTouchable(false);
+    later(NO_TOUCH, [this] { setTouchable(true); });
 
     EventSender& bus = Context::dispatcher();
     listen(bus, ScreenEvent::RESIZE, &MapScreen::layOut);
@@ -220,13 +231,14 @@ Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Bu
 void MapScreen::layOut()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    _sheet->setViewport({0, 0, width, height});
+    _sheet->setViewport({0, 0, width, height - FOOT});
     _sheet->defaultZoom = std::min(width, height) / SHOWN_WIDTH;
     const double margin = (width - FRAME_WIDTH) / 2;
     _top->setPosition(margin, notch());
     _bottom->setPosition(margin, height);
     _left->setPosition(0, notch());
     _settingsBar->placeInCorner();
+    _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
 }
 
@@ -242,6 +254,10 @@ void MapScreen::updateButtons()
     _earnButton->setVisible(isStranger && Context::isRegisteredGuest());
     _moreGamesButton->setVisible(isOnline &&
                                  CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::MORE_GAMES_SLOT));
+    const bool hasAd = AdsModel::current().isTriggerActive(AdsModel::MAP_AD_TRIGGER);
+    if (hasAd && !_adButton->isVisible())
+        tweenFrom(*_adButton, AD_COMES, {.x = _adButton->x() + AD_WAY}).after(AD_WAIT);
+    _adButton->setVisible(hasAd);
     _livesBar->updateButtons();
     _offers->update();
     assignToolTips();
@@ -259,6 +275,12 @@ void MapScreen::assignToolTips()
 }
 
 // ---- where it leads
+
+void MapScreen::onAd()
+{
+    Context::dispatcher().send(AdEvent::TRIGGER_AD, {.trigger = AdsModel::MAP_AD_TRIGGER});
+    updateButtons();
+}
 
 void MapScreen::onLogin()
 {

@@ -47,6 +47,7 @@ private:
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;
     Ref<Button> _storyButton, _worldsButton, _moreGamesButton;
+    Ref<Button> _adButton;
     Ref<Button> _loginButton, _earnButton, _offlineIcon;
     Ref<SettingsBar> _settingsBar;
     bool _isFirstShow = true; // since the start, or since the choice of a world
@@ -69,4 +70,5 @@ private:
     void openStory(bool fromButton);
     void toWorldsScreen();
     static void onLogin();
+    void onAd();
 };

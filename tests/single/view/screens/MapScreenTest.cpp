@@ -22,7 +22,7 @@ TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
             PopUpManager::current().closeAllPanels();
             run->play(1);
             EventsMap::current().open(panel);
-            run->play(1);
+            run->play(0.2);
             ASSERT_TRUE(PopUpManager::current().getPanel(panel)) << map;
             go(ScreensMap::WORLDS_SCREEN);
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << map << " " << panel;

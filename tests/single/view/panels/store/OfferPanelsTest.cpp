@@ -27,7 +27,8 @@ struct OfferPanelsTest : GameTest {
         EXPECT_TRUE(isOpen(offer)) << offer.panel;
     }
     static bool isOpen(const Offer& offer) { return PopUpManager::current().getPanel(offer.panel); }
-    static int coins() { return UserModel::current().coins(); }
+    /// Without a subscriber's daily gift, which has still to fall onto the map.
+    static int coins() { return UserModel::current().shownCoins(); }
 };
 
 TEST_F(OfferPanelsTest, a_payment_that_fails_can_be_tried_again_and_one_that_works_counts_once)
