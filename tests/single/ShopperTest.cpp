@@ -1,0 +1,123 @@
+// Somebody who taps anything in the store at any moment, and what must be there in the end.
+#include "app/Window.h"
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "files/Files.h"
+#include "managers/StorageManager.h"
+#include "model/ProductsModel.h"
+#include "single/GameTest.h"
+#include "view/panels/store/PurchasePanel.h"
+
+#include <map>
+#include <random>
+
+namespace {
+
+const std::string MEMBER = "100200300";
+constexpr unsigned SEED = 6; // another one is another life
+
+struct ShopperTest : GameTest {
+    std::mt19937 random{SEED};
+    std::map<std::string, std::string> paid; // products by their transactions
+    std::string path;                        // of the last steps
+
+    int below(size_t limit) { return static_cast<int>(random() % limit); }
+    const char* any(std::initializer_list<const char*> words) { return words.begin()[below(words.size())]; }
+
+    void play(double seconds)
+    {
+        run->play(seconds);
+        const Value purchases = Json::read(Files::current().own.read("store.json").value_or("[]")).value_or(Value());
+        for (const Value& each : purchases.items())
+            paid[each["transactionId"].text()] = each["productId"].text();
+    }
+
+    static void collect(const DisplayObject& view, std::vector<const Button*>& buttons)
+    {
+        const auto* container = dynamic_cast<const Container*>(&view);
+        if (!container || !view.isVisible())
+            return;
+        if (const auto* button = dynamic_cast<const Button*>(&view); button && button->isEnabled())
+            buttons.push_back(button);
+        for (const Ref<DisplayObject>& child : container->children())
+            collect(*child, buttons);
+    }
+    void tapAnything()
+    {
+        std::vector<const Button*> buttons;
+        collect(PopUpManager::current().displayRoot(), buttons);
+        if (buttons.empty())
+            return PurchasePanel::offer("coins");
+        const Point place = buttons[static_cast<size_t>(below(buttons.size()))]->bounds(Context::stage()).center(),
+                    other = buttons.front()->bounds(Context::stage()).center();
+        Touches::current().begin(1, place);
+        run->application.play(0.03);
+        if (below(4) == 0) // the other thumb
+            Touches::current().begin(2, other);
+        run->application.play(0.03);
+        Touches::current().end(1, place);
+        Touches::current().end(2, place);
+    }
+    void command(const std::string& line)
+    {
+        path += line + ", ";
+        run->command(line);
+    }
+    void step()
+    {
+        const int choice = below(100);
+        if (choice < 45)
+            tapAnything();
+        else if (choice < 80)
+            play(any({"", "x"})[0] ? 0.05 : 0.5 * (1 + below(6)));
+        else if (choice < 88)
+            command(std::string("purchase ") + any({"ok", "ok", "ok", "cancel", "fail", "defer", "none", "late"}));
+        else if (choice < 93)
+            command(std::string("network ") + any({"on", "on", "off", "deaf"}));
+        else if (choice < 95)
+            Window::current().resize(below(2) ? 540 : 960, below(2) ? 540 : 960);
+        else if (choice < 97) {
+            path += "login, ";
+            CallsMap::current().loginUser();
+        } else {
+            path += "kill, ";
+            kill();
+            start();
+            run->loadPanels();
+        }
+        play(0.02);
+    }
+};
+
+TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
+{
+    run->loadPanels();
+    for (int i = 0; i < 300; ++i)
+        step();
+    command("network on");
+    command("purchase ok");
+    play(10);
+    for (int day = 0; day < 2; ++day) { // what only the store knew is told at the next start
+        start();
+        play(5);
+    }
+    CallsMap::current().loginUser();
+    play(5);
+    start();
+    play(5);
+    ASSERT_EQ(run->user(), MEMBER);
+    int64_t coins = 500 + Context::config()["MERGE_GUEST_BONUS"].whole();
+    for (const auto& [transaction, product] : paid)
+        coins += ProductsModel::current().getProductById(product.substr(product.find('.') + 1))->award.coins;
+    EXPECT_GT(paid.size(), 5u) << "or else it is no test";
+    EXPECT_EQ(stored()["server"]["orders"].size(), paid.size()) << path;
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << path;
+    EXPECT_EQ(UserModel::current().coins(), coins) << path;
+    EXPECT_TRUE(UncheckedPurchases::all().empty());
+    run->loadPanels();
+    PurchasePanel::offer("coins");
+    run->play(2);
+    EXPECT_TRUE(run->tap("buy1001")) << "the store still sells";
+}
+
+} // namespace
