@@ -90,23 +90,14 @@ void GameBase::useDevice()
 Point GameBase::stageSize() const
 {
     const Window& window = Window::current();
-    const double width = window.width(), height = window.height();
-    if (width >= height) {
-        const double stage = SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE;
-        return {std::trunc(stage * width / height), stage};
-    }
-    if (!isAndroid()) {
-        const double stage = SetupMap::STAGE_WIDTH_MOBILE_PORTRAIT;
-        return {stage, std::trunc(stage * height / width)};
-    }
-    const double form = height / width;
-    if (form > static_cast<double>(SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE) / SetupMap::STAGE_WIDTH_WEB) {
-        const int raised = static_cast<int>(SetupMap::STAGE_WIDTH_WEB * form);
-        SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE = raised;
-        SetupMap::STAGE_WIDTH_MOBILE_PORTRAIT = raised;
-    }
-    const double stage = SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE;
-    return {std::trunc(stage / form), stage};
+    const double form = double(window.height()) / window.width();
+    if (form <= 1)
+        return {std::trunc(SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE / form), SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE};
+    if (!isAndroid())
+        return {SetupMap::STAGE_WIDTH_MOBILE_PORTRAIT, std::trunc(SetupMap::STAGE_WIDTH_MOBILE_PORTRAIT * form)};
+    const double height =
+        std::max<double>(SetupMap::STAGE_HEIGHT_MOBILE_LANDSCAPE, std::trunc(SetupMap::STAGE_WIDTH_WEB * form));
+    return {std::trunc(height / form), height};
 }
 
 void GameBase::onResize()

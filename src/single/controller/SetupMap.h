@@ -16,8 +16,7 @@ struct SetupMap {
     static constexpr int MAX_APP_SUSPENDED_TIME = 600;                  // seconds; after that the game ends itself
     static constexpr int MAPS = 15;
 
-    inline static Static<int> STAGE_WIDTH_MOBILE_PORTRAIT{768};
-    inline static Static<int> STAGE_HEIGHT_MOBILE_LANDSCAPE{768};
+    static constexpr int STAGE_WIDTH_MOBILE_PORTRAIT = 768, STAGE_HEIGHT_MOBILE_LANDSCAPE = 768;
 
     inline static Static<bool> DEBUG{true};
     inline static Static<bool> SEND_STATS{true};

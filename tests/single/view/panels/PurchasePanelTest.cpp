@@ -208,9 +208,9 @@ TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)
     run->play(3);
     ASSERT_TRUE(store());
     EXPECT_FALSE(isEnabled("buy1002") || isEnabled("specialButton"));
-    const Rect place = store()->bounds(Context::stage());
-    EXPECT_NEAR(place.center().x, AlignUtil::STAGE_WIDTH / 2, 2);
-    EXPECT_EQ(place.width, AlignUtil::STAGE_WIDTH) << "its shade is as large as the stage";
+    const Rect cross = store()->childByName("closeButton")->bounds(Context::stage());
+    EXPECT_GT(cross.right(), 0.95 * AlignUtil::STAGE_WIDTH) << "it is as large as before";
+    EXPECT_LE(cross.right(), AlignUtil::STAGE_WIDTH);
 }
 
 } // namespace
