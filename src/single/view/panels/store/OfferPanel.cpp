@@ -6,8 +6,8 @@
 #include "managers/LangManager.h"
 #include "model/ProductsModel.h"
 #include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
-#include "view/panels/store/PurchasePanel.h"
 
 #include <algorithm>
 
@@ -52,6 +52,13 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
 {
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
     buyButton->setEnabled(product() != nullptr);
+    listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
+}
+
+void OfferPanel::showPrice()
+{
+    if (product() && !_payment.isRunning())
+        buyButton->setLabel(product()->priceDisplay);
 }
 
 void OfferPanel::checkStore()
@@ -86,21 +93,15 @@ void OfferPanel::buy()
     if (!product())
         return;
     buyButton->setEnabled(false);
+    buyButton->setLabel("");
+    _payment = DisplayUtil::loadingPoints(*buyButton->labelField());
     listenToPayment();
     ProductsModel::current().purchaseProduct(productId);
-    if (PurchasePanel::PAYMENT_TIMEOUT == 0)
-        return;
-    _timeout.stop();
-    _timeout = timer(std::chrono::seconds(PurchasePanel::PAYMENT_TIMEOUT), &OfferPanel::onTimeout);
 }
 
-void OfferPanel::onTimeout()
+void OfferPanel::endPayment()
 {
-    closeButton->setEnabled(true);
-}
-
-void OfferPanel::onPaymentFailed()
-{
-    closeButton->setEnabled(true);
+    _payment.stop();
     buyButton->setEnabled(true);
+    showPrice();
 }

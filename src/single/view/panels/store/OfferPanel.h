@@ -8,7 +8,7 @@ class Parts;
 struct ProductEvent;
 
 /// Base of the panels that sell one product for money. What the player pays for is credited by `ProductsModel`, whether
-/// the panel is still there or not.
+/// the panel is still there or not: he may leave at any time.
 class OfferPanel : public Panel {
 protected:
     /// Prices may change while the panel is open: it keeps the id alone.
@@ -16,7 +16,8 @@ protected:
     /// None when there is nothing to sell.
     const ProductVO* product() const;
 
-    Ref<Button> buyButton;
+    Ref<Button> buyButton; // with the price, or with moving dots while the payment runs
+    void endPayment();
 
     /// The coins, or the second currency, with their word: `txtCurrency` and `lblCurrency`.
     void createCurrency(const Parts& parts, const std::string& coinsLabel) const;
@@ -30,12 +31,12 @@ protected:
     void listenToPayment();
     void ignorePayment();
 
-    virtual void buy();
     virtual void onPaymentSuccess(const ProductEvent& event) = 0;
-    virtual void onPaymentFailed();
+    virtual void onPaymentFailed() { endPayment(); }
 
 private:
-    Timer _timeout;
+    Timer _payment;
 
-    void onTimeout();
+    void showPrice();
+    void buy();
 };

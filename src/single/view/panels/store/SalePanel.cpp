@@ -46,13 +46,6 @@ void SalePanel::createGoods(const Parts& parts)
     parts.image("plusSign", "panels/plus");
 }
 
-/// While the payment runs only the back key leads away.
-void SalePanel::buy()
-{
-    OfferPanel::buy();
-    closeButton->setEnabled(buyButton->isEnabled());
-}
-
 void SalePanel::onPaymentSuccess(const ProductEvent&)
 {
     close();

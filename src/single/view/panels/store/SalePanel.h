@@ -8,7 +8,6 @@ public:
     void createChildren() override;
 
 protected:
-    void buy() override;
     void onPaymentSuccess(const ProductEvent& event) override;
 
 private:

@@ -69,9 +69,8 @@ void TimedOfferPanel::onPaymentFailed()
 void TimedOfferPanel::onPaymentSuccess(const ProductEvent& event)
 {
     ignorePayment();
-    closeButton->setEnabled(true);
     if (event.productId != productId)
-        return buyButton->setEnabled(true);
+        return endPayment();
     if (product() && product()->type == _look.type)
         LivesModel::current().getLives([panel = Weak(this)] {
             if (panel && !panel->_isClosed)

@@ -1,0 +1,40 @@
+#include "model/AdsModel.h"
+
+#include "codec/Json.h"
+#include "events/AdEvent.h"
+#include "single/GameTest.h"
+
+namespace {
+
+using Networks = std::vector<std::string>;
+
+TEST(AdsModelTest, an_occasion_finds_the_networks_that_are_planned_for_it)
+{
+    EventSender bus;
+    AdsModel ads(bus);
+    EXPECT_FALSE(ads.isTriggerActive("MapAd"));
+    ads.loadAdsConfig(*Json::read(R"({"showAds": true, "networks": ["north", "south"], "triggers": [
+        {"name": "MapAd", "networks": ["south", "east"]}, {"name": "LevelAttempt", "params": [3, 6]}]})"));
+    EXPECT_TRUE(ads.isTriggerActive("MapAd"));
+    EXPECT_FALSE(ads.isTriggerActive("StoryExit"));
+    EXPECT_EQ(ads.networksFor({.trigger = "MapAd"}), Networks{"south"});
+    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = 3}), (Networks{"north", "south"}));
+    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = 4}), Networks());
+    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = "3"}), Networks()) << "a text is no number";
+    EXPECT_EQ(ads.networksFor({.trigger = "MapAd", .param = 1}), Networks()) << "it is for no parameter";
+    ads.loadAdsConfig({});
+    EXPECT_TRUE(ads.isTriggerActive("MapAd")) << "plans are taken once in a run";
+}
+
+TEST(AdsModelTest, without_plans_there_are_no_adverts)
+{
+    for (const char* config : {"null", R"({"showAds": true})", R"({"triggers": [{"name": "MapAd"}]})"}) {
+        EventSender bus;
+        AdsModel ads(bus);
+        ads.loadAdsConfig(*Json::read(config));
+        EXPECT_FALSE(ads.isTriggerActive("MapAd")) << config;
+        ads.tryAppLaunchTrigger();
+    }
+}
+
+} // namespace

@@ -1,0 +1,35 @@
+#include "events/OpenAlertEvent.h"
+#include "model/ProfileModel.h"
+#include "single/GameTest.h"
+#include "view/bars/SpecialSaleBar.h"
+
+namespace {
+
+struct SaleBarTest : GameTest {};
+
+TEST_F(SaleBarTest, is_there_as_long_as_its_offer_runs)
+{
+    run->loadPanels();
+    int changes = 0;
+    const Ref<SpecialSaleBar> bar = Context::stage().addChild(make<SpecialSaleBar>([&changes] { ++changes; }));
+    EXPECT_FALSE(bar->isVisible());
+    ProfileModel::current().enableSpecialSale("8002");
+    EXPECT_TRUE(bar->isVisible());
+
+    run->command("network off");
+    EXPECT_TRUE(run->tap("saleButton"));
+    run->play(1);
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << "nothing can be paid";
+    PopUpManager::current().closeAllPanels();
+    run->command("network on");
+    run->play(1);
+    EXPECT_TRUE(run->tap("saleButton"));
+    run->play(1);
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name));
+
+    ProfileModel::current().resetSpecialSale();
+    EXPECT_FALSE(bar->isVisible());
+    EXPECT_EQ(changes, 2) << "the other buttons move up each time";
+}
+
+} // namespace

@@ -1,0 +1,138 @@
+#include "controller/EventsMap.h"
+#include "events/AppUIEvent.h"
+#include "managers/SoundsManager.h"
+#include "model/AdMediationModel.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+
+#include <random>
+
+namespace {
+
+/// Somebody who taps at random wherever lives, coins and offers are to be had, while the store, the films and the
+/// network do as they like. Each seed is another shopper.
+struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
+    std::mt19937 random{GetParam()};
+
+    template <class List>
+    const auto& anyOf(const List& list)
+    {
+        return list[random() % std::size(list)];
+    }
+
+    static void collect(const DisplayObject& view, std::vector<const Button*>& buttons)
+    {
+        if (!view.isVisible() || !view.isTouchable())
+            return;
+        if (const auto* button = dynamic_cast<const Button*>(&view); button && button->isEnabled())
+            buttons.push_back(button);
+        if (const auto* container = dynamic_cast<const Container*>(&view))
+            for (const Ref<DisplayObject>& child : container->children())
+                collect(*child, buttons);
+    }
+    void tapAnything()
+    {
+        std::vector<const Button*> buttons;
+        collect(PopUpManager::current().displayRoot(), buttons);
+        if (const Panel* error = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
+            collect(*error, buttons); // lies above all
+        if (buttons.empty())
+            return;
+        const Point place = anyOf(buttons)->bounds(Context::stage()).center();
+        Touches::current().begin(1, place);
+        run->application.play(0.05);
+        Touches::current().end(1, place);
+        run->application.play(0.12);
+    }
+    void openAnything()
+    {
+        static constexpr std::string_view NAMES[] = {OpenPanelEvent::DEALS_PANEL.name,
+                                                     OpenPanelEvent::SALE_PANEL.name,
+                                                     OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name,
+                                                     OpenAlertEvent::NO_LIVES_ALERT.name,
+                                                     OpenAlertEvent::NO_CURRENCY_ALERT.name,
+                                                     OpenAlertEvent::NO_ENERGY_ALERT.name,
+                                                     OpenPanelEvent::CROSS_PROMOTION_PANEL.name};
+        if (PopUpManager::current().panelsNo() >= 3)
+            return;
+        if (random() % 3 == 0)
+            Context::dispatcher().send(
+                OpenPanelEvent::PURCHASE_PANEL,
+                {.initObj = {.tab = random() % 2 ? UserModel::LIVES : UserModel::COINS_CURRENCY}});
+        else
+            EventsMap::current().open(anyOf(NAMES));
+    }
+    void changeTheWorld()
+    {
+        static constexpr const char* COMMANDS[] = {
+            "purchase ok", "purchase ok", "purchase cancel", "purchase fail", "purchase defer", "purchase none",
+            "ad complete", "ad close",    "ad fail",         "ad none",       "network off",    "network on"};
+        run->command(anyOf(COMMANDS));
+    }
+    void step()
+    {
+        LivesModel& lives = LivesModel::current();
+        const unsigned choice = random() % 100;
+        if (choice < 50)
+            tapAnything();
+        else if (choice < 62)
+            openAnything();
+        else if (choice < 72)
+            changeTheWorld();
+        else if (choice < 80)
+            lives.removeLife(1, false, 0, 0);
+        else if (choice < 83)
+            lives.addLife();
+        else if (choice < 86)
+            lives.chargeOpenLevel(1);
+        else if (choice < 88)
+            Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+        else
+            run->play(random() % 4 == 0 ? 40 : 0.5);
+        EXPECT_GE(lives.fullLives(), 0);
+        EXPECT_GE(UserModel::current().coins(), 0);
+    }
+    /// Whatever is open can be closed by taps.
+    void leaveAll()
+    {
+        for (int taps = 0; taps < 400 && PopUpManager::current().panelsNo() > 0; ++taps) {
+            tapAnything();
+            run->play(0.4);
+        }
+        std::string open;
+        for (const std::string_view name : EventsMap::names())
+            if (PopUpManager::current().getPanel(name))
+                open += std::string(name) + " ";
+        EXPECT_EQ(open, "") << "can't be left";
+    }
+};
+
+TEST_P(RandomShopperTest, gets_what_was_paid_for_and_never_stuck)
+{
+    run->loadPanels();
+    UserModel::current().user()->levels[12] = {.stars = 1, .isPlayed = true};
+    for (int i = 0; i < 400 && !HasFailure(); ++i) {
+        SCOPED_TRACE("step " + std::to_string(i));
+        step();
+    }
+    for (const char* command : {"network on", "purchase cancel", "ad close"})
+        run->command(command);
+    run->play(45);
+    EXPECT_FALSE(AdMediationModel::current().adsShowing());
+    leaveAll();
+    run->command("purchase ok"); // what waited for somebody else is paid now
+    run->play(10);
+    leaveAll();
+    ServiceCaller::current().executePostCalls(); // as the map does once there is a network
+    run->play(2);
+    const Value record = stored();
+    EXPECT_EQ(UserModel::current().coins(), record["userData"]["coins"].whole());
+    for (const Value& helper : record["helpers"].items())
+        EXPECT_EQ(HelpersModel::current().getAmount(helper["name"].text()), helper["amount"].whole())
+            << helper["name"].text();
+}
+
+INSTANTIATE_TEST_SUITE_P(Shoppers, RandomShopperTest, testing::Values(1u, 6u, 27u));
+
+} // namespace
