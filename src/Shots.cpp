@@ -17,15 +17,16 @@
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
-#include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "text/Fonts.h"
 #include "time/Random.h"
 #include "ui/Panel.h"
 #include "view/game/Game.h"
 #include "view/game/LevelEndAnimations.h"
+#include "view/panels/events/ExampleEvents.h"
 #include "view/screens/GameScreen.h"
 
 #include <algorithm>
@@ -104,7 +105,6 @@ struct Session {
         player.tap(*player.screen().childByName("settingsBar"));
         GameModel::current().endGame(GameModel::END_TIMEOUT);
         shootEnd("gameScreen-lost");
-        shootLoop();
     }
     void shootLevel(const std::string& name)
     {
@@ -157,28 +157,17 @@ struct Session {
             shootMap(world, LevelsModel::current().getMaxLevelForMap(world - 1) + 45);
     }
 
-    /// A level of the endless loop that brings a gift: in play, with falling coins, with the tree, with the gift.
-    void shootLoop()
+    /// The maps of live events, each with a level that is next.
+    void shootEvents()
     {
-        EndGameLoopModel::current().loadData(
-            Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", 3}}));
-        GameModel::current().setMapStarted(true);
-        EndGameLoopModel::current().run();
-        const auto canPlay = [this] {
-            return GameModel::current().gameStarted() && player.screen().isGameActive() &&
-                   player.screen().playground().isTouchable();
-        };
-        if (!player.playUntil(canPlay))
-            return;
-        shoot("gameScreen-loop");
-        GameModel::current().endGame(GameModel::END_SUCCESS);
-        const auto shootAfter = [this](double seconds, const char* name) {
-            application.play(seconds);
-            shoot(name);
-        };
-        shootAfter(1.4, "gameScreen-loopCoins");
-        shootAfter(6, "gameScreen-loopTree");
-        shootAfter(6, "gameScreen-loopGift");
+        for (const auto& [name, event, level] : ExampleEvents::MAPS) {
+            ExampleEvents::begin(event, level);
+            LiveOpsModel::current().openEvent(event);
+            application.play(5);
+            PopUpManager::current().closeAllPanels();
+            application.play(SETTLED);
+            shoot(std::string("liveOpMapScreen-") + name);
+        }
     }
 
     void shootPanel(std::string_view name)
@@ -202,6 +191,8 @@ struct Session {
         for (const std::string_view name : EventsMap::names())
             if (isWanted(name) && !isOverLevel(name) && (!only.empty() || EventsMap::isBuilt(name)))
                 shootPanel(name);
+        if (isWanted("liveOpMapScreen"))
+            shootEvents();
         if (isWanted("gameScreen"))
             shootLevels();
         if (isWanted("mapScreen"))

@@ -101,8 +101,10 @@ struct GameRun {
 /// A game that has come to its start screen.
 struct GameTest : testing::Test {
     TestFolder folder;
-    GameServer server{SERVER};
+    GameServer server;
     std::unique_ptr<GameRun> run;
+
+    explicit GameTest(const GameServer::Options& options = SERVER) : server(options) {}
 
     void SetUp() override { start(); }
     void start()

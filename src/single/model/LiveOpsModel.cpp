@@ -25,16 +25,14 @@
 #include "utils/MathUtil.h"
 #include "utils/Rndm.h"
 #include "view/game/LevelEndAnimations.h"
+#include "view/liveops/LiveOpMap.h"
 #include "view/screens/MapScreen.h"
 
 #include <algorithm>
 
 static const Wiring::Tables tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
 static const Wiring::Player player{Wiring::EVENTS,
-                                   [](const Value& answer) {
-                                       LiveOpsModel::current().forgetOwed();
-                                       LiveOpsModel::current().loadData(answer["userData"]);
-                                   },
+                                   [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
                                    [](const Value& stored) { LiveOpsModel::current().loadData(stored); }};
 
 namespace {
@@ -46,7 +44,6 @@ constexpr int STARS = 3; // of every level that is won
 LiveOpsModel::LiveOpsModel(EventSender& dispatcher) : LiveOpsCalendar(dispatcher)
 {
     listen(dispatcher, ScreenEvent::ON_SHOW, &LiveOpsModel::onScreenShown);
-    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LiveOpsModel::onDeactivated);
 }
 
 void LiveOpsModel::loadGameData(const Value& gameData)
@@ -174,7 +171,7 @@ const LevelVO* LiveOpsModel::currentLevelVO() const
 
 int LiveOpsModel::currentLevelNo() const
 {
-    return _levelId;
+    return shouldBeLevelNoReset() ? *LiveOpMap::CURRENT_LEVEL_INDEX : _levelId;
 }
 
 bool LiveOpsModel::isCurrentLevelFirst() const
@@ -275,7 +272,7 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
     updateSO();
 }
 
-/// What it cost comes back. The map adds the coins to the balance as they land there.
+/// What it cost comes back. All that was won is the player's at once, and shown when it lands or the chest is open.
 void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo)
 {
     StatsController& reports = StatsController::current();
@@ -284,19 +281,35 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
     else
         EnergyModel::current().addEnergy();
     const int coins = passLevelCoins();
-    UserModel::current().addCoinsToDB(coins);
-    _owedCoins += coins;
+    UserModel::current().earnCoins(coins);
     if (level.isChestLevel()) {
         currentChestLevelId = level.id;
-        _owedRewards = level.rewards;
-        for (const Value& reward : level.rewards.items())
+        for (const Value& reward : level.rewards.items()) {
+            award(reward);
             reports.awardLiveOpStat(reward, boardLevelNo);
+        }
     }
     if (coins > 0)
         reports.awardStatLevelWon(coins, boardLevelNo);
     reports.levelCompleteStat(score, STARS, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0, 0,
                               boardLevelNo, GameModel::current().finishedLevelTiles);
     _op->updateCell(level.id, {LiveOpVO::RESET_NO, 0, 0, 0, LiveOpVO::RESET_NO, 0, 1});
+}
+
+/// The server gives it by itself.
+void LiveOpsModel::award(const Value& reward)
+{
+    const std::string name = reward["name"].text();
+    const auto amount = static_cast<int>(reward["amount"].whole());
+    const auto seconds = static_cast<int>(reward["unlimitedFor"].whole());
+    if (reward["type"] == "currency")
+        UserModel::current().earnCoins(amount, true);
+    else if (name == "life")
+        LivesModel::current().awardOfflineLives(amount, seconds);
+    else if (name == "liveops_life")
+        EnergyModel::current().awardOfflineEnergy(amount, seconds);
+    else if (reward["type"] == "helper")
+        HelpersModel::current().awardHelper(name, amount);
 }
 
 void LiveOpsModel::bookLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo)
@@ -323,47 +336,6 @@ void LiveOpsModel::leaveLevel(const std::string& ending) const
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_op->event_id}});
     else
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{MapScreen::SELECTED_MAP}});
-}
-
-// ---- what is owed
-
-void LiveOpsModel::payCoins(int coins)
-{
-    coins = std::min(coins, _owedCoins);
-    _owedCoins -= coins;
-    if (coins > 0)
-        UserModel::current().addCoins(coins, true);
-}
-
-void LiveOpsModel::payRewards()
-{
-    const Value rewards = std::exchange(_owedRewards, {});
-    for (const Value& reward : rewards.items()) {
-        const std::string name = reward["name"].text();
-        const auto amount = static_cast<int>(reward["amount"].whole());
-        const auto seconds = static_cast<int>(reward["unlimitedFor"].whole());
-        if (reward["type"] == "currency")
-            UserModel::current().addCoins(amount, true, false);
-        else if (name == "life")
-            LivesModel::current().awardOfflineLives(amount, seconds);
-        else if (name == "liveops_life")
-            EnergyModel::current().awardOfflineEnergy(amount, seconds);
-        else if (reward["type"] == "helper")
-            HelpersModel::current().awardHelper(name, amount);
-    }
-}
-
-void LiveOpsModel::payOwed()
-{
-    payCoins(_owedCoins);
-    payRewards();
-    currentChestLevelId = -1;
-}
-
-void LiveOpsModel::forgetOwed()
-{
-    _owedCoins = 0;
-    _owedRewards = {};
 }
 
 // ---- for the difficulty, and for reports

@@ -66,18 +66,8 @@ public:
     void startAttempt(bool isEasyModeCandidate);
     void endGame(int levelNo, const std::string& ending, int score);
 
-    // What a victory has brought. The server has given it; the player gets it when he sees it arrive, once.
-
-    /// The level whose chest was won and not opened; -1 for none.
+    /// The level whose chest was won and not opened; -1 for none. What is in it is the player's already.
     int currentChestLevelId = -1;
-    int owedCoins() const { return _owedCoins; }
-    void payCoins(int coins);
-    /// Those of the chest.
-    void payRewards();
-    /// All that is left.
-    void payOwed();
-    /// The server's record has come, and holds it.
-    void forgetOwed();
 
     // For the difficulty of the board, and for reports.
 
@@ -95,20 +85,18 @@ private:
     int _levelId = 0; // its place in the event
     int _levelNo = 0; // the designed one's
     int _task = 0;
-    int _owedCoins = 0;
-    Value _owedRewards;
     LevelPools _pools;
     Value _segments, _settings;
 
     void onLoaded() override;
     void onScreenShown(const ScreenEvent& event);
-    void onDeactivated() { payCoins(_owedCoins); }
     bool isChestDue(int eventId) const override;
     /// The rows for the event and the player's tier.
     std::vector<Value> settings() const;
     void payEntry(int levelNo) const;
     void bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo);
     void bookLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo);
+    static void award(const Value& reward);
     void finishEvent();
     void leaveLevel(const std::string& ending) const;
 };

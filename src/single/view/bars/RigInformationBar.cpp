@@ -1,6 +1,5 @@
 #include "view/bars/RigInformationBar.h"
 
-#include "model/EndGameLoopModel.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
 #include "tween/Tween.h"
 #include "utils/DisplayUtil.h"
@@ -28,8 +27,7 @@ void RigInformationBar::onMakePair()
 void RigInformationBar::refresh()
 {
     _text->setText(*PredictionLevelSystem::rigModeStats + "\n" + *PredictionLevelSystem::rigInfo + "\n" +
-                   *PredictionLevelSystem::shuffleInfo +
-                   (EndGameLoopModel::isSetStarted() ? "\n" + EndGameLoopModel::current().info() : ""));
+                   *PredictionLevelSystem::shuffleInfo);
     const Rect written = _text->textBounds();
     _backdrop->setScaleX(_text->width());
     _backdrop->setScaleY(written.bottom() + 6);

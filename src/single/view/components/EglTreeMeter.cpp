@@ -112,9 +112,5 @@ void EglTreeMeter::showTooltip(int giftNo)
     _toolTip = addChild(make<EglToolTip>(RewardVO::read(rewards[place])));
     const DisplayObject& gift = *_gifts[place];
     _toolTip->setPosition(gift.x() - 5 - _toolTip->width(), gift.y());
-    tweenFrom(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0});
-    later(2, [tip = Weak<EglToolTip>(_toolTip.get())] {
-        if (tip)
-            DisplayUtil::fade(*tip.get(), ToolTip::TOOLTIP_FADE_TIME);
-    });
+    _toolTip->showFor(2);
 }

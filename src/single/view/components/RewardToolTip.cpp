@@ -1,6 +1,9 @@
 #include "view/components/RewardToolTip.h"
 
 #include "managers/AssetsManager.h"
+#include "tween/Tween.h"
+#include "ui/ToolTip.h"
+#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
 RewardToolTip::RewardToolTip(double slotWidth, double top) : _slotWidth(slotWidth), _top(top)
@@ -20,4 +23,10 @@ void RewardToolTip::add(const Ref<SmallEglTooltipItem>& item)
     const double width = static_cast<double>(_items->childCount()) * _slotWidth;
     _support->setWidth(width + 40);
     _items->setPosition(_support->x() + _support->width() / 2 - width / 2 - 2, _top);
+}
+
+void RewardToolTip::showFor(double seconds)
+{
+    tweenFrom(*this, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear);
+    later(seconds, [this] { DisplayUtil::fade(*this, ToolTip::TOOLTIP_FADE_TIME); });
 }

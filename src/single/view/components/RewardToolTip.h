@@ -8,6 +8,8 @@
 class RewardToolTip : public Container {
 public:
     void close() { removeFromParent(); }
+    /// Fades in, and after so many seconds out for good.
+    void showFor(double seconds);
 
 protected:
     /// The width of each thing, and the room above them.

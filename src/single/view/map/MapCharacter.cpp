@@ -19,15 +19,17 @@ namespace {
 constexpr Rect BODY{-40, -115, 80, 110}; // seen from its feet
 constexpr double SHAKE = 2, SHAKE_TIME = 0.07;
 constexpr double MOMENT = 0.01;
-constexpr double SPEAKS_AFTER = 0.2; // what it did
+constexpr double SPEAKS_AFTER = 0.2;    // what it did
 constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
 constexpr int LAST_REPORTED_LEVEL = 50;
-constexpr double LIFTED = 70; // a bubble of a larger one
 
 } // namespace
 
 MapCharacter::MapCharacter(Container& parent, int mapNo, double scale)
-    : root(parent), mapNo(mapNo), scale(scale), container(parent.addChild(make<Container>())),
+    : root(parent),
+      mapNo(mapNo),
+      scale(scale),
+      container(parent.addChild(make<Container>())),
       _body(container->addChild(make<Quad>(BODY.width, BODY.height)))
 {
     _body->setAlpha(0);
@@ -91,14 +93,18 @@ void MapCharacter::toLastPos()
 
 // ---- what it does
 
+Ref<Clip> MapCharacter::createClip(const std::string& name) const
+{
+    const std::string variant = name == GLAD ? std::to_string(MathUtil::randomInt(1, 2)) : "";
+    return AssetsManager::current().createClip(name + variant, "Zone" + std::to_string(mapNo));
+}
+
 void MapCharacter::addAnimation(const std::string& name)
 {
     root.raise(*container);
     if (std::exchange(state, name) != name) {
         removeAnimation();
-        const std::string variant = name == GLAD ? std::to_string(MathUtil::randomInt(1, 2)) : "";
-        clip = container->addChild(
-            AssetsManager::current().createClip(name + variant, "Zone" + std::to_string(mapNo)));
+        clip = container->addChild(createClip(name));
         clip->setLooping(false);
         clip->setTouchable(false);
         clip->setScale(scale);
@@ -161,7 +167,8 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
         runCallBack();
     if (!node)
         return;
-    report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START, FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
+    report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
+           FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
     const Point target = placeAt(*node);
     if (target == place) {
         DialoguesModel::current().currentLevel = node->levelNo();
@@ -241,9 +248,9 @@ void MapCharacter::showDialogue(Callback callBack)
     const std::string where = dialogueDirection();
     _dialogueDelay = DialoguesModel::current().calcDialogueTime(text);
     dialogue = root.addChild(make<Dialogue>(mapNo, where));
-    dialogue->update(text, clip->bounds(root), clip->position(), scale);
+    dialogue->update(text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), scale);
     if (scale > 1)
-        dialogue->setY(dialogue->y() + (where.ends_with('T') ? -LIFTED : LIFTED) * scale);
+        dialogue->setY(dialogue->y() + (where.ends_with('T') ? -dialogueLift() : dialogueLift()) * scale);
     dialogue->play(_dialogueDelay, std::move(callBack));
 }
 

@@ -62,9 +62,14 @@ protected:
 
     /// Shows another of its clips, at its place.
     virtual void addAnimation(const std::string& name);
+    virtual Ref<Clip> createClip(const std::string& name) const;
     virtual void chargeIdleDialogue(bool charge = true);
     virtual void showDialogue(Callback callBack);
     virtual void checkDialogue();
+    /// Two letters: on which side of it a bubble has room.
+    virtual std::string dialogueDirection() const;
+    /// How much higher the bubble of a larger one hangs above it, or lower below it.
+    virtual double dialogueLift() const { return 70; }
     void removeDialogue();
     void setCallBack(Callback callBack) { _callBack = std::move(callBack); }
     /// In a moment, and once.
@@ -82,6 +87,5 @@ private:
     void removeAnimation();
     void takeOff(Point target, int levelNo, bool callsInTheAir);
     void land(int levelNo);
-    std::string dialogueDirection() const;
     static void report(const char* poiStep, const char* levelStep);
 };

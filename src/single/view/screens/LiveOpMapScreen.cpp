@@ -1,14 +1,259 @@
 #include "view/screens/LiveOpMapScreen.h"
 
+#include "controller/AssetsMap.h"
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
+#include "events/LiveOpsEvent.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/EnergyModel.h"
+#include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/bars/EnergyBar.h"
+#include "view/bars/LivesBar.h"
+#include "view/liveops/LiveOpMapCart.h"
+#include "view/liveops/LiveOpMapCave.h"
+#include "view/liveops/LiveOpMapNormal.h"
+#include "view/liveops/LiveOpMapSky.h"
+#include "view/screens/MapScreen.h"
 
 static const ScreensMap::Route<LiveOpMapScreen> route{ScreensMap::LIVE_OP_MAP_SCREEN};
 
+namespace {
+
+constexpr double IPHONE_X_OFFSET = 54; // the strip behind the bars reaches so much higher
+constexpr int TOLERANCE = -2;
+
+bool isWanted()
+{
+    return ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
+}
+
+} // namespace
+
+const LiveOpVO* LiveOpMapScreen::op() const
+{
+    return LiveOpsModel::current().getOpByEventId(_eventId);
+}
+
+// ---- pictures
+
+std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
+{
+    AssetsMap::Paths all = AssetsMap::getCommonAssets();
+    const auto add = [](AssetsMap::Paths& to, const AssetsMap::Paths& more) {
+        to.insert(to.end(), more.begin(), more.end());
+    };
+    add(all, AssetsMap::getGuideAssets(MapScreen::SELECTED_MAP));
+    if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
+        add(_ownAssets, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
+        add(_ownAssets, LiveOpsModel::getMapAssets(*op));
+        add(_ownAssets, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()));
+    }
+    add(all, _ownAssets);
+    return all;
+}
+
+std::vector<std::string> LiveOpMapScreen::getAssetsToUnload()
+{
+    return _map ? std::vector<std::string>() : std::exchange(_ownAssets, {});
+}
+
+// ---- shown and hidden
+
+Ref<LiveOpMap> LiveOpMapScreen::createMap(const LiveOpVO& op)
+{
+    if (op.isSky())
+        return make<LiveOpMapSky>();
+    if (op.isCart())
+        return make<LiveOpMapCart>();
+    if (op.isCave())
+        return make<LiveOpMapCave>();
+    return make<LiveOpMapNormal>();
+}
+
+void LiveOpMapScreen::show(const InitObject& init)
+{
+    Screen::show(init);
+    const int eventId = init.as<LiveOpInit>().eventId;
+    if (std::exchange(_eventId, eventId) != eventId)
+        dropMap();
+    GameModel::current().setMapStarted(true);
+    EventSender& bus = Context::dispatcher();
+    listen(bus, LiveOpsEvent::EVENTS_LOADED, &LiveOpMapScreen::onEventsLoaded);
+    const LiveOpVO* event = LiveOpsModel::current().currentOpVO();
+    if (!event || event->event_id != _eventId) // it has gone while its pictures were loaded
+        return onEventsLoaded();
+    if (!_map)
+        _map = createMap(*event);
+    if (_map->isLarge()) {
+        _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), TOLERANCE, 0, true));
+        _sheet->lockZoom = true;
+        listen(*_sheet, TouchSheet::Event::CHANGE, &LiveOpMapScreen::closeToolTips);
+    } else {
+        addChild(_map);
+    }
+    createBars();
+    _settingsBar = addChild(make<SettingsBar>());
+    _settingsBar->placeInCorner();
+    _map->setMap(_eventId);
+    setTouchable(false);
+    listen(bus, ScreenEvent::LOADING_HIDED, &LiveOpMapScreen::onLoadingHided);
+    listen(bus, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
+    listen(bus, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
+}
+
+void LiveOpMapScreen::closeToolTips()
+{
+    ToolTipManager::current().closeAllToolTips();
+}
+
 void LiveOpMapScreen::hide()
 {
+    if (!isShow())
+        return;
+    SettingsBar::clearPanel();
     // These wait for the map to close them.
     EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
     EventsMap::close(OpenPanelEvent::FLYING_ITEMS_PANEL.name);
-    PlainScreen::hide();
+    AutoPopController::current().clearPendingEvents();
+    if (_map) {
+        _map->hide();
+        _map->removeFromParent(); // or it would go with the rest
+    }
+    const std::string next = ScreensManager::current().currentScreenName();
+    if (next != ScreensMap::GAME_SCREEN && next != ScreensMap::LIVE_OP_MAP_SCREEN) {
+        LiveOpsModel::current().setCurrentOpVO(nullptr);
+        dropMap();
+    }
+    _sheet = nullptr;
+    _bars = nullptr;
+    _coinsBar = nullptr;
+    _txtTimeLeft = nullptr;
+    _settingsBar = nullptr;
+    Screen::hide();
+}
+
+void LiveOpMapScreen::dropMap()
+{
+    if (const Ref<LiveOpMap> map = std::exchange(_map, nullptr))
+        map->dispose();
+}
+
+void LiveOpMapScreen::dispose()
+{
+    dropMap();
+    Screen::dispose();
+}
+
+void LiveOpMapScreen::onClose()
+{
+    if (isWanted())
+        Context::dispatcher().send(
+            ScreenEvent::CHANGE_SCREEN,
+            {ScreensMap::MAP_SCREEN, MapInit{.mapNo = MapScreen::SELECTED_MAP, .isChanged = true}});
+}
+
+/// Another player has come, or the server knows better.
+void LiveOpMapScreen::onEventsLoaded()
+{
+    if (!op() || !op()->optin)
+        later(0, &LiveOpMapScreen::onClose);
+}
+
+void LiveOpMapScreen::onLoadingHided()
+{
+    later(0.01, &LiveOpMapScreen::startEvents);
+}
+
+void LiveOpMapScreen::startEvents()
+{
+    setTouchable(true);
+    AutoPopController::current().showAutoPopElements();
+}
+
+// ---- bars
+
+void LiveOpMapScreen::createBars()
+{
+    const bool isWide = Context::isLandscape();
+    const std::string layout = isWide ? "LiveOpsMapScreen" : "LiveOpsMapScreen_Portrait";
+    _bars = addChild(make<Container>());
+    const Ref<Container> top = _bars->addChild(make<Container>());
+    const Parts parts(*top, layout);
+    const Ref<Image> support = parts.image("topBarSupport", "bars/topBarSupport");
+    support->setY(support->y() - IPHONE_X_OFFSET);
+    const auto place = [&](const Ref<Container>& bar, const char* name) {
+        top->addChild(bar);
+        LayoutManager::position(bar.get(), parts.key(name));
+    };
+    _coinsBar = make<CoinsBar>();
+    place(_coinsBar, "coinsBar");
+    if (EnergyModel::useRegularLives())
+        place(make<LivesBar>(), "livesBar");
+    else
+        place(make<EnergyBar>(), "energyBar");
+    const Ref<Button> close = parts.button("closeButton", "panels/closeStoryButton", "", [this] { onClose(); });
+    close->name = "closeButton";
+
+    const double width = LayoutManager::getDefaultLayoutSize(isWide).x;
+    const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / width);
+    const bool hasNotch = DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X;
+    top->setScale(scale);
+    const double side = (AlignUtil::STAGE_WIDTH - width * scale) / 2;
+    top->setPosition(side, hasNotch ? IPHONE_X_OFFSET : 0);
+    close->setX(close->x() + side / scale); // it keeps to its corner
+    createTimeLeft(layout);
+}
+
+void LiveOpMapScreen::createTimeLeft(const std::string& layout)
+{
+    const Ref<Container> bottom = _bars->addChild(make<Container>());
+    const Parts parts(*bottom, layout);
+    const Ref<Image> support = parts.image("timeLeftSupport", "timeLeftSupport");
+    _txtTimeLeft = parts.text("txtTimeLeft", "");
+    bottom->setTouchable(false);
+    bottom->setPosition((AlignUtil::STAGE_WIDTH - support->width()) / 2, AlignUtil::STAGE_HEIGHT - support->height());
+    showTime();
+}
+
+void LiveOpMapScreen::showTime()
+{
+    const LiveOpVO* event = op();
+    _txtTimeLeft->setText(
+        event && !event->isActivePassed()
+            ? LangManager::current().getLang("panel_allsales_timer_label", LiveOpsModel::formatTime(event->timeToOut))
+            : "");
+}
+
+Point LiveOpMapScreen::coinsPlace()
+{
+    const auto* screen =
+        dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
+    if (!screen || !screen->_coinsBar)
+        return {};
+    const DisplayObject* symbol = screen->_coinsBar->childByName("coinsSymbol");
+    return symbol ? symbol->bounds(symbol->root()).center() : screen->_coinsBar->toGlobal({});
+}
+
+void LiveOpMapScreen::onResize()
+{
+    if (!_map || !_bars)
+        return;
+    if (_sheet)
+        _sheet->setViewport(AlignUtil::stageRect());
+    _map->onResize();
+    _bars->dispose();
+    createBars();
+    raise(*_settingsBar);
+    _settingsBar->placeInCorner();
 }

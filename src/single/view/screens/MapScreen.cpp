@@ -28,6 +28,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
@@ -40,6 +41,7 @@
 #include "utils/DeviceUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/bars/CoinsBar.h"
+#include "view/bars/LiveOpsMapBar.h"
 #include "view/bars/LivesBar.h"
 #include "view/bars/SettingsBar.h"
 #include "view/map/Map.h"
@@ -57,10 +59,10 @@ static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 
 namespace {
 
-constexpr double SHOWN_WIDTH = 700;   // of the map, in the stage's width, unless the player zooms
+constexpr double SHOWN_WIDTH = 700; // of the map, in the stage's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
-constexpr double FRAME_WIDTH = 768;   // for which the bars are laid out
-constexpr double FOOT = 70;           // of the stage, which the lower bar covers
+constexpr double FRAME_WIDTH = 768; // for which the bars are laid out
+constexpr double FOOT = 70;         // of the stage, which the lower bar covers
 constexpr double NOTCH = 54;
 constexpr double NO_TOUCH = 1; // seconds after it has come
 
@@ -85,6 +87,7 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
     AssetsMap::Paths paths = AssetsMap::getCommonAssets();
     const auto add = [&paths](const AssetsMap::Paths& more) { paths.insert(paths.end(), more.begin(), more.end()); };
     add(AssetsMap::getMinimalMapAtlases(map));
+    add(LiveOpsModel::current().assets());
     if (EndGameLoopModel::current().isAvailable())
         add(AssetsMap::getEglAssets());
     return paths;
@@ -101,9 +104,11 @@ void MapScreen::show(const InitObject& init)
     createTop();
     createBottom();
     createLeft();
-    _adButton = Parts(*this, "MapScreen").button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"),
-                                                 [this] { onAd(); });
+    _adButton =
+        Parts(*this, "MapScreen")
+            .button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"), [this] { onAd(); });
     _adButton->setVisible(false);
+    _liveOpsBar = addChild(make<LiveOpsMapBar>());
     _settingsBar = addChild(make<SettingsBar>());
     layOut();
     setTouchable(false);
@@ -217,8 +222,8 @@ void MapScreen::createLeft()
 {
     _loginButton = createButton(*_left, "fbButton", onLogin);
     _earnButton = createButton(*_left, "fbEarnButton", onLogin);
-    _offlineIcon = createButton(*_left, "offlineIcon",
-                                [] { Context::dispatcher().send(OpenAlertEvent::OFFLINE_ALERT); });
+    _offlineIcon =
+        createButton(*_left, "offlineIcon", [] { Context::dispatcher().send(OpenAlertEvent::OFFLINE_ALERT); });
     _offers = _left->addChild(make<MapOffers>());
     LayoutManager::position(_offers.get(), "MapScreen.saleButton");
 }
@@ -260,6 +265,7 @@ void MapScreen::updateButtons()
     _adButton->setVisible(hasAd);
     _livesBar->updateButtons();
     _offers->update();
+    _liveOpsBar->update(EndGameLoopModel::current().isAvailable());
     assignToolTips();
 }
 
@@ -345,13 +351,13 @@ void MapScreen::onSubscriptionAward()
         }));
     }
     if (lives != benefits.end())
-        addChild(make<SubscriptionDrop>(
-            "bars/life", subscription.livesDropNo(), from, livesTarget(), [goOn, last = subscription.livesDropNo()](int no) {
-                LivesModel::current().addVisualLife();
-                if (no == last)
-                    LivesModel::current().getLives();
-                goOn();
-            }));
+        addChild(make<SubscriptionDrop>("bars/life", subscription.livesDropNo(), from, livesTarget(),
+                                        [goOn, last = subscription.livesDropNo()](int no) {
+                                            LivesModel::current().addVisualLife();
+                                            if (no == last)
+                                                LivesModel::current().getLives();
+                                            goOn();
+                                        }));
 }
 
 // ---- what others ask of it

@@ -10,6 +10,7 @@
 #include <vector>
 
 class LivesBar;
+class LiveOpsMapBar;
 class Map;
 class MapOffers;
 class SettingsBar;
@@ -49,6 +50,7 @@ private:
     Ref<Button> _storyButton, _worldsButton, _moreGamesButton;
     Ref<Button> _adButton;
     Ref<Button> _loginButton, _earnButton, _offlineIcon;
+    Ref<LiveOpsMapBar> _liveOpsBar;
     Ref<SettingsBar> _settingsBar;
     bool _isFirstShow = true; // since the start, or since the choice of a world
     bool _toWorlds = false;

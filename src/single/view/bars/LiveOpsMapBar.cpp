@@ -1,0 +1,81 @@
+#include "view/bars/LiveOpsMapBar.h"
+
+#include "controller/Context.h"
+#include "events/LiveOpsEvent.h"
+#include "events/ScreenEvent.h"
+#include "managers/AssetsManager.h"
+#include "model/LiveOpsModel.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+constexpr double ABOVE_CORNER = 100, ABOVE_EGL_BUTTON = 165;
+
+} // namespace
+
+LiveOpsMapBar::LiveOpsMapBar()
+{
+    later(0.5, &LiveOpsMapBar::build);
+}
+
+void LiveOpsMapBar::build()
+{
+    _column = addChild(make<Group>(Group::VERTICAL_LAYOUT));
+    EventSender& bus = Context::dispatcher();
+    listen(bus, LiveOpsEvent::UPDATE_TIME, &LiveOpsMapBar::onTime);
+    listen(bus, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::showButtons);
+    listen(bus, LiveOpsEvent::EVENTS_LOADED, &LiveOpsMapBar::showButtons);
+    listen(bus, ScreenEvent::RESIZE, &LiveOpsMapBar::place);
+    showButtons();
+}
+
+void LiveOpsMapBar::update(bool hasEglButton)
+{
+    _hasEglButton = hasEglButton;
+    if (_column)
+        showButtons();
+}
+
+void LiveOpsMapBar::showButtons()
+{
+    for (const auto& [id, button] : std::exchange(_buttons, {}))
+        button->dispose();
+    for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
+        for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
+            if (op->optin && AssetsManager::current().hasTexture(op->artName() + "Button"))
+                addButton(*op);
+    place();
+}
+
+void LiveOpsMapBar::addButton(const LiveOpVO& op)
+{
+    const Ref<Button> button = Button::createButton(
+        AssetsManager::current().getTexture(op.artName() + "Button"),
+        [id = op.event_id] { LiveOpsModel::current().openEvent(id); }, LiveOpsModel::formatTime(op.timeToOut),
+        LayoutManager::askStyle("MapScreen.liveOpButton.label"));
+    button->name = op.artName() + "Button";
+    _buttons[op.event_id] = _column->addChild(button);
+}
+
+void LiveOpsMapBar::place()
+{
+    AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(),
+                           {0, -ABOVE_CORNER - (_hasEglButton ? ABOVE_EGL_BUTTON : 0)});
+}
+
+void LiveOpsMapBar::onTime()
+{
+    for (auto it = _buttons.begin(); it != _buttons.end();) {
+        const LiveOpVO* op = LiveOpsModel::current().getOpByEventId(it->first);
+        if (op && op->isActiveStarted() && op->timeToOut > 0) {
+            it->second->setLabel(LiveOpsModel::formatTime(op->timeToOut));
+            ++it;
+            continue;
+        }
+        it->second->dispose();
+        it = _buttons.erase(it);
+        place();
+    }
+}

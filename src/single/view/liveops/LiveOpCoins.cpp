@@ -1,0 +1,109 @@
+#include "view/liveops/LiveOpCoins.h"
+
+#include "managers/AssetsManager.h"
+#include "managers/LayersManager.h"
+#include "managers/ScreensManager.h"
+#include "managers/SoundsManager.h"
+#include "model/LiveOpsModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/game/elements/CometTail.h"
+#include "view/liveops/LiveOpsMapLevel.h"
+#include "view/map/MapRewards.h"
+#include "view/screens/LiveOpMapScreen.h"
+
+#include <algorithm>
+
+namespace {
+
+// Seconds. The coin hops up and down, a little later also aside.
+constexpr double HOP_AFTER = 0.2, UP = 0.8, DOWN = 0.8, ASIDE_AFTER = 0.25, GROWS = 0.2;
+constexpr double SPLITS_AFTER = UP + DOWN + ASIDE_AFTER + 0.15;
+constexpr double FLIGHT = 1.6, BETWEEN = 0.1, TRAIL_BEGINS = 0.4, TRAIL_ENDS = 1;
+constexpr double TRAIL = 0.25; // its chance in each tick
+
+void play(const char* sound)
+{
+    SoundsManager::current().playSound(sound);
+}
+
+} // namespace
+
+LiveOpCoins::~LiveOpCoins()
+{
+    for (const Ref<Image>& picture : _pictures)
+        picture->dispose();
+}
+
+Ref<Image> LiveOpCoins::createCoin()
+{
+    const Ref<Image> coin = make<Image>(AssetsManager::current().getTexture("bars/coin"));
+    LayoutManager::apply(coin.get(), "CoinsBar.coinsSymbol");
+    AlignUtil::pivotCenter(coin.get());
+    coin->setTouchable(false);
+    _pictures.push_back(coin);
+    return coin;
+}
+
+void LiveOpCoins::fly(const LiveOpsMapLevel& level)
+{
+    const int coins = LiveOpsModel::current().passLevelCoins();
+    if (coins <= 0)
+        return;
+    const auto wanted = static_cast<int>(MathUtil::round(1.0 * coins / MapRewards::DEFAULT_COIN_FLY_VALUE));
+    const int count = std::max(1, std::min(*MapRewards::MAXIMUM_NUMBER_OF_COINS_FLY,
+                                           std::max(wanted, *MapRewards::MINIMUM_NUMBER_OF_COINS_FLY)));
+
+    const Ref<Image> symbol = _layer.addChild(createCoin());
+    const Point start = level.fixedPos(), end = level.flyingItemDestination(symbol->height());
+    const double fall = end.y - start.y, higher = fall < -10 ? fall : 0;
+    const double top = (start.y + end.y) / 2 + MathUtil::randomInt(-88, -78) + higher, scale = symbol->scaleX();
+    symbol->setPosition(start);
+    symbol->setScale(0);
+    timeline()
+        .add(tween(*symbol, UP, {.y = top}, Ease::cubicInOut), 0)
+        .add(tween(*symbol, DOWN, {.y = end.y}, Ease::bounceOut), UP)
+        .add(tween(*symbol, UP + DOWN, {.x = end.x}), ASIDE_AFTER)
+        .add(tween(*symbol, GROWS, {.scale = scale}), ASIDE_AFTER)
+        .after(HOP_AFTER);
+    later(HOP_AFTER + 0.05, [] { play("collectFlower1"); });
+    later(SPLITS_AFTER, [this, symbol, count, coins] { split(symbol, count, coins); });
+}
+
+void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
+{
+    const Matrix onStage = symbol->matrixTo(nullptr);
+    const Point origin = onStage * Point{symbol->pivotX(), symbol->pivotY()}, target = LiveOpMapScreen::coinsPlace();
+    for (int i = 0; i < count; ++i) {
+        const Ref<Image> coin = createCoin();
+        LayersManager::current().addChild(coin, LayersManager::TOP_LAYER);
+        const double endScale = coin->scaleX();
+        coin->setScale(std::abs(onStage.a));
+        coin->setPosition(origin);
+        tween(*coin, BETWEEN,
+              {.x = origin.x + 3 * MathUtil::randomInt(-5, 5), .y = origin.y + 3 * MathUtil::randomInt(-5, 5)});
+        const double delay = BETWEEN * (i + 1);
+        const int value = i + 1 == count ? coins - coins / count * i : coins / count; // the last one brings the rest
+        later(delay, [this, coin, target, endScale, value] {
+            play("useBombHelper");
+            AlignUtil::flyPath(*this, *coin, target, {.scale = endScale, .duration = FLIGHT}).then([coin, value] {
+                land(coin, value);
+            });
+        });
+        later(delay + TRAIL_BEGINS, [coin] { CometTail::current().makeTail(*coin, TRAIL); });
+        later(delay + TRAIL_ENDS, [coin] { CometTail::current().removeTail(*coin); });
+    }
+    symbol->dispose();
+    play("coinSplittingUp");
+}
+
+void LiveOpCoins::land(const Ref<Image>& coin, int value)
+{
+    DisplayUtil::fade(*coin);
+    play("coinFly");
+    UserModel::current().landCoins(value);
+}

@@ -1,0 +1,250 @@
+#include "view/liveops/LiveOpMap.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/GameEvent.h"
+#include "events/MapEvent.h"
+#include "managers/AssetsManager.h"
+#include "model/DialoguesModel.h"
+#include "model/EnergyModel.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "ui/TouchSheet.h"
+
+namespace {
+
+constexpr double COINS_FIRST = 2;   // seconds, before a chest comes up
+constexpr double TOUCH_AFTER = 0.5; // a move of the camera
+constexpr double ZOOM = 0.5, USUAL_MOVE = 0.45;
+
+} // namespace
+
+LiveOpMap::LiveOpMap() : bus(Context::dispatcher())
+{
+    listen(bus, OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, &LiveOpMap::onLevelPanel);
+    listen(bus, MapEvent::LIVE_OPS_MAP_CHARACTER, &LiveOpMap::onCharacter);
+}
+
+void LiveOpMap::dispose()
+{
+    character.reset();
+    _coins.reset();
+    Container::dispose();
+}
+
+Rect LiveOpMap::measure(const Matrix& space) const
+{
+    return ground ? ground->measure(space * content->matrix() * ground->matrix()) : Container::measure(space);
+}
+
+const LiveOpVO* LiveOpMap::op() const
+{
+    return LiveOpsModel::current().getOpByEventId(_eventId);
+}
+
+LiveOpsMapLevel* LiveOpMap::levelButton(int id) const
+{
+    const auto found = mapLevels.find(id);
+    return found == mapLevels.end() ? nullptr : found->second.get();
+}
+
+// ---- built
+
+void LiveOpMap::setMap(int eventId)
+{
+    const LiveOpVO* event = LiveOpsModel::current().getOpByEventId(eventId);
+    if (!event)
+        return;
+    if (std::exchange(_eventId, eventId) != eventId)
+        build(*event);
+    update(true, false);
+}
+
+void LiveOpMap::build(const LiveOpVO& op)
+{
+    character.reset();
+    _coins.reset();
+    mapLevels.clear();
+    if (content)
+        content->dispose();
+    currentLevelNo = LiveOpsModel::current().nextLevelNo();
+    CURRENT_LEVEL_INDEX = 0;
+    content = addChild(make<Container>());
+    ground = content->addChild(make<Image>(AssetsManager::current().getTexture(LiveOpsModel::getGround(op))));
+    levelsLayer = content->addChild(make<Container>());
+    createChildren(op);
+    _coins = std::make_unique<LiveOpCoins>(*content);
+}
+
+/// Earlier levels lie above later ones.
+void LiveOpMap::createChildren(const LiveOpVO& op)
+{
+    const auto stage = op.getLevelsForStage();
+    CURRENT_LEVEL_AMOUNT = static_cast<int>(stage.size());
+    for (int place = CURRENT_LEVEL_AMOUNT; place > 0; --place) {
+        const LiveOpLevelVO& level = *stage[static_cast<size_t>(place - 1)];
+        mapLevels[level.id] = levelsLayer->addChild(createLevel(op, level, place));
+    }
+    character = createCharacter(op);
+}
+
+void LiveOpMap::update(bool makeZoom, bool tweenedZoom)
+{
+    const int next = LiveOpsModel::current().nextLevelNo();
+    for (const auto& [id, button] : mapLevels)
+        button->setState(id < next    ? LiveOpsMapLevel::PASSED
+                         : id == next ? LiveOpsMapLevel::CURRENT
+                                      : LiveOpsMapLevel::CLOSED);
+    const LiveOpsMapLevel* last = levelButton(currentLevelNo);
+    if (!last)
+        return;
+    character->toControl(last, false, true);
+    if (makeZoom)
+        zoomMap(last->pos(), tweenedZoom);
+}
+
+void LiveOpMap::hide()
+{
+    if (character)
+        character->clear();
+    DialoguesModel::current().discardDialogue();
+    UserModel::current().landAllCoins();
+    LiveOpsModel::current().currentChestLevelId = -1;
+}
+
+// ---- the camera
+
+void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration)
+{
+    setTouchable(false);
+    cancelLater(&LiveOpMap::look);
+    cancelLater(&LiveOpMap::giveTouchBack);
+    if (delay > 0)
+        later(delay, &LiveOpMap::look, place, tweened, duration);
+    else
+        look(place, tweened, duration);
+    later(std::max(0.0, delay + duration + TOUCH_AFTER), &LiveOpMap::giveTouchBack);
+}
+
+/// At its own zoom, unless the stage needs a larger ground.
+void LiveOpMap::look(Point place, bool tweened, double duration)
+{
+    auto* sheet = dynamic_cast<TouchSheet*>(parent());
+    if (!sheet || !ground)
+        return;
+    const Rect& window = sheet->viewport();
+    const Point before = position();
+    setScale(std::max({ZOOM, window.width / ground->width(), window.height / ground->height()}));
+    sheet->scroll(window.center() - matrix() * place);
+    if (tweened)
+        tweenFrom(*this, duration < 0 ? USUAL_MOVE : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);
+}
+
+// ---- before a level
+
+void LiveOpMap::onLevelPanel(const OpenPanel<LevelInit>& event)
+{
+    LivesModel::current().dischargeOpenLevel();
+    EnergyModel::current().dischargeOpenLevel();
+    HelpersModel::current().dischargeHelper();
+    ItemsModel::current().dischargeItem();
+    currentLevelNo = event.initObj.levelNo;
+    if (character)
+        character->toControl(levelButton(currentLevelNo));
+}
+
+// ---- after a level
+
+void LiveOpMap::onCharacter(const MapCharacterInit& init)
+{
+    const LiveOpsMapLevel* played = levelButton(currentLevelNo);
+    if (!character)
+        return removeCharacterPanel();
+    if (init.isCompleted && played)
+        _coins->fly(*played);
+    if (init.animationType == MapCharacterInit::EMOTION)
+        return character->emotion(
+            played, init.isCompleted, [this, isWon = init.isCompleted] { onEmotionEnd(isWon); }, init.callBackType);
+    if (init.animationType == MapCharacterInit::IDLE)
+        character->toControl(played);
+    else
+        character->toControlAndStop(played);
+    removeCharacterPanel();
+}
+
+void LiveOpMap::onEmotionEnd(bool isWon)
+{
+    if (!isWon)
+        return goBack();
+    DialoguesModel::current().discardDialogue();
+    const LiveOpsModel& events = LiveOpsModel::current();
+    const LiveOpsMapLevel* played = levelButton(currentLevelNo);
+    if (!played || events.currentChestLevelId != played->levelNo())
+        return checkToFinal();
+    if (const auto& end = played->data().endPos)
+        character->flyToPos(played->pos() + end->place, end->dir);
+    later(events.passLevelCoins() > 0 ? COINS_FIRST : 0, &LiveOpMap::openChest);
+}
+
+void LiveOpMap::openChest()
+{
+    if (const LiveOpsMapLevel* played = levelButton(currentLevelNo))
+        bus.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
+                 {.initObj = played->makeRewardData([own = Weak<LiveOpMap>(this)] {
+                     if (own)
+                         own->checkToFinal();
+                 })});
+}
+
+/// To the next level, the next stage or the end. Then the game goes on.
+void LiveOpMap::checkToFinal()
+{
+    removeCharacterPanel();
+    LiveOpsModel& events = LiveOpsModel::current();
+    const int done = events.maxCompletedLevel();
+    if (const LiveOpsMapLevel* next = levelButton(done + 1)) {
+        if (!events.checkTimeOut())
+            flyToNext(*next);
+    } else if (done == events.totalLevels())
+        events.finishOp();
+    else if (!mapLevels.empty() && done == mapLevels.rbegin()->first && !events.checkTimeOut())
+        moveToNextStage();
+}
+
+void LiveOpMap::flyToNext(const LiveOpsMapLevel& next)
+{
+    character->fly(&next);
+    zoomMap(next.pos(), true, character->flyDelay(), character->flyDuration());
+}
+
+void LiveOpMap::moveToNextStage()
+{
+    openNextStage();
+}
+
+/// The screen comes up again, with the pictures of that stage.
+void LiveOpMap::openNextStage()
+{
+    LiveOpsModel::current().openEvent(std::exchange(_eventId, 0));
+}
+
+/// A journey begins its stage anew.
+void LiveOpMap::goBack()
+{
+    const LiveOpsModel& events = LiveOpsModel::current();
+    const LiveOpsMapLevel* next = levelButton(events.nextLevelNo());
+    const LiveOpVO* event = op();
+    if (events.checkTimeOut() || !event || !event->isTraining() || events.isCurrentLevelFirst() || !next)
+        return removeCharacterPanel();
+    character->failFly(next, [] { removeCharacterPanel(); });
+    zoomMap(next->pos(), true, character->flyFailDelay(), character->flyDuration());
+}
+
+void LiveOpMap::removeCharacterPanel()
+{
+    EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
+}

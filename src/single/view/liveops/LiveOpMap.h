@@ -1,0 +1,77 @@
+#pragma once
+
+#include "base/Static.h"
+#include "display/Image.h"
+#include "events/MapCharacterInit.h"
+#include "events/OpenPanelEvent.h"
+#include "view/liveops/LiveOpCoins.h"
+#include "view/liveops/LiveOpMapCharacter.h"
+#include "view/liveops/LiveOpsMapLevel.h"
+
+#include <map>
+#include <memory>
+
+class TouchSheet;
+
+/// The picture of a live event: its ground, the levels of the present stage, and who walks from one to the next. What
+/// happens after a level happens here: joy or grief, coins, a chest, the way on or back, the next stage, the end.
+///
+/// The kinds of maps differ in what stands on them and who walks there.
+class LiveOpMap : public Container {
+public:
+    // How levels are counted on this map: the number on the last one that was tapped, and how many there are.
+    inline static Static<int> CURRENT_LEVEL_INDEX{0}, CURRENT_LEVEL_AMOUNT{0};
+
+    LiveOpMap();
+
+    /// Builds the event's present stage, unless that is there already, and shows how far the player has come.
+    void setMap(int eventId);
+    /// The screen goes. Nothing that was won is left behind.
+    virtual void hide();
+    virtual void onResize() { update(true, false); }
+    /// The camera can move.
+    virtual bool isLarge() const { return true; }
+
+    /// The ground's, so that nothing else widens the map.
+    Rect measure(const Matrix& space) const override;
+    void dispose() override;
+
+protected:
+    EventSender& bus;
+    Ref<Container> content; // all of it
+    Ref<Image> ground;
+    Ref<Container> levelsLayer;
+    std::map<int, Ref<LiveOpsMapLevel>> mapLevels; // by their numbers in the event
+    std::unique_ptr<LiveOpMapCharacter> character;
+    int currentLevelNo = 0; // whose panel was opened last
+
+    /// None when the event has gone.
+    const LiveOpVO* op() const;
+    LiveOpsMapLevel* levelButton(int id) const;
+
+    virtual Ref<LiveOpsMapLevel> createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace) = 0;
+    virtual std::unique_ptr<LiveOpMapCharacter> createCharacter(const LiveOpVO& op) = 0;
+    virtual void createChildren(const LiveOpVO& op);
+    virtual void update(bool makeZoom, bool tweenedZoom);
+    /// Moves the camera after the delay; the map takes no touches meanwhile.
+    virtual void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
+    virtual void flyToNext(const LiveOpsMapLevel& next);
+    virtual void moveToNextStage();
+    void openNextStage();
+
+private:
+    int _eventId = 0; // 0: to be built anew
+    std::unique_ptr<LiveOpCoins> _coins;
+
+    void build(const LiveOpVO& op);
+    void look(Point place, bool tweened, double duration);
+    void giveTouchBack() { setTouchable(true); }
+
+    void onLevelPanel(const OpenPanel<LevelInit>& event);
+    void onCharacter(const MapCharacterInit& init);
+    void onEmotionEnd(bool isWon);
+    void openChest();
+    void checkToFinal();
+    void goBack();
+    static void removeCharacterPanel();
+};

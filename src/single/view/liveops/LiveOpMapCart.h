@@ -1,0 +1,34 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "view/liveops/LiveOpMap.h"
+
+class LiveOpMapCharacterCart;
+class LiveOpsMapLevelCart;
+
+/// Here nobody walks: the levels come on rails to the mole, whose cart fills with gold. Every second stage is seen from
+/// the other side.
+class LiveOpMapCart : public LiveOpMap {
+public:
+    void onResize() override { place(); }
+    bool isLarge() const override { return false; }
+    void dispose() override;
+
+protected:
+    Ref<LiveOpsMapLevel> createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace) override;
+    std::unique_ptr<LiveOpMapCharacter> createCharacter(const LiveOpVO& op) override;
+    void createChildren(const LiveOpVO& op) override;
+    void update(bool makeZoom, bool tweenedZoom) override;
+    void zoomMap(Point, bool, double, double) override {}
+    void flyToNext(const LiveOpsMapLevel& next) override;
+    void moveToNextStage() override;
+
+private:
+    bool _isMirrored = false;
+    Ref<Clip> _rails;
+    int _shownNext = 0; // the level in front
+
+    LiveOpMapCharacterCart& mole() const;
+    void place();
+    void moveToNextLevel(bool immediately);
+};

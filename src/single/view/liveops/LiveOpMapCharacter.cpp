@@ -1,0 +1,44 @@
+#include "view/liveops/LiveOpMapCharacter.h"
+
+#include "managers/SoundsManager.h"
+#include "model/DialoguesModel.h"
+#include "tween/Tween.h"
+#include "view/map/IMapControl.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+constexpr Rect BELLY{-60, -180, 120, 140}; // seen from the feet
+
+} // namespace
+
+LiveOpMapCharacter::LiveOpMapCharacter(Container& parent, std::string category)
+    : MapCharacter(parent, MapScreen::SELECTED_MAP, 2),
+      category(std::move(category)),
+      _belly(container->addChild(make<Quad>(BELLY.width, BELLY.height, 0)))
+{
+    _belly->setAlpha(0);
+}
+
+void LiveOpMapCharacter::addAnimation(const std::string& name)
+{
+    MapCharacter::addAnimation(name);
+    clip->setTouchable(false);
+    _belly->setPosition(place + Point{BELLY.x, BELLY.y});
+}
+
+void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)
+{
+    setCallBack(std::move(callBack));
+    if (!node)
+        return runCallBack();
+    if (node->characterPos() != place)
+        return flyToPos(node->characterPos(), node->characterDir());
+    DialoguesModel::current().currentLevel = node->levelNo();
+    runCallBack();
+}
+
+void LiveOpMapCharacter::playSound(const char* name)
+{
+    later(0.2, [id = category + "_" + name] { SoundsManager::current().playSound(id); });
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "display/Quad.h"
+#include "view/map/MapCharacter.h"
+
+/// Who walks over the map of a live event: the world's own guide, unless the event has somebody else.
+class LiveOpMapCharacter : public MapCharacter {
+public:
+    LiveOpMapCharacter(Container& parent, std::string category);
+
+    /// Back to where the stage began.
+    virtual void failFly(const IMapControl* node, Callback callBack) { fly(node, std::move(callBack)); }
+    /// Beside a chest that was won.
+    virtual void flyToPos(Point /*target*/, int /*facing*/) {}
+    /// Seconds until the way back begins.
+    virtual double flyFailDelay() const { return FLY_DELAY; }
+
+protected:
+    const std::string category; // has the clips and sounds of those who are the event's own
+
+    void addAnimation(const std::string& name) override;
+    /// For those who move in a way of their own: `flyToPos`, unless they are there.
+    void flyTo(const IMapControl* node, Callback callBack);
+    void playSound(const char* name);
+
+private:
+    const Ref<Quad> _belly; // takes the taps, so that wings never cover a level
+};

@@ -1,0 +1,75 @@
+#include "view/liveops/LiveOpMapCharacterCart.h"
+
+#include "managers/AssetsManager.h"
+#include "model/DialoguesModel.h"
+#include "tween/Tween.h"
+#include "utils/MathUtil.h"
+#include "view/map/IMapControl.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int GOLD_FRAMES_MAX = 8;
+
+/// On the ground's picture.
+struct Stop {
+    double x, y, scale;
+};
+constexpr Stop START{-1140, 2383, 1.87}, READY{200, 1593, 1}, END{805, 1438, 0.18};
+
+} // namespace
+
+void LiveOpMapCharacterCart::build()
+{
+    _cart = container->addChild(make<Container>());
+    _cart->setPosition(READY.x, READY.y);
+    _gold = _cart->addChild(AssetsManager::current().createClip("gold", category));
+}
+
+void LiveOpMapCharacterCart::addAnimation(const std::string& name)
+{
+    state = name;
+    if (!_cart)
+        build();
+    if (clip)
+        return;
+    clip = _cart->addChild(AssetsManager::current().createClip("mole", category));
+    clip->playFrom(1);
+}
+
+void LiveOpMapCharacterCart::emotion(const IMapControl*, bool, Callback callBack, const std::string&)
+{
+    later(0.5, std::move(callBack));
+}
+
+void LiveOpMapCharacterCart::fly(const IMapControl* node, Callback callBack, const std::string&)
+{
+    playSound("win_jump");
+    if (node)
+        DialoguesModel::current().currentLevel = node->levelNo();
+    setCallBack(std::move(callBack));
+    runCallBack();
+}
+
+void LiveOpMapCharacterCart::animateStart()
+{
+    if (!_cart)
+        build();
+    _cart->setPosition(START.x, START.y);
+    _cart->setScale(START.scale);
+    tween(*_cart, 1, {.x = READY.x, .y = READY.y, .scale = READY.scale}).after(1);
+}
+
+void LiveOpMapCharacterCart::showProgress(int percent)
+{
+    if (!_cart)
+        build();
+    _gold->stopAt(percent < 1 ? 1 : std::max(2, static_cast<int>(MathUtil::round(percent * GOLD_FRAMES_MAX / 100.0))));
+}
+
+void LiveOpMapCharacterCart::moveToNextStage()
+{
+    tween(*_cart, 1, {.x = END.x, .y = END.y, .scale = END.scale});
+    tween(*_cart, 0.2, {.alpha = 0}).after(0.8);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "view/liveops/LiveOpMapCharacter.h"
+
+/// The world's guide in a vehicle, which glides from level to level.
+class LiveOpMapCharacterComplicated : public LiveOpMapCharacter {
+public:
+    using LiveOpMapCharacter::LiveOpMapCharacter;
+
+    void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
+    void failFly(const IMapControl* node, Callback callBack) override;
+    void flyToPos(Point target, int facing) override;
+    double flyDuration() const override { return 2; }
+
+protected:
+    Ref<Clip> shell;
+
+    void addAnimation(const std::string& name) override;
+    /// Who looks to where it goes: the guide.
+    virtual void face();
+    std::string dialogueDirection() const override;
+    double dialogueLift() const override { return -55; }
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "view/liveops/LiveOpMapCharacter.h"
+
+/// The event's own bird, which flutters from branch to branch and says nothing.
+class LiveOpMapCharacterSimple : public LiveOpMapCharacter {
+public:
+    using LiveOpMapCharacter::LiveOpMapCharacter;
+
+    void emotion(const IMapControl* node, bool isWon, Callback callBack, const std::string& timing) override;
+    void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
+    void failFly(const IMapControl* node, Callback callBack) override;
+    void flyToPos(Point target, int facing) override;
+
+protected:
+    Ref<Clip> createClip(const std::string& name) const override;
+    void chargeIdleDialogue(bool) override {}
+    void showDialogue(Callback) override {}
+    void checkDialogue() override {}
+
+private:
+    void onStartMoving();
+};

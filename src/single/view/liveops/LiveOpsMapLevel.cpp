@@ -1,0 +1,156 @@
+#include "view/liveops/LiveOpsMapLevel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/EnergyModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
+#include "view/liveops/LiveOpMap.h"
+
+namespace {
+
+constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
+constexpr double FOOT = 150; // of the stage, where it falls no further
+constexpr double TOOLTIP_STAYS = 2;
+
+int shownNumber(const LiveOpLevelVO& level, int stagePlace)
+{
+    return LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id;
+}
+
+} // namespace
+
+LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
+    : LiveOpsMapLevel(level, stagePlace, category, Look())
+{
+}
+
+LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Look look)
+    : level(level),
+      view(make<Container>()),
+      number(make<TextField>(0, 0, std::to_string(shownNumber(level, stagePlace)))),
+      button(make<HitAreaButton>(view, look.hitArea, look.hitAreaGrows)),
+      _look(std::move(look)),
+      _category(category),
+      _picture(view->addChild(make<Image>()))
+{
+    createChest();
+    addChild(button);
+    if (_look.greysNumber)
+        view->addChild(number);
+    else {
+        number->setTouchable(false);
+        button->addChild(number);
+    }
+    button->setScale(_look.scale);
+    button->setOffset(_look.hitAreaOffset);
+    button->setAction([this] { onLevel(); });
+    button->name = "level" + std::to_string(level.id);
+    setPosition(level.pos);
+    LiveOpsMapLevel::setState(CLOSED);
+}
+
+void LiveOpsMapLevel::createChest()
+{
+    if (!level.chest)
+        return;
+    chest = addChild(AssetsManager::current().createClip(chestName(), chestBundle()));
+    chest->setLooping(false);
+    chest->setPosition(level.chest->offset);
+    chest->setScale(_look.chestScale * (level.chest->scale > 0 ? level.chest->scale : 1));
+    if (level.chest->isMirrored)
+        chest->setScaleX(-chest->scaleX());
+    if (Context::config()["DISPLAY_REWARDS_IN_START_LIVEOPS_PANEL"])
+        DisplayUtil::addTouchAction(*chest, {.onPress = [this](Point place) { showTooltip(place); }});
+}
+
+void LiveOpsMapLevel::setState(State state)
+{
+    _state = state;
+    const std::string key = _look.layout + (state == CURRENT ? ".levelButtonCurrent" : ".levelButtonPassed");
+    _picture->setTexture(AssetsManager::current().getTexture(_look.pictures[state]));
+    TextStyle::applyStyle(*number, LayoutManager::askStyle(key + ".label"));
+    LayoutManager::position(button.get(), key);
+    button->setTouchable(state == CURRENT);
+    DisplayUtil::clearFilter(*view);
+    if (state == CLOSED && _look.greysClosed)
+        DisplayUtil::greyOut(*view);
+    if (state == PASSED && chest && LiveOpsModel::current().currentChestLevelId == -1)
+        std::exchange(chest, nullptr)->dispose();
+}
+
+LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void()> callback) const
+{
+    LiveOpRewardInit init{.rewards = level.rewards, .callback = std::move(callback)};
+    if (level.chest) {
+        init.clip = chestName();
+        init.bundle = chestBundle();
+        init.isMirrored = level.chest->isMirrored;
+        init.mapChest = chest.get();
+    }
+    return init;
+}
+
+// ---- taps
+
+void LiveOpsMapLevel::onLevel()
+{
+    LiveOpsModel& events = LiveOpsModel::current();
+    if (AutoPopController::current().hasEvents() ||
+        EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
+        return;
+    LiveOpMap::CURRENT_LEVEL_INDEX = static_cast<int>(Value(number->text()).whole());
+    EventSender& bus = Context::dispatcher();
+    const bool costsLife = EnergyModel::useRegularLives();
+    if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) > 0)
+        bus.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {level.id}});
+    else if (!ToolTipManager::canDo())
+        return;
+    else if (costsLife)
+        LivesModel::current().chargeOpenLiveOpsLevel(level.id);
+    else
+        EnergyModel::current().chargeOpenLevel(level.id);
+    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+/// Above the finger.
+void LiveOpsMapLevel::showTooltip(Point place)
+{
+    if (_toolTip)
+        DisplayUtil::fade(*_toolTip.get(), 0.1);
+    const Ref<LiveOpToolTip> tip = PopUpManager::current().displayRoot().addChild(make<LiveOpToolTip>(level.rewards));
+    ToolTipManager::current().positionToolTip(*tip, "alignCenter-alignTop", place, {});
+    ToolTipManager::checkScreenBorders(*tip);
+    _toolTip = tip.get();
+    tip->showFor(TOOLTIP_STAYS);
+}
+
+// ---- places
+
+Point LiveOpsMapLevel::fixedPos() const
+{
+    return AlignUtil::localToLocal(_picture.get(), parent(), _picture->ownBounds().center());
+}
+
+double LiveOpsMapLevel::sideOf(Point onStage)
+{
+    if (onStage.x < EDGE)
+        return 1;
+    return onStage.x > AlignUtil::STAGE_WIDTH - EDGE || MathUtil::flipCoin() ? -1 : 1;
+}
+
+Point LiveOpsMapLevel::flyingItemDestination(double height) const
+{
+    const Point middle = fixedPos(), onStage = parent() ? parent()->toGlobal(middle) : middle;
+    const double fall = onStage.y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
+    return {std::trunc(x() + sideOf(onStage) * MathUtil::randomNumber(1, 15)), std::trunc(y() + fall)};
+}

@@ -1,0 +1,71 @@
+#include "view/liveops/LiveOpsMapLevelCart.h"
+
+#include "tween/Tween.h"
+#include "utils/AlignUtil.h"
+
+namespace {
+
+constexpr int CHEST_FRAME = 3; // of its clip, on which it rides the cart
+
+/// On the ground's picture.
+struct Slot {
+    double x, y, scale;
+};
+constexpr Slot SLOTS[] = {{560, 1580, 1}, {740, 1490, 0.35}, {835, 1450, 0.12}}; // the first is in front
+constexpr Slot IN{850, 1400, 0.2}, OUT{249, 2190, 1.5};
+constexpr double MOVE = 0.4;
+
+} // namespace
+
+LiveOpsMapLevelCart::LiveOpsMapLevelCart(const LiveOpLevelVO& level, int stagePlace, const std::string& category,
+                                         bool isMirrored)
+    : LiveOpsMapLevel(level, stagePlace, category,
+                      {.layout = "LiveOpsMapLevelCart",
+                       .pictures = {category + "LevelButtonPassedCart", category + "LevelButtonCurrentCart",
+                                    category + "LevelButtonCurrentCart"},
+                       .scale = 1,
+                       .chestScale = 1,
+                       .hitArea = "liveOpsMapLevelCart",
+                       .hitAreaGrows = 0,
+                       .greysClosed = false}),
+      _isMirrored(isMirrored)
+{
+    if (chest)
+        chest->stopAt(CHEST_FRAME);
+    movePos(stagePlace, true);
+    LiveOpsMapLevelCart::setState(CLOSED);
+}
+
+void LiveOpsMapLevelCart::setState(State state)
+{
+    LiveOpsMapLevel::setState(state);
+    if (!_isMirrored)
+        return;
+    const double right = number->x() + number->width();
+    number->setScaleX(-1);
+    number->setX(right);
+}
+
+void LiveOpsMapLevelCart::movePos(int slot, bool immediately)
+{
+    const bool isWaiting = slot > static_cast<int>(std::size(SLOTS)), isGone = slot < 0;
+    const Slot& to = isWaiting ? IN : slot < 1 ? OUT : SLOTS[slot - 1];
+    tween(*this, immediately || isWaiting ? 0 : MOVE,
+          {.x = to.x, .y = to.y, .scale = to.scale, .alpha = isWaiting || isGone ? 0.0 : 1.0});
+}
+
+/// The carts lie in a layer that is as large as the ground.
+Point LiveOpsMapLevelCart::onMap(Point place) const
+{
+    return parent() && parent()->parent() ? AlignUtil::localToLocal(parent(), parent()->parent(), place) : place;
+}
+
+Point LiveOpsMapLevelCart::fixedPos() const
+{
+    return onMap(bounds().center());
+}
+
+Point LiveOpsMapLevelCart::flyingItemDestination(double) const
+{
+    return onMap(position() + Point{0, button->height() * scaleY() / 2});
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "view/liveops/LiveOpsMapLevel.h"
+
+/// A level on a branch, a cloud or whatever else carries it.
+class LiveOpsMapPlatform : public LiveOpsMapLevel {
+public:
+    LiveOpsMapPlatform(const LiveOpLevelVO& level, int stagePlace, const std::string& category);
+
+    void setState(State state) override;
+    Point characterPos() const override { return position() + level.character.place; }
+    Point flyingItemDestination(double height) const override;
+};

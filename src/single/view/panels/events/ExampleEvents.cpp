@@ -1,0 +1,49 @@
+#include "view/panels/events/ExampleEvents.h"
+
+#include "base/Static.h"
+#include "controller/Wiring.h"
+#include "model/LiveOpsModel.h"
+#include "model/UserModel.h"
+
+static Static<Value> offers;
+static const Wiring::Tables tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
+
+void ExampleEvents::load()
+{
+    const Value events = Value::list();
+    for (const Value& offer : offers->items()) {
+        const Value event = offer.copy();
+        event.set("event_id", events.size() + 1);
+        event.set("optin", true);
+        event.set("event_start", UserModel::current().user()->currentTime);
+        event.set("event_end", UserModel::current().user()->currentTime + offer["duration"].whole());
+        event.set("data", Value::record({{"levels", offer["levels"]}}));
+        events.add(event);
+    }
+    LiveOpsModel::current().setCurrentOpVO(nullptr);
+    LiveOpsModel::current().loadData(Value::record({{"liveOps", events}}));
+}
+
+void ExampleEvents::begin(int eventId, int level)
+{
+    load();
+    LiveOpsModel& events = LiveOpsModel::current();
+    if (LiveOpVO* op = events.getOpByEventId(eventId)) {
+        for (int won = 1; won < level; ++won)
+            op->updateCell(won, {0, 0, 0, 0, 0, 0, 1});
+        events.setCurrentOpVO(op);
+        events.generateCurrentLevel();
+    }
+}
+
+LiveOpRewardInit ExampleEvents::chest()
+{
+    const auto reward = [](const char* type, const char* name, const char* amount, int number) {
+        return Value::record({{"type", type}, {"name", name}, {amount, number}});
+    };
+    return {.clip = "chest1",
+            .bundle = "LiveOps",
+            .rewards =
+                Value::list({reward("currency", "coins", "amount", 150), reward("helper", "life", "unlimitedFor", 3600),
+                             reward("helper", "bomb", "amount", 2)})};
+}

@@ -1,0 +1,54 @@
+#include "view/panels/events/LiveOpEndPanel.h"
+
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/LiveOpsModel.h"
+#include "utils/MathUtil.h"
+#include "view/screens/VoiceLines.h"
+
+#include <map>
+
+namespace {
+
+/// How many lines the birds of an event have for each ending.
+const std::map<std::string, int, std::less<>> SOUNDS_DATA{{"training", 3}};
+
+} // namespace
+
+LiveOpEndPanel::LiveOpEndPanel(std::string layout, Art art, std::string mascot, std::string kind, std::string ending,
+                               std::string otherVoice)
+    : LiveOpPanel(std::move(layout), art, std::move(mascot)),
+      _kind(std::move(kind)),
+      _ending(std::move(ending)),
+      _otherVoice(std::move(otherVoice))
+{
+}
+
+void LiveOpEndPanel::createChildren()
+{
+    if (!open(initObj.as<LiveOpInit>().eventId))
+        return;
+    LiveOpsModel::current().liveOpsAckEvent(op()->event_id);
+    build();
+    timer(10ms, &LiveOpEndPanel::announceContentReady);
+}
+
+void LiveOpEndPanel::createContent(const LiveOpVO& op, const Parts& parts)
+{
+    const LangManager& texts = LangManager::current();
+    const std::string key = "panel_" + _kind + "_liveop_event_";
+    parts.text("txtEvent", texts.getLang(key + "title_" + op.localeName()));
+    parts.text("txtDescription", texts.getLang(key + "description_" + op.localeName()));
+    createWayOn(parts, "okButton", texts.getLang("button_continue"), [this] { onCloseButton(); });
+}
+
+void LiveOpEndPanel::onOpened()
+{
+    VoiceLines::playEndCurrentSound(_ending);
+    const std::string category = op() ? op()->category : "";
+    const auto own = SOUNDS_DATA.find(category);
+    SoundsManager::current().playSound(
+        own == SOUNDS_DATA.end() ? _otherVoice
+                                 : category + "_" + _kind + "_" + std::to_string(MathUtil::randomInt(1, own->second)));
+    LiveOpPanel::onOpened();
+}

@@ -1,0 +1,137 @@
+#include "view/panels/events/LiveOpPanel.h"
+
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "events/LiveOpsEvent.h"
+#include "events/MapEvent.h"
+#include "events/PanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/ScreensManager.h"
+#include "model/LiveOpsModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/components/LiveOpReward.h"
+#include "view/components/LiveOpRewardItem.h"
+#include "view/screens/LiveOpMapScreen.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+constexpr double SHORTER = 130;
+
+} // namespace
+
+LiveOpPanel::LiveOpPanel(std::string layout, Art art, std::string mascot)
+    : _layout(std::move(layout)), _art(art), _mascot(std::move(mascot))
+{
+}
+
+const LiveOpVO* LiveOpPanel::op() const
+{
+    return LiveOpsModel::current().getOpByEventId(_eventId);
+}
+
+bool LiveOpPanel::open(int eventId)
+{
+    _eventId = eventId;
+    if (!op()) {
+        close();
+        return false;
+    }
+    listen(*dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpPanel::onEventsLoaded);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LiveOpPanel::onOpened);
+    return true;
+}
+
+void LiveOpPanel::onEventsLoaded()
+{
+    if (!op())
+        close();
+}
+
+// ---- built
+
+void LiveOpPanel::onTurn()
+{
+    if (op())
+        build();
+}
+
+void LiveOpPanel::build()
+{
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    const std::string root = _layout + (Context::isLandscape() ? "" : "_Portrait");
+    createCommonChildren(root, "", {}, [this] { onCloseButton(); });
+    const Parts parts(*this, root);
+    createPicture(*op(), parts);
+    createContent(*op(), parts);
+}
+
+/// An event without a picture number has the world's guide beside its picture.
+void LiveOpPanel::createPicture(const LiveOpVO& op, const Parts& parts)
+{
+    const std::string number = op.panelArt()[_art];
+    const Ref<Image> picture = parts.fitted("picture", op.artName() + "Picture" + number);
+    if (!number.empty())
+        return;
+    const Ref<Image> mascot = parts.mascot("mascot", _mascot, MapScreen::SELECTED_MAP);
+    mascot->setTouchable(false);
+    AlignUtil::rightBottom(picture, mascot.get(), {-5, 0});
+}
+
+void LiveOpPanel::createWayOn(const Parts& parts, const std::string& name, const std::string& label,
+                              Button::Action action)
+{
+    wayOn = parts.button(name, "panels/playButton", label, std::move(action));
+    wayOn->addShadow();
+    wayOn->setTouchable(_isOpened);
+}
+
+void LiveOpPanel::createRewards(const Parts& parts, const Value& rewards, double buttonRises)
+{
+    if (rewards.size() == 0)
+        return makeShorter(SHORTER, buttonRises);
+    const Ref<NineSlice> box = parts.frame("itemsSupport", "panels/imagesSupportSmall", {25, 20, 270, 40});
+    const Ref<Group> row = parts.row("itemsGroup");
+    row->setHorizontalGap(5);
+    for (const LiveOpReward& reward : LiveOpReward::all(rewards))
+        row->addChild(make<LiveOpRewardItem>(reward));
+    LayoutManager::scale(row.get(), parts.key("itemsGroup")); // an empty one takes none
+    AlignUtil::center(box, row.get());
+}
+
+void LiveOpPanel::makeShorter(double by, double buttonRises)
+{
+    if (support)
+        support->setHeight(support->height() - by);
+    wayOn->setY(wayOn->y() - buttonRises);
+}
+
+// ---- open
+
+void LiveOpPanel::onOpened()
+{
+    _isOpened = true;
+    timer(10ms, &LiveOpPanel::enableWayOn);
+}
+
+void LiveOpPanel::enableWayOn()
+{
+    if (wayOn)
+        wayOn->setTouchable(true);
+}
+
+void LiveOpPanel::tellMap() const
+{
+    dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});
+}
+
+void LiveOpPanel::leaveEvent() const
+{
+    const ScreensManager& screens = ScreensManager::current();
+    if (screens.currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN)
+        static_cast<LiveOpMapScreen*>(screens.currentScreen())->onClose();
+    else
+        tellMap();
+}

@@ -1,0 +1,103 @@
+#include "view/panels/events/LiveOpsEventStartPanel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/LiveOpsEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "model/LiveOpsModel.h"
+#include "view/panels/events/ExampleEvents.h"
+#include "view/screens/VoiceLines.h"
+
+static const EventsMap::Route<LiveOpsEventStartPanel> route{
+    OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
+    {{"festival", {ExampleEvents::FESTIVAL}, ExampleEvents::load},
+     {"journey", {ExampleEvents::JOURNEY}, ExampleEvents::load}}};
+
+void LiveOpsEventStartPanel::createChildren()
+{
+    if (!open(initObj.as<LiveOpInit>().eventId))
+        return;
+    _isHidden = !isAvailable();
+    if (_isHidden) { // it comes again another time
+        transition = {};
+        announceContentReady();
+        PopUpManager::current().setBackgroundScreenVisible(false);
+        timer(1s, &LiveOpsEventStartPanel::onCloseButton);
+        return;
+    }
+    LiveOpsModel::current().setIntroWasShown(op()->event_id);
+    build();
+    listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsEventStartPanel::showTime);
+    listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsEventStartPanel::onNetwork);
+    announceContentReady();
+}
+
+void LiveOpsEventStartPanel::dispose()
+{
+    if (std::exchange(_isHidden, false))
+        PopUpManager::current().setBackgroundScreenVisible(true);
+    LiveOpPanel::dispose();
+}
+
+bool LiveOpsEventStartPanel::isAvailable() const
+{
+    return Context::isOnline() || LiveOpsModel::hasCachedAssets(op());
+}
+
+void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const Parts& parts)
+{
+    const LangManager& texts = LangManager::current();
+    parts.text("txtEvent", texts.getLang("panel_start_liveop_event_title_" + op.localeName()));
+    parts.text("txtDescription", texts.getLang("panel_start_liveop_event_description_" + op.localeName()));
+    parts.image("timeIcon", "panels/timeSupport");
+    _txtTime = parts.text("txtTime", "");
+    showTime();
+    createWayOn(parts, "playButton", texts.getLang("button_play"), [this] { onPlay(); });
+    createRewards(
+        parts, Context::config()["DISPLAY_REWARDS_IN_LIVEOPS_INTRO_PANEL"] ? op.levels().back().rewards : Value(), 130);
+}
+
+void LiveOpsEventStartPanel::showTime()
+{
+    if (const LiveOpVO* event = op(); event && _txtTime)
+        _txtTime->setText(LiveOpsModel::formatTime(event->timeToOut));
+}
+
+void LiveOpsEventStartPanel::onOpened()
+{
+    if (!_isHidden)
+        VoiceLines::playStartCurrentSound();
+    LiveOpPanel::onOpened();
+}
+
+void LiveOpsEventStartPanel::onPlay()
+{
+    AutoPopController::current().clearPendingEvents();
+    close([this] {
+        if (const LiveOpVO* event = op())
+            LiveOpsModel::current().openEvent(event->event_id);
+    });
+}
+
+void LiveOpsEventStartPanel::close(std::function<void()> atOnce)
+{
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    if (atOnce)
+        atOnce();
+    Panel::close();
+}
+
+void LiveOpsEventStartPanel::onCloseButton()
+{
+    close();
+    tellMap();
+}
+
+void LiveOpsEventStartPanel::onNetwork()
+{
+    if (!isAvailable())
+        onCloseButton();
+}

@@ -1,0 +1,85 @@
+#include "view/panels/events/LiveOpsLevelStartPanel.h"
+
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/TutorialEvent.h"
+#include "managers/LangManager.h"
+#include "model/HelpersModel.h"
+#include "model/LiveOpsModel.h"
+#include "systems/tasks/TasksSystem.h"
+#include "utils/LayoutManager.h"
+#include "view/liveops/LiveOpMap.h"
+#include "view/panels/events/ExampleEvents.h"
+#include "view/screens/VoiceLines.h"
+
+static const EventsMap::Route<LiveOpsLevelStartPanel> route{
+    OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL,
+    {{"plain", {1}, [] { ExampleEvents::begin(ExampleEvents::FESTIVAL, 1); }},
+     {"chest", {4}, [] { ExampleEvents::begin(ExampleEvents::FESTIVAL, 4); }}}};
+
+void LiveOpsLevelStartPanel::createChildren()
+{
+    const LiveOpsModel& events = LiveOpsModel::current();
+    AutoPopController::current().clearPendingEvents();
+    HelpersModel::current().restoreAllCosts();
+    if (!events.currentLevelVO()) // the player has left the event meanwhile
+        return Panel::close();
+    if (!open(events.currentOpVO()->event_id))
+        return;
+    build();
+    timer(10ms, &LiveOpsLevelStartPanel::announceContentReady);
+}
+
+void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const Parts& parts)
+{
+    const LangManager& texts = LangManager::current();
+    const LiveOpsModel& events = LiveOpsModel::current();
+    const bool countsStage = events.shouldBeLevelNoReset();
+    parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level",
+                                         countsStage ? *LiveOpMap::CURRENT_LEVEL_INDEX : events.nextLevelNo(),
+                                         countsStage ? *LiveOpMap::CURRENT_LEVEL_AMOUNT : events.totalLevels()));
+    const auto task = static_cast<size_t>(events.currentTask());
+    const std::string name = TasksSystem::ORDER_BY_CHESTS[task];
+    parts.frame("taskSupport", "panels/subBonusHolder", LayoutManager::askRectangle(parts.key("taskSupport.grid")));
+    parts.text("txtTask", texts.getLang("goal_" + name));
+    parts.image("task" + std::to_string(task + 1), "tasks/" + name + "Icon");
+    createWayOn(parts, "playButton", texts.getLang("button_play"), [this] { onPlay(); });
+    const bool showsRewards = static_cast<bool>(Context::config()["DISPLAY_REWARDS_IN_START_LIVEOPS_PANEL"]);
+    const LiveOpLevelVO* level = events.currentLevelData();
+    createRewards(parts, showsRewards && level ? level->rewards : Value(), 140);
+}
+
+void LiveOpsLevelStartPanel::onOpened()
+{
+    VoiceLines::playStartCurrentSound();
+    LiveOpPanel::onOpened();
+}
+
+void LiveOpsLevelStartPanel::onPlay()
+{
+    setTouchable(false);
+    AutoPopController::current().clearPendingEvents();
+    LiveOpsModel::current().runEvent();
+    close();
+}
+
+void LiveOpsLevelStartPanel::close(std::function<void()> atOnce)
+{
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    if (atOnce)
+        atOnce();
+    Panel::close();
+}
+
+void LiveOpsLevelStartPanel::onCloseButton()
+{
+    close();
+    tellMap();
+}
+
+BubbleVO LiveOpsLevelStartPanel::getPlayButtonAsTutorialBubble() const
+{
+    const Rect place = wayOn->bounds(wayOn->root());
+    return {.place = {place.x - 3, place.y - 2, place.width + 4, place.height + 3}, .rectRadius = 30};
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "events/OpenPanelEvent.h"
+#include "model/vos/BubbleVO.h"
+#include "view/panels/events/LiveOpPanel.h"
+
+/// Stands between the map of a live event and its next level: what is played for, and what lies in its chest.
+class LiveOpsLevelStartPanel : public LiveOpPanel {
+public:
+    using Init = LevelInit;
+
+    LiveOpsLevelStartPanel() : LiveOpPanel("LiveOpsLevelStartPanel", START_ART, "panels/levelStartPicture") {}
+
+    void createChildren() override;
+    void close(std::function<void()> atOnce = {}) override;
+
+    BubbleVO getPlayButtonAsTutorialBubble() const;
+
+protected:
+    void createContent(const LiveOpVO& op, const Parts& parts) override;
+    void onCloseButton() override;
+    void onOpened() override;
+
+private:
+    void onPlay();
+};

@@ -1,0 +1,201 @@
+#include "view/panels/events/LiveOpsRewardPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/GameEvent.h"
+#include "events/PanelEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
+#include "model/LiveOpsModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/components/LiveOpReward.h"
+#include "view/panels/events/ExampleEvents.h"
+
+namespace {
+
+constexpr double FLIGHT = 0.4, INFO_COMES = 0.25, INFO_GOES = 0.3; // seconds
+constexpr double COMES = 0.3, GROWS = 0.4;
+constexpr double GAP = 10;      // between rewards
+constexpr double BOOSTER = 0.6; // of its shine
+constexpr double SYMBOL = 0.75, MOST_COINS = 0.8;
+
+void openChest()
+{
+    PopUpManager::current().getPanel<LiveOpsRewardPanel>()->openChest();
+}
+
+const EventsMap::Route<LiveOpsRewardPanel> route{
+    OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
+    {{"closed", ExampleEvents::chest()}, {"open", ExampleEvents::chest(), {}, openChest, 4}}};
+
+} // namespace
+
+LiveOpsRewardPanel::LiveOpsRewardPanel()
+{
+    offsets = Point();
+}
+
+void LiveOpsRewardPanel::createChildren()
+{
+    transition = PopUpManager::panelFade();
+    _init = initObj.as<LiveOpRewardInit>();
+    LiveOpsModel::current().currentChestLevelId = -1; // the map shows it no longer
+    build();
+    if (!_init.reopen && _init.mapChest)
+        flyIn();
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &LiveOpsRewardPanel::onStart);
+    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &LiveOpsRewardPanel::onActivated);
+    announceContentReady();
+}
+
+/// In the middle of the stage, which it fills.
+void LiveOpsRewardPanel::build()
+{
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    const bool isWide = Context::isLandscape();
+    const std::string layout = isWide ? "LiveOpsRewardPanel" : "LiveOpsRewardPanel_Portrait";
+    const Point size = LayoutManager::getDefaultLayoutSize(isWide);
+    _content = addChild(make<Container>());
+    _content->setPosition((AlignUtil::STAGE_WIDTH - size.x) / 2, (AlignUtil::STAGE_HEIGHT - size.y) / 2);
+    const Parts parts(*_content, layout);
+    const LangManager& texts = LangManager::current();
+    _banner = parts.image("reward", "reward");
+    _chest = _content->addChild(AssetsManager::current().createClip(_init.clip, _init.bundle));
+    LayoutManager::apply(_chest.get(), parts.key("chest"));
+    if (_init.isMirrored)
+        _chest->setScaleX(-_chest->scaleX());
+    _chest->setLooping(false);
+    createRewards(layout);
+    _txtInfo = parts.text("txtInfo", texts.getLang("panel_treasure_reward_info"));
+    _claimButton =
+        parts.button("claimButton", "panels/playButton", texts.getLang("button_claim"), [this] { onClaim(); });
+    _claimButton->addShadow();
+    _touchArea =
+        addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR));
+    _touchArea->setAlpha(0);
+    DisplayUtil::addTouchAction(*_touchArea, {.onPress = [this](Point) { openChest(); }, .noCanDo = true});
+
+    const bool isOpen = _state >= OPEN;
+    for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{_banner, _rewards, _claimButton})
+        view->setVisible(isOpen);
+    _txtInfo->setVisible(_state == WAITING);
+    _touchArea->setTouchable(_state == WAITING);
+    if (_state != WAITING)
+        _chest->stopAt(_chest->frameCount());
+}
+
+void LiveOpsRewardPanel::createRewards(const std::string& layout)
+{
+    _rewards = _content->addChild(make<Group>(Group::HORIZONTAL_LAYOUT, GAP));
+    for (const LiveOpReward& reward : LiveOpReward::all(_init.rewards)) {
+        const Ref<Container> cell = make<Container>();
+        const Ref<Image> shine = cell->addChild(make<Image>(AssetsManager::current().getTexture("shineSupport")));
+        const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
+        if (reward.kind == LiveOpReward::BOOSTER)
+            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER});
+        else if (reward.kind == LiveOpReward::COINS)
+            AlignUtil::fit(shine, icon.get(), {.shrinkOnly = false, .maxScale = MOST_COINS, .offsets = {0, 2}});
+        else {
+            icon->setScale(SYMBOL);
+            AlignUtil::centerMiddle(shine, icon.get());
+        }
+        Parts(*cell, "EglBar").text("txtReward", reward.amount);
+        _rewards->addChild(cell);
+    }
+    AlignUtil::fit(LayoutManager::askRectangle(layout + ".rewards"), _rewards.get(), {.shrinkOnly = false});
+}
+
+// ---- closed
+
+/// From where it stands on the map.
+void LiveOpsRewardPanel::flyIn()
+{
+    const DisplayObject& chest = *_init.mapChest.get();
+    const Matrix place = chest.matrixTo(nullptr);
+    _init.mapChest->setVisible(false);
+    const Point start = _content->fromGlobal({place.tx, place.ty});
+    tweenFrom(*_chest, FLIGHT,
+              {.x = start.x,
+               .y = start.y,
+               .scaleX = _chest->scaleX() < 0 ? -std::abs(place.a) : std::abs(place.a),
+               .scaleY = std::abs(place.d)});
+    _touchArea->setTouchable(false);
+    tweenFrom(*_txtInfo, INFO_COMES, {.alpha = 0}).after(FLIGHT).then([this] {
+        _touchArea->setTouchable(_state == WAITING);
+    });
+}
+
+void LiveOpsRewardPanel::onStart()
+{
+    SoundsManager::current().playSound("moveToChest");
+}
+
+// ---- opened
+
+void LiveOpsRewardPanel::openChest()
+{
+    if (std::exchange(_state, OPENING) != WAITING)
+        return;
+    _touchArea->setTouchable(false);
+    tween(*_txtInfo, INFO_GOES, {.alpha = 0});
+    listen(*_chest, ClipEvent::named("opened"), &LiveOpsRewardPanel::onChestOpened);
+    listen(*_chest, ClipEvent::COMPLETE, &LiveOpsRewardPanel::onChestOpened);
+    _chest->playFrom(1);
+    slideIn(*_banner, 0.1, -_banner->height() - _content->y());
+}
+
+void LiveOpsRewardPanel::onChestOpened()
+{
+    if (std::exchange(_state, OPEN) != OPENING)
+        return;
+    later(0.1, [] { SoundsManager::current().playSound("treasureReward"); });
+    const Point chest = _chest->position();
+    _rewards->setVisible(true);
+    tweenFrom(*_rewards, GROWS, {.x = chest.x, .y = chest.y, .scale = 0}, Ease::backOut);
+    slideIn(*_claimButton, 0.2, AlignUtil::STAGE_HEIGHT - _content->y());
+}
+
+void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fromY)
+{
+    const double y = object.y();
+    object.setY(fromY);
+    object.setVisible(true);
+    tween(object, COMES, {.y = y}, Ease::backOut).after(delay);
+}
+
+/// The map goes on when the panel has gone.
+void LiveOpsRewardPanel::onClaim()
+{
+    if (std::exchange(_state, CLAIMED) != OPEN)
+        return;
+    setTouchable(false);
+    UserModel::current().landAllCoins();
+    close(_init.callback);
+    PopUpManager::current().removeBackgroundScreenForced();
+}
+
+// ---- the device is turned or put away
+
+void LiveOpsRewardPanel::onTurn()
+{
+    if (_state == OPENING)
+        _state = OPEN;
+    build();
+}
+
+/// The chest waits for its tap again.
+void LiveOpsRewardPanel::onActivated()
+{
+    if (_state == CLAIMED)
+        return;
+    transition = {};
+    close();
+    _init.reopen = true;
+    dispatcher->send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = _init});
+}

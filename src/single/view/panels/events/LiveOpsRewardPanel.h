@@ -1,0 +1,43 @@
+#pragma once
+
+#include "clip/Clip.h"
+#include "display/Quad.h"
+#include "events/OpenPanelEvent.h"
+#include "ui/Group.h"
+#include "ui/Panel.h"
+
+/// The chest of a won level flies out of the event's map. A tap opens it; then the player takes what it holds.
+class LiveOpsRewardPanel : public Panel {
+public:
+    using Init = LiveOpRewardInit;
+
+    LiveOpsRewardPanel();
+
+    void createChildren() override;
+    void onTurn() override;
+
+    /// As a tap does.
+    void openChest();
+
+private:
+    enum State { WAITING, OPENING, OPEN, CLAIMED };
+
+    LiveOpRewardInit _init;
+    State _state = WAITING;
+    Ref<Quad> _touchArea;
+    Ref<Container> _content;
+    Ref<Clip> _chest;
+    Ref<Image> _banner;
+    Ref<Group> _rewards;
+    Ref<TextField> _txtInfo;
+    Ref<Button> _claimButton;
+
+    void build();
+    void createRewards(const std::string& layout);
+    void flyIn();
+    void onStart();
+    void onChestOpened();
+    void slideIn(DisplayObject& object, double delay, double fromY);
+    void onClaim();
+    void onActivated();
+};

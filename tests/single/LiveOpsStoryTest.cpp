@@ -1,0 +1,285 @@
+#include "LevelPlayer.h"
+#include "codec/Json.h"
+#include "controller/EventsMap.h"
+#include "events/LiveOpsEvent.h"
+#include "model/EnergyModel.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+#include "time/Clock.h"
+
+namespace {
+
+constexpr int RUNS = 6 * 3600; // seconds
+
+/// A short journey: two stages of two levels, each with a chest.
+GameServer::Options withJourney()
+{
+    GameServer::Options options = SERVER;
+    options.tables = *Json::read(R"({"SERVER_LIVE_OPS": [{"category": "training", "type": "training",
+        "opens": {"weekday": 0, "week": 1, "of": 1}, "joinable": 604800, "duration": 21600, "tier": 1,
+        "lives": [3, 3, 0, 0], "levels": [
+        {"id": 1, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0], "pos": [1170, 2580], "type": 1,
+         "holder": [46, -36], "character": [322, 124, 1], "localeNo": 1, "panelArt": [1, 2, 3]},
+        {"id": 2, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0], "pos": [430, 2160], "type": 2,
+         "holder": [46, -36], "character": [322, 124, -1], "chest": {"artId": 4, "offset": [330, 40]},
+         "rewards": [{"type": "currency", "name": "coins", "amount": 70}, {"type": "helper", "name": "lamp", "amount": 2}]},
+        {"id": 3, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0], "pos": [1170, 2580], "type": 1,
+         "holder": [46, -36], "character": [322, 124, 1]},
+        {"id": 4, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0], "pos": [430, 2160], "type": 2,
+         "holder": [46, -36], "character": [322, 124, -1], "chest": {"artId": 4, "offset": [330, 40]},
+         "rewards": [{"type": "helper", "name": "bomb", "amount": 1}, {"type": "helper", "name": "life", "unlimitedFor": 600}]}
+        ]}]})");
+    return options;
+}
+
+struct LiveOpsStoryTest : GameTest {
+    LiveOpsStoryTest() : GameTest(withJourney()) {}
+
+    static LiveOpsModel& events() { return LiveOpsModel::current(); }
+    static LiveOpVO* op()
+    {
+        const auto all = events().getOpsByType(LiveOpVO::TYPE_TRAINING);
+        return all.empty() ? nullptr : all.front().get();
+    }
+    static bool isOpen(std::string_view panel) { return EventsMap::isOpen(panel); }
+    static int helper(const char* name) { return HelpersModel::current().getAmount(name); }
+
+    /// A player who has won some levels comes to the map.
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        for (int level = 1; level <= 12; ++level) {
+            UserModel::current().currentLevel = level;
+            UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 3});
+        }
+        run->play(2);
+        comeBack();
+    }
+    void comeBack()
+    {
+        start();
+        run->tap("Just play");
+        run->play(6);
+        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        for (int quiet = 0; quiet < 3; ++quiet, run->play(1)) // one greeting follows the other
+            if (PopUpManager::current().lockingPanelsNo() > 0) {
+                PopUpManager::current().closeAllPanels();
+                quiet = 0;
+            }
+    }
+    void openMap()
+    {
+        events().openEvent(op()->event_id);
+        run->play(6);
+        ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+    }
+    void beginLevel(int id)
+    {
+        EXPECT_TRUE(run->tap("level" + std::to_string(id))) << id;
+        run->play(1.5);
+        ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name)) << id;
+        EXPECT_TRUE(run->tap("Play"));
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
+    }
+    void win(int id)
+    {
+        beginLevel(id);
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(player.winLevel());
+        run->play(3);
+    }
+    void lose(int id)
+    {
+        beginLevel(id);
+        GameModel::current().endGame(GameModel::END_MOVESOUT);
+        run->play(12);
+    }
+    void openChest()
+    {
+        run->play(6);
+        ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name));
+        run->tap("txtInfo"); // or anywhere
+        run->play(3);
+        EXPECT_TRUE(run->tap("Claim"));
+        run->play(1);
+    }
+    void expectAgreement(const char* when)
+    {
+        run->play(2);
+        const Value server = stored();
+        EXPECT_EQ(UserModel::current().coins(), server["userData"]["coins"].whole()) << when;
+        EXPECT_EQ(op()->maxCompletedLevel(), LiveOpVO(server["userData"]["liveOps"][size_t{0}]).maxCompletedLevel())
+            << when;
+        for (const char* name : {"lamp", "bomb"}) {
+            int64_t amount = 0;
+            for (const Value& one : server["helpers"].items())
+                amount += one["name"] == name ? one["amount"].whole() : 0;
+            EXPECT_EQ(helper(name), amount) << name << " " << when;
+        }
+    }
+};
+
+TEST_F(LiveOpsStoryTest, a_journey_is_won)
+{
+    ASSERT_TRUE(op() && op()->optin) << "whoever comes to the map joins it";
+    const int coins = UserModel::current().coins(), lamps = helper("lamp"), bombs = helper("bomb");
+    openMap();
+    EXPECT_FALSE(EnergyModel::useRegularLives());
+    win(1);
+    run->play(5);
+    EXPECT_EQ(UserModel::current().coins(), coins + 10);
+    EXPECT_EQ(EnergyModel::current().fullEnergy(), 3) << "a victory gives back what it cost";
+
+    lose(2);
+    EXPECT_EQ(EnergyModel::current().fullEnergy(), 2);
+    EXPECT_EQ(events().nextLevelNo(), 1) << "back to the first level";
+    expectAgreement("after a loss");
+
+    win(1);
+    run->play(5);
+    win(2);
+    openChest();
+    EXPECT_EQ(helper("lamp"), lamps + 2);
+    EXPECT_EQ(UserModel::current().coins(), coins + 3 * 10 + 70);
+    run->play(6);
+    EXPECT_EQ(events().currentStage(), 2);
+    expectAgreement("after the first stage");
+
+    win(3);
+    run->play(5);
+    win(4);
+    openChest();
+    EXPECT_EQ(helper("bomb"), bombs + 1);
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+    run->play(2);
+    ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name));
+    EXPECT_TRUE(run->tap("Continue"));
+    run->play(6);
+    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_TRUE(events().getActiveOpsByType().empty());
+    expectAgreement("in the end");
+    comeBack();
+    EXPECT_TRUE(events().getStartEvents().empty());
+    expectAgreement("the next day");
+}
+
+/// The system may end the game at any moment.
+TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
+{
+    const int coins = UserModel::current().coins(), lamps = helper("lamp");
+    const auto killAndLook = [&](const char* when, int wonCoins, int wonLamps) {
+        kill();
+        comeBack();
+        EXPECT_EQ(UserModel::current().coins(), coins + wonCoins) << when;
+        EXPECT_EQ(helper("lamp"), lamps + wonLamps) << when;
+        expectAgreement(when);
+        openMap();
+    };
+    openMap();
+    beginLevel(1);
+    killAndLook("in a level", 0, 0);
+    EXPECT_EQ(EnergyModel::current().fullEnergy(), 2);
+    win(1);
+    killAndLook("with coins in the air", 10, 0);
+    win(2);
+    killAndLook("before the chest", 90, 2);
+    EXPECT_EQ(events().nextLevelNo(), 3);
+    win(3);
+    run->play(5);
+    run->command("network off");
+    win(4);
+    openChest();
+    run->play(1);
+    run->command("network on");
+    killAndLook("after the last chest", 110, 2);
+}
+
+/// In each of its panels.
+TEST_F(LiveOpsStoryTest, time_runs_out)
+{
+    const auto runOut = [this] { run->play(op()->timeToOut + 5); };
+    const auto end = [this](const char* where) {
+        ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << where;
+        run->play(1);
+        EXPECT_TRUE(run->tap("Continue")) << where;
+        run->play(6);
+        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN) << where;
+        EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << where;
+        EXPECT_FALSE(events().currentOpVO()) << where;
+    };
+    const auto begin = [] { // anew
+        const Value fresh = op()->toObject().copy();
+        fresh.set("ack", false);
+        fresh.set("event_start", UserModel::current().user()->currentTime);
+        fresh.set("event_end", UserModel::current().user()->currentTime + RUNS);
+        events().loadData(Value::record({{"liveOps", Value::list({fresh})}}));
+    };
+    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {op()->event_id}});
+    runOut();
+    EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name));
+    end("before it was opened");
+
+    begin();
+    openMap();
+    runOut();
+    end("on its map");
+
+    begin();
+    openMap();
+    run->tap("level1");
+    run->play(1.5);
+    runOut();
+    EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+    end("before a level");
+
+    begin();
+    openMap();
+    beginLevel(1);
+    runOut();
+    EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << "the level can be played to its end";
+    GameModel::current().endGame(GameModel::END_MOVESOUT);
+    run->play(12);
+    end("in a level");
+
+    begin();
+    openMap();
+    win(1);
+    run->play(5);
+    win(2);
+    run->play(6);
+    ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name));
+    runOut();
+    EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << "the chest comes first";
+    openChest();
+    end("over a chest");
+}
+
+/// It runs out while the game is closed.
+TEST_F(LiveOpsStoryTest, the_end_is_told_once)
+{
+    const auto startTomorrow = [this] {
+        kill();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        Clock::current().setUnixTime(Clock::current().unixTime() + 4 * RUNS * int64_t{1000});
+        run->play(0); // the server's clock follows
+        run->play(6);
+        run->tap("Just play");
+        run->play(6);
+        int told = 0;
+        for (; PopUpManager::current().lockingPanelsNo() > 0 && told < 5; run->play(4)) {
+            told += isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name);
+            PopUpManager::current().closeAllPanels();
+        }
+        return told;
+    };
+    openMap();
+    win(1);
+    EXPECT_EQ(startTomorrow(), 1);
+    EXPECT_EQ(startTomorrow(), 0);
+}
+
+} // namespace
