@@ -17,6 +17,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
@@ -105,6 +106,7 @@ struct Session {
         player.tap(*player.screen().childByName("settingsBar"));
         GameModel::current().endGame(GameModel::END_TIMEOUT);
         shootEnd("gameScreen-lost");
+        shootLoop();
     }
     void shootLevel(const std::string& name)
     {
@@ -168,6 +170,30 @@ struct Session {
             application.play(SETTLED);
             shoot(std::string("liveOpMapScreen-") + name);
         }
+    }
+
+    /// A level of the endless loop that brings a gift: in play, with falling coins, with the tree, with the gift.
+    void shootLoop()
+    {
+        EndGameLoopModel::current().loadData(
+            Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", 3}}));
+        GameModel::current().setMapStarted(true);
+        EndGameLoopModel::current().run();
+        const auto canPlay = [this] {
+            return GameModel::current().gameStarted() && player.screen().isGameActive() &&
+                   player.screen().playground().isTouchable();
+        };
+        if (!player.playUntil(canPlay))
+            return;
+        shoot("gameScreen-loop");
+        GameModel::current().endGame(GameModel::END_SUCCESS);
+        const auto shootAfter = [this](double seconds, const char* name) {
+            application.play(seconds);
+            shoot(name);
+        };
+        shootAfter(1.4, "gameScreen-loopCoins");
+        shootAfter(6, "gameScreen-loopTree");
+        shootAfter(6, "gameScreen-loopGift");
     }
 
     void shootPanel(std::string_view name)

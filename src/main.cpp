@@ -15,7 +15,9 @@
 #include "events/ScreenEvent.h"
 #include "files/Files.h"
 #include "managers/AssetsManager.h"
+#include "native/DebugCommands.h"
 #include "text/Fonts.h"
+#include "utils/StringUtil.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -65,9 +67,9 @@ private:
     }
 };
 
-const std::set<std::string_view> OPTIONS{"server", "content", "data",   "size",       "open",
-                                         "level",  "shots",   "device", "statistics", "statisticsToken",
-                                         "key",    "site",    "locale", "cipherKey",  "event"};
+const std::set<std::string_view> OPTIONS{
+    "server",     "content",         "data", "size", "open",   "level",     "shots",     "device",
+    "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey", "event",     "do"};
 
 /// "--size 768x1366" becomes size: "768x1366". Throws the mistake when there is one.
 std::map<std::string, std::string> readOptions(std::span<char*> words)
@@ -86,6 +88,19 @@ std::map<std::string, std::string> readOptions(std::span<char*> words)
         options[std::string(name)] = words[i + 1];
     }
     return options;
+}
+
+/// How the store, the network and others behave: "purchase cancel; network off".
+void runCommands(std::string_view lines)
+{
+    DebugCommands& commands = DebugCommands::current();
+    while (!lines.empty()) {
+        const size_t end = std::min(lines.find(';'), lines.size());
+        const std::string line = StringUtil::trim(lines.substr(0, end));
+        if (!commands.run(line))
+            throw std::invalid_argument("There is no command \"" + line + "\"; there are\n" + commands.list());
+        lines.remove_prefix(std::min(end + 1, lines.size()));
+    }
 }
 
 void checkName(const std::string& view)
@@ -125,6 +140,7 @@ try {
                              .packagedFolder = options["content"],
                              .privateFolder = options["data"],
                              .launchParameters = options});
+    runCommands(options["do"]);
     if (!Window::current().isSeen()) {
         std::cerr << "There is no display here. Pictures of all views: ./play --shots FOLDER\n";
         return 1;

@@ -1,5 +1,6 @@
 #include "view/bars/RigInformationBar.h"
 
+#include "model/EndGameLoopModel.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
 #include "tween/Tween.h"
 #include "utils/DisplayUtil.h"
@@ -27,7 +28,8 @@ void RigInformationBar::onMakePair()
 void RigInformationBar::refresh()
 {
     _text->setText(*PredictionLevelSystem::rigModeStats + "\n" + *PredictionLevelSystem::rigInfo + "\n" +
-                   *PredictionLevelSystem::shuffleInfo);
+                   *PredictionLevelSystem::shuffleInfo +
+                   (EndGameLoopModel::isSetStarted() ? "\n" + EndGameLoopModel::current().info() : ""));
     const Rect written = _text->textBounds();
     _backdrop->setScaleX(_text->width());
     _backdrop->setScaleY(written.bottom() + 6);

@@ -57,10 +57,10 @@ void Slots::createButton()
     LayoutManager::apply(_lever.get(), "Slots.slotsLever");
     DisplayUtil::addTouchAction(*_lever, {.onRelease = [this](Point) {
         if (_spinButton->isTouchable())
-            onSpin();
+            spin();
     }});
     _spinButton = parts.button("spinButton", "panels/spinButton", LangManager::current().getLang("button_freeSpin"),
-                               [this] { onSpin(); });
+                               [this] { spin(); });
     const bool isCash = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency == UserModel::CASH_CURRENCY;
     const Parts content(_spinButton->container(), "Slots");
     _txtSpinCost = content.text("txtSpinCost", "");
@@ -103,7 +103,7 @@ bool Slots::canPay() const
     return (config.spinCostCurrency == UserModel::CASH_CURRENCY ? user.cash() : user.coins()) >= config.spinCost;
 }
 
-void Slots::onSpin()
+void Slots::spin()
 {
     EventSender& bus = Context::dispatcher();
     DailyBonusModel& model = DailyBonusModel::current();

@@ -19,6 +19,8 @@ public:
     Slots();
     void dispose() override;
 
+    /// As if the player had pressed the button.
+    void spin();
     /// After each turn: shows what the next one costs, if there is one.
     void enableSpinAgain();
     /// What was won, over the middle reel; none before the reels have come to rest.
@@ -35,7 +37,6 @@ private:
 
     void createReels();
     void createButton();
-    void onSpin();
     bool canPay() const;
     void onAnswer(const DailyBonusVO::Row& row);
     void onError();

@@ -52,22 +52,31 @@ Point placeOnMap(const std::string& bar, const std::string& symbol)
 // ---- examples
 
 /// A player who has been there for some days.
-void prepare(int day, bool isFree, int cost)
+void prepare(int day, bool isFree, int cost = 0)
 {
     constexpr int LEVELS = 30;
     for (int level = 1; level <= LEVELS; ++level)
         UserModel::current().user()->levels[level].stars = 3;
-    const Value row =
-        Value::record({{"id", 1}, {"combination", Value::list({2, 2, 2})}, {"award", Value::record({{"coins", 15}})}});
     DailyBonusModel::current().loadDailyBonus(
         Value::record({{"config", Value::record({{"spinCost", cost}, {"spinCostCurrency", "coins"}})}}),
-        Value::record({{"paytable", Value::list({row})}, {"spin", isFree}, {"sequential_spin", day}}),
+        Value::record({{"paytable", toValue(DailyBonusModel::DAILY_BONUS_CONFIG->payTable)},
+                       {"spin", isFree},
+                       {"sequential_spin", day}}),
         DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
 }
 
-const EventsMap::Route<DailyBonusPanel> route{
-    OpenPanelEvent::DAILY_BONUS_PANEL,
-    {{"free", {}, [] { prepare(2, true, 0); }}, {"paid", {}, [] { prepare(4, false, 50); }}}};
+void spin()
+{
+    PopUpManager::current().getPanel<DailyBonusPanel>()->slots().spin();
+}
+
+const EventsMap::Route<DailyBonusPanel> route{OpenPanelEvent::DAILY_BONUS_PANEL,
+                                              {{"free", {}, [] { prepare(2, true); }},
+                                               {"paid", {}, [] { prepare(4, false, 50); }},
+                                               {"spinning", {}, [] { prepare(2, true); }, spin, 2.3},
+                                               {"prize", {}, [] { prepare(2, true); }, spin, 5.2},
+                                               {"done", {}, [] { prepare(2, true); }, spin, 13},
+                                               {"gift", {}, [] { prepare(6, true); }, spin, 10}}};
 
 } // namespace
 

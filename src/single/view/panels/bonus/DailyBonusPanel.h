@@ -25,6 +25,8 @@ public:
     void close(std::function<void()> onClose = {}) override;
     void dispose() override;
 
+    Slots& slots() const { return *_slots; }
+
 private:
     struct Day {
         Point place;           // of its column
