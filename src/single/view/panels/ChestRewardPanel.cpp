@@ -97,6 +97,7 @@ void ChestRewardPanel::flyIn()
     const Rect from = origin.bounds(origin.root()), own = _chest->ownBounds();
     const Point corner = _content->fromGlobal({from.x, from.y});
     const double scale = from.width / own.width / _content->scaleX();
+    _origin = &origin;
     origin.setVisible(false);
     _rays->setVisible(false);
     _txtHint->setVisible(false);
@@ -149,6 +150,14 @@ void ChestRewardPanel::onChestOpened()
     tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut);
     _claimButton->setVisible(true);
     tweenFrom(*_claimButton, 0.3, {.y = AlignUtil::STAGE_HEIGHT - 50}, Ease::backOut).after(0.2);
+}
+
+/// Whoever leaves it unclaimed finds it on the map again.
+void ChestRewardPanel::dispose()
+{
+    if (_origin && isTouchable())
+        _origin->setVisible(true);
+    Panel::dispose();
 }
 
 void ChestRewardPanel::onClaim()

@@ -15,6 +15,7 @@ public:
     void onResize() override;
     /// As a tap does.
     void open();
+    void dispose() override;
 
 protected:
     struct Reward {
@@ -31,6 +32,7 @@ protected:
     virtual void claim() = 0;
 
 private:
+    Weak<DisplayObject> _origin; // hidden on the map meanwhile
     Ref<DisplayObject> _tapArea;
     Ref<Container> _content;
     Ref<Image> _rays, _banner;

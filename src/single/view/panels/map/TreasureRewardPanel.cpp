@@ -1,0 +1,75 @@
+#include "view/panels/map/TreasureRewardPanel.h"
+
+#include "controller/EventsMap.h"
+#include "events/MapEvent.h"
+#include "managers/AssetsManager.h"
+#include "model/LivesModel.h"
+#include "model/TreasuresModel.h"
+#include "view/map/Map.h"
+#include "view/map/MapChest.h"
+#include "view/screens/MapScreen.h"
+
+#include <algorithm>
+
+static const EventsMap::Route<TreasureRewardPanel> route{
+    OpenPanelEvent::TREASURE_REWARD_PANEL,
+    {{"closed", {.zone = 1, .chestLevel = 3}},
+     {"open", {.zone = 1, .chestLevel = 4}, {}, [] { PopUpManager::current().getPanel<TreasureRewardPanel>()->open(); }, 3}}};
+
+void TreasureRewardPanel::createChildren()
+{
+    _treasure = initObj.as<TreasureInit>();
+    ChestRewardPanel::createChildren();
+}
+
+Ref<Clip> TreasureRewardPanel::makeChest() const
+{
+    return AssetsManager::current().createClip("MapChest" + std::to_string(_treasure.chestLevel), "Rewards");
+}
+
+std::vector<ChestRewardPanel::Reward> TreasureRewardPanel::rewards() const
+{
+    const ZoneTreasureVO* zone = TreasuresModel::current().getTreasureByZone(_treasure.zone);
+    if (!zone)
+        return {};
+    const auto chest = std::ranges::find(zone->treasures, _treasure.chestLevel, &ZoneTreasureLevelVO::level);
+    if (chest == zone->treasures.end())
+        return {};
+    const auto times = [](const Value& amount) { return "x" + amount.text(); };
+    std::vector<Reward> rewards;
+    if (const Value lives = chest->rewards["lives"]) {
+        const bool isCount = lives["type"] == "count";
+        rewards.push_back({isCount ? "icons/livesIcon" : "icons/lives2",
+                           isCount ? times(lives["amount"])
+                                   : LivesModel::getTimeForLives(static_cast<int>(lives["amount"].whole()))});
+    }
+    if (const Value coins = chest->rewards["coins"])
+        rewards.push_back({"icons/coins3", times(coins)});
+    for (const Value& helper : chest->rewards["helpers"].items())
+        rewards.push_back({"helpers/" + helper["helper"].text() + "SmallIcon", times(helper["amount"])});
+    return rewards;
+}
+
+/// On the map that is shown now; none when the zone is not on it.
+MapChest* TreasureRewardPanel::node() const
+{
+    const Map* map = MapScreen::shownMap();
+    return map ? map->chest(_treasure.zone) : nullptr;
+}
+
+DisplayObject* TreasureRewardPanel::chestOnMap() const
+{
+    const MapChest* chest = node();
+    return chest ? chest->chestView() : nullptr;
+}
+
+/// Then the map looks for the next chest that waits.
+void TreasureRewardPanel::claim()
+{
+    TreasuresModel::current().reward(_treasure.zone, _treasure.chestLevel);
+    const auto next = [bus = dispatcher] { bus->send(MapEvent::CHECK_AWARD_CHEST); };
+    if (MapChest* chest = node())
+        chest->startNextLevel(next);
+    else
+        next();
+}

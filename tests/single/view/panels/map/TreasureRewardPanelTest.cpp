@@ -1,0 +1,74 @@
+#include "view/panels/map/TreasureRewardPanel.h"
+
+#include "LevelPlayer.h"
+#include "Progress.h"
+#include "events/MapInit.h"
+#include "model/LevelsModel.h"
+#include "model/TreasuresModel.h"
+#include "single/GameTest.h"
+#include "view/map/Map.h"
+#include "view/map/MapChest.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+struct TreasureRewardPanelTest : GameTest {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    ZoneTreasureLevelVO chest;
+
+    /// The player comes to the map with a full chest.
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        Progress::reach(8);
+        const TreasuresModel& treasures = TreasuresModel::current();
+        const UserModel& user = UserModel::current();
+        chest = *treasures.getTreasureByZoneAndKeys(1, user.getAllKeysByZone(1));
+        const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
+        for (int level = 9; user.getAllKeysByZone(1) < chest.keys; ++level)
+            treasures.collect(item, level);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        ASSERT_TRUE(player.playUntil([] { return panel() != nullptr; }));
+        run->play(2);
+    }
+    static TreasureRewardPanel* panel() { return PopUpManager::current().getPanel<TreasureRewardPanel>(); }
+    void tapAnywhere()
+    {
+        player.tap(Point{100, 900});
+        run->play(3);
+    }
+};
+
+TEST_F(TreasureRewardPanelTest, what_is_in_the_chest_is_claimed_once_and_the_next_one_drops_in)
+{
+    const int coins = UserModel::current().coins();
+    EXPECT_FALSE(run->sees("claimButton"));
+    tapAnywhere();
+    ASSERT_TRUE(run->tap("claimButton"));
+    run->tap("claimButton");
+    ASSERT_TRUE(player.playUntil([] { return !panel() && MapScreen::shownMap()->isTouchable(); }));
+    run->play(4);
+    EXPECT_EQ(UserModel::current().coins(), coins + chest.rewards["coins"].whole());
+    EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
+    const MapChest& next = *MapScreen::shownMap()->chest(1);
+    EXPECT_EQ(next.levelNo(), chest.level + 1);
+    EXPECT_TRUE(next.isActive() && next.chestView()->isVisible());
+    EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
+}
+
+TEST_F(TreasureRewardPanelTest, whoever_comes_back_to_the_game_finds_it_closed_and_still_full)
+{
+    tapAnywhere();
+    run->application.deactivate();
+    run->play(10);
+    run->application.activate();
+    run->play(1);
+    ASSERT_TRUE(panel());
+    EXPECT_FALSE(run->sees("claimButton"));
+    tapAnywhere();
+    EXPECT_TRUE(run->tap("claimButton"));
+    run->play(1);
+    EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
+}
+
+} // namespace
