@@ -51,17 +51,24 @@ bool Player::play(const BoardUtils& board) const
     TileGrid grid = board.grid();
     const bool collectsGems = hasGems(grid);
     while (grid.countTiles() > 0) {
-        auto pairs = ArrayUtil::shuffle(pairsOn(grid));
-        if (pairs.empty())
+        const auto best = choose(grid);
+        if (!best)
             return false;
-        pairs.resize(std::min(pairs.size(), notices));
-        const BoardUtils::Pair best = bestOf(pairs, grid);
-        for (ITile* tile : best)
+        for (ITile* tile : *best)
             grid.removeTile(*tile);
-        if (best[0]->isGolden() || (collectsGems && !hasGems(grid)))
+        if ((*best)[0]->isGolden() || (collectsGems && !hasGems(grid)))
             return true;
     }
     return true;
+}
+
+std::optional<BoardUtils::Pair> Player::choose(TileGrid& grid) const
+{
+    auto pairs = ArrayUtil::shuffle(pairsOn(grid));
+    if (pairs.empty())
+        return {};
+    pairs.resize(std::min(pairs.size(), notices));
+    return bestOf(pairs, grid);
 }
 
 BoardUtils::Pair Player::bestOf(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const

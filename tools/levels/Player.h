@@ -3,6 +3,7 @@
 #include "systems/board/BoardUtils.h"
 
 #include <array>
+#include <optional>
 
 /// One way to play, without boosters. No player knows what lies fully covered.
 struct Player {
@@ -12,6 +13,8 @@ struct Player {
 
     /// True when the task is done.
     bool play(const BoardUtils& board) const;
+    /// The next pair, if there is one.
+    std::optional<BoardUtils::Pair> choose(TileGrid& grid) const;
 
 private:
     BoardUtils::Pair bestOf(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const;

@@ -3,7 +3,9 @@
 //     --sample 40                the first world, and of the others only one in so many
 //     --games 40                 so many games of each player, 200 if left out
 //     --replay 1000              goes the way to win of so many deals as well
+//     --attempts                 a normal player lives through them in the real game, with clock, tasks and offers
 //     --draw FILE.png [--lamp]   only draws them; under the lamp free tiles are bright
+#include "Attempts.h"
 #include "Judge.h"
 #include "Sheet.h"
 #include "Shot.h"
@@ -29,6 +31,7 @@ struct Wish {
     int sample = 1;
     std::string picture;
     bool isLampOn = false;
+    bool isWhole = false; // attempts, not boards alone
     std::string unknown; // a word that means nothing here
 
     explicit Wish(std::span<char*> words)
@@ -45,6 +48,8 @@ struct Wish {
                 picture = words[++i];
             else if (word == "--lamp")
                 isLampOn = true;
+            else if (word == "--attempts")
+                isWhole = true;
             else if (!std::isdigit(static_cast<unsigned char>(word[0])))
                 unknown = word;
             else {
@@ -120,6 +125,12 @@ int main(int count, char** arguments)
         return 1;
     }
     const std::string content = Shot::contentFolder(arguments[0]);
+    if (wish.isWhole) {
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
+        setenv("SDL_AUDIODRIVER", "dummy", 0);
+        Attempts(content).play([&wish](const LevelVO& level) { return wish.has(level); });
+        return 0;
+    }
     Random random(1);
     ProgramRun run;
     const Value data = gameData(content);
