@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int CHESTS = 3, EARLY = 10;
+constexpr int CHESTS = 3, EARLY = 10, MOST_MOVES = 1000;
 constexpr double QUICKEST = 2, SLOWEST = 8; // seconds that a pair takes
 constexpr int LAST_SECONDS = 15;            // when the clock beckons
 
@@ -112,7 +112,11 @@ std::string Attempts::attempt(int level)
     if (!_hand.openLevel(level))
         return "not begun";
     const int before = GameModel::current().gameSessionsCounter;
-    while (!isOver()) {
+    for (int moves = 0; !isOver(); ++moves) {
+        if (moves == MOST_MOVES) {
+            std::fprintf(stderr, "Level %d never ends; %d panels are open\n", level, PopUpManager::current().panelsNo());
+            std::exit(1);
+        }
         if (!answerOffer())
             move();
         _hand.play(GameModel::current().playing ? MathUtil::randomNumber(QUICKEST, SLOWEST) : 1);
