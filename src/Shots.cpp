@@ -14,13 +14,17 @@
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
+#include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "managers/StorageManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "text/Fonts.h"
 #include "time/Random.h"
@@ -28,6 +32,7 @@
 #include "view/game/Game.h"
 #include "view/game/LevelEndAnimations.h"
 #include "view/panels/events/ExampleEvents.h"
+#include "view/panels/story/StoryMobilePanel.h"
 #include "view/screens/GameScreen.h"
 
 #include <algorithm>
@@ -50,6 +55,18 @@ const std::string_view LEVEL_ALERTS[] = {
     OpenAlertEvent::PAUSED_GAME_ALERT.name,       OpenAlertEvent::OUT_OF_TIME_ALERT.name,
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
     OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT.name};
+
+/// Which of them a tutorial is about, by its trigger. All others are about a level.
+struct Taught {
+    std::string_view trigger, panel, example;
+};
+constexpr Taught TAUGHT_PANELS[] = {
+    {"levelStartPanel", OpenPanelEvent::LEVEL_START_PANEL.name, "medium"},
+    {"chestsPanel", OpenPanelEvent::CHESTS_PANEL.name, "closed"},
+    {"chestsPanelFound", OpenPanelEvent::CHESTS_PANEL.name, "closed"},
+    {"noMovesPanel", OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, "tutorial"},
+    {"failResetTrainingProgress", OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, "tutorial"},
+    {"exitResetTrainingProgress", OpenAlertEvent::EXIT_GAME_ALERT.name, ""}};
 
 constexpr double START = 8; // seconds until the start screen stands
 constexpr double SETTLED = 1.5;
@@ -77,9 +94,12 @@ struct Session {
     {
         Random::current().seed(1); // the same pictures each time
         Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
+        TutorialsModel::TUTORIALS_ENABLED = false; // they would lie above all else
         application.play(START);
         if (options.contains("locale"))
             UserModel::current().setLocale(options.at("locale"));
+        else
+            _isLongest = true;
     }
 
     bool isWanted(std::string_view name) const { return only.empty() || only == name; }
@@ -207,6 +227,92 @@ struct Session {
         }
     }
 
+    // ---- tutorials and story: in the language that needs the most room, unless one was named
+
+    bool _isLongest = false;
+
+    void speakLongest(const std::string& key) const
+    {
+        std::string longest;
+        size_t length = 0;
+        for (const Value& locale : StorageManager::current().gameData()["LOCALES"].items())
+            if (const size_t own = locale["keys"][key].view().size(); own > length) {
+                length = own;
+                longest = locale["id"].text();
+            }
+        if (_isLongest && length > 0)
+            LangManager::current().setLocale(longest);
+    }
+
+    void shootTutorial(const Value& entry)
+    {
+        const std::string id = entry["id"].text();
+        const auto panel = std::ranges::find(TAUGHT_PANELS, entry["trigger"][0].text(), &Taught::trigger);
+        const bool isOnPanel = panel != std::end(TAUGHT_PANELS);
+        if (isOnPanel)
+            EventsMap::current().open(panel->panel, panel->example);
+        application.play(SETTLED);
+        speakLongest("tutorial_" + id);
+        const Value shown = entry.copy();
+        shown.set("trigger", Value::list({"picture"}));
+        TutorialsModel::current().loadTutorials(Value::list({shown}));
+        Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "picture"});
+        application.play(0.4);
+        shoot("tutorial-" + id);
+        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+        if (isOnPanel)
+            PopUpManager::current().closeAllPanels();
+        application.play(0.5);
+    }
+
+    void shootTutorials()
+    {
+        TutorialsModel::TUTORIALS_ENABLED = true;
+        const Value table = StorageManager::current().gameData()["TUTORIALS"];
+        const auto shootAt = [&](const char* place) {
+            for (const Value& entry : table.items())
+                if (placeOf(entry) == place)
+                    shootTutorial(entry);
+        };
+        if (player.openLevel(1))
+            shootAt("first level");
+        if (player.openLevel(3))
+            shootAt("level");
+        Progress::reach(4);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        application.play(START);
+        shootAt("map");
+        TutorialsModel::TUTORIALS_ENABLED = false;
+    }
+
+    static std::string placeOf(const Value& entry)
+    {
+        constexpr std::string_view OF_MAP[] = {"returnToMap", "flewToPoi", "flewToGate",  "finishMap",
+                                               "chooseMap",   "moreLevel", "endGameLoop", "foundAllAvailableItems",
+                                               "selectMap"};
+        if (entry["id"].text().starts_with("level1_"))
+            return "first level";
+        return std::ranges::count(OF_MAP, entry["trigger"][0].text()) > 0 ? "map" : "level";
+    }
+
+    /// All pages of all worlds.
+    void shootStory()
+    {
+        const Value pages = StorageManager::current().gameData()["STORY"];
+        AssetsManager::current().loadAssets(game, AssetsMap::getStoryAssets(1, static_cast<int>(pages.size())));
+        EventsMap::current().open(OpenPanelEvent::STORY_PANEL.name, "again");
+        application.play(3);
+        auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
+        for (const Value& page : pages.items()) {
+            speakLongest("story" + page[1].text());
+            story->setCurrentStory(static_cast<int>(page[0].whole()));
+            application.play(0.5);
+            shoot("story-" + page[1].text());
+        }
+        story->close();
+        application.play(SETTLED);
+    }
+
     void shootAll()
     {
         if (isWanted("startScreen"))
@@ -219,6 +325,10 @@ struct Session {
                 shootPanel(name);
         if (isWanted("liveOpMapScreen"))
             shootEvents();
+        if (only == "story")
+            shootStory();
+        if (only == "tutorials")
+            shootTutorials();
         if (isWanted("gameScreen"))
             shootLevels();
         if (isWanted("mapScreen"))

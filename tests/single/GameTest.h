@@ -14,6 +14,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "native/DebugCommands.h"
 #include "text/Fonts.h"
@@ -47,6 +48,7 @@ struct GameRun {
                        .launchParameters = {{"server", server}}})
     {
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+        TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
         serverTime = Clock::current().unixTime() / 1000;
     }
     void play(double seconds)
@@ -103,6 +105,7 @@ struct GameTest : testing::Test {
     TestFolder folder;
     GameServer server;
     std::unique_ptr<GameRun> run;
+    bool isTaught = false; // tutorials show
 
     explicit GameTest(const GameServer::Options& options = SERVER) : server(options) {}
 
@@ -111,6 +114,7 @@ struct GameTest : testing::Test {
     {
         run.reset();
         run = std::make_unique<GameRun>(server.address(), folder);
+        TutorialsModel::TUTORIALS_ENABLED = isTaught;
         run->play(6);
     }
     /// The system ends the game without a word: only what is on the device by now is there at the next start.

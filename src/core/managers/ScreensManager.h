@@ -38,6 +38,12 @@ public:
     /// The one that was asked for last; none if that was unknown.
     Screen* currentScreen() const { return _currentScreen; }
     const std::string& currentScreenName() const { return _currentScreenName; }
+    /// The current screen if it is of this class, or none.
+    template <class S>
+    static S* shown()
+    {
+        return exists() ? dynamic_cast<S*>(current()._currentScreen) : nullptr;
+    }
 
 private:
     static constexpr double HIDE_BEFORE = 0.2; // seconds before the loading begins

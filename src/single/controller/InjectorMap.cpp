@@ -43,6 +43,7 @@
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/TreasuresModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
 #include "view/game/LevelEndAnimations.h"
@@ -96,6 +97,7 @@ struct InjectorMap::Services {
     AdMediationModel adMediationModel{dispatcher};
     AdsModel adsModel{dispatcher};
     CrossPromotionModel crossPromotionModel{dispatcher};
+    TutorialsModel tutorialsModel{dispatcher};
     FeaturesProfileModel featuresProfileModel;
     ProductsModel productsModel{dispatcher};
     CustomDataModel customDataModel;

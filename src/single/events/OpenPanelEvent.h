@@ -6,6 +6,7 @@
 #include "event/EventSender.h"
 #include "events/MapCharacterInit.h"
 #include "model/vos/GameEndVO.h"
+#include "model/vos/TutorialVO.h"
 #include "vos/InitObject.h"
 
 #include <functional>
@@ -148,7 +149,7 @@ struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_POI_PANEL{"chestsPoiPanel"};
     static constexpr EventType<OpenPanel<NoInit>> MAP_CHESTS_PANEL{"mapChestsPanel"};
     static constexpr EventType<OpenPanel<NoInit>> PROFILE_PANEL{"profilePanel"};
-    static constexpr EventType<OpenPanel<NoInit>> TUTORIAL_PANEL{"tutorialPanel"};
+    static constexpr EventType<OpenPanel<TutorialVO>> TUTORIAL_PANEL{"tutorialPanel"};
     static constexpr EventType<OpenPanel<NoInit>> FB_CONNECTING_PANEL{"fbConnectingPanel"};
     static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};
     static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};

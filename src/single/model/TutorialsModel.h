@@ -1,35 +1,32 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Owner.h"
+#include "base/Ref.h"
 #include "base/Static.h"
-#include "display/Geometry.h"
-#include "utils/Fields.h"
+#include "events/TutorialEvent.h"
+#include "model/vos/TutorialVO.h"
 
-#include <algorithm>
+#include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
-/// One step of a tutorial.
-struct TutorialVO {
-    std::string id;
-    std::vector<Value> trigger; // the name of its occasion, and perhaps a value
-    bool persistency = false;   // once seen, it never comes again
-    bool viewed = false;
+class DisplayObject;
+class TutorialPanel;
 
-    std::string triggerValue() const { return trigger.size() > 1 ? trigger[1].text() : ""; }
-
-    static void fields(auto&& field)
-    {
-        field("id", &TutorialVO::id);
-        field("trigger", &TutorialVO::trigger);
-        field("persistency", &TutorialVO::persistency);
-    }
-};
-
-/// What the game teaches, and how far the player has come with it. Without one nothing is taught.
-class TutorialsModel : public Current<TutorialsModel> {
+/// What the game teaches, and how far the player has come with it. Whoever sees an occasion for it tells the bus
+/// (`TutorialEvent`); the first step of the table that waits for it and was not seen yet shows, one at a time. While it
+/// does, a level stands still. Without this model nothing is taught.
+class TutorialsModel : public Owner, public Current<TutorialsModel> {
 public:
-    void loadTutorials(const Value& entries) { _tutorials = fromValue<std::vector<TutorialVO>>(entries); }
+    /// Off for programs that play by themselves.
+    inline static Static<bool> TUTORIALS_ENABLED{true};
+
+    explicit TutorialsModel(EventSender& dispatcher);
+    ~TutorialsModel() override;
+
+    void loadTutorials(const Value& entries);
     /// A record whose keys are the steps that were seen before.
     void loadCompletedTutorials(const Value& finished);
 
@@ -38,22 +35,37 @@ public:
     /// The player has seen it, now or before.
     static bool hasCompletedTutorial(const std::string& id);
     /// This one, or any.
-    static bool isTutorialDisplayed(const std::string& id = "")
-    {
-        return exists() && !current()._displayed.empty() && (id.empty() || id == current()._displayed);
-    }
+    static bool isTutorialDisplayed(const std::string& id = "");
     /// While one shows, the game takes touches only where it allows them.
-    static bool isLocationPermitted(Point place)
-    {
-        return exists() &&
-               std::ranges::any_of(current()._touchBubbles, [&](const Rect& one) { return one.contains(place); });
-    }
+    static bool isLocationPermitted(Point place);
+
+    /// Steps that name it place what they light on this view, wherever it has moved.
+    static void registerOrigin(const std::string& name, DisplayObject& view);
 
     // The boosters that are being taught; their first use is reported step by step.
     inline static Static<bool> isBoosterReshuffleStart{false}, isBoosterBombStart{false};
 
 private:
+    struct Shown {
+        TutorialVO step;     // as the table had it: another login may replace that meanwhile
+        TutorialEvent event; // that it came for
+        Ref<TutorialPanel> panel = {};
+    };
+
+    EventSender& _dispatcher;
     std::vector<TutorialVO> _tutorials;
-    std::string _displayed; // the step that shows, if any
-    std::vector<Rect> _touchBubbles;
+    Value _completedTutorials = Value::record();
+    std::map<std::string, Weak<DisplayObject>> _originsRegister;
+    std::optional<Shown> _current;
+
+    TutorialVO* find(const std::string& id);
+    void storeCompleted() const;
+
+    void onCheckTutorials(const TutorialEvent& event);
+    void showTutorial(const TutorialVO& step, const TutorialEvent& event, bool playSound);
+    TutorialVO prepare(const TutorialVO& step) const;
+    void hideTutorial(const TutorialEvent& event);
+    void onTutorialEnd(const TutorialVO& step);
+    void onResize();
+    void showAgain(const TutorialVO& step, const TutorialEvent& event);
 };

@@ -1,6 +1,8 @@
 #include "model/vos/BubbleVO.h"
 
+#include "controller/Context.h"
 #include "display/DisplayObject.h"
+#include "utils/LayoutManager.h"
 
 BubbleVO BubbleVO::around(const DisplayObject& object, const Rect& margin, double rectRadius)
 {
@@ -9,12 +11,32 @@ BubbleVO BubbleVO::around(const DisplayObject& object, const Rect& margin, doubl
             .rectRadius = rectRadius};
 }
 
+std::optional<BubbleVO> BubbleVO::read(const Value& form)
+{
+    if (form.isText()) {
+        const char* places = Context::isLandscape() ? "TutorialObjects." : "TutorialObjects_Portrait.";
+        const Value named = LayoutManager::ask(places + form.text());
+        return named.isText() ? std::nullopt : read(named);
+    }
+    if (form.isList())
+        return BubbleVO{.place = {form[0].number(), form[1].number(), form[2].number(), form[3].number()}};
+    if (!form.isRecord())
+        return std::nullopt;
+    const Value type = form["type"], radius = form["rectRadius"];
+    return BubbleVO{.type = type == "ellipse"      ? Type::ELLIPSE
+                            : type == "roundRect"  ? Type::ROUND_RECT
+                            : type == "tile"       ? Type::TILE
+                            : type == "tileSimple" ? Type::TILE_SIMPLE
+                                                   : Type::RECT,
+                    .place = {form["x"].number(), form["y"].number(), form["width"].number(), form["height"].number()},
+                    .rectRadius = radius ? radius.number() : BubbleVO().rectRadius,
+                    .rotation = form["rotation"].number()};
+}
+
 bool BubbleVO::contains(Point point) const
 {
-    if (type != Type::ELLIPSE)
+    if (type != Type::ELLIPSE || !place.contains(point))
         return place.contains(point);
-    if (place.isEmpty())
-        return false;
     const Point way = point - place.center();
     return std::hypot(way.x / place.width, way.y / place.height) <= 0.5;
 }

@@ -59,6 +59,11 @@ TimeLeftBar::TimeLeftBar(EventSender& bus)
     }
 }
 
+Rect TimeLeftBar::asTutorialBubble() const
+{
+    return matrixTo(nullptr).around(unite(_progress->bounds(), _timerSupport->bounds()));
+}
+
 void TimeLeftBar::setupListeners()
 {
     CountdownBar::setupListeners();

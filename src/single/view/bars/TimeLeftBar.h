@@ -13,6 +13,9 @@ class TimeLeftBar : public CountdownBar {
 public:
     explicit TimeLeftBar(EventSender& bus);
 
+    /// Around the time and the way through the stages, on the stage.
+    Rect asTutorialBubble() const;
+
 protected:
     void setupListeners() override;
     void showTime(int seconds) override;

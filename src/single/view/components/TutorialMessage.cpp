@@ -5,7 +5,9 @@
 #include "utils/LayoutManager.h"
 #include "view/screens/MapScreen.h"
 
-TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> size)
+constexpr double SHADOW = 12; // below the plate
+
+TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> size, const std::string& face)
 {
     const Parts parts(*this, "TutorialPanel");
     const Ref<NineSlice> support =
@@ -17,7 +19,10 @@ TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> s
     const Ref<TextField> message = parts.text("txtTutorial", text);
     message->setWidth(support->width() - message->x() -
                       LayoutManager::ask(parts.key("txtTutorial.paddingRight")).number());
-    AlignUtil::middle(support, message.get());
+    AlignUtil::middle(support, message.get(), -SHADOW / 2);
     parts.image("mascotSupport", "panels/itemsSupport");
-    parts.mascot("mascot", "panels/tutorialMascot", MapScreen::SELECTED_MAP);
+    if (face.empty())
+        parts.mascot("mascot", "panels/tutorialMascot", MapScreen::SELECTED_MAP);
+    else
+        parts.image("mascot" + face, "panels/tutorialMascot" + std::to_string(MapScreen::SELECTED_MAP) + face);
 }

@@ -1,13 +1,37 @@
 #include "view/components/TutorialScreen.h"
 
+#include "app/Renderer.h"
 #include "display/Shape.h"
 #include "gpu/Gpu.h"
+#include "managers/AssetsManager.h"
+#include "systems/board/BoardConfig.h"
 #include "utils/AlignUtil.h"
 
 #include <algorithm>
 
+namespace {
+
+/// As the device shows it, so that the edge of a tile is as sharp as the tile.
+double pixelsPerUnit()
+{
+    constexpr double FINEST = 2;
+    return std::clamp(Renderer::current().viewport().width / AlignUtil::STAGE_WIDTH, 1.0, FINEST);
+}
+
+/// A little less than the tile, so that no light line remains around it.
+Ref<DisplayObject> tile(const char* texture, const Rect& place, Point less)
+{
+    const Ref<Image> image = make<Image>(AssetsManager::current().getTexture(texture));
+    image->setPosition(place.x, place.y);
+    image->setScaleX(place.width / BoardConfig::TILE_WIDTH - less.x);
+    image->setScaleY(place.height / BoardConfig::TILE_HEIGHT - less.y);
+    return image;
+}
+
+} // namespace
+
 TutorialScreen::TutorialScreen(double alpha)
-    : _alpha(alpha), _picture(make<RenderTexture>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT))
+    : _alpha(alpha), _picture(make<RenderTexture>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, pixelsPerUnit()))
 {
     _picture->clear(0, _alpha);
     setTexture(_picture);
@@ -33,6 +57,10 @@ void TutorialScreen::erase(const BubbleVO& hole)
     case BubbleVO::Type::RECT:
         shape->rectangle(hole.place);
         break;
+    case BubbleVO::Type::TILE:
+        return _picture->erase(*tile("tovels/bg", hole.place, {0.01, 0.01}));
+    case BubbleVO::Type::TILE_SIMPLE:
+        return _picture->erase(*tile("tovels/bgSimple", hole.place, {0.02, 0.04}));
     }
     shape->setRotation(hole.rotation);
     _picture->erase(*shape);

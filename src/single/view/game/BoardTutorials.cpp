@@ -31,7 +31,7 @@ bool isToCome(const char* id)
 std::string valueOf(const char* id)
 {
     const TutorialVO* tutorial = TutorialsModel::getTutorial(id);
-    return tutorial ? tutorial->triggerValue() : "";
+    return tutorial ? tutorial->triggerValue().text() : "";
 }
 
 /// Of tiles that go alone, by the names that tutorials have for them.
@@ -284,7 +284,9 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
     auto& clicked = _board.taps().clickedUnselectableTiles;
     if (stepNo == 1) {
         lit.clear();
-        if (Tile* tile = clicked.empty() ? nullptr : clicked.back().get()) {
+        if (!clicked.empty())
+            _explained = clicked.back();
+        if (Tile* tile = _explained.get()) {
             tile->showRedHint();
             lit = utils.getLeftRightTopTiles(*tile);
             lit.push_back(tile);
@@ -307,13 +309,14 @@ void BoardTutorials::coverTiles(const std::vector<Weak<Tile>>& tiles)
             tile->showTutorialDisabler();
 }
 
+/// Where they belong: some may still be on their way there.
 std::vector<Rect> BoardTutorials::getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const
 {
     std::vector<Rect> places;
     for (const Tile* tile : tiles) {
-        const Point corner = tile->toGlobal({}),
-                    end = tile->toGlobal({BoardConfig::TILE_WIDTH, BoardConfig::TILE_HEIGHT});
-        places.push_back({corner.x, corner.y, end.x - corner.x, end.y - corner.y});
+        const Point corner = tile->crd();
+        places.push_back(tile->parent()->matrixTo(nullptr).around(
+            {corner.x, corner.y, BoardConfig::TILE_WIDTH, BoardConfig::TILE_HEIGHT}));
     }
     return places;
 }
@@ -322,7 +325,7 @@ std::vector<Point> BoardTutorials::getTutorialArrowsForTiles(const std::vector<T
 {
     std::vector<Point> places;
     for (const Tile* tile : tiles) {
-        const Point place = tile->toGlobal({BoardConfig::STEP_X, 0});
+        const Point place = tile->parent()->toGlobal(tile->crd() + Point{BoardConfig::STEP_X, 0});
         places.push_back({place.x, sameY && !places.empty() ? places.front().y : place.y});
     }
     return places;

@@ -57,6 +57,7 @@ private:
     Board& _board;
     std::vector<Trigger> _found;
     std::vector<Weak<Tile>> _incidentalHelpers; // that were met last
+    Weak<Tile> _explained;                      // was tapped and can't be taken
     bool _isWaiting = false;
     DelayedCall _reshuffleDelay;
     void (BoardTutorials::*_next)() = nullptr; // after the tutorial that shows

@@ -18,6 +18,7 @@
 #include "managers/SoundsManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
+#include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/SubscriptionModel.h"
@@ -42,6 +43,7 @@
 #include "view/bars/TimeLeftBar.h"
 #include "view/bars/UserBalanceBar.h"
 #include "view/game/Background.h"
+#include "view/game/BoardHints.h"
 #include "view/game/FlowersTime.h"
 #include "view/game/Game.h"
 #include "view/game/LevelEndAnimations.h"
@@ -59,6 +61,7 @@ static const ScreensMap::Route<GameScreen> route{ScreensMap::GAME_SCREEN};
 namespace {
 
 constexpr double BARS_LEAVE = 0.3, NOTCH = 58;
+constexpr double BAR_CORNER = 24;
 constexpr double SETTINGS_WAIT = 0.7; // after the board's start
 constexpr int BEFORE_NEXT_MAP = 5;    // levels before a map's last one, the next map's music is wanted
 constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
@@ -488,6 +491,73 @@ void GameScreen::showRigInfo()
         std::exchange(_rigInfo, nullptr)->dispose();
     else
         _rigInfo = addChild(make<RigInformationBar>(_bus));
+}
+
+// ---- for tutorials
+
+Board* GameScreen::board() const
+{
+    return _game ? _game->board() : nullptr;
+}
+
+BubbleVO GameScreen::getTutorialBubblesForTimeLeft() const
+{
+    if (!_timeLeftBar)
+        return {};
+    return {.place = _level.mode == LevelVO::POI ? _timeLeftBar->asTutorialBubble() : _chestKeyBar->asTutorialBubble(),
+            .rectRadius = BAR_CORNER};
+}
+
+BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
+{
+    constexpr double ROUND = 46;
+    if (!_helpersBar)
+        return {};
+    return {.place = helper == HelpersModel::CLOCK ? _chestKeyBar->getHelperAsTutorialBubble()
+                                                   : _helpersBar->getHelperAsTutorialBubble(helper),
+            .rectRadius = ROUND};
+}
+
+BubbleVO GameScreen::getTaskAsTutorialBubble(const std::string& task) const
+{
+    return {.place = _tasksBar ? _tasksBar->getTaskAsTutorialBubble(task) : Rect(), .rectRadius = BAR_CORNER};
+}
+
+BubbleVO GameScreen::getFlowerAsTutorialBubble() const
+{
+    return {.type = BubbleVO::Type::ELLIPSE,
+            .place = _flowersTime ? _flowersTime->getFlowerAsTutorialBubble() : Rect()};
+}
+
+void GameScreen::enableHelperTooltips(bool isEnabled, double seconds)
+{
+    cancelLater(&GameScreen::setHelperTooltips);
+    if (seconds > 0)
+        later(seconds, &GameScreen::setHelperTooltips, isEnabled);
+    else
+        setHelperTooltips(isEnabled);
+}
+
+void GameScreen::setHelperTooltips(bool areEnabled)
+{
+    if (_helpersBar)
+        _helpersBar->enableTooltip(areEnabled);
+}
+
+void GameScreen::pauseHelperHint()
+{
+    if (!board())
+        return;
+    _helpersBar->pauseHint();
+    board()->hints().pauseHelperHint();
+}
+
+void GameScreen::restoreHelperHint()
+{
+    if (!board())
+        return;
+    _helpersBar->restoreHint();
+    board()->hints().restoreHelperHint();
 }
 
 // ---- for the board

@@ -3,6 +3,7 @@
 #include "base/Static.h"
 #include "display/Image.h"
 #include "events/GameInit.h"
+#include "model/vos/BubbleVO.h"
 #include "model/vos/LevelVO.h"
 #include "touch/Touch.h"
 #include "ui/Screen.h"
@@ -54,7 +55,20 @@ public:
     /// What developers want to know of the attempt, on and off.
     void showRigInfo();
     Game* getGame() const { return _game.get(); }
+    /// None between two levels or stages.
+    Board* board() const;
     HelpersBar* helpersBar() const { return _helpersBar.get(); }
+
+    // For tutorials: where things are, and help that must not interrupt them. A place is empty when the level has no
+    // such thing.
+
+    BubbleVO getTutorialBubblesForTimeLeft() const;
+    BubbleVO getHelperAsTutorialBubble(const std::string& helper) const;
+    BubbleVO getTaskAsTutorialBubble(const std::string& task) const;
+    BubbleVO getFlowerAsTutorialBubble() const;
+    void enableHelperTooltips(bool isEnabled, double seconds = 0);
+    void pauseHelperHint();
+    void restoreHelperHint();
 
     // For the board.
 
@@ -127,4 +141,5 @@ private:
     void showUserBalance();
     void placeBar(DisplayObject* bar, const char* name) const;
     void slideBarsOut(double seconds, bool withTopBars);
+    void setHelperTooltips(bool areEnabled);
 };

@@ -16,6 +16,7 @@
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
+#include "events/StoryEvent.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -122,6 +123,7 @@ void MapScreen::show(const InitObject& init)
     listen(bus, UserEvent::LOCALE_CHANGE, &MapScreen::assignToolTips);
     listen(bus, CrossPromoEvent::CROSS_PROMO_DATA_LOADED, &MapScreen::updateButtons);
     listen(bus, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
+    listen(bus, StoryEvent::END_STORY, &MapScreen::updateButtons);
     listen(bus, MapEvent::CHECK_SUBSCRIPTION_AWARD, &MapScreen::onSubscriptionAward);
 
     if (!Context::config()["ADS_FLOW_GDPR_ON"])

@@ -294,7 +294,8 @@ TEST_F(PlayTest, what_is_left_at_the_end_rises_from_the_top)
 
 TEST_F(PlayTest, tutorials_hear_of_their_occasion_when_the_board_has_come_to_rest)
 {
-    TutorialsModel tutorials;
+    EventSender elsewhere; // only the table is needed
+    TutorialsModel tutorials{elsewhere};
     tutorials.loadTutorials(*Json::read(R"([
         {"id": "level4_1_undo", "trigger": ["match", "50_1"]},
         {"id": "meet_flowers", "trigger": ["match", "50_f"]},

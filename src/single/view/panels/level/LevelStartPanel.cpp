@@ -67,6 +67,7 @@ void LevelStartPanel::createChildren()
         return Panel::close();
     }
     _mode = level->mode;
+    TutorialsModel::registerOrigin("levelStartPanel", *this);
     HelpersModel::current().restoreAllCosts();
     if (_levelNo > 1 && _levelNo <= LAST_FUNNEL_LEVEL)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));

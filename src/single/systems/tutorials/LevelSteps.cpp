@@ -1,0 +1,349 @@
+// What is taught on the board and with the boosters of a level.
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/StatsController.h"
+#include "managers/ScreensManager.h"
+#include "model/HelpersModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "model/vos/TaskVO.h"
+#include "systems/board/TileSymbols.h"
+#include "systems/tutorials/TutorialStep.h"
+#include "utils/AlignUtil.h"
+#include "view/game/Board.h"
+#include "view/game/BoardTutorials.h"
+#include "view/game/Game.h"
+#include "view/game/systems/HelpersSystem.h"
+#include "view/screens/GameScreen.h"
+
+#include <algorithm>
+
+namespace {
+
+using Bubbles = std::vector<BubbleVO>;
+using Tiles = std::vector<Tile*>;
+
+/// Both are none when the player has left the level meanwhile.
+GameScreen* screen()
+{
+    return ScreensManager::shown<GameScreen>();
+}
+BoardTutorials* board()
+{
+    const GameScreen* level = screen();
+    return level && level->board() ? &level->board()->tutorials() : nullptr;
+}
+
+Bubbles shapesOf(const std::vector<Rect>& tiles)
+{
+    Bubbles bubbles;
+    for (const Rect& place : tiles)
+        bubbles.push_back({.type = BubbleVO::Type::TILE, .place = place});
+    return bubbles;
+}
+
+Bubbles around(const Tiles& tiles)
+{
+    return board() ? shapesOf(board()->getTutorialBubblesForTiles(tiles)) : Bubbles();
+}
+
+// ---- tiles
+
+/// A free pair, with an arrow over each of its tiles.
+void lightPair(TutorialVO& step, const char* task)
+{
+    const auto pairs = board() ? board()->getTilesForTutorial(task) : std::vector<Tiles>();
+    if (pairs.empty() || !TutorialStep::light(step, around(pairs.front())))
+        return;
+    for (const Point& tip : board()->getTutorialArrowsForTiles(pairs.front(), false))
+        step.arrows.push_back({.place = tip});
+}
+
+/// The message stands in the middle, so far below the left one of the tiles.
+void placeBelow(TutorialVO& step, double distance)
+{
+    if (step.bubbles.empty())
+        return;
+    const BubbleVO& left = *std::ranges::min_element(step.bubbles, {}, [](const auto& each) { return each.place.x; });
+    step.panel.x = (AlignUtil::STAGE_WIDTH - TutorialStep::messageSize().x) / 2;
+    step.panel.y = left.place.bottom() + distance;
+}
+
+/// The player plays as usual; the next pair closes the step.
+void letPlay(TutorialVO& step)
+{
+    step.touchBubbles = {{.type = BubbleVO::Type::RECT, .place = AlignUtil::stageRect()}};
+}
+
+/// Whoever sees another pair may take that.
+void teachMatch(TutorialVO& step)
+{
+    lightPair(step, "");
+    placeBelow(step, 50);
+    letPlay(step);
+}
+
+void teachGold(TutorialVO& step)
+{
+    lightPair(step, TaskVO::COLLECT_GOLDEN_TASK);
+    placeBelow(step, 20);
+}
+
+void lightBoard(TutorialVO& step)
+{
+    if (!board())
+        return;
+    screen()->getGame()->stopScale();
+    Tiles tiles;
+    for (const Ref<Tile>& tile : screen()->board()->allTiles())
+        tiles.push_back(tile.get());
+    TutorialStep::light(step, around(tiles));
+}
+
+void teachToGoOn(TutorialVO& step)
+{
+    lightBoard(step);
+    letPlay(step);
+}
+
+void tellToShuffle(TutorialVO& step)
+{
+    lightBoard(step);
+    step.touchBubbles.clear();
+    step.panel.x = (AlignUtil::STAGE_WIDTH - TutorialStep::messageSize().x) / 2;
+    step.panel.y = 20;
+}
+
+std::function<void(TutorialVO&)> special(std::string kind)
+{
+    return [kind](TutorialVO& step) {
+        if (board())
+            TutorialStep::light(step, around(board()->getSpecialTilesForTutorial(kind)));
+    };
+}
+
+/// Why a tile can't be taken, and which ones can: what is meant is light, all other tiles get a shade of their own.
+std::function<void(TutorialVO&)> badTap(int part)
+{
+    return [part](TutorialVO& step) {
+        if (!board())
+            return;
+        if (part == 1)
+            screen()->pauseHelperHint();
+        step.disablerAlpha = 0.75;
+        TutorialStep::light(step, shapesOf(board()->getTutorialBubblesForUnselectableTiles(part)));
+        step.panel.x = step.panel.y = 10;
+    };
+}
+
+void reportBadTap(const char* click)
+{
+    StatsController::current().clickStat(UserModel::current().currentLevel, click, 1);
+}
+
+void restoreHints()
+{
+    if (screen())
+        screen()->restoreHelperHint();
+}
+
+void endFirstBadTap()
+{
+    reportBadTap("bad_click_tutorial1_clicked");
+    if (!TutorialsModel::getTutorial("bad_tiles_click2"))
+        restoreHints();
+}
+
+void endSecondBadTap()
+{
+    reportBadTap("bad_click_tutorial2_clicked");
+    restoreHints();
+}
+
+// ---- boosters
+
+/// It costs nothing while it is taught.
+void lightBooster(TutorialVO& step, const char* helper)
+{
+    HelpersModel::current().makeZeroCost(helper);
+    if (screen())
+        TutorialStep::light(step, {screen()->getHelperAsTutorialBubble(helper)});
+}
+
+void teachBooster(TutorialVO& step, const char* helper)
+{
+    constexpr double ROOM_FOR_ARROW = 150;
+    if (screen())
+        screen()->enableHelperTooltips(false);
+    lightBooster(step, helper);
+    if (step.bubbles.empty())
+        return;
+    const bool isWide = Context::isLandscape(); // then the boosters stand one above the other at the left edge
+    step.arrows = {{.direction = isWide ? "right" : "up"}};
+    step.panel.offsets = isWide ? Point{ROOM_FOR_ARROW, 0} : Point{0, ROOM_FOR_ARROW};
+}
+
+void endBooster()
+{
+    constexpr double PAUSE = 2;
+    if (screen())
+        screen()->enableHelperTooltips(true, PAUSE);
+    HelpersModel::current().restoreAllCosts();
+}
+
+/// The player gets some to keep.
+void reward(const char* helper)
+{
+    HelpersModel& helpers = HelpersModel::current();
+    if (const HelperVO* record = helpers.getHelper(helper))
+        helpers.addHelpers(helper, record->rewardNo());
+    endBooster();
+}
+
+TutorialStep booster(const char* id, const char* helper, const char* shown, const char* closed)
+{
+    return {.id = id,
+            .shown = shown,
+            .closed = closed,
+            .prepare = [helper](TutorialVO& step) { teachBooster(step, helper); },
+            .finish = [helper] { reward(helper); }};
+}
+
+void teachClock(TutorialVO& step)
+{
+    lightBooster(step, HelpersModel::CLOCK);
+    if (const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK))
+        step.textParams = {std::to_string(clock->extraTime())};
+}
+
+void teachBomb(TutorialVO& step)
+{
+    TutorialsModel::isBoosterBombStart = true;
+    teachBooster(step, HelpersModel::BOMB);
+}
+
+/// The tile that became a bomb.
+void lightBomb(TutorialVO& step)
+{
+    if (Tile* tile = board() ? screen()->board()->helpers().currentTile() : nullptr)
+        TutorialStep::light(step, around({tile}));
+}
+
+// ---- bars
+
+void lightTime(TutorialVO& step)
+{
+    if (screen())
+        TutorialStep::light(step, {screen()->getTutorialBubblesForTimeLeft()});
+    step.touchBubbles.clear();
+}
+
+std::function<void(TutorialVO&)> task(const char* type)
+{
+    return [type](TutorialVO& step) {
+        if (screen())
+            TutorialStep::light(step, {screen()->getTaskAsTutorialBubble(type)});
+    };
+}
+
+void lightGems(TutorialVO& step)
+{
+    if (!board())
+        return;
+    Tiles tiles;
+    for (const Tiles& group : board()->getTilesForTutorial(TaskVO::COLLECT_GEMS_TASK))
+        tiles.insert(tiles.end(), group.begin(), group.end());
+    Bubbles places = around(tiles);
+    places.push_back(screen()->getTaskAsTutorialBubble(TaskVO::COLLECT_GEMS_TASK));
+    TutorialStep::light(step, places);
+}
+
+void lightFlower(TutorialVO& step)
+{
+    if (!screen() || !TutorialStep::light(step, {screen()->getFlowerAsTutorialBubble()}))
+        return;
+    const Rect& flower = step.bubbles.front().place;
+    step.panel.x = flower.center().x - TutorialStep::messageSize().x / 2;
+    step.panel.y = flower.bottom() + 50;
+}
+
+using Funnel = FunnelController;
+using Helpers = HelpersModel;
+
+const TutorialStep::Rows rows{
+    // The first levels.
+    {.id = "level1_1_match", .leadsOn = true, .shown = Funnel::FUNNEL_TUTORIAL1_1, .prepare = teachMatch},
+    {.id = "level1_2_match", .followsOn = true, .prepare = teachToGoOn},
+    {.id = "level1_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL1_2, .prepare = teachGold},
+    {.id = "level8_1_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL8_1, .prepare = task(TaskVO::COLLECT_GOLDEN_TASK)},
+    {.id = "level8_2_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL8_2, .prepare = teachGold},
+    {.id = "level3_1_helper", .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY, .prepare = tellToShuffle},
+    {.id = "bad_tiles_click1",
+     .isRepeatable = true,
+     .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
+     .prepare = badTap(1),
+     .finish = endFirstBadTap},
+    {.id = "bad_tiles_click2",
+     .isRepeatable = true,
+     .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
+     .prepare = badTap(2),
+     .finish = endSecondBadTap},
+    {.id = "idle_tutorial", .isRepeatable = true},
+
+    // Tiles that the player meets.
+    {.id = "meet_seasons",
+     .shown = Funnel::FUNNEL_TUTORIAL_SEASONS,
+     .prepare = special(std::string(TileSymbols::TYPE_SEASONS))},
+    {.id = "meet_flowers",
+     .shown = Funnel::FUNNEL_TUTORIAL_FLOWERS,
+     .prepare = special(std::string(TileSymbols::TYPE_PLANTS))},
+    {.id = "meet_incidental_time", .prepare = special("t")},
+    {.id = "meet_incidental_hint", .prepare = special("h")},
+    {.id = "meet_incidental_bomb", .prepare = special("b")},
+    {.id = "level2_3_flowers",
+     .shown = Funnel::FUNNEL_TUTORIAL_FLOWER,
+     .closed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
+     .prepare = lightFlower},
+
+    // Time and tasks.
+    {.id = "level_passed_ready", .shown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED, .prepare = lightTime},
+    {.id = "level_passed_task",
+     .shown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
+     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
+    {.id = "level22_1_collectGems", .shown = Funnel::FUNNEL_TUTORIAL22_1, .prepare = lightGems},
+    {.id = "level22_2_collectGems",
+     .isRepeatable = true,
+     .shown = Funnel::FUNNEL_TUTORIAL22_2,
+     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
+    {.id = "poi_2_ready", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
+    {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
+
+    // Boosters.
+    booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
+            Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY),
+    {.id = "level2_2_1_helper", .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY},
+    booster("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
+            Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY),
+    booster("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
+            Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY),
+    booster("level_helper_shuffle", Helpers::SHUFFLE, Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
+            Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY),
+    booster("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
+    {.id = "level16_1_helper",
+     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
+     .finish = [] { reward(Helpers::UNLOCK_ALL_LOCKS); }},
+    {.id = "level_clock_helper",
+     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
+     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
+     .prepare = teachClock,
+     .finish = endBooster},
+    {.id = "level_helper_bomb",
+     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .prepare = teachBomb,
+     .finish = [] { reward(Helpers::BOMB); }},
+    {.id = "level1_helper_bomb", .prepare = [](TutorialVO& step) { lightPair(step, ""), step.arrows.clear(); }},
+    {.id = "level2_helper_bomb", .prepare = lightBomb},
+};
+
+} // namespace

@@ -1,0 +1,262 @@
+// What is taught on the world map, before its houses, and where worlds are chosen.
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/FunnelController.h"
+#include "controller/SetupMap.h"
+#include "managers/PopUpManager.h"
+#include "model/LevelsModel.h"
+#include "systems/tutorials/TutorialStep.h"
+#include "ui/TouchSheet.h"
+#include "utils/AlignUtil.h"
+#include "view/map/Map.h"
+#include "view/map/MapGuide.h"
+#include "view/screens/MapScreen.h"
+#include "view/screens/WorldsScreen.h"
+
+namespace {
+
+using Bubbles = std::vector<BubbleVO>;
+
+constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
+
+/// While a step points at the map, a finger must not move it away.
+void enableDragging(bool isEnabled)
+{
+    if (TouchSheet* sheet = MapScreen::mapTouchSheet())
+        sheet->enabled = isEnabled;
+}
+
+void releaseMap()
+{
+    enableDragging(true);
+}
+
+/// The map alone, whatever was about to open there.
+void clearMap()
+{
+    AutoPopController::current().clearPendingEvents(false);
+    PopUpManager::current().closeAllPanels();
+    enableDragging(false);
+    if (Map* map = MapScreen::shownMap())
+        map->setTouchable(true);
+}
+
+/// The queue behind it goes on.
+void closeMeeting()
+{
+    releaseMap();
+    if (const Map* map = MapScreen::shownMap())
+        map->guide().closeInvisiblePanel();
+}
+
+// ---- the way on
+
+void lightWay(TutorialVO& step)
+{
+    constexpr double SIDE = 10, BELOW = 100;
+    PopUpManager::current().closeAllPanels();
+    if (Map* map = MapScreen::shownMap())
+        map->setTouchable(false);
+    const Bubbles house = MapScreen::getLevelAsTutorialBubble(THIRD_HOUSE);
+    if (house.empty())
+        return;
+    const double top = house.front().place.y;
+    TutorialStep::light(step, {{.place = {SIDE, top, AlignUtil::STAGE_WIDTH - 2 * SIDE,
+                                          std::trunc(AlignUtil::STAGE_HEIGHT - top - BELOW)}}});
+    const Point size = TutorialStep::messageSize();
+    step.panel.x = AlignUtil::STAGE_WIDTH - size.x;
+    step.panel.y = std::max(5.0, top - size.y);
+}
+
+void endWay()
+{
+    if (Map* map = MapScreen::shownMap())
+        map->setTouchable(true);
+}
+
+void lightSecondLevel(TutorialVO& step)
+{
+    PopUpManager::current().closeAllPanels();
+    enableDragging(false);
+    const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
+    if (level.empty() || !TutorialStep::light(step, {level.front()}))
+        return;
+    const Point size = TutorialStep::messageSize();
+    step.arrows = {TutorialStep::arrowOn(level.front())};
+    step.panel.x = level.front().place.center().x - size.x / 2;
+    step.panel.y = level.front().place.y - size.y - 100;
+}
+
+// ---- houses and gates
+
+/// With the things that it still needs. The first shape is the house itself, which is not drawn in the middle.
+void lightHouse(TutorialVO& step, int levelNo, bool isOpen)
+{
+    Bubbles house = MapScreen::getLevelAsTutorialBubble(levelNo);
+    if (house.empty())
+        return;
+    Rect& place = house.front().place;
+    switch (LevelsModel::current().getPoiLevel(levelNo)) {
+    case 1:
+        place.x += isOpen ? 30 : 20;
+        break;
+    case 2:
+        place = {place.x - 10, place.y - 25, place.width + 20, place.height + 25};
+        break;
+    default:
+        place.width += 20;
+    }
+    if (TutorialStep::light(step, house) && isOpen)
+        step.arrows = {TutorialStep::arrowOn(house.back())};
+}
+
+void placeUnder(TutorialVO& step, double distance)
+{
+    if (step.bubbles.empty())
+        return;
+    const Rect& place = step.bubbles.front().place;
+    step.panel.x = place.center().x - TutorialStep::messageSize().x / 2;
+    step.panel.y = place.bottom() + distance;
+}
+
+void meetHouse(TutorialVO& step)
+{
+    enableDragging(false);
+    lightHouse(step, FIRST_HOUSE, false);
+    placeUnder(step, -30);
+}
+
+std::function<void(TutorialVO&)> toHouse(int levelNo)
+{
+    return [levelNo](TutorialVO& step) {
+        clearMap();
+        lightHouse(step, levelNo, true);
+        if (levelNo == FIRST_HOUSE)
+            placeUnder(step, -30);
+    };
+}
+
+void toUnfinishedHouse(TutorialVO& step)
+{
+    clearMap();
+    lightHouse(step, MapScreen::getLowestUnpassedPoi(), true);
+}
+
+void meetGate(TutorialVO& step)
+{
+    enableDragging(false);
+    Bubbles gate = MapScreen::getGateAsTutorialBubble(1);
+    if (gate.empty())
+        return;
+    gate.front().place.x += 20;
+    TutorialStep::light(step, gate);
+    placeUnder(step, 15);
+}
+
+// ---- worlds
+
+void lightWithArrow(TutorialVO& step, const Bubbles& places)
+{
+    if (TutorialStep::light(step, places))
+        step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+}
+
+void lightWorldsButton(TutorialVO& step)
+{
+    lightWithArrow(step, MapScreen::getWorldsButtonAsTutorialBubble());
+}
+
+void lightEglButton(TutorialVO& step)
+{
+    lightWithArrow(step, MapScreen::getEglButtonAsTutorialBubble());
+}
+
+void lightWorld(TutorialVO& step)
+{
+    TutorialStep::light(step, WorldsScreen::getCurrentMapAsTutorialBubble());
+}
+
+void tellRelease(TutorialVO& step)
+{
+    const Value batching = Context::config()["LEVELS_BATCHING"];
+    step.textParams = {batching.isNone() ? "Set Value!" : batching["releaseDate"].text()};
+}
+
+using Funnel = FunnelController;
+
+const TutorialStep::Rows rows{
+    {.id = "level2_1_advance",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
+     .prepare = lightWay,
+     .finish = endWay},
+    {.id = "level2_2_advance",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
+     .prepare = lightSecondLevel,
+     .finish = releaseMap},
+    {.id = "poi1_meet",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
+     .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
+     .prepare = meetHouse,
+     .finish = closeMeeting},
+    {.id = "poi1_advance",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_TUTORIAL_POI12,
+     .closed = "clickPOI1",
+     .prepare = toHouse(FIRST_HOUSE),
+     .finish = releaseMap},
+    {.id = "poi2_advance",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_TUTORIAL_POI2,
+     .closed = "clickPOI2",
+     .prepare = toHouse(SECOND_HOUSE),
+     .finish = releaseMap},
+    {.id = "gate1_meet",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
+     .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
+     .prepare = meetGate,
+     .finish = closeMeeting},
+    {.id = "gate2_meet",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
+     .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
+     .prepare = meetGate,
+     .finish = closeMeeting},
+    {.id = "poi2_have_to_pass",
+     .isAnywhere = true,
+     .isRepeatable = true,
+     .prepare = toUnfinishedHouse,
+     .finish = releaseMap},
+    {.id = "poi3_have_to_pass_l",
+     .isAnywhere = true,
+     .isRepeatable = true,
+     .prepare = toUnfinishedHouse,
+     .finish = releaseMap},
+    {.id = "poi3_have_to_pass_r",
+     .isAnywhere = true,
+     .isRepeatable = true,
+     .prepare = toUnfinishedHouse,
+     .finish = releaseMap},
+    {.id = "pois_find_stars", .isAnywhere = true, .isRepeatable = true},
+    {.id = "more_level_coming_soon", .isAnywhere = true, .prepare = tellRelease},
+    {.id = "end_game_loop", .isAnywhere = true, .prepare = lightEglButton},
+};
+
+/// The last world leads to no other.
+const TutorialStep::Rows worlds = [] {
+    std::vector<TutorialStep> steps;
+    for (int map = 1; map <= SetupMap::MAPS; ++map) {
+        const std::string finish = "finish_map_" + std::to_string(map);
+        steps.push_back({.id = finish + "1", .isAnywhere = true, .leadsOn = true});
+        if (map < SetupMap::MAPS)
+            steps.push_back({.id = finish + "2", .isAnywhere = true, .followsOn = true, .prepare = lightWorldsButton});
+        if (map > 1)
+            steps.push_back({.id = "select_map_" + std::to_string(map), .isAnywhere = true, .prepare = lightWorld});
+    }
+    return TutorialStep::Rows(std::span<const TutorialStep>(steps));
+}();
+
+} // namespace

@@ -1,0 +1,194 @@
+// What is taught on the panels and alerts around a level.
+#include "controller/FunnelController.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "model/HelpersModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/TutorialsModel.h"
+#include "systems/tutorials/TutorialStep.h"
+#include "utils/AlignUtil.h"
+#include "view/alerts/level/ExitGameAlert.h"
+#include "view/alerts/level/NoPossibleMovesAlert.h"
+#include "view/panels/level/ChestsPanel.h"
+#include "view/panels/level/LevelStartPanel.h"
+#include "view/panels/map/PoiStartPanel.h"
+#include "view/panels/map/PoiUnlockPanel.h"
+#include "view/screens/GameScreen.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+/// Lights what the open panel of a class names; nothing when there is none.
+template <class P>
+bool lightIn(TutorialVO& step, std::vector<BubbleVO> (*places)(const P& panel))
+{
+    const P* panel = PopUpManager::current().getPanel<P>();
+    return panel && TutorialStep::light(step, places(*panel));
+}
+
+void lightPlay(TutorialVO& step)
+{
+    if (lightIn<LevelStartPanel>(step,
+                                 [](const auto& panel) { return std::vector{panel.getPlayButtonAsTutorialBubble()}; }))
+        step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+}
+
+void lightMedium(TutorialVO& step)
+{
+    if (!lightIn<LevelStartPanel>(step,
+                                  [](const auto& panel) { return std::vector{panel.getMediumTypeAsTutorialBubble()}; }))
+        return;
+    const Rect& card = step.bubbles.front().place;
+    step.panel.x = card.center().x - TutorialStep::messageSize().x / 2;
+    step.panel.y = card.bottom() + 5;
+}
+
+void lightPlayAgainItem(TutorialVO& step)
+{
+    lightIn<LevelStartPanel>(step, [](const auto& panel) { return panel.getBubblesForPlayAgainItems(); });
+}
+
+void lightPlayAgainStars(TutorialVO& step)
+{
+    lightIn<LevelStartPanel>(step, [](const auto& panel) { return panel.getBubblesForPlayAgainStars(); });
+}
+
+void lightSecondChest(TutorialVO& step)
+{
+    const auto second = [](const ChestsPanel& panel) {
+        const auto chest = panel.getChestAsTutorialBubble(2);
+        return chest ? std::vector{*chest} : std::vector<BubbleVO>();
+    };
+    if (!lightIn<ChestsPanel>(step, second))
+        return;
+    const Rect& chest = step.bubbles.front().place;
+    step.arrows = {{.place = {chest.center().x, chest.bottom()}, .rotation = std::numbers::pi}};
+    step.countClicksKey = FunnelController::FUNNEL_CHEST_TUTORIAL_CLICK;
+}
+
+void lightClaim(TutorialVO& step)
+{
+    if (!lightIn<ChestsPanel>(step, [](const auto& panel) { return std::vector{panel.getCloseAsTutorialBubble()}; }))
+        return;
+    const Point corner = AlignUtil::screenCenter() - TutorialStep::messageSize() * 0.5;
+    step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+    step.panel.x = corner.x;
+    step.panel.y = corner.y;
+}
+
+void reportClaim()
+{
+    FunnelController::funnel(FunnelController::FUNNEL_CHEST_TUTORIAL2_CLOSE_CLICKED);
+}
+
+void teachShuffle(TutorialVO& step)
+{
+    TutorialsModel::isBoosterReshuffleStart = true;
+    HelpersModel::current().makeZeroCost(HelpersModel::SHUFFLE);
+    if (!lightIn<NoPossibleMovesAlert>(
+            step, [](const auto& alert) { return std::vector{alert.getUseButtonAsTutorialBubble()}; }))
+        return;
+    const Rect& button = step.bubbles.front().place;
+    step.arrows = {{.place = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
+    step.panel.x = AlignUtil::STAGE_WIDTH / 2 - TutorialStep::messageSize().x / 2;
+    step.panel.y = 220;
+}
+
+void endShuffle()
+{
+    constexpr double PAUSE = 2;
+    if (GameScreen* level = ScreensManager::shown<GameScreen>())
+        level->enableHelperTooltips(true, PAUSE);
+    HelpersModel::current().restoreAllCosts();
+}
+
+void lightHousePlay(TutorialVO& step)
+{
+    if (!lightIn<PoiStartPanel>(step,
+                                [](const auto& panel) { return std::vector{panel.getPlayButtonAsTutorialBubble()}; }))
+        return;
+    const Rect& button = step.bubbles.front().place;
+    const Point size = TutorialStep::messageSize();
+    step.arrows = {{.direction = "left"}};
+    step.panel.x = button.center().x - size.x / 2;
+    step.panel.y = button.y - size.y - 115;
+}
+
+void lightEndlessTime(TutorialVO& step)
+{
+    if (!lightIn<PoiStartPanel>(step,
+                                [](const auto& panel) { return std::vector{panel.getInfinityTimeAsTutorialBubble()}; }))
+        return;
+    const Rect& button = step.bubbles.front().place;
+    const Point size = TutorialStep::messageSize();
+    step.arrows = {{.place = {button.right(), button.y}, .rotation = std::numbers::pi / 4}};
+    step.panel.x = button.center().x - size.x;
+    step.panel.y = button.y - size.y;
+}
+
+void lightMissingItems(TutorialVO& step)
+{
+    lightIn<PoiUnlockPanel>(step, [](const auto& panel) { return panel.getItemsAsTutorialBubble(); });
+}
+
+/// Each kind of event has its own words for it.
+void warn(TutorialVO& step, const std::string& text)
+{
+    const LiveOpsModel& events = LiveOpsModel::current();
+    if (const LiveOpVO* event = events.currentOpVO())
+        step.text = text + event->category + "_progress";
+    step.textParams = {std::to_string(events.resetToLevel())};
+}
+
+void warnWhoGivesUp(TutorialVO& step)
+{
+    warn(step, "tutorial_fail_reset_");
+    if (!lightIn<NoPossibleMovesAlert>(step, [](const auto& alert) { return alert.getAllButtonAsTutorialBubbles(); }))
+        return;
+    const Point size = TutorialStep::messageSize();
+    step.panel.x = AlignUtil::STAGE_WIDTH - size.x - 5;
+    step.panel.y = step.bubbles[std::min<size_t>(1, step.bubbles.size() - 1)].place.y - size.y - 50;
+}
+
+void warnWhoLeaves(TutorialVO& step)
+{
+    warn(step, "tutorial_exit_reset_");
+    lightIn<ExitGameAlert>(step, [](const auto& alert) { return alert.getAllButtonAsTutorialBubbles(); });
+}
+
+using Funnel = FunnelController;
+
+const TutorialStep::Rows rows{
+    {.id = "level2_2_play", .isAnywhere = true, .shown = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY, .prepare = lightPlay},
+    {.id = "level_passed_start",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
+     .prepare = lightMedium},
+    {.id = "level_again_start_i", .isAnywhere = true, .isRepeatable = true, .prepare = lightPlayAgainItem},
+    {.id = "level_again_start_s", .isAnywhere = true, .isRepeatable = true, .prepare = lightPlayAgainStars},
+    {.id = "level2_4_prize",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
+     .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
+     .prepare = lightSecondChest},
+    {.id = "level2_5_advance",
+     .isAnywhere = true,
+     .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
+     .prepare = lightClaim,
+     .finish = reportClaim},
+    {.id = "poi1_start", .isAnywhere = true, .shown = Funnel::FUNNEL_TUTORIAL_POI13, .prepare = lightHousePlay},
+    {.id = "poi2_start", .isAnywhere = true, .prepare = lightEndlessTime},
+    {.id = "poi3_start", .isAnywhere = true, .isRepeatable = true},
+    {.id = "pois_find_items", .isAnywhere = true, .isRepeatable = true, .prepare = lightMissingItems},
+    {.id = "level3_2_helper",
+     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
+     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
+     .prepare = teachShuffle,
+     .finish = endShuffle},
+    {.id = "fail_reset_training_progress", .isRepeatable = true, .prepare = warnWhoGivesUp},
+    {.id = "exit_reset_training_progress", .isRepeatable = true, .prepare = warnWhoLeaves},
+};
+
+} // namespace

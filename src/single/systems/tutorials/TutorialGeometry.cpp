@@ -1,0 +1,87 @@
+#include "systems/tutorials/TutorialGeometry.h"
+
+#include "controller/Context.h"
+#include "managers/ScreensManager.h"
+#include "systems/board/BoardConfig.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/game/Board.h"
+#include "view/screens/GameScreen.h"
+
+#include <algorithm>
+#include <numbers>
+
+void TutorialGeometry::resolve(TutorialVO& step, const DisplayObject* origin)
+{
+    for (std::vector<BubbleVO>* bubbles : {&step.bubbles, &step.touchBubbles})
+        for (BubbleVO& bubble : *bubbles) {
+            if (step.boardBubble)
+                bubble = transformBoardBubble(bubble);
+            bubble = offsetBubble(bubble, step, origin);
+        }
+    const Rect box = getBubblesBoundingBox(step.bubbles);
+    std::vector<ArrowVO> arrows;
+    for (const ArrowVO& arrow : step.arrows)
+        if (const auto placed = arrow.direction.empty() ? arrow : determineArrowByDirection(arrow, box))
+            arrows.push_back(*placed);
+    step.arrows = std::move(arrows);
+}
+
+Rect TutorialGeometry::getBubblesBoundingBox(const std::vector<BubbleVO>& bubbles)
+{
+    Rect box;
+    for (const BubbleVO& bubble : bubbles)
+        if (!bubble.place.isEmpty())
+            box = box.isEmpty() ? bubble.place : unite(box, bubble.place);
+    return box;
+}
+
+BubbleVO TutorialGeometry::transformBoardBubble(BubbleVO bubble)
+{
+    constexpr double MOST_TILES = 10;
+    const Rect& tiles = bubble.place;
+    const GameScreen* screen = ScreensManager::shown<GameScreen>();
+    const Board* board = screen ? screen->board() : nullptr;
+    if (!board || std::max({tiles.x, tiles.y, tiles.width, tiles.height}) > MOST_TILES)
+        return bubble;
+    const double width = BoardConfig::TILE_WIDTH, height = BoardConfig::TILE_HEIGHT;
+    bubble.place = board->matrixTo(nullptr).around(
+        {tiles.x * width, tiles.y * height, tiles.width * width, tiles.height * height});
+    return bubble;
+}
+
+/// Designed for the layout's size of stage; what a screen has more or less than that is left to the sides that the
+/// step names.
+BubbleVO TutorialGeometry::offsetBubble(BubbleVO bubble, const TutorialVO& step, const DisplayObject* origin)
+{
+    Rect& place = bubble.place;
+    const bool isWide = Context::isLandscape();
+    if (step.stickToOppositeEdge[isWide ? 0 : 1]) {
+        const Point design = LayoutManager::getDefaultLayoutSize(isWide);
+        place.x += AlignUtil::STAGE_WIDTH - design.x;
+        place.y += AlignUtil::STAGE_HEIGHT - design.y;
+    }
+    const auto scaleOf = [&step](double scale) { return step.bubblesScale * (scale == 0 ? 1 : scale); };
+    const double scaleX = scaleOf(origin ? origin->scaleX() : 1), scaleY = scaleOf(origin ? origin->scaleY() : 1);
+    const Point offset = step.bubblesOffset + (origin ? origin->position() : Point());
+    place = {place.x * scaleX + offset.x, place.y * scaleY + offset.y, place.width * scaleX, place.height * scaleY};
+    return bubble;
+}
+
+std::optional<ArrowVO> TutorialGeometry::determineArrowByDirection(const ArrowVO& arrow, const Rect& box)
+{
+    constexpr double QUARTER = std::numbers::pi / 2;
+    const Point middle = box.center();
+    const auto at = [&arrow](Point place, double rotation) {
+        return ArrowVO{.place = place + arrow.offsets, .rotation = rotation, .direction = arrow.direction};
+    };
+    if (arrow.direction == "left")
+        return at({box.x, middle.y}, -QUARTER);
+    if (arrow.direction == "right")
+        return at({box.right(), middle.y}, QUARTER);
+    if (arrow.direction == "up" || arrow.direction == "top")
+        return at({middle.x, box.y}, 0);
+    if (arrow.direction == "down" || arrow.direction == "bottom")
+        return at({middle.x, box.bottom()}, 2 * QUARTER);
+    return std::nullopt;
+}

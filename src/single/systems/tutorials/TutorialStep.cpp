@@ -1,0 +1,44 @@
+#include "systems/tutorials/TutorialStep.h"
+
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+#include <map>
+
+namespace {
+
+std::map<std::string, TutorialStep>& all()
+{
+    static std::map<std::string, TutorialStep> steps;
+    return steps;
+}
+
+} // namespace
+
+TutorialStep::Rows::Rows(std::span<const TutorialStep> steps)
+{
+    for (const TutorialStep& step : steps)
+        all()[step.id] = step;
+}
+
+const TutorialStep& TutorialStep::find(const std::string& id)
+{
+    static const TutorialStep none;
+    const auto step = all().find(id);
+    return step == all().end() ? none : step->second;
+}
+
+bool TutorialStep::light(TutorialVO& step, std::vector<BubbleVO> places)
+{
+    std::erase_if(places, [](const BubbleVO& bubble) {
+        return bubble.place.isEmpty() || intersect(bubble.place, AlignUtil::stageRect()).isEmpty();
+    });
+    step.bubbles = step.touchBubbles = places;
+    return !places.empty();
+}
+
+Point TutorialStep::messageSize()
+{
+    const Rect size = LayoutManager::askRectangle("TutorialPanel.support");
+    return {size.width, size.height};
+}

@@ -1,0 +1,358 @@
+#include "view/panels/story/StoryMobilePanel.h"
+
+#include "controller/AssetsMap.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
+#include "controller/LoadController.h"
+#include "controller/SetupMap.h"
+#include "events/MapEvent.h"
+#include "events/ScreenEvent.h"
+#include "events/StoryEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "managers/ScreensManager.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/ProfileModel.h"
+#include "model/UserModel.h"
+#include "time/Timer.h"
+#include "touch/Touch.h"
+#include "tween/Tweens.h"
+#include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/screens/MapScreen.h"
+
+#include <algorithm>
+#include <span>
+#include <tuple>
+
+namespace {
+
+/// For an example: the player has come so far.
+void reach(int world, int page)
+{
+    MapScreen::SELECTED_MAP = world;
+    ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, page));
+}
+
+const EventsMap::Route<StoryMobilePanel> route{
+    OpenPanelEvent::STORY_PANEL,
+    {{"new", {}, [] { reach(1, 1); }, {}, 7}, {"again", {.fromButton = true}, [] { reach(1, 3); }, {}, 3}}};
+
+// Pages by their numbers: behind these the next one can be seen as well, and these lead on to it.
+constexpr int LAST_BUT_ONE[] = {6, 13, 20, 25, 30, 36, 37, 42, 48, 54, 60, 66, 72, 78, 84, 90};
+constexpr int LEADING_ON[] = {6, 13, 20, 25, 30, 36, 37};
+
+constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // seconds
+constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
+constexpr double FAR_SWIPE = 100;
+constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text
+constexpr double SLANT = 180;       // of the edge that uncovers the text
+
+bool isIn(std::span<const int> pages, int number)
+{
+    return std::ranges::find(pages, number) != pages.end();
+}
+
+} // namespace
+
+void StoryMobilePanel::createChildren()
+{
+    offsets = Point();
+    centerOnScreen = false;
+    _init = initObj.as<StoryInit>();
+    readPages();
+    showLoading(true);
+    later(ScreensManager::CHANGE_SCREEN_DELAY / 2, &StoryMobilePanel::loadPictures);
+}
+
+void StoryMobilePanel::readPages()
+{
+    _lastStoryNo = ProfileModel::current().storyNo();
+    std::tie(_firstPage, _lastPage) = LevelsModel::current().getStoryRange(_lastStoryNo, MapScreen::SELECTED_MAP);
+    if (_lastStoryNo == _lastPage && isIn(LAST_BUT_ONE, _lastStoryNo))
+        ++_lastPage;
+}
+
+/// In the first run the pictures are there already.
+void StoryMobilePanel::showLoading(bool isShown)
+{
+    if (SetupMap::FIRST_RUN || std::exchange(_isLoadingShown, isShown) == isShown)
+        return;
+    dispatcher->send(isShown ? ScreenEvent::FORCED_LOADING_SHOW : ScreenEvent::FORCED_LOADING_HIDE);
+}
+
+void StoryMobilePanel::loadPictures()
+{
+    AssetsManager::current().loadAssets(*this, AssetsMap::getStoryAssets(_firstPage, _lastPage),
+                                        [this] { onLoaded(); });
+}
+
+void StoryMobilePanel::onLoaded()
+{
+    _background = addChildAt(make<Quad>(1, 1, 0), 0);
+    _background->setAlpha(BACKDROP);
+    listen(*_background, TouchEvent::TOUCH, &StoryMobilePanel::onTouch);
+    _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("StoryPanel.txtStory")));
+    createButtons();
+    startStory();
+    later(0.1, [this] {
+        announceContentReady();
+        PopUpManager::current().setBackgroundScreenAlpha(SURROUNDINGS);
+    });
+    later(0.3, &StoryMobilePanel::showLoading, false);
+}
+
+void StoryMobilePanel::createButtons()
+{
+    const AssetsManager& assets = AssetsManager::current();
+    if (!SetupMap::FIRST_RUN) {
+        const Ref<Texture> arrow = assets.getTexture("scrollButton");
+        _nextButton = addChild(Button::createButton(arrow, [this] { goNext(); }));
+        _previousButton = addChild(Button::createButton(arrow, [this] { goPrevious(); }));
+        LayoutManager::apply(_nextButton.get(), "StoryPanel.nextButton");
+        LayoutManager::apply(_previousButton.get(), "StoryPanel.previousButton");
+        _nextButton->name = "nextButton";
+        _previousButton->name = "previousButton";
+    }
+    closeButton = addChild(Button::createButton(assets.getTexture("panels/closeButton"), [this] { close(); }));
+    closeButton->name = "closeButton";
+}
+
+void StoryMobilePanel::startStory()
+{
+    funnel(FunnelController::FUNNEL_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_START);
+    GameModel::current().setStoryStarted(true);
+    dispatcher->send(StoryEvent::START_STORY);
+    _playAnimation = !_init.fromButton;
+    const bool isReadAgain = !_init.callBack && UserModel::current().isMapFinished(MapScreen::SELECTED_MAP);
+    setCurrentStory(isReadAgain ? _firstPage : _lastStoryNo);
+}
+
+void StoryMobilePanel::funnel(const char* first, const char* gate) const
+{
+    if (_lastStoryNo == 1 || _lastStoryNo == 2)
+        FunnelController::funnel(_lastStoryNo == 1 ? first : gate);
+}
+
+// ---- a page
+
+/// One whose picture could not be loaded is its text alone.
+void StoryMobilePanel::setCurrentStory(int number)
+{
+    if (number == 0)
+        return;
+    _currentStory = number;
+    _clickCount = 0;
+    _writing.stop();
+    _text->setMask(nullptr);
+    _text->setAlpha(1);
+    if (_picture)
+        _picture->dispose();
+    const std::string name = "story" + std::to_string(number);
+    const AssetsManager& assets = AssetsManager::current();
+    _picture = addChildAt(make<Image>(assets.hasTexture(name) ? assets.getTexture(name) : nullptr), 1);
+    _picture->setTouchable(false);
+    _text->setText(LangManager::current().getLang("story" + LevelsModel::current().getStoryInfo(number)));
+    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_picture.get(), _text.get()})
+        tweenFrom(*part, FADE, {.alpha = 0});
+    layOut();
+    if (_playAnimation)
+        writeText();
+}
+
+void StoryMobilePanel::layOut()
+{
+    if (!_picture)
+        return;
+    const Rect stage = AlignUtil::stageRect();
+    _background->setWidth(stage.width);
+    _background->setHeight(stage.height);
+    AlignUtil::centerBottom(stage, _text.get());
+    const Rect area{0, 0, stage.width, stage.height - _text->height() + TEXT_OVERLAP};
+    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false});
+    _place = _picture->position();
+    AlignUtil::rightTop(stage, closeButton.get(), {-5, 5});
+    if (!_nextButton)
+        return;
+    AlignUtil::rightMiddle(area, _nextButton.get(), {-3, 0});
+    AlignUtil::leftMiddle(area, _previousButton.get(), {3, 0});
+    _nextButton->setVisible(_currentStory < _lastPage);
+    _previousButton->setVisible(_currentStory > _firstPage);
+}
+
+void StoryMobilePanel::onResize()
+{
+    if (!_picture)
+        return;
+    Tweens::current().stop(*_picture); // it led to the old place
+    _picture->setAlpha(1);
+    _isMoving = _turn.isPending();
+    layOut();
+}
+
+/// A slanted edge runs over the text and uncovers it.
+void StoryMobilePanel::writeText()
+{
+    const double width = _text->width(), height = _text->height();
+    _textMask = make<Shape>();
+    _textMask->polygon({{0, 0}, {width + SLANT, 0}, {width, height}, {-SLANT, height}});
+    _textMask->setX(-width - SLANT);
+    _text->setMask(_textMask);
+    _writing = tween(*_textMask, WRITING, {.x = 0}, Ease::linear);
+    _writing.then(&StoryMobilePanel::completePage);
+}
+
+void StoryMobilePanel::completePage()
+{
+    _handOver.cancel();
+    _writing.stop();
+    _clickCount = 0;
+    _text->setMask(nullptr);
+    if (_playAnimation && isIn(LEADING_ON, _currentStory)) {
+        ProfileModel::current().setStory(_currentStory + 1);
+        _handOver = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
+        return;
+    }
+    _playAnimation = false;
+    if (ProfileModel::current().storyNo() == 1)
+        closeByItself();
+}
+
+/// The first page leads to the first level, as soon as that is there.
+void StoryMobilePanel::closeByItself()
+{
+    constexpr double USUAL = 10;
+    const double seconds = Context::config()["STORY1_AUTO_CLOSE_AFTER_X_SECONDS"].number();
+    cancelLater(&StoryMobilePanel::checkFirstLevel);
+    later(seconds == 0 ? USUAL : seconds, &StoryMobilePanel::checkFirstLevel);
+}
+
+void StoryMobilePanel::checkFirstLevel()
+{
+    if (LoadController::FIRST_LEVEL_ASSETS_LOADED)
+        return close();
+    listen(*dispatcher, ScreenEvent::FIRST_LEVEL_ASSETS_LOADED, &StoryMobilePanel::checkFirstLevel);
+}
+
+// ---- to another page
+
+void StoryMobilePanel::goNext()
+{
+    _handOver.cancel();
+    if (_currentStory < _lastPage && !_isMoving)
+        slide(_currentStory + 1, 1);
+}
+
+void StoryMobilePanel::goPrevious()
+{
+    if (_currentStory > _firstPage && !_isMoving)
+        slide(_currentStory - 1, -1);
+}
+
+/// The new page comes from the side to which its number lies.
+void StoryMobilePanel::slide(int toPage, double side)
+{
+    _isMoving = true;
+    const double width = _picture->width();
+    tween(*_picture, SLIDE, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
+    _turn = later(SLIDE + BETWEEN, &StoryMobilePanel::bring, toPage, side);
+}
+
+void StoryMobilePanel::bring(int page, double side)
+{
+    setCurrentStory(page);
+    const double width = _picture->width();
+    _picture->setX(side > 0 ? AlignUtil::STAGE_WIDTH + width : -width);
+    tween(*_picture, SLIDE, {.x = _place.x}).after(BETWEEN).then(&StoryMobilePanel::rest);
+}
+
+void StoryMobilePanel::onTouch(const TouchEvent& event)
+{
+    const Touch* touch = event.on(*_background);
+    if (!touch || _isMoving || _isClosed)
+        return;
+    if (touch->phase == Touch::Phase::BEGAN) {
+        _isSwiping = true;
+        _swipeFrom = touch->place.x;
+    } else if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
+        swipe(std::trunc(touch->place.x - _swipeFrom));
+    } else if (touch->phase == Touch::Phase::ENDED && std::exchange(_isSwiping, false)) {
+        slideBack();
+        tap();
+    }
+}
+
+void StoryMobilePanel::swipe(double way)
+{
+    _picture->setX(_place.x + way);
+    if (std::abs(way) <= FAR_SWIPE)
+        return;
+    _isSwiping = false;
+    const Ref<Button>& button = way < 0 ? _nextButton : _previousButton;
+    if (!button || !button->isVisible())
+        slideBack();
+    else if (way < 0)
+        goNext();
+    else
+        goPrevious();
+}
+
+void StoryMobilePanel::slideBack()
+{
+    tween(*_picture, SLIDE, {.x = _place.x});
+}
+
+/// First it hurries the page on; once that is read, it closes the story.
+void StoryMobilePanel::tap()
+{
+    if (_handOver.isPending())
+        goNext();
+    else if (_writing.isPending())
+        completePage();
+    else if (++_clickCount == Context::config()["STORY_CLICK_TO_CLOSE"].whole())
+        close();
+}
+
+// ---- the end
+
+void StoryMobilePanel::close(std::function<void()> onClose)
+{
+    constexpr double CURTAIN = 0.5;
+    if (std::exchange(_isClosed, true))
+        return;
+    if (SetupMap::FIRST_RUN)
+        return finalClose(std::move(onClose));
+    showLoading(true);
+    later(CURTAIN, [this, onClose] {
+        finalClose(onClose);
+        showLoading(false);
+    });
+}
+
+void StoryMobilePanel::finalClose(std::function<void()> onClose)
+{
+    if (!SetupMap::FIRST_RUN)
+        GameModel::current().setMapStarted(true);
+    dispatcher->send(StoryEvent::END_STORY);
+    if (const auto callBack = std::exchange(_init.callBack, {}))
+        callBack();
+    funnel(FunnelController::FUNNEL_CLOSE_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_CLOSE);
+    Panel::close(std::move(onClose));
+    dispatcher->send(MapEvent::MAP_STABLE);
+}
+
+/// Also when somebody else took it away: the curtain opens, and whoever waits for the end goes on.
+void StoryMobilePanel::dispose()
+{
+    if (isDisposed())
+        return;
+    showLoading(false);
+    const auto callBack = std::exchange(_init.callBack, {});
+    Panel::dispose();
+    AssetsManager::current().removeAssets(AssetsMap::getStoryAssets(_firstPage, _lastPage));
+    if (callBack)
+        callBack();
+}

@@ -1,0 +1,101 @@
+// What a new player sees and does, by taps alone.
+#include "LevelPlayer.h"
+#include "events/OpenPanelEvent.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/TutorialsModel.h"
+#include "single/GameTest.h"
+#include "utils/AlignUtil.h"
+#include "view/game/Board.h"
+#include "view/panels/tutorial/TutorialPanel.h"
+#include "view/screens/GameScreen.h"
+
+namespace {
+
+struct FirstEveningTest : GameTest {
+    FirstEveningTest() { isTaught = true; }
+
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    std::vector<std::string> hints; // that were seen
+
+    static const TutorialPanel* hint()
+    {
+        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+            if (const auto* panel = dynamic_cast<const TutorialPanel*>(child.get()))
+                if (TutorialsModel::isTutorialDisplayed(panel->initObj.as<TutorialVO>().id))
+                    return panel;
+        return nullptr;
+    }
+
+    /// Reads the hint that shows, and does what it says.
+    bool followHint()
+    {
+        const TutorialPanel* panel = hint();
+        if (!panel)
+            return false;
+        const auto step = panel->initObj.as<TutorialVO>();
+        if (hints.empty() || hints.back() != step.id)
+            hints.push_back(step.id);
+        run->play(1.2);
+        if (step.type == TutorialVO::Type::SIMPLE_CLICK)
+            player.tap(*panel->childByName("tutorialMessage"));
+        else if (panel->isInBubble({3, 3})) // all of the board is free
+            player.takePair();
+        else
+            for (size_t i = 0; i < std::min<size_t>(2, step.bubbles.size()); ++i)
+                player.tap(step.bubbles[i].place.center());
+        run->play(0.5);
+        return true;
+    }
+
+    /// Plays the level that is on to its end.
+    void playLevel()
+    {
+        const auto isOver = [] { return GameRun::screen() != ScreensMap::GAME_SCREEN; };
+        EXPECT_TRUE(player.playUntil(
+            [&] {
+                if (!followHint() && player.board() && GameModel::current().playing &&
+                    LevelPlayer::screen().playground().isTouchable())
+                    player.followWay();
+                return isOver();
+            },
+            300));
+    }
+};
+
+TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
+{
+    ASSERT_TRUE(run->tap("Just play"));
+    run->play(1);
+    ASSERT_TRUE(run->tap("Select"));
+    run->play(3);
+    ASSERT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name));
+    player.tap(AlignUtil::screenCenter()); // has read enough
+    run->play(1);
+    player.tap(AlignUtil::screenCenter());
+    ASSERT_TRUE(player.playUntil([] { return hint() != nullptr; }));
+    EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
+    playLevel();
+    EXPECT_EQ(hints, (std::vector<std::string>{"level1_1_match", "level1_2_match", "level1_goldenTiles"}));
+    EXPECT_TRUE(UserModel::current().isLevelFinished(1));
+    EXPECT_EQ(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name), nullptr);
+}
+
+TEST_F(FirstEveningTest, the_first_booster_is_tried_for_nothing_and_some_are_given)
+{
+    for (int level = 1; level < 7; ++level)
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+    SetupMap::FIRST_RUN = false;
+    const int before = HelpersModel::current().getAmount(HelpersModel::MAG_GLASS);
+    ASSERT_TRUE(player.openLevel(7));
+    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("level2_1_helper"); }));
+    run->play(0.5);
+    EXPECT_TRUE(followHint());
+    EXPECT_FALSE(TutorialsModel::isTutorialDisplayed());
+    const int reward = HelpersModel::current().getHelper(HelpersModel::MAG_GLASS)->rewardNo();
+    EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::MAG_GLASS), before + reward);
+    run->play(2);
+    EXPECT_TRUE(std::ranges::any_of(player.board()->allTiles(), &Tile::isHinted)) << "it shows a pair";
+}
+
+} // namespace
