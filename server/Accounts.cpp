@@ -77,6 +77,9 @@ std::vector<std::string> Accounts::members(const std::string& besides)
                                          "ORDER BY user LIMIT 50",
                                          {besides}))
         members.push_back(row[0]);
+    for (const auto [id, person] : _options.people.members())
+        if (id != besides && !person["isInvitable"] && std::ranges::find(members, id) == members.end())
+            members.emplace_back(id);
     return members;
 }
 

@@ -13,7 +13,8 @@ class Accounts final : public Players {
 public:
     struct Options {
         std::string file;
-        Value data; // the game's own tables
+        Value data;   // the game's own tables
+        Value people; // of the social network, besides those who have played here
         std::function<int64_t()> now;
         /// Whose login at the social network this is; "" for nobody's.
         std::function<std::string(const std::string& token)> memberOf;
@@ -43,10 +44,10 @@ public:
     void store(const std::string& user, const Value& record) override;
     std::vector<std::string> members(const std::string& besides) override;
     bool claimOrder(const std::string& order, const std::string& user) override;
-    Value make(const std::string& user);
+    Value make(const std::string& user) override;
 
     Database& database() { return _database; }
-    World world() const { return {_options.data, _options.now()}; }
+    World world() const { return {_options.data, _options.now(), _options.people}; }
 
 private:
     const Options _options;

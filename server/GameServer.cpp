@@ -58,12 +58,18 @@ void openAlways(const Value& event)
     event.set("joinable", WEEK);
 }
 
+/// None when there is no such file, or it is damaged.
+Value readJson(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    const std::string text((std::istreambuf_iterator<char>(file)), {});
+    return Json::read(text).value_or(Value());
+}
+
 /// The game's own tables; none without the content.
 Value readTables(const GameServer::Options& options)
 {
-    std::ifstream file(options.content + "/assets/mobileData.json", std::ios::binary);
-    const std::string text((std::istreambuf_iterator<char>(file)), {});
-    const Value tables = Json::read(text).value_or(Value());
+    const Value tables = readJson(options.content + "/assets/mobileData.json");
     layOver(tables, options.tables);
     for (const Value& event : tables["SERVER_LIVE_OPS"].items())
         if (const std::string category = event["category"].text();
@@ -101,10 +107,11 @@ std::string fieldOf(std::string_view form, std::string_view name)
     return "";
 }
 
-/// The stand-in for the social network has one member.
+/// The stand-in for the social network signs in Mara, unless it is told another member.
 std::string standInMember(const std::string& token)
 {
-    return token == "stand-in" ? "100200300" : "";
+    constexpr std::string_view OTHERS = "stand-in-";
+    return token == "stand-in" ? "100200300" : token.starts_with(OTHERS) ? token.substr(OTHERS.size()) : "";
 }
 
 /// One port is one server: the library itself would let a second one listen there too.
@@ -120,6 +127,7 @@ struct GameServer::Implementation {
     using Refusal = Accounts::Refusal;
 
     const Options options;
+    const Value people;
     Accounts accounts;
     mutable std::mutex mutex; // requests come on several threads
     Value announced = Value::record();
@@ -129,8 +137,10 @@ struct GameServer::Implementation {
 
     explicit Implementation(const Options& given)
         : options(given),
+          people(options.friends.empty() ? Value() : readJson(options.friends)),
           accounts({.file = options.database,
                     .data = readTables(options),
+                    .people = people,
                     .now = options.now ? options.now : machineTime,
                     .memberOf = options.memberOf ? options.memberOf : standInMember})
     {
@@ -139,6 +149,9 @@ struct GameServer::Implementation {
         port = options.port == 0 ? http.bind_to_any_port("127.0.0.1") : options.port;
         if (port < 0 || (options.port != 0 && !http.bind_to_port("127.0.0.1", port)))
             throw std::runtime_error("port " + std::to_string(options.port) + " is taken");
+        for (const auto [id, person] : people.members())
+            if (person["photoPath"].view().starts_with('/'))
+                person.set("photoPath", address() + "/files/" + VERSION + person["photoPath"].text());
         thread = std::thread([this] { http.listen_after_bind(); });
         while (!http.is_running())
             std::this_thread::yield();
@@ -148,6 +161,8 @@ struct GameServer::Implementation {
         http.stop();
         thread.join();
     }
+
+    std::string address() const { return "http://127.0.0.1:" + std::to_string(port); }
 
     using Answer = std::function<Value(const Accounts::Request&)>;
 
@@ -241,7 +256,6 @@ struct GameServer::Implementation {
     Value startOf(const Value& answer) const
     {
         const int64_t revision = revisionOf(options.content);
-        const std::string address = "http://127.0.0.1:" + std::to_string(port);
         const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}), tables = accounts.world().data;
         const auto isWon = [](const Value& stars) { return stars.whole() > 0; };
         layOver(answer,
@@ -251,9 +265,9 @@ struct GameServer::Implementation {
                      {"debug", true},
                      {"autoPop", tables["SERVER_AUTO_POP"]},
                      {"ads", tables["SERVER_ADS"]},
-                     {"assetsPath", address + "/files/"},
+                     {"assetsPath", address() + "/files/"},
                      {"revisions", Value::record({{"dataRev", revision}, {"graphicsRev", revision}, {"soundsRev", 0}})},
-                     {"config", Value::record({{"loggingEndpoint", address + "/api/log"},
+                     {"config", Value::record({{"loggingEndpoint", address() + "/api/log"},
                                                {"enableLifeGift", true},
                                                {"selectAllFriends", 2},
                                                {"third_party_login", Value::record({{"guest_login", login},

@@ -23,6 +23,8 @@ public:
         Value tables = {};
         /// A live event that is open all the time, by its name: "training", "festival2".
         std::string event = {};
+        /// A file of people whom players know from the social network, such as friends.json.
+        std::string friends = {};
         /// Seconds since 1970; the machine's clock unless told otherwise.
         std::function<int64_t()> now = {};
         /// Asks the social network whose login this is: "" for nobody's. The stand-in's logins are known.

@@ -12,6 +12,7 @@
 struct World {
     Value data;      // the game's own tables
     int64_t now = 0; // seconds since 1970
+    Value people;    // of the social network, by their ids: see friends.json
 
     Value config() const { return data["CONFIG"]; }
 };
@@ -23,6 +24,8 @@ public:
     /// None when there is no such player.
     virtual Value find(const std::string& user) = 0;
     virtual void store(const std::string& user, const Value& record) = 0;
+    /// A new one.
+    virtual Value make(const std::string& user) = 0;
     /// Who is signed in at the social network, without this one.
     virtual std::vector<std::string> members(const std::string& besides) = 0;
     /// False for an order that another player has had: each is delivered once.

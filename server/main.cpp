@@ -1,6 +1,7 @@
-// A game server on this machine:   kelmara-server [FILE [PORT [CONTENT [EVENT]]]]
+// A game server on this machine:   kelmara-server [FILE [PORT [CONTENT [EVENT [FRIENDS]]]]]
 // FILE keeps what players did (kelmara.db); PORT is 8080 if not told; CONTENT is the folder of the built content;
-// EVENT is a live event that is open all the time: training, festival2 …
+// EVENT is a live event that is open all the time: training, festival2 …; FRIENDS names people whom whoever signs in
+// has as friends, like friends.json beside this file.
 #include "GameServer.h"
 
 #include <csignal>
@@ -18,7 +19,8 @@ try {
     const GameServer server({.database = count > 1 ? arguments[1] : "kelmara.db",
                              .port = count > 2 ? std::atoi(arguments[2]) : 8080,
                              .content = count > 3 ? arguments[3] : "",
-                             .event = count > 4 ? arguments[4] : ""});
+                             .event = count > 4 ? arguments[4] : "",
+                             .friends = count > 5 ? arguments[5] : ""});
     std::cout << "The game server listens at " << server.address() << std::endl;
     int signal;
     sigwait(&signals, &signal);

@@ -12,30 +12,117 @@ void make(const Value& record, const World&)
 {
     record["server"].set("gifts", Value::list());
     record["server"].set("livesSent", Value::record());
+    record["server"].set("giftTimes", Value::record());
+}
+
+/// As the social network knows them.
+Value nameOf(const Call& call, const std::string& id, const Value& record)
+{
+    const Value person = call.world.people[id];
+    return person.has("username") ? person["username"] : record["userData"]["username"];
+}
+
+/// Puts a request into the friend's inbox, as long as there is room.
+void give(const Call& call, const Value& receiver, const std::string& sender, const Value& gift)
+{
+    const Value own = receiver["server"], user = receiver["userData"];
+    if (own["gifts"].size() >= MOST_GIFTS)
+        return;
+    change(own, "giftCount", 1);
+    const std::string id = user["userId"].text();
+    own["gifts"].add(Value::record(
+        {{"id", "gift" + own["giftCount"].text()},
+         {"from", Value::record({{"id", sender}, {"name", nameOf(call, sender, call.record)}})},
+         {"to", Value::record({{"id", id}, {"name", nameOf(call, id, receiver)}})},
+         {"data", Value::record({{"gift", gift.text()}, {"qty", 1}})}}));
+}
+
+// ---- people of the developer's file, who need not have played here
+
+/// All levels that they have won, with scores around the usual one.
+void addProgress(const Value& seen, const Value& person)
+{
+    const Value numbers = Value::list(), scores = Value::list(), stars = Value::list();
+    for (int64_t level = 1; level <= std::min<int64_t>(amountOf(person["level"]), 3000); ++level) {
+        numbers.add(level);
+        scores.add(amountOf(person["score"]) + level * 37 % 100 * 10);
+        stars.add(level % 3 + 1);
+    }
+    seen.set("levelNums", numbers);
+    seen.set("highScores", scores);
+    seen.set("levelStars", stars);
 }
 
 /// What friends see of each other.
-Value friendOf(const std::string& id, const Value& record)
+Value friendOf(const Call& call, const std::string& id)
 {
-    const Value user = record["userData"], seen = Value::record({{"userId", id}});
+    const Value user = call.players.find(id)["userData"], person = call.world.people[id];
+    const Value seen = Value::record({{"userId", id}});
     for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores", "levelStars"})
-        seen.set(name, user[name]);
+        seen.set(name, person.has(name) ? person[name] : user[name]);
+    if (person && user["levelNums"].size() == 0)
+        addProgress(seen, person);
     return seen;
 }
 
+/// What they have sent before the player came.
+void welcome(const Call& call)
+{
+    const Value record = call.players.find(call.user), own = record["server"];
+    if (call.world.people.isNone() || own["isWelcome"])
+        return;
+    own.set("isWelcome", true);
+    for (const auto [id, person] : call.world.people.members())
+        for (const Value& name : person["sends"].items())
+            if (id != call.user)
+                give(call, record, std::string(id), name);
+    call.players.store(call.user, record);
+    call.record.set("server", own.copy());
+}
+
+// ---- what a starting game is told
+
+/// No gift of a booster can be accepted for a while after the last one.
+void tellPauses(const Call& call)
+{
+    for (const Value& row : call.world.data["HELPERS"].items()) {
+        const int64_t end = call.record["server"]["giftTimes"][row[size_t{0}].text()].whole() +
+                            amountOf(row[size_t{6}]["coolDown"]);
+        if (end > call.world.now)
+            entryOf(call.record["helpers"], row[size_t{0}]).set("cooldown", end - call.world.now);
+    }
+}
+
+/// Only who is signed in has friends.
 void tell(const Call& call)
 {
-    const Value friends = Value::list(), own = call.record["server"];
-    const int64_t pause = amountOf(call.world.config()["SEND_LIFE_COOLDOWN"]) * 3600;
-    for (const std::string& id : call.players.members(call.user)) {
-        const Value one = friendOf(id, call.players.find(id));
-        one.set("sendLifeCooldown", std::max<int64_t>(0, own["livesSent"][id].whole() + pause - call.world.now));
-        friends.add(one);
+    const Value friends = Value::list(), others = Value::list();
+    const bool isMember = !call.params["token"].text().empty();
+    if (isMember) {
+        welcome(call);
+        const int64_t pause = amountOf(call.world.config()["SEND_LIFE_COOLDOWN"]) * 3600;
+        const Value person = call.world.people[call.user];
+        for (const char* name : {"username", "photoPath"})
+            if (person.has(name))
+                call.record["userData"].set(name, person[name]);
+        for (const std::string& id : call.players.members(call.user)) {
+            const Value one = friendOf(call, id);
+            const int64_t sent = call.record["server"]["livesSent"][id].whole();
+            one.set("sendLifeCooldown", std::max<int64_t>(0, sent + pause - call.world.now));
+            friends.add(one);
+        }
+        for (const auto [id, other] : call.world.people.members())
+            if (other["isInvitable"])
+                others.add(Value::record(
+                    {{"userId", id}, {"username", other["username"]}, {"photoPath", other["photoPath"]}}));
     }
-    call.record.set(
-        "fbData",
-        Value::record({{"appFriends", friends}, {"invitableFriends", Value::list()}, {"gifts", own["gifts"]}}));
+    tellPauses(call);
+    call.record.set("fbData", Value::record({{"appFriends", friends},
+                                             {"invitableFriends", others},
+                                             {"gifts", isMember ? call.record["server"]["gifts"] : Value::list()}}));
 }
+
+// ---- what players do
 
 /// A request in the inbox of each friend. Nobody sends in another's name.
 Value sendGift(const Call& call)
@@ -45,18 +132,12 @@ Value sendGift(const Call& call)
     if (call.params["src_user_id"] != call.user || !friends || !payload)
         return {};
     const std::vector<std::string> members = call.players.members(call.user);
-    const Value sender = Value::record({{"id", call.user}, {"name", call.record["userData"]["username"]}});
     for (const Value& id : friends->items()) {
         if (std::ranges::find(members, id.text()) == members.end())
             continue;
-        const Value receiver = call.players.find(id.text()), gifts = receiver["server"]["gifts"];
-        if (gifts.size() >= MOST_GIFTS)
-            continue;
-        change(receiver["server"], "giftCount", 1);
-        gifts.add(Value::record({{"id", "gift" + receiver["server"]["giftCount"].text()},
-                                 {"from", sender},
-                                 {"to", Value::record({{"id", id}, {"name", receiver["userData"]["username"]}})},
-                                 {"data", Value::record({{"gift", (*payload)["gift"].text()}, {"qty", 1}})}}));
+        const Value known = call.players.find(id.text());
+        const Value receiver = known.isNone() ? call.players.make(id.text()) : known;
+        give(call, receiver, call.user, (*payload)["gift"]);
         call.players.store(id.text(), receiver);
     }
     return {};
@@ -73,10 +154,12 @@ Value noteLives(const Call& call)
 
 Value deleteGifts(const Call& call)
 {
-    const Value gifts = call.record["server"]["gifts"], answered = call.params["requests"];
+    const Value own = call.record["server"], gifts = own["gifts"], answered = call.params["requests"];
     for (size_t i = gifts.size(); i-- > 0;)
-        if (std::ranges::find(answered.items(), gifts[i]["id"]) != answered.items().end())
+        if (std::ranges::find(answered.items(), gifts[i]["id"]) != answered.items().end()) {
+            own["giftTimes"].set(gifts[i]["data"]["gift"].text(), call.world.now);
             gifts.remove(i);
+        }
     return {};
 }
 

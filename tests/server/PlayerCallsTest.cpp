@@ -286,14 +286,18 @@ TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
     send("kim", "mara"); // in another's name
     send("mara", "nobody");
     report("single/sendLives", R"({"sendFriends": ["kim"], "token": ""})");
-    EXPECT_EQ(startGame("mara")["fbData"]["gifts"].size(), 0u);
-    EXPECT_EQ(startGame("mara")["fbData"]["appFriends"][size_t{0}]["sendLifeCooldown"].whole(), 86'400);
+    const auto tell = [&](const std::string& name) {
+        return startGame(name, R"({"token": "stand-in-)" + name + R"("})")["fbData"];
+    };
+    EXPECT_EQ(tell("mara")["gifts"].size(), 0u);
+    EXPECT_EQ(tell("mara")["appFriends"][size_t{0}]["sendLifeCooldown"].whole(), 86'400);
+    EXPECT_EQ(startGame("mara")["fbData"]["appFriends"].size(), 0u) << "signed out";
 
-    const Value gift = startGame("kim")["fbData"]["gifts"][size_t{0}];
+    const Value gift = tell("kim")["gifts"][size_t{0}];
     EXPECT_EQ(gift["from"]["id"], "mara");
     EXPECT_EQ(gift["data"]["gift"], "life");
     ServerTest::report("kim", "deleteMessages", R"({"requests": [")" + gift["id"].text() + R"("]})");
-    EXPECT_EQ(startGame("kim")["fbData"]["gifts"].size(), 0u);
+    EXPECT_EQ(tell("kim")["gifts"].size(), 0u);
 }
 
 TEST_F(PlayerCallsTest, nobody_acts_for_another)

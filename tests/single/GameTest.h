@@ -96,6 +96,15 @@ struct GameRun {
     static bool sees(const std::string& name) { return find(Context::stage(), name); }
 
     static void command(const std::string& line) { DebugCommands::current().run(line); }
+    /// The system ends the game without a word: only what is on the device by now is there at the next start.
+    static void kill(std::unique_ptr<GameRun>& run, const TestFolder& folder)
+    {
+        const std::string kept = folder.path() + "-kept";
+        std::filesystem::rename(folder.path(), kept);
+        run.reset();
+        std::filesystem::remove_all(folder.path());
+        std::filesystem::rename(kept, folder.path());
+    }
     static std::string user() { return UserModel::current().userId(); }
     static std::string screen() { return ScreensManager::current().currentScreenName(); }
 };
@@ -117,14 +126,6 @@ struct GameTest : testing::Test {
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         run->play(6);
     }
-    /// The system ends the game without a word: only what is on the device by now is there at the next start.
-    void kill()
-    {
-        const std::string kept = folder.path() + "-kept";
-        std::filesystem::rename(folder.path(), kept);
-        run.reset();
-        std::filesystem::remove_all(folder.path());
-        std::filesystem::rename(kept, folder.path());
-    }
+    void kill() { GameRun::kill(run, folder); }
     Value stored() const { return server.player(GameRun::user()); }
 };

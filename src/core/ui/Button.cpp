@@ -10,6 +10,7 @@
 #include "time/Timer.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
+#include "utils/DisplayUtil.h"
 
 namespace {
 
@@ -285,6 +286,16 @@ void Button::click()
     _lastAction = now;
     const Action call = action;
     call();
+}
+
+void Button::setUsable(bool isUsable)
+{
+    _effects.disabled = {};
+    setEnabled(isUsable);
+    if (isUsable)
+        DisplayUtil::clearFilter(*this);
+    else
+        DisplayUtil::greyOut(*this);
 }
 
 void Button::highlight(int times, double duration, bool size, bool brightness)

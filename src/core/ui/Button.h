@@ -91,6 +91,8 @@ public:
 
     bool isEnabled() const { return _isEnabled; }
     void setEnabled(bool isEnabled);
+    /// The same, but what can't be used is grey, and as solid as its neighbours.
+    void setUsable(bool isUsable);
     bool isSelected() const { return _isSelected; }
     void setSelected(bool isSelected);
 

@@ -5,14 +5,6 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
-template <class T>
-Ref<T> Parts::place(const std::string& name, Ref<T> child) const
-{
-    child->name = name;
-    LayoutManager::apply(child.get(), key(name));
-    return _view.addChild(child);
-}
-
 Ref<Image> Parts::image(const std::string& name, const std::string& texture) const
 {
     return place(name, make<Image>(AssetsManager::current().getTexture(texture)));
@@ -21,7 +13,9 @@ Ref<Image> Parts::image(const std::string& name, const std::string& texture) con
 Ref<Image> Parts::fitted(const std::string& name, const std::string& texture) const
 {
     const Ref<Image> image = _view.addChild(make<Image>(AssetsManager::current().getTexture(texture)));
-    AlignUtil::fit(LayoutManager::askRectangle(key(name)), image.get(), {.shrinkOnly = false});
+    const Value part = LayoutManager::ask(key(name))["fit"];
+    AlignUtil::fit(LayoutManager::askRectangle(key(name)), image.get(),
+                   {.shrinkOnly = false, .differencePercentage = part ? part.number() : 1});
     return image;
 }
 
@@ -41,6 +35,24 @@ Ref<NineSlice> Parts::frame(const std::string& name, const std::string& texture,
 Ref<Group> Parts::row(const std::string& name) const
 {
     return place(name, make<Group>(Group::HORIZONTAL_LAYOUT, LayoutManager::ask(key(name))["gap"].number()));
+}
+
+Ref<Group> Parts::column(const std::string& name) const
+{
+    return place(name, make<Group>(Group::VERTICAL_LAYOUT, LayoutManager::ask(key(name))["gap"].number()));
+}
+
+Ref<Group> Parts::grid(const std::string& name) const
+{
+    const Value layout = LayoutManager::ask(key(name));
+    const Ref<Group> grid = place(name, make<Group>(Group::TILE_LAYOUT));
+    grid->setHorizontalGap(layout["horizontalGap"].number());
+    grid->setVerticalGap(layout["verticalGap"].number());
+    if (layout["requestedRows"])
+        grid->setRequestedRows(static_cast<int>(layout["requestedRows"].whole()));
+    else
+        grid->setRequestedColumns(static_cast<int>(layout["requestedColumns"].whole()));
+    return grid;
 }
 
 Ref<TextField> Parts::text(const std::string& name, const std::string& text) const

@@ -1,10 +1,13 @@
 #include "utils/StringUtil.h"
 
 #include "codec/Value.h"
+#include "text/Utf8.h"
 #include "utils/MathUtil.h"
 
 #include <algorithm>
+#include <clocale>
 #include <cmath>
+#include <cwctype>
 
 namespace {
 
@@ -182,6 +185,17 @@ std::string StringUtil::stripHtml(std::string_view text)
         }
     }
     return result;
+}
+
+std::string StringUtil::toLower(std::string_view text)
+{
+    static const locale_t ALPHABETS = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    std::u32string letters;
+    decodeUtf8(text, letters);
+    if (ALPHABETS)
+        for (char32_t& letter : letters)
+            letter = static_cast<char32_t>(towlower_l(static_cast<wint_t>(letter), ALPHABETS));
+    return encodeUtf8(letters);
 }
 
 std::string StringUtil::capitalize(std::string_view text)

@@ -27,6 +27,8 @@ struct StringUtil {
     static std::string escapeHTMLText(std::string_view text);
     /// Without all tags.
     static std::string stripHtml(std::string_view text);
+    /// Of all alphabets.
+    static std::string toLower(std::string_view text);
     static std::string capitalize(std::string_view text);
     static bool stringsAreEqual(std::string_view a, std::string_view b, bool caseSensitive);
 

@@ -15,6 +15,7 @@
 #include "managers/StorageManager.h"
 #include "model/CrossPromotionModel.h"
 #include "model/DailyBonusModel.h"
+#include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
@@ -36,6 +37,7 @@ namespace {
 
 constexpr int64_t DAY = 86'400'000; // milliseconds
 constexpr int FIRST_WELCOME = 3;    // levels that a guest has won before we ask who it is
+constexpr int FIRST_FRIENDS = 3;    // levels that are won before friends come in
 
 bool isWon(const GameEndVO& game)
 {
@@ -194,6 +196,10 @@ void AutoPopController::addOffers(int levelNo)
         add(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
     if (levelNo > 1 && !user.hasRated() && isTimeFor("rateGame", levelNo))
         add(OpenPanelEvent::RATE_PANEL);
+    addPassedFriend(levelNo);
+    if (user.maxCompletedLevel() >= FIRST_FRIENDS && FriendsModel::current().areFriendsForLives() &&
+        isTimeFor("sendLives", levelNo, true))
+        add(OpenPanelEvent::SEND_LIVES_PANEL);
     if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())
         add(ProductEvent::PROGRESSIVE_SALE_ENABLE);
     if (!SetupMap::FIRST_RUN && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
@@ -225,6 +231,21 @@ void AutoPopController::addCrossPromotion()
         add(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = waiting}});
     else if (isTimeFor("crossPromotion"))
         add(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = usual}});
+}
+
+/// A friend stands where the player has just been for the first time.
+void AutoPopController::addPassedFriend(int levelNo)
+{
+    if (levelNo < FIRST_FRIENDS || levelNo >= LevelsModel::current().maxLevel() ||
+        levelNo != UserModel::current().maxCompletedLevel() || !Context::isOnline() ||
+        !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
+        return;
+    if (const auto friends = FriendsModel::current().getLevelFriends(levelNo); !friends.empty())
+        add(OpenPanelEvent::PASSED_FRIEND_PANEL, {.initObj = {.friendName = friends.front()->username,
+                                                              .friendId = friends.front()->userId,
+                                                              .level = levelNo,
+                                                              .myPicturePath = UserModel::current().photoPath(),
+                                                              .opponentPicturePath = friends.front()->photoPath}});
 }
 
 void AutoPopController::addFlight(const GameEndVO& game)

@@ -71,6 +71,7 @@ private:
     void addLiveOpLevel(const GameEndVO& game);
     void addGameEnd(const GameEndVO& game);
     void addOffers(int levelNo);
+    void addPassedFriend(int levelNo);
     void addFlight(const GameEndVO& game);
     void addCrossPromotion();
     bool isTimeForSubscription(const std::string& rule, int levelNo);

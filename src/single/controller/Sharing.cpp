@@ -65,6 +65,14 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
     if (gift->name == "life")
         calls.sendLives(friends);
     FriendsModel::current().sendLifeCooldown(gift->friends);
+    _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
+}
+
+/// Views offer it again.
+void Sharing::onGiftKept()
+{
+    _gift.reset();
+    _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
 }
 
 // ---- posts

@@ -28,6 +28,9 @@ public:
     void shareUnlockZone(int zone) { share("unlockZone", {{"id", zone}}); }
     void shareOpenGate(int gate) { share("gate", {{"id", gate}}); }
     void shareBeatABoss(int level) { shareAction("defeatBoss", "level", level); }
+    /// Of the game's page. Browsers alone ask for it.
+    void likeMe() { _hasLiked = _hasLiked || isFacebookAuthenticated(); }
+    bool hasLiked() const { return _hasLiked; }
     void shareLevelUp(int xpLevel) { shareAction("levelUp", "xpLevel", xpLevel); }
 
     bool hasPublishPermission() const;
@@ -49,9 +52,10 @@ private:
     std::optional<Gift> _gift; // about which the player is being asked
     std::optional<Post> _post; // waits for leave
     bool _isPublishAllowed = false;
+    bool _hasLiked = false;
 
     void onGiftSent(const SocialLogin::Event& event);
-    void onGiftKept() { _gift.reset(); }
+    void onGiftKept();
 
     void share(const std::string& type, std::initializer_list<std::pair<std::string_view, Value>> about);
     void shareAction(const std::string& action, std::string_view what, int value);

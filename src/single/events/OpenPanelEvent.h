@@ -55,9 +55,10 @@ struct HelperInit {
     std::string name = {};
 };
 
+/// Without either, friends are invited to the game.
 struct InviteFriendsInit {
-    std::string from = {};
-    int levelNo = 0;
+    std::string gift = {}; // a booster's name, or "life": who gets it
+    bool askGift = false;  // who is asked for one
 };
 
 struct LiveOpInit {
@@ -98,6 +99,17 @@ struct PurchaseInit {
     std::string tab = {}; // "coins", "cash" or "lives"
 };
 
+/// What is told to friends. The first five are keys of texts, with what is filled in, and a picture's name.
+struct ShareInit {
+    std::string title = {}, subtitle = {}, footer = {};
+    Value subtitleParam = {}, footerParam = {};
+    std::string picture = {};
+    std::string shareType = {}; // see `SharePanel`; it tells which of these counts:
+    int level = 0;
+    std::string helperId = {};
+    int zone = 0;
+};
+
 /// The pages of a world's story.
 struct StoryInit {
     std::function<void()> callBack = {}; // after the last page
@@ -124,7 +136,7 @@ struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<StoryInit>> STORY_PANEL{"storyPanel"};
     static constexpr EventType<OpenPanel<NoInit>> GIFTS_PANEL{"giftsPanel"};
     static constexpr EventType<OpenPanel<NoInit>> LIKE_PANEL{"likePanel"};
-    static constexpr EventType<OpenPanel<NoInit>> SHARE_PANEL{"sharePanel"};
+    static constexpr EventType<OpenPanel<ShareInit>> SHARE_PANEL{"sharePanel"};
     static constexpr EventType<OpenPanel<NoInit>> RATE_PANEL{"ratePanel"};
     static constexpr EventType<OpenPanel<HelperInit>> PERMANENT_HELPER_PANEL{"permanentHelperPanel"};
     static constexpr EventType<OpenPanel<PassedFriendInit>> PASSED_FRIEND_PANEL{"passedFriendPanel"};

@@ -20,15 +20,6 @@ static const Wiring::Player player{Wiring::VISITORS, [](const Value& answer) {
                                        FriendsModel::current().loadInvitableFriends(friends["invitableFriends"]);
                                    }};
 
-int FriendVO::highestLevel() const
-{
-    int highest = 0;
-    for (const auto& [number, level] : levels)
-        if (level.highScore != 0 && !LevelsModel::isPoi(number))
-            highest = number;
-    return highest;
-}
-
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     repeat(1000ms, &FriendsModel::tick);
@@ -56,36 +47,39 @@ void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
     friends.clear();
     for (const Value& entry : entries.items()) {
         auto one = fromValue<FriendVO>(entry);
-        one.levels = UserVO::processLevelsData(entry);
-        if (!one.userId.empty())
-            friends.push_back(std::move(one));
+        if (one.userId.empty())
+            continue;
+        for (const auto& [number, level] : UserVO::processLevelsData(entry)) {
+            if (level.highScore == 0)
+                continue;
+            one.highScores.emplace_back(number, level.highScore);
+            if (!LevelsModel::isPoi(number))
+                one.highestLevel = number;
+        }
+        friends.push_back(std::move(one));
     }
     std::ranges::stable_sort(friends, {}, &FriendVO::username);
     _dispatcher.send(UserEvent::FRIENDS_CHANGE);
 }
 
+/// Views let go of them at once.
 void FriendsModel::clearAllFriends()
 {
     _gameFriends.clear();
     _invitableFriends.clear();
+    _dispatcher.send(UserEvent::FRIENDS_CHANGE);
 }
 
-std::vector<FriendVO> FriendsModel::getFriendsToInvite() const
+std::vector<const FriendVO*> FriendsModel::getFriendsToInvite() const
 {
-    std::vector<FriendVO> friends = _invitableFriends;
-    std::erase_if(friends, [](const FriendVO& one) { return one.invitationSent; });
+    std::vector<const FriendVO*> friends;
+    for (const FriendVO& one : _invitableFriends)
+        if (!one.invitationSent)
+            friends.push_back(&one);
     return friends;
 }
 
-/// With the scores of this moment.
-const FriendVO* FriendsModel::myself()
-{
-    if (_myself)
-        _myself->levels = UserModel::current().user()->levels;
-    return _myself ? &*_myself : nullptr;
-}
-
-const FriendVO* FriendsModel::getFriendById(const std::string& userId)
+const FriendVO* FriendsModel::getFriendById(const std::string& userId) const
 {
     const auto one = std::ranges::find(_gameFriends, userId, &FriendVO::userId);
     if (one != _gameFriends.end())
@@ -93,7 +87,7 @@ const FriendVO* FriendsModel::getFriendById(const std::string& userId)
     return _myself && _myself->userId == userId ? myself() : nullptr;
 }
 
-std::string FriendsModel::getFriendPhoto(const std::string& userId)
+std::string FriendsModel::getFriendPhoto(const std::string& userId) const
 {
     const FriendVO* one = getFriendById(userId);
     return one ? one->photoPath : "";
@@ -106,12 +100,9 @@ void FriendsModel::sendLife(const std::vector<std::string>& userIds)
     if (userIds.empty())
         return;
     std::vector<std::string> able = userIds;
-    std::erase_if(able, [this](const std::string& id) {
-        const FriendVO* one = getFriendById(id);
-        return !one || !canSendLife(*one);
-    });
+    std::erase_if(able, [this](const std::string& id) { return !canSendLife(id); });
     if (!able.empty())
-        CallsMap::current().sendGifts("life", able);
+        CallsMap::current().sendGifts(HelpersModel::LIFE_GIFT, able);
     _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
 }
 
@@ -128,9 +119,15 @@ bool FriendsModel::canSendLife(const FriendVO& one)
     return one.sendLifeCooldown <= 0 && HelpersModel::ENABLE_LIFE_GIFT;
 }
 
+bool FriendsModel::canSendLife(const std::string& userId) const
+{
+    const FriendVO* one = getFriendById(userId);
+    return one && canSendLife(*one);
+}
+
 bool FriendsModel::areFriendsForLives() const
 {
-    return std::ranges::any_of(_gameFriends, &FriendsModel::canSendLife);
+    return std::ranges::any_of(_gameFriends, [](const FriendVO& one) { return canSendLife(one); });
 }
 
 /// A late tick counts for all the time that has passed.
@@ -148,46 +145,51 @@ void FriendsModel::tick()
 
 // ---- their scores
 
-namespace {
-
-/// Equal ones keep the order of their names.
-void sortByScore(std::vector<FriendVO>& friends, int levelNo)
+int FriendsModel::scoreOf(const FriendVO& one, int levelNo) const
 {
-    std::ranges::stable_sort(friends, std::greater(),
-                             [levelNo](const FriendVO& one) { return one.bestScore(levelNo); });
+    if (&one == myself())
+        return UserModel::current().getBestScore(levelNo);
+    const auto level = std::ranges::lower_bound(one.highScores, levelNo, {}, &std::pair<int, int>::first);
+    return level == one.highScores.end() || level->first != levelNo ? 0 : level->second;
 }
 
-} // namespace
+/// Equal ones keep their order.
+void FriendsModel::sortByScore(std::vector<const FriendVO*>& friends, int levelNo) const
+{
+    std::ranges::stable_sort(friends, std::greater(),
+                             [&](const FriendVO* one) { return scoreOf(*one, levelNo); });
+}
 
-int FriendsModel::getBestScore(const std::string& userId, int levelNo)
+int FriendsModel::getBestScore(const std::string& userId, int levelNo) const
 {
     const FriendVO* one = getFriendById(userId);
-    return one ? one->bestScore(levelNo) : 0;
+    return one ? scoreOf(*one, levelNo) : 0;
 }
 
 const FriendVO* FriendsModel::getLevelOpponent(int levelNo) const
 {
-    const FriendVO* best = nullptr;
-    for (const FriendVO& one : _gameFriends)
-        if (one.bestScore(levelNo) > (best ? best->bestScore(levelNo) : 0))
-            best = &one;
-    return best;
+    const std::vector<const FriendVO*> friends = getTopScoresProvider(levelNo, false);
+    return friends.empty() ? nullptr : friends.front();
 }
 
-std::vector<FriendVO> FriendsModel::getLevelFriends(int levelNo) const
+std::vector<const FriendVO*> FriendsModel::getLevelFriends(int levelNo) const
 {
-    std::vector<FriendVO> friends = _gameFriends;
-    std::erase_if(friends, [levelNo](const FriendVO& one) { return one.highestLevel() != levelNo; });
+    std::vector<const FriendVO*> friends;
+    for (const FriendVO& one : _gameFriends)
+        if (one.highestLevel == levelNo)
+            friends.push_back(&one);
     sortByScore(friends, levelNo);
     return friends;
 }
 
-std::vector<FriendVO> FriendsModel::getTopScoresProvider(int levelNo, bool isWithMyself)
+std::vector<const FriendVO*> FriendsModel::getTopScoresProvider(int levelNo, bool isWithMyself) const
 {
-    std::vector<FriendVO> friends = _gameFriends;
-    if (const FriendVO* me = isWithMyself ? myself() : nullptr)
-        friends.push_back(*me);
-    std::erase_if(friends, [levelNo](const FriendVO& one) { return one.bestScore(levelNo) == 0; });
+    std::vector<const FriendVO*> friends;
+    for (const FriendVO& one : _gameFriends)
+        if (scoreOf(one, levelNo) != 0)
+            friends.push_back(&one);
+    if (isWithMyself && _myself && scoreOf(*_myself, levelNo) > 0)
+        friends.push_back(myself());
     sortByScore(friends, levelNo);
     return friends;
 }

@@ -10,7 +10,8 @@
 #include <vector>
 
 /// The player's friends from the social network: who plays too, how far they are, and who may get a life now. They come
-/// with each start that reaches the server and are kept nowhere.
+/// with each start that reaches the server and are kept nowhere. Records hold until the next "friendsChange": views
+/// keep the id alone.
 class FriendsModel : public Owner, public Current<FriendsModel> {
 public:
     enum SelectAll { NO_SELECT_ALL, SELECT_ALL_UNCHECKED, SELECT_ALL_CHECKED };
@@ -27,27 +28,29 @@ public:
 
     const std::vector<FriendVO>& gameFriends() const { return _gameFriends; }
     const std::vector<FriendVO>& invitableFriends() const { return _invitableFriends; }
-    std::vector<FriendVO> getFriendsToInvite() const;
+    std::vector<const FriendVO*> getFriendsToInvite() const;
     /// The player among the friends; none before the server was reached.
-    const FriendVO* myself();
+    const FriendVO* myself() const { return _myself ? &*_myself : nullptr; }
     /// Of those who play, the player included.
-    const FriendVO* getFriendById(const std::string& userId);
-    std::string getFriendPhoto(const std::string& userId);
+    const FriendVO* getFriendById(const std::string& userId) const;
+    std::string getFriendPhoto(const std::string& userId) const;
 
     /// Sends one to all of them who may get it now.
     void sendLife(const std::vector<std::string>& userIds);
     /// They have got one.
     void sendLifeCooldown(const std::vector<std::string>& userIds);
     static bool canSendLife(const FriendVO& one);
+    /// False for who is no friend.
+    bool canSendLife(const std::string& userId) const;
     bool areFriendsForLives() const;
 
-    int getBestScore(const std::string& userId, int levelNo);
+    int getBestScore(const std::string& userId, int levelNo) const;
     /// The friend with the best score there; none when nobody has one.
     const FriendVO* getLevelOpponent(int levelNo) const;
     /// Whose furthest level it is, the best first.
-    std::vector<FriendVO> getLevelFriends(int levelNo) const;
+    std::vector<const FriendVO*> getLevelFriends(int levelNo) const;
     /// Everybody with a score there, the best first. On a tie friends come before the player.
-    std::vector<FriendVO> getTopScoresProvider(int levelNo, bool isWithMyself = true);
+    std::vector<const FriendVO*> getTopScoresProvider(int levelNo, bool isWithMyself = true) const;
 
 private:
     EventSender& _dispatcher;
@@ -58,4 +61,6 @@ private:
 
     void load(std::vector<FriendVO>& friends, const Value& entries);
     void tick();
+    int scoreOf(const FriendVO& one, int levelNo) const;
+    void sortByScore(std::vector<const FriendVO*>& friends, int levelNo) const;
 };

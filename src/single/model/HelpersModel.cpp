@@ -344,6 +344,18 @@ int HelpersModel::giftsPendingAccept() const
     return static_cast<int>(std::ranges::count(_messages, false, &MessageVO::accepted));
 }
 
+bool HelpersModel::isAccepted(const std::string& requestId) const
+{
+    const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
+    return message != _messages.end() && message->accepted;
+}
+
+int HelpersModel::getCooldown(const std::string& gift) const
+{
+    const HelperVO* helper = getHelper(gift);
+    return helper ? helper->cooldown : 0;
+}
+
 bool HelpersModel::maxReached(const std::string& gift) const
 {
     const LivesModel& lives = LivesModel::current();
@@ -354,8 +366,9 @@ bool HelpersModel::maxReached(const std::string& gift) const
 
 void HelpersModel::acceptGift(const std::string& gift, const std::string& requestId)
 {
-    for (MessageVO& message : _messages)
-        message.accepted |= message.requestId == requestId;
+    const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
+    if (message == _messages.end() || std::exchange(message->accepted, true))
+        return;
     if (gift == LIFE_GIFT)
         LivesModel::current().addLife();
     if (HelperVO* helper = find(gift)) {

@@ -86,8 +86,12 @@ public:
     void registerMessages(const Value& requests);
     const std::vector<MessageVO>& messages() const { return _messages; }
     int giftsPendingAccept() const;
+    bool isAccepted(const std::string& requestId) const;
+    /// Seconds until the next one of this gift can be accepted.
+    int getCooldown(const std::string& gift) const;
     /// The player has enough of it.
     bool maxReached(const std::string& gift) const;
+    /// Each request gives once.
     void acceptGift(const std::string& gift, const std::string& requestId);
     /// The same for who sent it; the message is answered then.
     void sendGiftBack(const std::string& requestId);

@@ -7,14 +7,17 @@
 #include "time/Clock.h"
 #include "time/Timer.h"
 
-/// A network with one member, Mara. `login cancel` and `login fail` tell how the next dialogs end, `login ok` that they
-/// go well again; `login lost` ends the login from outside. Like a real one it knows from run to run who is signed in.
+/// A network on which Mara signs in, or after `login as kim` the member of that id. `login cancel` and `login fail` tell
+/// how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside. Like a real
+/// one it knows from run to run who is signed in. Who their friends are is told by the game server.
 class StandInSocialLogin final : public SocialLogin, public Owner {
 public:
     StandInSocialLogin()
     {
-        DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost", [this](std::string_view outcome) {
-            if (outcome == "lost")
+        DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost|as ID", [this](std::string_view outcome) {
+            if (outcome.starts_with("as "))
+                _member = outcome.substr(3);
+            else if (outcome == "lost")
                 logOut();
             else
                 _outcome = outcome;
@@ -24,8 +27,10 @@ public:
     bool isSupported() const override { return true; }
     void start() override
     {
-        if (Files::current().own.has(LOGIN_FILE))
+        if (const auto member = Files::current().own.read(LOGIN_FILE)) {
+            _member = *member;
             signIn();
+        }
     }
     std::optional<Token> accessToken() const override { return _token; }
     std::optional<Token> authenticationToken() const override { return {}; }
@@ -39,7 +44,7 @@ public:
                 return send(outcome == "fail" ? Event::LOGIN_FAILED : Event::LOGIN_CANCELLED, {.errorText = outcome});
             const Profile old = _profile;
             signIn();
-            (void)Files::current().own.write(LOGIN_FILE, _profile.name);
+            (void)Files::current().own.write(LOGIN_FILE, _member);
             send(Event::TOKEN_CHANGED);
             send(Event::PROFILE_CHANGED, {.profile = _profile, .oldProfile = old});
             send(Event::LOGIN, {.profile = _profile});
@@ -70,8 +75,9 @@ public:
     }
 
 private:
-    static constexpr const char* LOGIN_FILE = "standInLogin";
+    static constexpr const char *LOGIN_FILE = "standInMember", *MARA = "100200300";
 
+    std::string _member = MARA;
     std::string _outcome = "ok";
     std::optional<Token> _token;
     Profile _profile;
@@ -79,8 +85,9 @@ private:
     void signIn()
     {
         constexpr int64_t SIXTY_DAYS = 60 * 24 * 3'600'000LL;
-        _token = Token{"stand-in", "100200300", Clock::current().unixTime() + SIXTY_DAYS};
-        _profile = {_token->userId, "Mara"};
+        const bool isMara = _member == MARA;
+        _token = Token{isMara ? "stand-in" : "stand-in-" + _member, _member, Clock::current().unixTime() + SIXTY_DAYS};
+        _profile = {_member, isMara ? "Mara" : _member};
     }
     void answer(EventType<Event> type, Event event)
     {

@@ -1,6 +1,10 @@
 #pragma once
 
-#include "model/vos/UserVO.h"
+#include "utils/Fields.h"
+
+#include <string>
+#include <utility>
+#include <vector>
 
 /// A friend of the social network, or the player among them.
 struct FriendVO {
@@ -10,15 +14,8 @@ struct FriendVO {
     int xpLevel = 0;
     int sendLifeCooldown = 0; // seconds until the player may send a life again
     bool invitationSent = false;
-    std::map<int, LevelResultVO> levels; // by number
-
-    int bestScore(int levelNo) const
-    {
-        const auto level = levels.find(levelNo);
-        return level == levels.end() ? 0 : level->second.highScore;
-    }
-    /// The highest designed level with a score.
-    int highestLevel() const;
+    std::vector<std::pair<int, int>> highScores; // levels that have one, by number; the player's are in the own record
+    int highestLevel = 0;                        // the highest designed one among them
 
     static void fields(auto&& field)
     {

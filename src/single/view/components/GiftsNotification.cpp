@@ -16,6 +16,7 @@ GiftsNotification::GiftsNotification(bool listenForGiftEvents)
     if (!listenForGiftEvents)
         return;
     listen(Context::dispatcher(), HelperEvent::MESSAGES_CHANGE, &GiftsNotification::countGifts);
+    listen(Context::dispatcher(), HelperEvent::COOLDOWN_TICK, &GiftsNotification::countGifts); // one was accepted
     countGifts();
 }
 

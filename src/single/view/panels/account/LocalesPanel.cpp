@@ -7,9 +7,7 @@
 #include "controller/StatsController.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
-#include "ui/Group.h"
 #include "ui/Parts.h"
-#include "utils/LayoutManager.h"
 
 #include <sstream>
 
@@ -33,13 +31,7 @@ void LocalesPanel::createChildren()
 
 void LocalesPanel::createItems()
 {
-    const Value layout = LayoutManager::ask("LocalesPanel.localesGroup");
-    const Ref<Group> group = addChild(make<Group>(Group::TILE_LAYOUT));
-    group->setHorizontalGap(layout["horizontalGap"].number());
-    group->setVerticalGap(layout["verticalGap"].number());
-    group->setRequestedColumns(static_cast<int>(layout["requestedColumns"].whole()));
-    LayoutManager::position(group.get(), layout);
-
+    const Ref<Group> group = Parts(*this, "LocalesPanel").grid("localesGroup");
     const LangManager& texts = LangManager::current();
     std::istringstream names(texts.getLang("panel_locales"));
     for (size_t i = 0; i < SUPPORTED_LOCALES->size(); ++i) {

@@ -21,6 +21,7 @@
 #include "utils/LogUtil.h"
 #include "utils/MathUtil.h"
 #include "utils/StringUtil.h"
+#include "view/components/HighScores.h"
 #include "view/components/PossibleItem.h"
 #include "view/panels/level/Goals.h"
 #include "view/panels/level/LevelState.h"
@@ -81,6 +82,7 @@ void LevelEndPanel::build(const LevelVO& level)
     const LangManager& texts = LangManager::current();
     _root = Context::isLandscape() ? "LevelEndPanel" : "LevelEndPanel_Portrait";
     const Parts parts(*this, _root);
+    parts.place("highScores", make<HighScores>(_game.levelNo, [this] { close(); }));
     createCommonChildren(
         _root, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _game.levelNo));
     createPicture(parts);

@@ -27,6 +27,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/components/MerchantMascot.h"
+#include "view/components/HighScores.h"
 #include "view/panels/level/LevelState.h"
 #include "view/screens/VoiceLines.h"
 
@@ -100,6 +101,7 @@ void LevelStartPanel::build(const LevelVO& level)
     const bool isAllCollected = ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
     const std::string root = Context::isLandscape() ? "LevelStartPanel" : "LevelStartPanel_Portrait";
     const Parts parts(*this, root);
+    parts.place("highScores", make<HighScores>(_levelNo, [this] { close(); }));
     createPicture(parts);
     createCommonChildren(root, texts.getLang("panel_levelStart_level", _levelNo), {}, [this] { onClose(); });
     const Ref<NineSlice> itemsBox = parts.frame("imagesSupport");

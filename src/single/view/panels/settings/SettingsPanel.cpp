@@ -17,22 +17,7 @@
 #include "model/GameModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
-#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-
-namespace {
-
-/// What can't be used is grey, and as solid as its neighbours.
-void setUsable(Button& button, bool isUsable)
-{
-    button.setEnabled(isUsable);
-    if (isUsable)
-        DisplayUtil::clearFilter(button);
-    else
-        DisplayUtil::greyOut(button);
-}
-
-} // namespace
 
 void SettingsPanel::createChildren()
 {
@@ -68,10 +53,7 @@ void SettingsPanel::createChildren()
 Ref<Button> SettingsPanel::createButton(const std::string& name, const std::string& tooltip, const std::string& skin,
                                         Button::Action action)
 {
-    ButtonEffects effects = Button::DEFAULT_EFFECT;
-    effects.disabled = {};
-    return place(name, tooltip,
-                 Button::createButton(AssetsManager::current().getTexture(skin), std::move(action), "", {}, effects));
+    return place(name, tooltip, Button::createButton(AssetsManager::current().getTexture(skin), std::move(action)));
 }
 
 Ref<Button> SettingsPanel::createSwitch(const std::string& name, const std::string& tooltip, const std::string& skin,
@@ -110,9 +92,9 @@ void SettingsPanel::updateButtons()
     _soundButton->setSelected(SoundsMap::soundsActive());
     _musicButton->setSelected(SoundsMap::musicActive());
     if (isInLevel)
-        return setUsable(*_exitButton, levelsWon > 0);
+        return _exitButton->setUsable(levelsWon > 0);
     const Value last = Context::config()["DISABLE_FB_LOGOUT_LEVEL"];
-    setUsable(*_logOutButton, Context::isFBConnected() && !last.isNone() && levelsWon <= last.whole());
+    _logOutButton->setUsable(Context::isFBConnected() && !last.isNone() && levelsWon <= last.whole());
 }
 
 void SettingsPanel::onSound()

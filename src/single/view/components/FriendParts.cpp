@@ -1,0 +1,89 @@
+#include "view/components/FriendParts.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "display/Shape.h"
+#include "events/OpenAlertEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "text/Utf8.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+namespace {
+
+constexpr double READABLE = 0.7;     // part of its usual size to which a text with a name may shrink
+constexpr size_t SHORTEST_NAME = 6;  // letters that always stay
+constexpr const char* OMISSION = "…";
+
+} // namespace
+
+Ref<Image> FriendParts::photo(const std::string& name, const std::string& address) const
+{
+    const Ref<Image> photo = fitted(name, "anonymous");
+    AssetsManager::current().loadPhoto(*photo, address, photo.get());
+    return photo;
+}
+
+Ref<Container> FriendParts::roundPhoto(const std::string& name, const std::string& address, double radius) const
+{
+    const Ref<Container> holder = _view.addChild(make<Container>());
+    const Rect place = FriendParts(*holder, _layout).photo(name, address)->bounds();
+    const Ref<Shape> mask = make<Shape>();
+    mask->roundedRectangle(place, std::min(radius, place.width / 2));
+    holder->setMask(mask);
+    return holder;
+}
+
+Ref<TextField> FriendParts::friendName(const std::string& name, const std::string& friendName,
+                                       const Phrase& phrase) const
+{
+    const auto say = [&phrase](const std::string& shown) { return phrase ? phrase(shown) : shown; };
+    const Ref<TextField> field = text(name, say(friendName));
+    std::u32string letters;
+    decodeUtf8(friendName, letters);
+    while (letters.size() > SHORTEST_NAME && field->fittedSize() < READABLE * field->size()) {
+        letters.resize(letters.size() * 9 / 10);
+        field->setText(say(encodeUtf8(letters) + OMISSION));
+    }
+    return field;
+}
+
+Ref<Button> FriendParts::tick(const std::string& name, const std::string& label, Button::Action action) const
+{
+    const AssetsManager& assets = AssetsManager::current();
+    return place(name, Button::createToggleButton(
+                           assets.getTexture("panels/selectAllButtonUnchecked"),
+                           assets.getTexture("panels/selectAllButtonChecked"), std::move(action), label,
+                           label.empty() ? std::nullopt : std::optional(LayoutManager::askStyle(key(name + ".label")))));
+}
+
+Ref<ScrollContainer> FriendParts::scroller(const std::string& name, ScrollContainer::Direction direction) const
+{
+    const Rect window = LayoutManager::askRectangle(key(name));
+    const Ref<ScrollContainer> list = _view.addChild(make<ScrollContainer>(window.width, window.height, direction));
+    list->name = name;
+    list->setPosition(window.x, window.y);
+    if (direction == ScrollContainer::Direction::DOWN)
+        list->setThumb(make<NineSlice>(AssetsManager::current().getTexture("panels/scrollerPointer")));
+    return list;
+}
+
+void FriendParts::login(const std::function<void()>& closeHost) const
+{
+    const LangManager& texts = LangManager::current();
+    text("txtFacebook", texts.getLang(Context::isOnline() ? "highScores_facebook" : "highScores_offline"));
+    if (!Context::isOnline())
+        return;
+    const Ref<Button> facebook =
+        button("facebookButton", "facebookButton", texts.getLang("button_facebook"), [closeHost] {
+            if (!Context::isOnline())
+                return Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                                                  {.initObj = {.error = "alert_serverError_offline"}});
+            closeHost();
+            CallsMap::current().loginUser();
+        });
+    AssetsManager::current().addFBLogo(*facebook, {77, 77}, {32, 27});
+    if (Context::isRegisteredGuest())
+        image("coinSymbol", "fbCoin")->setTouchable(false);
+}

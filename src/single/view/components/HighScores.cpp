@@ -1,0 +1,56 @@
+#include "view/components/HighScores.h"
+
+#include "controller/Context.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "model/FriendsModel.h"
+#include "ui/Group.h"
+#include "utils/ArrayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/components/FriendParts.h"
+#include "view/components/HighScoresItem.h"
+
+namespace {
+
+constexpr size_t MAX_ITEMS = 5;
+constexpr Rect PLATE_GRID{62, 76, 250, 380};
+
+} // namespace
+
+HighScores::HighScores(int levelNo, std::function<void()> closeHost)
+    : _levelNo(levelNo), _closeHost(std::move(closeHost))
+{
+    build();
+    listen(Context::dispatcher(), UserEvent::FRIENDS_CHANGE, &HighScores::build);
+}
+
+void HighScores::build()
+{
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    const std::string root = Context::isLandscape() ? "HighScores" : "HighScores_Portrait";
+    const FriendParts parts(*this, root);
+    parts.frame("support", "panels/highScoresBack", PLATE_GRID);
+    parts.text("txtTitle", LangManager::current().getLang("highScores_title"));
+    if (Context::isFBConnected())
+        createItems(root);
+    else
+        parts.login(_closeHost);
+}
+
+/// Those who have a score, the best first; then whom the player may invite.
+void HighScores::createItems(const std::string& root)
+{
+    const FriendsModel& friends = FriendsModel::current();
+    std::vector<const FriendVO*> shown = friends.getTopScoresProvider(_levelNo);
+    const std::vector<const FriendVO*> others = ArrayUtil::shuffle(friends.getFriendsToInvite());
+    shown.insert(shown.end(), others.begin(), others.end());
+    shown.resize(std::min(shown.size(), MAX_ITEMS));
+
+    const Value place = LayoutManager::ask(root + ".list");
+    const Ref<Group> list = addChild(make<Group>(
+        Context::isLandscape() ? Group::VERTICAL_LAYOUT : Group::HORIZONTAL_LAYOUT, place["gap"].number()));
+    LayoutManager::position(list.get(), place);
+    for (size_t i = 0; i < shown.size(); ++i)
+        list->addChild(make<HighScoresItem>(static_cast<int>(i) + 1, *shown[i], _levelNo));
+}

@@ -1,0 +1,54 @@
+#include "view/components/HighScoresItem.h"
+
+#include "controller/Context.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "model/FriendsModel.h"
+#include "model/HelpersModel.h"
+#include "model/UserModel.h"
+#include "utils/StringUtil.h"
+#include "view/components/FriendParts.h"
+
+constexpr double PHOTO_RADIUS = 14;
+
+HighScoresItem::HighScoresItem(int rank, const FriendVO& one, int levelNo) : _userId(one.userId)
+{
+    name = one.username;
+    const bool isWide = Context::isLandscape();
+    const int score = FriendsModel::current().getBestScore(_userId, levelNo);
+    const bool isMyself = score > 0 && _userId == UserModel::current().userId();
+    const FriendParts parts(*this, isWide ? "HighScoresItem" : "HighScoresItem_Portrait");
+    parts.image("support", std::string("panels/highScoreItem") + (isMyself ? "Active" : "") + (isWide ? "" : "P"));
+    parts.roundPhoto("pictureHolder", one.photoPath, PHOTO_RADIUS);
+    parts.text("txtRank", std::to_string(rank));
+    parts.friendName("txtName", one.username);
+    if (score == 0) {
+        parts.text("txtInvite", LangManager::current().getLang("highScores_invite"));
+        return;
+    }
+    parts.text("txtScore", StringUtil::addDigitSeparators(int64_t{score}));
+    if (isMyself)
+        return;
+    _sendLifeButton = parts.button("sendLifeButton", "panels/sendLifeButton", "", [this] { onSendLife(); });
+    _maxLivesButton = parts.image("maxLivesButton", "panels/maxLivesButton");
+    updateSendLife();
+    listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &HighScoresItem::updateSendLife);
+}
+
+/// Whatever becomes of it: the next news tell.
+void HighScoresItem::onSendLife()
+{
+    FriendsModel::current().sendLife({_userId});
+    showSendLife(false);
+}
+
+void HighScoresItem::updateSendLife()
+{
+    showSendLife(FriendsModel::current().canSendLife(_userId));
+}
+
+void HighScoresItem::showSendLife(bool isPossible)
+{
+    _sendLifeButton->setVisible(isPossible);
+    _maxLivesButton->setVisible(!isPossible && HelpersModel::ENABLE_LIFE_GIFT);
+}

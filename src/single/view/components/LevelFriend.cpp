@@ -1,0 +1,42 @@
+#include "view/components/LevelFriend.h"
+
+#include "controller/Context.h"
+#include "managers/AssetsManager.h"
+#include "model/FriendsModel.h"
+#include "utils/StringUtil.h"
+#include "view/components/FriendParts.h"
+
+constexpr double ROUND = 32; // the picture's radius
+
+LevelFriend::LevelFriend()
+{
+    const Parts parts(*this, "LevelFriend");
+    _frame = addChild(make<Image>(AssetsManager::current().getTexture("levelFriend")));
+    _txtScore = parts.text("txtScore", "");
+    showPhoto("");
+}
+
+int LevelFriend::update(const FriendVO* one, int levelNo, bool best)
+{
+    setVisible(one);
+    if (!one)
+        return 0;
+    const int score = FriendsModel::current().getBestScore(one->userId, levelNo);
+    _txtScore->setText(StringUtil::addDigitSeparators(int64_t{score}));
+    showPhoto(Context::isFBConnected() ? one->photoPath : "");
+    setBest(best);
+    return score;
+}
+
+void LevelFriend::showPhoto(const std::string& address)
+{
+    if (_photo)
+        _photo->dispose();
+    _photo = FriendParts(*this, "LevelFriend").roundPhoto("picture", address, ROUND);
+}
+
+void LevelFriend::setBest(bool isBest)
+{
+    _isBest = isBest;
+    _frame->swapTexture(AssetsManager::current().getTexture(isBest ? "levelFriendBest" : "levelFriend"));
+}

@@ -1,0 +1,60 @@
+#include "view/components/MapFriend.h"
+
+#include "controller/Context.h"
+#include "events/UserEvent.h"
+#include "model/FriendsModel.h"
+#include "model/UserModel.h"
+#include "utils/DisplayUtil.h"
+#include "view/components/FriendParts.h"
+
+constexpr double ROUND = 28; // the picture's radius; a ring lies around it
+
+MapFriend::MapFriend(const FriendVO* one)
+    : _userId(one && one->userId != UserModel::current().userId() ? one->userId : "")
+{
+    const bool isFriend = !_userId.empty();
+    name = one ? one->username : "";
+    showPhoto(one && Context::isFBConnected() ? one->photoPath : "");
+    const Parts parts(*this, "MapFriend");
+    parts.image("friendSupport", isFriend ? "mapFriend" : "mapMyself")->setTouchable(false);
+    if (!isFriend)
+        return;
+    _sendLifeButton = parts.button("sendLifeButton", "sendLifeButtonSmall", "", [this] { onSendLife(); });
+    updateSendLife();
+    listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &MapFriend::updateSendLife);
+}
+
+void MapFriend::setDefaultAvatar()
+{
+    showPhoto("");
+}
+
+void MapFriend::showPhoto(const std::string& address)
+{
+    if (_photo)
+        _photo->dispose();
+    _photo = FriendParts(*this, "MapFriend").roundPhoto("friendImage", address, ROUND);
+    moveChild(*_photo, 0);
+    if (!_userId.empty())
+        DisplayUtil::addTouchAction(*_photo, {.onPress = [this](Point) { onSendLife(); }});
+}
+
+void MapFriend::onSendLife()
+{
+    FriendsModel& friends = FriendsModel::current();
+    if (!friends.canSendLife(_userId))
+        return;
+    friends.sendLife({_userId});
+    showSendLife(false);
+}
+
+void MapFriend::updateSendLife()
+{
+    showSendLife(FriendsModel::current().canSendLife(_userId));
+}
+
+void MapFriend::showSendLife(bool isPossible)
+{
+    _sendLifeButton->setVisible(isPossible);
+    _photo->setTouchable(isPossible);
+}

@@ -1,0 +1,119 @@
+#include "view/panels/friends/GiftsPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/HelperEvent.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "model/HelpersModel.h"
+#include "model/UserModel.h"
+#include "utils/LayoutManager.h"
+#include "view/components/FriendParts.h"
+#include "view/components/GiftsNotification.h"
+#include "view/panels/friends/GiftItem.h"
+#include "view/panels/friends/MessageItem.h"
+
+static const EventsMap::Route<GiftsPanel> route{OpenPanelEvent::GIFTS_PANEL};
+
+void GiftsPanel::createChildren()
+{
+    build();
+    listen(*dispatcher, HelperEvent::MESSAGES_CHANGE, &GiftsPanel::showMessages);
+    listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &GiftsPanel::build);
+    announceContentReady();
+}
+
+/// Anew when the player has signed in or out.
+void GiftsPanel::build()
+{
+    const int tab = _tabs ? _tabs->selectedIndex() : 0;
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    _messages = nullptr;
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("GiftsPanel", texts.getLang("panel_gifts_title"));
+    const FriendParts parts(*this, "GiftsPanel");
+    _sendTab = createTab(parts, "sendTab", texts.getLang("panel_gifts_sendTab"));
+    _receivedTab = createTab(parts, "receivedTab", texts.getLang("panel_gifts_receivedTab"));
+    const Ref<GiftsNotification> counter = _receivedTab->container().addChild(make<GiftsNotification>());
+    counter->setPosition(LayoutManager::askPoint("GiftsPanel.counter"));
+    _holder = parts.frame("holder", "panels/purchaseTabSupport", LayoutManager::askRectangle("GiftsPanel.holder.grid"));
+    createGifts(parts);
+    if (Context::isFBConnected()) {
+        createMessages(parts);
+        _tabs.emplace(std::vector{_sendTab, _receivedTab}, [this] { showTab(); }, tab);
+        return showTab();
+    }
+    _tabs.emplace(std::vector{_sendTab, _receivedTab}, std::function<void()>(), 0);
+    raise(*_sendTab);
+    _sendTab->setTouchable(false);
+    _receivedTab->setTouchable(false);
+    parts.login([this] { close(); });
+}
+
+Ref<Button> GiftsPanel::createTab(const FriendParts& parts, const std::string& name, const std::string& label) const
+{
+    const AssetsManager& assets = AssetsManager::current();
+    return parts.place(name, Button::createToggleButton(assets.getTexture("panels/giftsTab"),
+                                                        assets.getTexture("panels/giftsTabActive"), {}, label,
+                                                        LayoutManager::askStyle(parts.key(name + ".label"))));
+}
+
+/// The guides of all worlds that the player has seen look on, as far as their pictures are there.
+void GiftsPanel::createGifts(const FriendParts& parts)
+{
+    _gifts = addChild(make<Container>());
+    const Parts inside(*_gifts, "GiftsPanel");
+    for (int map = 1; map <= UserModel::current().maxMap(); ++map) {
+        const std::string no = std::to_string(map);
+        if (AssetsManager::current().hasTexture("panels/mascotPoi" + no))
+            inside.image("mascot" + no, "panels/mascotPoi" + no)->setTouchable(false);
+    }
+    const std::vector<const HelperVO*> gifts = HelpersModel::current().giftHelpers();
+    if (Context::isFBConnected() && !gifts.empty())
+        LayoutManager::position(_gifts->addChild(make<GiftItem>(gifts.front()->name)).get(), parts.key("giftsGroup"));
+}
+
+void GiftsPanel::createMessages(const FriendParts& parts)
+{
+    _messages = parts.scroller("messagesScroller");
+    const Parts inside(_messages->content(), "GiftsPanel");
+    _rows = inside.column("messagesGroup");
+    _noMessages = _messages->content().addChild(make<Container>());
+    const Parts none(*_noMessages, "GiftsPanel");
+    none.frame("noMassageSupport");
+    none.text("txtNoMessages", LangManager::current().getLang("panel_gifts_noMessages"));
+    showMessages();
+}
+
+/// The chosen tab lies before the field, the other one behind it.
+void GiftsPanel::showTab()
+{
+    const bool isSending = _tabs->selectedIndex() == 0;
+    Button &chosen = isSending ? *_sendTab : *_receivedTab, &other = isSending ? *_receivedTab : *_sendTab;
+    for (DisplayObject* layer : std::initializer_list<DisplayObject*>{&other, _holder.get(), _gifts.get(),
+                                                                      _messages.get(), &chosen})
+        raise(*layer);
+    _gifts->setVisible(isSending);
+    _messages->setVisible(!isSending);
+}
+
+void GiftsPanel::showMessages()
+{
+    if (!_messages)
+        return;
+    for (const Ref<DisplayObject>& row : std::vector(_rows->children()))
+        row->dispose();
+    const std::vector<MessageVO>& messages = HelpersModel::current().messages();
+    for (const MessageVO& message : messages)
+        _rows->addChild(make<MessageItem>(message));
+    _noMessages->setVisible(messages.empty());
+    _messages->setScroll(_messages->scroll()); // there may be less than before
+}
+
+void GiftsPanel::dispose()
+{
+    _tabs.reset();
+    Panel::dispose();
+}

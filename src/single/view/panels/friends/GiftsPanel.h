@@ -1,0 +1,34 @@
+#pragma once
+
+#include "display/NineSlice.h"
+#include "touch/ScrollContainer.h"
+#include "ui/Group.h"
+#include "ui/Panel.h"
+#include "ui/RadioGroup.h"
+
+#include <optional>
+
+class FriendParts;
+
+/// Gifts to friends on one tab, those of friends on the other.
+class GiftsPanel : public Panel {
+public:
+    void createChildren() override;
+    void dispose() override;
+
+private:
+    Ref<Button> _sendTab, _receivedTab;
+    std::optional<RadioGroup> _tabs;
+    Ref<NineSlice> _holder;
+    Ref<Container> _gifts;
+    Ref<ScrollContainer> _messages; // none for who is not signed in
+    Ref<Group> _rows;
+    Ref<Container> _noMessages;
+
+    void build();
+    Ref<Button> createTab(const FriendParts& parts, const std::string& name, const std::string& label) const;
+    void createGifts(const FriendParts& parts);
+    void createMessages(const FriendParts& parts);
+    void showTab();
+    void showMessages();
+};

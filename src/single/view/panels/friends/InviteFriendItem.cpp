@@ -1,0 +1,11 @@
+#include "view/panels/friends/InviteFriendItem.h"
+
+#include "view/components/FriendParts.h"
+
+void InviteFriendItem::build()
+{
+    const FriendParts parts(*this, "InviteFriendItem");
+    parts.image("support", "panels/friendItem");
+    createCommon(parts);
+    parts.friendName("txtName", username());
+}

@@ -1,0 +1,186 @@
+#include "view/panels/friends/InviteFriendsPanel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "model/FriendsModel.h"
+#include "model/HelpersModel.h"
+#include "utils/AlignUtil.h"
+#include "utils/ArrayUtil.h"
+#include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
+#include "view/components/FriendParts.h"
+
+static const EventsMap::Route<InviteFriendsPanel> route{
+    OpenPanelEvent::INVITE_FRIENDS_PANEL, {{"invite"}, {"gift", {.gift = "life"}}, {"ask", {.askGift = true}}}};
+
+constexpr double PAGE_TIME = 0.3, PAGE_EDGE = 8; // how near to the end counts as there
+
+void InviteFriendsPanel::createChildren()
+{
+    _init = initObj.as<InviteFriendsInit>();
+    createItems();
+    build("");
+    if (_selectAllButton->isVisible() && FriendsModel::SELECT_ALL_FRIENDS_MODE == FriendsModel::SELECT_ALL_CHECKED) {
+        _selectAllButton->setSelected(true);
+        onSelectAll();
+    }
+    listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &InviteFriendsPanel::onFriendsChange);
+    announceContentReady();
+}
+
+void InviteFriendsPanel::createItems()
+{
+    const FriendsModel& model = FriendsModel::current();
+    for (const Ref<InviteFriendItem>& item : std::exchange(_allItems, {}))
+        item->dispose();
+    for (const FriendVO& one : _init.gift.empty() ? model.invitableFriends() : model.gameFriends()) {
+        _allItems.push_back(make<InviteFriendItem>(one));
+        listen(*_allItems.back(), Button::Event::CHANGE, &InviteFriendsPanel::updateButtons);
+    }
+}
+
+void InviteFriendsPanel::build(const std::string& searched)
+{
+    const LangManager& texts = LangManager::current();
+    const std::string root = Context::isLandscape() ? "InviteFriendsPanel" : "InviteFriendsPanel_Portrait";
+    const std::string way = !_init.gift.empty() ? "sendGift" : _init.askGift ? "askGift" : "inviteFriends";
+    createCommonChildren(root, texts.getLang("panel_" + way + "_title"));
+    const FriendParts parts(*this, root);
+    parts.text("txtSubtitle", texts.getLang("panel_" + way + "_subtitle", texts.getLang("helper_" + _init.gift)));
+    createSearch(parts, searched);
+
+    parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));
+    _list = parts.scroller("scrollContainer", ScrollContainer::Direction::ACROSS);
+    _grid = Parts(_list->content(), root).grid("friendsGroup");
+    createPageButtons(parts);
+
+    const char* label = !_init.gift.empty() ? "button_sendGiftAll" : _init.askGift ? "button_askGift" : "button_inviteAll";
+    _sendButton = parts.button("inviteButton", "panels/okButton", texts.getLang(label), [this] { onSend(); });
+    if (!_init.gift.empty())
+        parts.image("giftSymbol", "gift")->setTouchable(false);
+    _selectAllButton =
+        parts.tick("selectAllButton", texts.getLang("button_selectAll"), [this] { onSelectAll(); });
+    _selectAllButton->setVisible(static_cast<bool>(Context::config()["INVITE_PANEL_SELECT_ALL"]));
+    showItems();
+}
+
+void InviteFriendsPanel::createSearch(const FriendParts& parts, const std::string& searched)
+{
+    parts.image("searchBox", "panels/searchBox")->setTouchable(false);
+    const TextStyle style = LayoutManager::askStyle(parts.key("txtSearch"));
+    _search = parts.place("txtSearch", make<TextInput>(style.width, style.height));
+    _search->setFont(style.font);
+    _search->setSize(style.size);
+    _search->setColor(style.color);
+    _search->setText(searched);
+    _search->prompt().setText(LangManager::current().getLang("panel_inviteFriends_search"));
+    _search->prompt().setItalic(true);
+    listen(*_search, TextInputEvent::CHANGE, &InviteFriendsPanel::showItems);
+    listen(*_search, TextInputEvent::FOCUS_IN, &InviteFriendsPanel::clearSearch);
+}
+
+void InviteFriendsPanel::createPageButtons(const FriendParts& parts)
+{
+    _leftButton = parts.button("scrollLeftButton", "panels/scrollSmallButton", "", [this] { turnPage(-1); });
+    AlignUtil::flip(*_leftButton, AlignUtil::FLIP_HORIZONTAL);
+    _rightButton = parts.button("scrollRightButton", "panels/scrollSmallButton", "", [this] { turnPage(1); });
+    listen(*_list, ScrollContainer::Event::SCROLL, &InviteFriendsPanel::updatePageButtons);
+}
+
+void InviteFriendsPanel::onTurn()
+{
+    const std::string searched = _search->text();
+    for (const Ref<InviteFriendItem>& item : _allItems)
+        item->removeFromParent(); // they stay as they are
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    setTouchable(true);
+    build(searched);
+}
+
+void InviteFriendsPanel::onFriendsChange()
+{
+    if (!Context::isFBConnected())
+        return close();
+    createItems();
+    showItems();
+}
+
+void InviteFriendsPanel::clearSearch()
+{
+    _search->setText("");
+    showItems();
+}
+
+/// Those whose names begin like what is searched for; of too many some by chance. All by name.
+void InviteFriendsPanel::showItems()
+{
+    const std::string searched = StringUtil::toLower(_search->text());
+    _grid->isUpdateBlocked = true;
+    _grid->removeChildren();
+    std::vector<Ref<InviteFriendItem>> found = _allItems;
+    std::erase_if(found, [&](const auto& item) { return !StringUtil::toLower(item->username()).starts_with(searched); });
+    found = ArrayUtil::shuffle(found);
+    found.resize(std::min(found.size(), CallsMap::MAX_FRIENDS));
+    std::ranges::stable_sort(found, {}, [](const auto& item) { return item->username(); });
+    for (const Ref<InviteFriendItem>& item : found)
+        _grid->addChild(item);
+    _grid->isUpdateBlocked = false;
+    _grid->invalidate();
+    _list->setScroll(0);
+    updateButtons();
+    timer(10ms, &InviteFriendsPanel::updatePageButtons); // once the grid is laid out
+}
+
+void InviteFriendsPanel::updateButtons()
+{
+    const auto isSelected = [](const Ref<InviteFriendItem>& item) { return item->isSelected(); };
+    _selectAllButton->setSelected(!_allItems.empty() && std::ranges::all_of(_allItems, isSelected));
+    _sendButton->setEnabled(std::ranges::any_of(_allItems, isSelected));
+}
+
+void InviteFriendsPanel::onSelectAll()
+{
+    for (const Ref<InviteFriendItem>& item : _allItems)
+        item->setSelected(_selectAllButton->isSelected());
+    updateButtons();
+}
+
+void InviteFriendsPanel::updatePageButtons()
+{
+    _leftButton->setUsable(_list->scroll() > 0);
+    _rightButton->setUsable(_list->scroll() < _list->largestScroll() - PAGE_EDGE);
+}
+
+void InviteFriendsPanel::turnPage(int direction)
+{
+    setTouchable(false);
+    _paging.stop();
+    const double target = std::clamp(_list->scroll() + direction * _list->pageSize(), 0., _list->largestScroll());
+    _paging = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, PAGE_TIME, target, Ease::circOut)
+                  .then(&InviteFriendsPanel::onPageTurned);
+}
+
+void InviteFriendsPanel::onSend()
+{
+    std::vector<std::string> chosen;
+    for (const Ref<InviteFriendItem>& item : _allItems)
+        if (item->isSelected())
+            chosen.push_back(item->userId());
+    if (_init.gift == HelpersModel::LIFE_GIFT)
+        FriendsModel::current().sendLife(chosen);
+    else if (!_init.gift.empty())
+        CallsMap::current().sendGifts(_init.gift, chosen);
+    close(); // invitations are not sent in this version
+}
+
+void InviteFriendsPanel::dispose()
+{
+    for (const Ref<InviteFriendItem>& item : std::exchange(_allItems, {}))
+        item->dispose();
+    Panel::dispose();
+}

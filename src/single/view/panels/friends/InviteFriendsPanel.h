@@ -1,0 +1,46 @@
+#pragma once
+
+#include "events/OpenPanelEvent.h"
+#include "text/TextInput.h"
+#include "touch/ScrollContainer.h"
+#include "ui/Group.h"
+#include "ui/Panel.h"
+#include "view/panels/friends/InviteFriendItem.h"
+
+#include <string>
+#include <vector>
+
+class FriendParts;
+
+/// The player looks through the friends and chooses: whom to invite, whom to ask for a gift, who gets one.
+class InviteFriendsPanel : public Panel {
+public:
+    using Init = InviteFriendsInit;
+
+    void createChildren() override;
+    void onTurn() override;
+    void dispose() override;
+
+private:
+    InviteFriendsInit _init;
+    std::vector<Ref<InviteFriendItem>> _allItems; // also those that the search hides
+    Ref<TextInput> _search;
+    Ref<ScrollContainer> _list;
+    Ref<Group> _grid;
+    Ref<Button> _leftButton, _rightButton, _selectAllButton, _sendButton;
+    Tween _paging;
+
+    void createItems();
+    void build(const std::string& searched);
+    void createSearch(const FriendParts& parts, const std::string& searched);
+    void createPageButtons(const FriendParts& parts);
+    void clearSearch();
+    void showItems();
+    void updateButtons();
+    void updatePageButtons();
+    void turnPage(int direction);
+    void onPageTurned() { setTouchable(true); }
+    void onSelectAll();
+    void onFriendsChange();
+    void onSend();
+};

@@ -1,0 +1,24 @@
+#include "view/panels/friends/LikePanel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "ui/Parts.h"
+
+static const EventsMap::Route<LikePanel> route{OpenPanelEvent::LIKE_PANEL};
+
+void LikePanel::createChildren()
+{
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("LikePanel", texts.getLang("panel_info_like_title"));
+    const Parts parts(*this, "LikePanel");
+    createPicture(parts);
+    parts
+        .button("likeButton", "panels/shareButtonFb", texts.getLang("button_like"),
+                [this] {
+                    CallsMap::current().likeMe();
+                    close();
+                })
+        ->addShadow();
+    announceContentReady();
+}

@@ -1,0 +1,74 @@
+#include "view/panels/friends/MessageItem.h"
+
+#include "controller/Context.h"
+#include "events/HelperEvent.h"
+#include "events/LifeEvent.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "model/FriendsModel.h"
+#include "model/HelpersModel.h"
+#include "utils/StringUtil.h"
+#include "view/components/FriendParts.h"
+
+MessageItem::MessageItem(const MessageVO& message)
+    : _requestId(message.requestId), _gift(message.gift), _senderId(message.senderId)
+{
+    name = message.senderName;
+    const LangManager& texts = LangManager::current();
+    const FriendParts parts(*this, "MessageItem");
+    parts.image("support", "panels/giftSupport");
+    parts.photo("photo", FriendsModel::current().getFriendPhoto(_senderId));
+    parts.image("photoSupport", "panels/passedFriendMyself");
+    parts.image("iconHolder", "panels/iconHolder");
+    parts.fitted("icon", _gift == HelpersModel::LIFE_GIFT ? "icons/livesIcon" : "helpers/" + _gift + "SmallIcon");
+    parts.friendName("txtMessage", message.senderName, [&](const std::string& sender) {
+        return texts.getLang("panel_gifts_message", sender, texts.getLang("helper_" + _gift));
+    });
+    parts.text("txtQuestion", texts.getLang("panel_gifts_question"));
+    updateButton();
+    EventSender& bus = Context::dispatcher();
+    listen(bus, HelperEvent::COOLDOWN_TICK, &MessageItem::updateButton);
+    listen(bus, HelperEvent::HELPERS_DATA_CHANGE, &MessageItem::updateButton);
+    listen(bus, LifeEvent::LIVES_CHANGE, &MessageItem::updateButton);
+    listen(bus, UserEvent::FRIENDS_LIVES_SENT, &MessageItem::updateButton);
+}
+
+MessageItem::State MessageItem::state() const
+{
+    const HelpersModel& helpers = HelpersModel::current();
+    const LangManager& texts = LangManager::current();
+    if (helpers.isAccepted(_requestId)) {
+        const bool isPossible = _gift != HelpersModel::LIFE_GIFT || FriendsModel::current().canSendLife(_senderId);
+        return {"sendBackButton", texts.getLang("button_sendBack"), isPossible ? &MessageItem::onSendBack : nullptr};
+    }
+    if (helpers.maxReached(_gift))
+        return {"maxReachedButton", texts.getLang("button_maxReached")};
+    if (const int seconds = helpers.getCooldown(_gift))
+        return {"cooldownButton", StringUtil::formatTime(seconds)};
+    return {"acceptButton", texts.getLang("button_accept"), &MessageItem::onAccept};
+}
+
+void MessageItem::updateButton()
+{
+    const State now = state();
+    if (std::exchange(_shown, now.button) != now.button) {
+        if (_button)
+            _button->dispose();
+        _button = Parts(*this, "MessageItem").button(now.button, "panels/" + now.button, now.label, {});
+    }
+    _button->setLabel(now.label);
+    _button->action = now.action ? [this, action = now.action] { (this->*action)(); } : Button::Action();
+    _button->setUsable(now.action);
+}
+
+/// Without the network's login it stays where it is.
+void MessageItem::onAccept()
+{
+    if (Context::isFBConnected())
+        HelpersModel::current().acceptGift(_gift, _requestId);
+}
+
+void MessageItem::onSendBack()
+{
+    HelpersModel::current().sendGiftBack(_requestId);
+}

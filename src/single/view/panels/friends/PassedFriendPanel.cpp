@@ -1,0 +1,61 @@
+#include "view/panels/friends/PassedFriendPanel.h"
+
+#include "controller/EventsMap.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "model/LevelsModel.h"
+#include "utils/LayoutManager.h"
+#include "view/components/FriendParts.h"
+
+static const EventsMap::Route<PassedFriendPanel> route{
+    OpenPanelEvent::PASSED_FRIEND_PANEL,
+    {{.name = "", .initObj = {.friendName = "Jonas", .level = 24}, .seconds = 4}}};
+
+namespace {
+
+constexpr double SWAP_DELAY = 1, SWAP_TIME = 0.8; // seconds; the time of each half
+
+DisplayValues placeOf(const std::string& name)
+{
+    const Value place = LayoutManager::ask("PassedFriendPanel." + name);
+    return {.x = place["x"].number(), .y = place["y"].number(), .scale = place["scaleX"].number()};
+}
+
+} // namespace
+
+void PassedFriendPanel::createChildren()
+{
+    const auto init = initObj.as<PassedFriendInit>();
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("PassedFriendPanel", texts.getLang("panel_info_passFriend_title"));
+    const FriendParts parts(*this, "PassedFriendPanel");
+    parts.image("holder", "panels/passedFriendHolder");
+    parts.friendName("txtBody", init.friendName, [&](const std::string& shown) {
+        return texts.getLang("panel_info_passFriend_body", shown, init.level);
+    });
+    parts.image("arrowD", "panels/passedFriendArrowD");
+    parts.image("arrowT", "panels/passedFriendArrowT");
+    parts.mascot("mascot", "panels/levelCompletedPicture", LevelsModel::current().getMap(init.level));
+    createAvatar("opponent", "opponentPicture", init.opponentPicturePath, "myself");
+    createAvatar("myself", "myPicture", init.myPicturePath, "opponent");
+    parts.button("shareButton", "panels/shareButton", texts.getLang("button_continue"), [this] { close(); })
+        ->addShadow();
+    announceContentReady();
+}
+
+void PassedFriendPanel::createAvatar(const std::string& name, const std::string& pictureName,
+                                     const std::string& address, const std::string& destination)
+{
+    const Value place = LayoutManager::ask("PassedFriendPanel." + name);
+    const double scale = place["scaleX"].number();
+    const Ref<Container> avatar = addChild(make<Container>());
+    const Ref<Image> picture = FriendParts(*avatar, "PassedFriendPanel").photo(pictureName, address);
+    picture->setPosition((picture->position() - Point{place["x"].number(), place["y"].number()}) * (1 / scale));
+    picture->setScale(picture->scaleX() / scale);
+    avatar->addChild(make<Image>(AssetsManager::current().getTexture("panels/passedFriendMyself")));
+    LayoutManager::apply(avatar.get(), place);
+    timeline()
+        .add(tween(*avatar, SWAP_TIME, placeOf(name + "Middle"), Ease::linear))
+        .add(tween(*avatar, SWAP_TIME, placeOf(destination), Ease::linear))
+        .after(SWAP_DELAY);
+}

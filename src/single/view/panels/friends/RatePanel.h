@@ -1,0 +1,14 @@
+#pragma once
+
+#include "view/panels/friends/StarsPanel.h"
+
+/// Asks the player to rate the game, and pays for it.
+class RatePanel : public StarsPanel {
+public:
+    void createChildren() override;
+    void close(std::function<void()> onClose = {}) override;
+
+private:
+    bool _agreedToRate = false;
+    bool _isAnswered = false;
+};

@@ -1,0 +1,27 @@
+#include "view/panels/friends/SendLifeItem.h"
+
+#include "managers/LangManager.h"
+#include "model/FriendsModel.h"
+#include "view/components/FriendParts.h"
+
+constexpr double DISABLED_ALPHA = 0.7;
+
+SendLifeItem::SendLifeItem(const FriendVO& one) : FriendChoice(one), _isDisabled(!FriendsModel::canSendLife(one))
+{
+    setTouchable(!_isDisabled);
+}
+
+void SendLifeItem::build()
+{
+    const LangManager& texts = LangManager::current();
+    const FriendParts parts(*this, "SendLifeItem");
+    const Ref<Image> support = parts.image("support", "panels/giftSupport");
+    createCommon(parts);
+    parts.friendName("txtReceiver", username(),
+                     [&texts](const std::string& shown) { return texts.getLang("panel_sendLives_receiver", shown); });
+    parts.text("txtExtraLife", texts.getLang("panel_sendLives_extraLife"));
+    if (_isDisabled)
+        support->setAlpha(DISABLED_ALPHA);
+    else
+        parts.image("life", "icons/livesIcon");
+}

@@ -1,0 +1,120 @@
+#include "view/panels/friends/SendLivesPanel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "model/FriendsModel.h"
+#include "ui/Group.h"
+#include "utils/ArrayUtil.h"
+#include "utils/LayoutManager.h"
+#include "view/components/FriendParts.h"
+
+static const EventsMap::Route<SendLivesPanel> route{OpenPanelEvent::SEND_LIVES_PANEL};
+
+void SendLivesPanel::createChildren()
+{
+    showFriends();
+    listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &SendLivesPanel::onFriendsChange);
+    announceContentReady();
+}
+
+void SendLivesPanel::showFriends()
+{
+    chooseFriends();
+    build();
+    selectAll(FriendsModel::SELECT_ALL_FRIENDS_MODE == FriendsModel::SELECT_ALL_CHECKED);
+}
+
+/// Nobody is always among the first, and those who can get a life now come before the others.
+void SendLivesPanel::chooseFriends()
+{
+    std::vector<const FriendVO*> friends;
+    for (const FriendVO& one : FriendsModel::current().gameFriends())
+        friends.push_back(&one);
+    friends = ArrayUtil::shuffle(friends);
+    std::ranges::stable_partition(friends, [](const FriendVO* one) { return FriendsModel::canSendLife(*one); });
+
+    const Value most = Context::config()["SEND_LIVES_MAX_FRIENDS"];
+    const size_t shown = most.isNone() ? CallsMap::MAX_FRIENDS
+                                       : static_cast<size_t>(std::clamp<int64_t>(most.whole(), 1, CallsMap::MAX_FRIENDS));
+    _friends.clear();
+    for (size_t i = 0; i < std::min(shown, friends.size()); ++i)
+        _friends.push_back(friends[i]->userId);
+}
+
+void SendLivesPanel::build()
+{
+    for (const Ref<DisplayObject>& child : std::vector(children()))
+        child->dispose();
+    const LangManager& texts = LangManager::current();
+    const std::string root = Context::isLandscape() ? "SendLivesPanel" : "SendLivesPanel_Portrait";
+    createCommonChildren(root, texts.getLang("panel_sendLives_title"));
+    const FriendParts parts(*this, root);
+    parts.text("txtSubtitle", texts.getLang("panel_sendLives_subtitle"));
+    _rows.clear();
+    if (_friends.empty()) {
+        parts.text("txtNoFriends", texts.getLang("panel_sendLives_noFriends"));
+        return;
+    }
+    parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));
+    const Ref<Group> group = Parts(parts.scroller("scrollContainer")->content(), root).column("livesGroup");
+    for (const std::string& id : _friends) {
+        _rows.push_back(group->addChild(make<SendLifeItem>(*FriendsModel::current().getFriendById(id))));
+        listen(*_rows.back(), Button::Event::CHANGE, &SendLivesPanel::updateButtons);
+    }
+    _selectAllButton = parts.tick("selectAllButton", texts.getLang("button_selectAll"),
+                                  [this] { selectAll(_selectAllButton->isSelected()); });
+    _sendButton = parts.button("sendButton", "panels/playButton", texts.getLang("button_sendGift"), [this] { onSend(); });
+    updateButtons();
+}
+
+void SendLivesPanel::onTurn()
+{
+    const std::vector<std::string> chosen = selected();
+    build();
+    for (const Ref<SendLifeItem>& row : _rows)
+        row->setSelected(ArrayUtil::arrayContainsValue(chosen, row->userId()));
+    updateButtons();
+}
+
+/// Who has signed out has no friends here.
+void SendLivesPanel::onFriendsChange()
+{
+    if (Context::isFBConnected())
+        showFriends();
+    else
+        close();
+}
+
+void SendLivesPanel::selectAll(bool isSelected)
+{
+    for (const Ref<SendLifeItem>& row : _rows)
+        row->setSelected(isSelected && !row->isDisabled());
+    updateButtons();
+}
+
+void SendLivesPanel::updateButtons()
+{
+    if (_rows.empty())
+        return;
+    _selectAllButton->setSelected(
+        std::ranges::all_of(_rows, [](const auto& row) { return row->isSelected() || row->isDisabled(); }));
+    _sendButton->setEnabled(!selected().empty());
+}
+
+std::vector<std::string> SendLivesPanel::selected() const
+{
+    std::vector<std::string> ids;
+    for (const Ref<SendLifeItem>& row : _rows)
+        if (row->isSelected())
+            ids.push_back(row->userId());
+    return ids;
+}
+
+void SendLivesPanel::onSend()
+{
+    FriendsModel::current().sendLife(selected());
+    close();
+}

@@ -1,0 +1,51 @@
+#include "view/panels/friends/SharePanel.h"
+
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+static const EventsMap::Route<SharePanel> route{OpenPanelEvent::SHARE_PANEL,
+                                                {{"",
+                                                  {.title = "panel_levelComplete_status_completed",
+                                                   .subtitle = "panel_unlock_subtitle_done",
+                                                   .picture = "panels/levelCompletedPicture1",
+                                                   .shareType = SharePanel::SHARE_ZONE_UNLOCKED,
+                                                   .zone = 1}}}};
+
+void SharePanel::createChildren()
+{
+    const auto init = initObj.as<ShareInit>();
+    const LangManager& texts = LangManager::current();
+    const auto say = [&texts](const std::string& key, const Value& parameter) {
+        return key.empty() ? "" : texts.getLang(key, parameter);
+    };
+    createCommonChildren("SharePanel", say(init.title, {}));
+    const Parts parts(*this, "SharePanel");
+    parts.text("txtSubtitle", say(init.subtitle, init.subtitleParam));
+    parts.image("holder", "panels/passedFriendOpponent");
+    if (!init.picture.empty()) {
+        const Ref<Image> picture = addChild(make<Image>(AssetsManager::current().getTexture(init.picture)));
+        AlignUtil::fit(LayoutManager::askRectangle("SharePanel.picture"), picture.get());
+    }
+    parts.text("txtFooter", say(init.footer, init.footerParam));
+    parts.button("shareButton", "panels/shareButtonFb", texts.getLang("button_share"), [this] { onShare(); })
+        ->addShadow();
+    announceContentReady();
+}
+
+void SharePanel::onShare()
+{
+    const auto init = initObj.as<ShareInit>();
+    CallsMap& calls = CallsMap::current();
+    if (init.shareType == SHARE_BOSS_BEATEN)
+        calls.shareBeatABoss(init.level);
+    else if (init.shareType == SHARE_BOOSTER_UNLOCKED)
+        calls.shareUnlockBooster(init.helperId);
+    else if (init.shareType == SHARE_ZONE_UNLOCKED)
+        calls.shareUnlockZone(init.zone);
+    close();
+}

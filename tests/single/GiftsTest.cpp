@@ -1,0 +1,151 @@
+#include "controller/CallsMap.h"
+#include "model/FriendsModel.h"
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+
+#include <fstream>
+
+namespace {
+
+/// Two friends, each with a device, and their server, which has a clock of its own. One of them plays at a time.
+struct GiftsTest : testing::Test {
+    struct Device {
+        std::string member;
+        TestFolder folder = {};
+    };
+    Device ada{"ada"}, bo{"bo"};
+    int64_t now = 1'800'000'000;
+    std::unique_ptr<GameServer> server;
+    std::unique_ptr<GameRun> run;
+    Device* played = nullptr;
+
+    void SetUp() override
+    {
+        std::ofstream(ada.folder.path() + "/friends.json")
+            << R"({"ada": {"username": "Ada"}, "bo": {"username": "Bo"}, "cy": {"username": "Cy"},
+                   "di": {"username": "Di"}, "ed": {"username": "Ed"}})";
+        server = std::make_unique<GameServer>(GameServer::Options{
+            .content = CONTENT, .friends = ada.folder.path() + "/friends.json", .now = [this] { return now; }});
+    }
+    void play(Device& device)
+    {
+        run.reset();
+        played = &device;
+        run = std::make_unique<GameRun>(server->address(), device.folder);
+        run->play(6);
+        if (Context::isFBConnected())
+            return;
+        run->command("login as " + device.member);
+        CallsMap::current().loginUser();
+        run->play(4);
+        ASSERT_EQ(run->user(), device.member);
+    }
+    void kill() { GameRun::kill(run, played->folder); }
+
+    size_t giftsOf(const std::string& member) const { return server->player(member)["server"]["gifts"].size(); }
+    static HelpersModel& helpers() { return HelpersModel::current(); }
+    static bool canSendLife(const std::string& member) { return FriendsModel::current().canSendLife(member); }
+};
+
+TEST_F(GiftsTest, a_life_arrives_once_whenever_the_sender_is_killed)
+{
+    play(ada);
+    const struct {
+        const char* to;
+        double moment;
+        size_t gifts;
+    } cases[] = {{"bo", 0.1, 0}, {"cy", 0.5, 1}, {"di", 0.52, 1}, {"ed", 3, 1}};
+    for (const auto& [to, moment, gifts] : cases) {
+        FriendsModel::current().sendLife({to});
+        run->play(moment);
+        kill();
+        play(ada);
+        EXPECT_EQ(giftsOf(to), gifts) << to;
+        EXPECT_EQ(canSendLife(to), gifts == 0) << to;
+    }
+}
+
+TEST_F(GiftsTest, gifts_that_are_sent_without_a_network_arrive_later)
+{
+    play(ada);
+    FriendsModel::current().sendLife({"bo"});
+    run->play(0.3);
+    run->command("network off");
+    run->play(3);
+    EXPECT_EQ(giftsOf("bo"), 0u);
+    kill();
+    play(ada);
+    EXPECT_EQ(giftsOf("bo"), 1u);
+
+    FriendsModel::current().sendLife({"cy"});
+    run->play(0.49);
+    run->command("network deaf"); // the server hears, and its answer is lost
+    run->play(3);
+    run->command("network on");
+    run->play(5);
+    EXPECT_EQ(giftsOf("cy"), 1u);
+}
+
+TEST_F(GiftsTest, a_gift_is_taken_once_whatever_happens)
+{
+    for (const char* network : {"on", "off", "deaf"}) {
+        now += 86'400;
+        play(ada);
+        FriendsModel::current().sendLife({"bo"});
+        run->play(2);
+        CallsMap::current().sendGifts("bomb", {"bo"});
+        run->play(2);
+
+        play(bo);
+        ASSERT_EQ(helpers().messages().size(), 2u) << network;
+        while (LivesModel::current().fullLives() > 1)
+            LivesModel::current().removeLife(1, false, 0, 0);
+        const int bombs = helpers().getAmount("bomb");
+        run->play(1);
+        run->command(std::string("network ") + network);
+        for (const MessageVO& message : std::vector(helpers().messages()))
+            for (int tap = 0; tap < 2; ++tap)
+                helpers().acceptGift(message.gift, message.requestId);
+        run->play(1);
+        kill();
+
+        play(bo);
+        EXPECT_EQ(LivesModel::current().fullLives(), 2) << network;
+        EXPECT_EQ(helpers().getAmount("bomb"), bombs + 1) << network;
+        EXPECT_TRUE(helpers().messages().empty()) << network;
+    }
+}
+
+TEST_F(GiftsTest, whoever_has_got_a_life_waits_a_day_whatever_the_device_thinks)
+{
+    play(ada);
+    FriendsModel::current().sendLife({"bo"});
+    run->play(2);
+    EXPECT_FALSE(canSendLife("bo"));
+    Clock::current().setUnixTime(Clock::current().unixTime() + 3 * 86'400'000LL);
+    run->play(3);
+    EXPECT_FALSE(canSendLife("bo")) << "a changed clock";
+    now += 86'300;
+    play(ada);
+    EXPECT_FALSE(canSendLife("bo")) << "a new start";
+    run->play(101);
+    EXPECT_TRUE(canSendLife("bo")) << "the time is over";
+}
+
+TEST_F(GiftsTest, a_declined_request_costs_nothing)
+{
+    play(ada);
+    for (const char* outcome : {"cancel", "fail"}) {
+        run->command(std::string("login ") + outcome);
+        FriendsModel::current().sendLife({"bo"});
+        run->play(2);
+        EXPECT_TRUE(canSendLife("bo")) << outcome;
+    }
+    run->command("login ok");
+    FriendsModel::current().sendLife({"bo"});
+    run->play(2);
+    EXPECT_EQ(giftsOf("bo"), 1u);
+}
+
+} // namespace

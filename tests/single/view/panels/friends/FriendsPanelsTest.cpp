@@ -1,0 +1,187 @@
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "model/FriendsModel.h"
+#include "model/HelpersModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+#include "text/TextField.h"
+#include "view/panels/friends/SendLivesPanel.h"
+
+#include <fstream>
+
+namespace {
+
+/// A player who is signed in, with all friends that a developer has.
+struct FriendsPanelsTest : testing::Test {
+    TestFolder folder;
+    GameServer server{{.content = CONTENT, .friends = "server/friends.json"}};
+    std::unique_ptr<GameRun> run;
+
+    void SetUp() override
+    {
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->play(6);
+        CallsMap::current().loginUser();
+        run->play(4);
+        ASSERT_TRUE(Context::isFBConnected());
+        run->loadPanels();
+    }
+    void TearDown() override { EXPECT_TRUE(Missing::all().empty()) << *Missing::all().begin(); }
+
+    void open(std::string_view name, double seconds = 1) const
+    {
+        EventsMap::current().open(name);
+        run->play(seconds);
+    }
+    void closeAll() const
+    {
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+    size_t giftsOf(const std::string& member) const { return server.player(member)["server"]["gifts"].size(); }
+
+    /// All texts that can be seen.
+    static std::string read(const DisplayObject& view)
+    {
+        if (!view.isVisible() || view.alpha() == 0)
+            return "";
+        if (const auto* field = dynamic_cast<const TextField*>(&view))
+            return field->text() + "\n";
+        std::string all;
+        if (const auto* container = dynamic_cast<const Container*>(&view))
+            for (const Ref<DisplayObject>& child : container->children())
+                all += read(*child);
+        return all;
+    }
+    static std::string read() { return read(Context::stage()); }
+    static bool reads(const std::string& text) { return read().find(text) != std::string::npos; }
+    /// So many friends with names that no row has room for, and pictures that are not there.
+    static void befriend(int count)
+    {
+        const Value friends = Value::list();
+        for (int i = 0; i < count; ++i)
+            friends.add(Value::record({{"userId", "friend" + std::to_string(i)},
+                                       {"username", "Ναταλία-Αλεξάνδρα Παπακωνσταντίνου-Büyükşahin der Ältere " +
+                                                        std::to_string(i)},
+                                       {"photoPath", "http://127.0.0.1:1/gone.png"},
+                                       {"levelNums", Value::list({1})},
+                                       {"highScores", Value::list({1000 + i})}}));
+        FriendsModel::current().loadGameFriends(friends);
+        FriendsModel::current().loadInvitableFriends(friends);
+    }
+};
+
+TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
+{
+    open("giftsPanel");
+    EXPECT_TRUE(reads("Life")) << "what can be sent";
+    ASSERT_TRUE(run->tap("Received"));
+    EXPECT_TRUE(reads("A gift from Jonas: Shuffle"));
+    EXPECT_TRUE(reads("Full")) << "no life is missing";
+    LivesModel::current().removeLife(1, false, 0, 0);
+    run->play(0.5);
+    EXPECT_FALSE(reads("Full"));
+
+    const int pending = HelpersModel::current().giftsPendingAccept();
+    ASSERT_TRUE(run->tap("Accept"));
+    EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
+    ASSERT_TRUE(run->tap("Send one too"));
+    run->play(2);
+    EXPECT_EQ(HelpersModel::current().messages().size(), static_cast<size_t>(pending) - 1);
+    EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 1u);
+}
+
+TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
+{
+    open("giftsPanel");
+    ASSERT_TRUE(run->tap("Send")) << "the tab is chosen already: this is the gift's button";
+    run->play(1);
+    const auto* panel = PopUpManager::current().getPanel<SendLivesPanel>();
+    ASSERT_TRUE(panel);
+    ASSERT_TRUE(run->tap("Select all")) << "all are chosen at first";
+    ASSERT_TRUE(run->tap("Sofia"));
+    ASSERT_TRUE(run->tap("Anna"));
+    ASSERT_TRUE(run->tap("Anna"));
+    ASSERT_TRUE(run->tap("Send"));
+    run->play(2);
+    EXPECT_EQ(giftsOf("sofia"), 1u);
+    EXPECT_EQ(giftsOf("anna"), 0u);
+
+    open("sendLivesPanel");
+    EXPECT_FALSE(run->tap("Sofia")) << "has to wait";
+}
+
+TEST_F(FriendsPanelsTest, friends_compete_in_a_level)
+{
+    UserModel::current().user()->levels[1].highScore = 2150;
+    open("levelStarPanel");
+    const std::string texts = read();
+    EXPECT_TRUE(reads("High scores"));
+    closeAll();
+    const auto ranking = FriendsModel::current().getTopScoresProvider(1);
+    ASSERT_GT(ranking.size(), 5u);
+    EXPECT_EQ(ranking.front()->username, "Eleni");
+    EXPECT_NE(texts.find("Eleni"), std::string::npos);
+}
+
+TEST_F(FriendsPanelsTest, a_long_list_stays_readable)
+{
+    for (const int count : {0, 1, 500}) {
+        befriend(count);
+        for (const char* name : {"sendLivesPanel", "inviteFriendsPanel", "levelStarPanel"}) {
+            open(name);
+            if (count > 0)
+                EXPECT_TRUE(reads("Ναταλία")) << name << count;
+            closeAll();
+        }
+    }
+}
+
+TEST_F(FriendsPanelsTest, nothing_is_left_of_friends_after_the_logout)
+{
+    for (const char* name : {"giftsPanel", "sendLivesPanel", "inviteFriendsPanel", "levelStarPanel"}) {
+        open(name);
+        run->tap("Received");
+        ASSERT_TRUE(reads("Jonas") || reads("Luca")) << name;
+        CallsMap::current().logoutUser();
+        run->play(2);
+        for (const char* one : {"Eleni", "Jonas", "Sofia", "Luca"})
+            EXPECT_FALSE(reads(one)) << name << " still shows " << one;
+        closeAll();
+        CallsMap::current().loginUser();
+        run->play(4);
+        closeAll();
+    }
+    CallsMap::current().logoutUser();
+    run->play(2);
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path()))
+        if (file.is_regular_file()) {
+            std::ifstream stream(file.path(), std::ios::binary);
+            const std::string bytes((std::istreambuf_iterator<char>(stream)), {});
+            EXPECT_EQ(bytes.find("eleni"), std::string::npos) << file.path();
+        }
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->play(6);
+    EXPECT_TRUE(FriendsModel::current().gameFriends().empty()) << "a new start";
+    EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), 0);
+}
+
+TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
+{
+    const int coins = UserModel::current().coins();
+    open("ratePanel");
+    closeAll();
+    EXPECT_EQ(UserModel::current().coins(), coins);
+    for (int i = 0; i < 2; ++i) {
+        open("ratePanel");
+        ASSERT_TRUE(run->tap("Rate"));
+        run->play(1);
+    }
+    EXPECT_EQ(UserModel::current().coins(), coins + 100);
+    EXPECT_TRUE(UserModel::current().hasRated());
+}
+
+} // namespace
