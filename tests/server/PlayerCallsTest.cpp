@@ -7,6 +7,7 @@ constexpr const char* TABLES = R"({
     "CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600, "MERGE_GUEST_BONUS": 200,
                "ACTIVE_TIME_DURATION": 900, "ACTIVE_TIME_AWARD": 10, "SPECIAL_SALE_COOLDOWN": 3600,
                "SEND_LIFE_COOLDOWN": 24},
+    "HELPERS": [["life", "preLevel", 0, "coins", true, 1, {"coolDown": 600}]],
     "EXPERIENCE_LEVELS": [[], [100, 0, 0], [200, 3, 50], [300, 4, 60]],
     "SERVER_NEW_PLAYER": {"coins": 500, "cash": 5, "lives": 4, "lifeSlots": 4},
     "SERVER_ADS_PROFILE": {"placements": [{"name": "adCoins", "awards": [{"name": "coins", "amount": 30}], "duration": 600}]},
@@ -298,6 +299,9 @@ TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
     EXPECT_EQ(gift["data"]["gift"], "life");
     ServerTest::report("kim", "deleteMessages", R"({"requests": [")" + gift["id"].text() + R"("]})");
     EXPECT_EQ(tell("kim")["gifts"].size(), 0u);
+    EXPECT_EQ(startGame("kim")["helpers"][size_t{0}]["cooldown"].whole(), 600) << "until the next life is accepted";
+    now += 600;
+    EXPECT_EQ(startGame("kim")["helpers"].size(), 0u);
 }
 
 TEST_F(PlayerCallsTest, nobody_acts_for_another)

@@ -60,13 +60,13 @@ TEST_F(SharingTest, friends_are_ranked_by_their_scores)
             .value());
     UserModel::current().user()->levels[1].highScore = 50;
     std::string ranking;
-    for (const FriendVO& one : friends.getTopScoresProvider(1))
-        ranking += one.username + " ";
+    for (const FriendVO* one : friends.getTopScoresProvider(1))
+        ranking += one->username + " ";
     EXPECT_EQ(ranking, "Cy Al Bo Anonymous ");
     EXPECT_EQ(friends.getLevelOpponent(1)->username, "Cy");
     EXPECT_FALSE(friends.getLevelOpponent(5));
     EXPECT_EQ(friends.getLevelFriends(1).size(), 2u) << "points of interest don't count";
-    EXPECT_EQ(friends.getLevelFriends(0).front().username, "Di");
+    EXPECT_EQ(friends.getLevelFriends(0).front()->username, "Di");
     EXPECT_EQ(friends.getBestScore("2", 2), 70);
 }
 

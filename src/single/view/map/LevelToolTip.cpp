@@ -1,9 +1,11 @@
 #include "view/map/LevelToolTip.h"
 
+#include "model/FriendsModel.h"
 #include "model/LevelsModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/components/LevelFriend.h"
 #include "view/components/SmallPossibleItem.h"
 #include "view/game/LevelTooltipFrame.h"
 
@@ -24,12 +26,27 @@ void LevelToolTip::build()
     const Ref<LevelTooltipFrame> frame = addChild(make<LevelTooltipFrame>(*level));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("frame")), frame.get());
     frame->flatten();
+    createScores();
     for (size_t i = 0; i < level->items.size(); ++i) {
         const Ref<SmallPossibleItem> item = addChild(make<SmallPossibleItem>(level->items[i].at(0).text(), 0, _levelNo));
         item->hideAmount();
         item->update(true);
         LayoutManager::position(item.get(), parts.key("item" + std::to_string(i)));
     }
+}
+
+/// The player's and the best friend's; the better one comes first.
+void LevelToolTip::createScores()
+{
+    const FriendsModel& friends = FriendsModel::current();
+    const std::vector<const FriendVO*> others = friends.getTopScoresProvider(_levelNo, false);
+    const Ref<LevelFriend> me = addChild(make<LevelFriend>()), other = addChild(make<LevelFriend>());
+    const int mine = me->update(friends.myself(), _levelNo),
+              best = other->update(others.empty() ? nullptr : others.front(), _levelNo);
+    me->setBest(mine > best);
+    other->setBest(best > mine);
+    LayoutManager::position((best > mine ? other : me).get(), "LevelToolTip.myLevelScore");
+    LayoutManager::position((best > mine ? me : other).get(), "LevelToolTip.opponentScore");
 }
 
 void LevelToolTip::clear()

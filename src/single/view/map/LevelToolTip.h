@@ -11,5 +11,6 @@ private:
     const int _levelNo;
 
     void build();
+    void createScores();
     void clear();
 };

@@ -6,6 +6,7 @@
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
@@ -157,6 +158,7 @@ void Map::start(TouchSheet& sheet)
     listen(bus, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
     listen(bus, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanel);
     listen(bus, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanel);
+    listen(bus, UserEvent::FRIENDS_CHANGE, &Map::placeFriends);
     listen(bus, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
     listen(bus, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
     listen(bus, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
@@ -201,8 +203,20 @@ void Map::update(bool makeZoom, bool tweenedZoom)
         level->update();
     updatePois();
     chooseCurrentLevel();
+    placeFriends();
     if (makeZoom)
         _camera->updateZoom(tweenedZoom);
+}
+
+/// Whoever is signed in sees some friends, each at the furthest level, as far as the player has come.
+void Map::placeFriends()
+{
+    const Value config = Context::config();
+    int room = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
+                   ? static_cast<int>(config["MOBILE_MAX_FRIENDS_SHOW"].whole())
+                   : 0;
+    for (const auto& [number, level] : _levels)
+        room -= level->showFriends(number <= UserModel::current().nextLevel() ? room : 0);
 }
 
 /// The current one is the next to open. One that opens only when the keys have flown in stays it until then.

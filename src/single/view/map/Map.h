@@ -107,6 +107,7 @@ private:
     void createWorldButtons();
     void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
     void updateLocks();
+    void placeFriends();
     void chooseCurrentLevel();
     void placeCharacter();
 

@@ -47,6 +47,7 @@ MapLevel::MapLevel(const LevelVO& level)
         _stars[i] = parts.image("star" + no, "emptyLevelStar");
         _keys[i] = parts.image("key" + no, "mapLevelKey");
     }
+    _friends = addChild(make<MapFriends>());
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &MapLevel::showStarsAndKeys);
     if (level.map >= SMALLER_FROM)
         setScale(SMALLER);
@@ -67,6 +68,7 @@ void MapLevel::setShown(bool isShown)
 
 void MapLevel::setCurrent(bool isCurrent)
 {
+    _isCurrent = isCurrent;
     const std::string look = isCurrent ? "Current" : "Passed";
     const std::string key = "MapLevel.levelButton" + look;
     _picture->setTexture(AssetsManager::current().getTexture("mapLevel" + look));

@@ -4,6 +4,7 @@
 #include "text/TextField.h"
 #include "view/map/HitAreaButton.h"
 #include "view/map/IMapControl.h"
+#include "view/map/MapFriends.h"
 
 #include <array>
 
@@ -23,6 +24,8 @@ public:
     void hideCurrentLevel() { setCurrent(false); }
     /// Never one far behind the released levels.
     void setShown(bool isShown);
+    /// Of those whose furthest level it is, at most so many; answers with their number.
+    int showFriends(int most) { return _friends->show(_levelNo, most, _isCurrent); }
     /// It can be seen, but not be played yet.
     void disableLevel();
 
@@ -50,6 +53,8 @@ private:
     Ref<HitAreaButton> _button;
     Ref<Container> _info;
     std::array<Ref<Image>, 3> _stars, _keys;
+    Ref<MapFriends> _friends;
+    bool _isCurrent = false;
     Ref<MoreLevels> _moreLevels;
 
     void setCurrent(bool isCurrent);

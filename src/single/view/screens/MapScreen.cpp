@@ -45,6 +45,7 @@
 #include "view/bars/LiveOpsMapBar.h"
 #include "view/bars/LivesBar.h"
 #include "view/bars/SettingsBar.h"
+#include "view/components/GiftsNotification.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapGuide.h"
@@ -120,6 +121,7 @@ void MapScreen::show(const InitObject& init)
     listen(bus, ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
     listen(bus, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
     listen(bus, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
+    listen(bus, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // signed in
     listen(bus, UserEvent::LOCALE_CHANGE, &MapScreen::assignToolTips);
     listen(bus, CrossPromoEvent::CROSS_PROMO_DATA_LOADED, &MapScreen::updateButtons);
     listen(bus, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
@@ -214,6 +216,9 @@ void MapScreen::createBottom()
     bar->setTouchable(false);
     _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(true); });
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
+    _giftsButton = createButton(*_bottom, "giftsButton", onGifts);
+    const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
+    gifts->setPosition(_giftsButton->width() - gifts->width() + 10, -10);
     _moreGamesButton = createButton(*_bottom, "moreGamesButton", [] {
         Context::dispatcher().send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
                                    {.initObj = {CrossPromotionModel::MORE_GAMES_SLOT}});
@@ -279,6 +284,7 @@ void MapScreen::assignToolTips()
     };
     assign(*_storyButton, ProfileModel::current().storyNo() != 0 ? "tooltip_story" : "tooltip_no_story");
     assign(*_worldsButton, "tooltip_worlds");
+    assign(*_giftsButton, "tooltip_gifts");
     assign(*_moreGamesButton, "tooltip_moreGames");
 }
 
@@ -294,6 +300,15 @@ void MapScreen::onLogin()
 {
     if (Context::isOnline())
         CallsMap::current().loginUser();
+    else
+        Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                                   {.initObj = {.error = "alert_serverError_offline"}});
+}
+
+void MapScreen::onGifts()
+{
+    if (Context::isOnline())
+        Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
     else
         Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,
                                    {.initObj = {.error = "alert_serverError_offline"}});

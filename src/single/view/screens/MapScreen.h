@@ -47,7 +47,7 @@ private:
     Ref<Container> _top, _bottom, _left; // each keeps to its edge of the stage
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;
-    Ref<Button> _storyButton, _worldsButton, _moreGamesButton;
+    Ref<Button> _storyButton, _worldsButton, _giftsButton, _moreGamesButton;
     Ref<Button> _adButton;
     Ref<Button> _loginButton, _earnButton, _offlineIcon;
     Ref<LiveOpsMapBar> _liveOpsBar;
@@ -72,5 +72,6 @@ private:
     void openStory(bool fromButton);
     void toWorldsScreen();
     static void onLogin();
+    static void onGifts();
     void onAd();
 };

@@ -2,6 +2,7 @@
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "model/FriendsModel.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
@@ -41,6 +42,12 @@ struct FriendsPanelsTest : testing::Test {
         run->play(1);
     }
     size_t giftsOf(const std::string& member) const { return server.player(member)["server"]["gifts"].size(); }
+
+    static void win(int levels)
+    {
+        for (int level = 1; level <= levels; ++level)
+            UserModel::current().user()->levels[level] = {.highScore = 900, .stars = 1, .isPlayed = true};
+    }
 
     /// All texts that can be seen.
     static std::string read(const DisplayObject& view)
@@ -167,6 +174,39 @@ TEST_F(FriendsPanelsTest, nothing_is_left_of_friends_after_the_logout)
     run->play(6);
     EXPECT_TRUE(FriendsModel::current().gameFriends().empty()) << "a new start";
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), 0);
+}
+
+TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
+{
+    win(4);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(6);
+    closeAll();
+    EXPECT_TRUE(run->sees("Jonas")) << "at level 4";
+    EXPECT_FALSE(run->sees("Eleni")) << "far away";
+    ASSERT_TRUE(run->tap("giftsButton"));
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen("giftsPanel"));
+    run->command("network off");
+    run->play(2);
+    EXPECT_FALSE(EventsMap::isOpen("giftsPanel"));
+    run->command("network on");
+    run->play(2);
+
+    AutoPopController& pops = AutoPopController::current();
+    pops.registerGameEndData({.levelNo = 4, .mode = "normal", .ending = GameModel::END_SUCCESS});
+    pops.showAutoPopElements();
+    bool isPassed = false;
+    for (int panel = 0; panel < 8 && !isPassed; ++panel) {
+        run->play(1);
+        isPassed = reads("passed Jonas at level 4");
+        closeAll();
+    }
+    EXPECT_TRUE(isPassed);
+
+    CallsMap::current().logoutUser();
+    run->play(2);
+    EXPECT_FALSE(run->sees("Jonas"));
 }
 
 TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
