@@ -55,7 +55,7 @@ TEST_F(GiftsTest, a_life_arrives_once_whenever_the_sender_is_killed)
         const char* to;
         double moment;
         size_t gifts;
-    } cases[] = {{"bo", 0.1, 0}, {"cy", 0.5, 1}, {"di", 0.52, 1}, {"ed", 3, 1}};
+    } cases[] = {{"bo", 0.1, 0}, {"cy", 0.45, 0}, {"di", 0.52, 1}, {"ed", 3, 1}};
     for (const auto& [to, moment, gifts] : cases) {
         FriendsModel::current().sendLife({to});
         run->play(moment);

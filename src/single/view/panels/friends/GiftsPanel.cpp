@@ -6,15 +6,24 @@
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
 #include "utils/LayoutManager.h"
 #include "view/components/FriendParts.h"
 #include "view/components/GiftsNotification.h"
+#include "view/panels/friends/FriendsExample.h"
 #include "view/panels/friends/GiftItem.h"
 #include "view/panels/friends/MessageItem.h"
 
-static const EventsMap::Route<GiftsPanel> route{OpenPanelEvent::GIFTS_PANEL};
+static const EventsMap::Route<GiftsPanel> route{
+    OpenPanelEvent::GIFTS_PANEL,
+    {{""},
+     {"send", {}, FriendsExample::signIn},
+     {"received", {}, FriendsExample::signIn, [] {
+          if (const auto* panel = PopUpManager::current().getPanel<GiftsPanel>())
+              panel->showReceived();
+      }}}};
 
 void GiftsPanel::createChildren()
 {

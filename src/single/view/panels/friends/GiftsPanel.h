@@ -16,6 +16,8 @@ public:
     void createChildren() override;
     void dispose() override;
 
+    void showReceived() const { _receivedTab->send(Button::Event::TRIGGERED); }
+
 private:
     Ref<Button> _sendTab, _receivedTab;
     std::optional<RadioGroup> _tabs;

@@ -13,9 +13,13 @@
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 #include "view/components/FriendParts.h"
+#include "view/panels/friends/FriendsExample.h"
 
 static const EventsMap::Route<InviteFriendsPanel> route{
-    OpenPanelEvent::INVITE_FRIENDS_PANEL, {{"invite"}, {"gift", {.gift = "life"}}, {"ask", {.askGift = true}}}};
+    OpenPanelEvent::INVITE_FRIENDS_PANEL, {{""},
+                                           {"invite", {}, FriendsExample::signIn},
+                                           {"gift", {.gift = "bomb"}, FriendsExample::signIn},
+                                           {"ask", {.askGift = true}, FriendsExample::signIn}}};
 
 constexpr double PAGE_TIME = 0.3, PAGE_EDGE = 8; // how near to the end counts as there
 
@@ -50,7 +54,8 @@ void InviteFriendsPanel::build(const std::string& searched)
     const std::string way = !_init.gift.empty() ? "sendGift" : _init.askGift ? "askGift" : "inviteFriends";
     createCommonChildren(root, texts.getLang("panel_" + way + "_title"));
     const FriendParts parts(*this, root);
-    parts.text("txtSubtitle", texts.getLang("panel_" + way + "_subtitle", texts.getLang("helper_" + _init.gift)));
+    const std::string gift = _init.gift.empty() ? "" : texts.getLang("helper_" + _init.gift);
+    parts.text("txtSubtitle", texts.getLang("panel_" + way + "_subtitle", gift));
     createSearch(parts, searched);
 
     parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));

@@ -10,8 +10,10 @@
 #include "utils/ArrayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/FriendParts.h"
+#include "view/panels/friends/FriendsExample.h"
 
-static const EventsMap::Route<SendLivesPanel> route{OpenPanelEvent::SEND_LIVES_PANEL};
+static const EventsMap::Route<SendLivesPanel> route{
+    OpenPanelEvent::SEND_LIVES_PANEL, {{""}, {"friends", {}, FriendsExample::signIn}}};
 
 void SendLivesPanel::createChildren()
 {

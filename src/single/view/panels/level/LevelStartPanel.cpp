@@ -28,6 +28,7 @@
 #include "utils/LogUtil.h"
 #include "view/components/MerchantMascot.h"
 #include "view/components/HighScores.h"
+#include "view/panels/friends/FriendsExample.h"
 #include "view/panels/level/LevelState.h"
 #include "view/screens/VoiceLines.h"
 
@@ -43,7 +44,10 @@ void collect(int levelNo, size_t amount)
 
 const EventsMap::Route<LevelStartPanel> route{
     OpenPanelEvent::LEVEL_START_PANEL,
-    {{"easy", {7}}, {"medium", {8}, [] { collect(8, 1); }}, {"allFound", {9}, [] { collect(9, 3); }}}};
+    {{"easy", {7}},
+     {"medium", {8}, [] { collect(8, 1); }},
+     {"allFound", {9}, [] { collect(9, 3); }},
+     {"friends", {7}, FriendsExample::signIn}}};
 
 constexpr int TAUGHT_LEVEL = 2;       // on which Play waits for its tutorial
 constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported

@@ -103,7 +103,7 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
 TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
 {
     open("giftsPanel");
-    ASSERT_TRUE(run->tap("Send")) << "the tab is chosen already: this is the gift's button";
+    ASSERT_TRUE(run->tap("sendButton"));
     run->play(1);
     const auto* panel = PopUpManager::current().getPanel<SendLivesPanel>();
     ASSERT_TRUE(panel);
@@ -151,7 +151,7 @@ TEST_F(FriendsPanelsTest, nothing_is_left_of_friends_after_the_logout)
     for (const char* name : {"giftsPanel", "sendLivesPanel", "inviteFriendsPanel", "levelStarPanel"}) {
         open(name);
         run->tap("Received");
-        ASSERT_TRUE(reads("Jonas") || reads("Luca")) << name;
+        ASSERT_TRUE(reads("Eleni") || reads("Luca")) << name;
         CallsMap::current().logoutUser();
         run->play(2);
         for (const char* one : {"Eleni", "Jonas", "Sofia", "Luca"})
