@@ -30,11 +30,11 @@ void give(const Call& call, const Value& receiver, const std::string& sender, co
         return;
     change(own, "giftCount", 1);
     const std::string id = user["userId"].text();
-    own["gifts"].add(Value::record(
-        {{"id", "gift" + own["giftCount"].text()},
-         {"from", Value::record({{"id", sender}, {"name", nameOf(call, sender, call.record)}})},
-         {"to", Value::record({{"id", id}, {"name", nameOf(call, id, receiver)}})},
-         {"data", Value::record({{"gift", gift.text()}, {"qty", 1}})}}));
+    own["gifts"].add(
+        Value::record({{"id", "gift" + own["giftCount"].text()},
+                       {"from", Value::record({{"id", sender}, {"name", nameOf(call, sender, call.record)}})},
+                       {"to", Value::record({{"id", id}, {"name", nameOf(call, id, receiver)}})},
+                       {"data", Value::record({{"gift", gift.text()}, {"qty", 1}})}}));
 }
 
 // ---- people of the developer's file, who need not have played here
@@ -86,8 +86,8 @@ void welcome(const Call& call)
 void tellPauses(const Call& call)
 {
     for (const Value& row : call.world.data["HELPERS"].items()) {
-        const int64_t end = call.record["server"]["giftTimes"][row[size_t{0}].text()].whole() +
-                            amountOf(row[size_t{6}]["coolDown"]);
+        const int64_t end =
+            call.record["server"]["giftTimes"][row[size_t{0}].text()].whole() + amountOf(row[size_t{6}]["coolDown"]);
         if (end > call.world.now)
             entryOf(call.record["helpers"], row[size_t{0}]).set("cooldown", end - call.world.now);
     }

@@ -51,8 +51,10 @@ struct PlayerCallsTest : ServerTest {
     int64_t pay(const std::string& package, const std::string& order, const std::string& bought = "",
                 const std::string& payer = "") const
     {
-        const Value receipt = Value::record({{"orderId", order}, {"productId", "sku" + (bought.empty() ? package : bought)}});
-        const Value params = Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}});
+        const Value receipt =
+            Value::record({{"orderId", order}, {"productId", "sku" + (bought.empty() ? package : bought)}});
+        const Value params =
+            Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}});
         return ServerTest::ask("verifyPayment", payer.empty() ? user : payer, Json::write(params))
             .value()["transactionStatus"]
             .whole();

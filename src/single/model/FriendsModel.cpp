@@ -156,8 +156,7 @@ int FriendsModel::scoreOf(const FriendVO& one, int levelNo) const
 /// Equal ones keep their order.
 void FriendsModel::sortByScore(std::vector<const FriendVO*>& friends, int levelNo) const
 {
-    std::ranges::stable_sort(friends, std::greater(),
-                             [&](const FriendVO* one) { return scoreOf(*one, levelNo); });
+    std::ranges::stable_sort(friends, std::greater(), [&](const FriendVO* one) { return scoreOf(*one, levelNo); });
 }
 
 int FriendsModel::getBestScore(const std::string& userId, int levelNo) const

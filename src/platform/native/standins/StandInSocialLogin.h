@@ -7,9 +7,9 @@
 #include "time/Clock.h"
 #include "time/Timer.h"
 
-/// A network on which Mara signs in, or after `login as kim` the member of that id. `login cancel` and `login fail` tell
-/// how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside. Like a real
-/// one it knows from run to run who is signed in. Who their friends are is told by the game server.
+/// A network on which Mara signs in, or after `login as kim` the member of that id. `login cancel` and `login fail`
+/// tell how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside. Like a
+/// real one it knows from run to run who is signed in. Who their friends are is told by the game server.
 class StandInSocialLogin final : public SocialLogin, public Owner {
 public:
     StandInSocialLogin()

@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr double READABLE = 0.7;     // part of its usual size to which a text with a name may shrink
-constexpr size_t SHORTEST_NAME = 6;  // letters that always stay
+constexpr double READABLE = 0.7;    // part of its usual size to which a text with a name may shrink
+constexpr size_t SHORTEST_NAME = 6; // letters that always stay
 constexpr const char* OMISSION = "…";
 
 } // namespace
@@ -52,10 +52,11 @@ Ref<TextField> FriendParts::friendName(const std::string& name, const std::strin
 Ref<Button> FriendParts::tick(const std::string& name, const std::string& label, Button::Action action) const
 {
     const AssetsManager& assets = AssetsManager::current();
-    return place(name, Button::createToggleButton(
-                           assets.getTexture("panels/selectAllButtonUnchecked"),
-                           assets.getTexture("panels/selectAllButtonChecked"), std::move(action), label,
-                           label.empty() ? std::nullopt : std::optional(LayoutManager::askStyle(key(name + ".label")))));
+    return place(name,
+                 Button::createToggleButton(
+                     assets.getTexture("panels/selectAllButtonUnchecked"),
+                     assets.getTexture("panels/selectAllButtonChecked"), std::move(action), label,
+                     label.empty() ? std::nullopt : std::optional(LayoutManager::askStyle(key(name + ".label")))));
 }
 
 Ref<ScrollContainer> FriendParts::scroller(const std::string& name, ScrollContainer::Direction direction) const

@@ -48,8 +48,8 @@ void HighScores::createItems(const std::string& root)
     shown.resize(std::min(shown.size(), MAX_ITEMS));
 
     const Value place = LayoutManager::ask(root + ".list");
-    const Ref<Group> list = addChild(make<Group>(
-        Context::isLandscape() ? Group::VERTICAL_LAYOUT : Group::HORIZONTAL_LAYOUT, place["gap"].number()));
+    const Ref<Group> list = addChild(
+        make<Group>(Context::isLandscape() ? Group::VERTICAL_LAYOUT : Group::HORIZONTAL_LAYOUT, place["gap"].number()));
     LayoutManager::position(list.get(), place);
     for (size_t i = 0; i < shown.size(); ++i)
         list->addChild(make<HighScoresItem>(static_cast<int>(i) + 1, *shown[i], _levelNo));

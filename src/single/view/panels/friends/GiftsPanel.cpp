@@ -18,12 +18,11 @@
 
 static const EventsMap::Route<GiftsPanel> route{
     OpenPanelEvent::GIFTS_PANEL,
-    {{""},
-     {"send", {}, FriendsExample::signIn},
-     {"received", {}, FriendsExample::signIn, [] {
-          if (const auto* panel = PopUpManager::current().getPanel<GiftsPanel>())
-              panel->showReceived();
-      }}}};
+    {{""}, {"send", {}, FriendsExample::signIn}, {"received", {}, FriendsExample::signIn, [] {
+                                                      if (const auto* panel =
+                                                              PopUpManager::current().getPanel<GiftsPanel>())
+                                                          panel->showReceived();
+                                                  }}}};
 
 void GiftsPanel::createChildren()
 {
@@ -51,7 +50,8 @@ void GiftsPanel::build()
     createGifts(parts);
     if (Context::isFBConnected()) {
         createMessages(parts);
-        _tabs.emplace(std::vector{_sendTab, _receivedTab}, [this] { showTab(); }, tab);
+        _tabs.emplace(
+            std::vector{_sendTab, _receivedTab}, [this] { showTab(); }, tab);
         return showTab();
     }
     _tabs.emplace(std::vector{_sendTab, _receivedTab}, std::function<void()>(), 0);
@@ -101,8 +101,8 @@ void GiftsPanel::showTab()
 {
     const bool isSending = _tabs->selectedIndex() == 0;
     Button &chosen = isSending ? *_sendTab : *_receivedTab, &other = isSending ? *_receivedTab : *_sendTab;
-    for (DisplayObject* layer : std::initializer_list<DisplayObject*>{&other, _holder.get(), _gifts.get(),
-                                                                      _messages.get(), &chosen})
+    for (DisplayObject* layer :
+         std::initializer_list<DisplayObject*>{&other, _holder.get(), _gifts.get(), _messages.get(), &chosen})
         raise(*layer);
     _gifts->setVisible(isSending);
     _messages->setVisible(!isSending);

@@ -15,11 +15,11 @@
 #include "view/components/FriendParts.h"
 #include "view/panels/friends/FriendsExample.h"
 
-static const EventsMap::Route<InviteFriendsPanel> route{
-    OpenPanelEvent::INVITE_FRIENDS_PANEL, {{""},
-                                           {"invite", {}, FriendsExample::signIn},
-                                           {"gift", {.gift = "bomb"}, FriendsExample::signIn},
-                                           {"ask", {.askGift = true}, FriendsExample::signIn}}};
+static const EventsMap::Route<InviteFriendsPanel> route{OpenPanelEvent::INVITE_FRIENDS_PANEL,
+                                                        {{""},
+                                                         {"invite", {}, FriendsExample::signIn},
+                                                         {"gift", {.gift = "bomb"}, FriendsExample::signIn},
+                                                         {"ask", {.askGift = true}, FriendsExample::signIn}}};
 
 constexpr double PAGE_TIME = 0.3, PAGE_EDGE = 8; // how near to the end counts as there
 
@@ -63,12 +63,13 @@ void InviteFriendsPanel::build(const std::string& searched)
     _grid = Parts(_list->content(), root).grid("friendsGroup");
     createPageButtons(parts);
 
-    const char* label = !_init.gift.empty() ? "button_sendGiftAll" : _init.askGift ? "button_askGift" : "button_inviteAll";
+    const char* label = !_init.gift.empty() ? "button_sendGiftAll"
+                        : _init.askGift     ? "button_askGift"
+                                            : "button_inviteAll";
     _sendButton = parts.button("inviteButton", "panels/okButton", texts.getLang(label), [this] { onSend(); });
     if (!_init.gift.empty())
         parts.image("giftSymbol", "gift")->setTouchable(false);
-    _selectAllButton =
-        parts.tick("selectAllButton", texts.getLang("button_selectAll"), [this] { onSelectAll(); });
+    _selectAllButton = parts.tick("selectAllButton", texts.getLang("button_selectAll"), [this] { onSelectAll(); });
     _selectAllButton->setVisible(static_cast<bool>(Context::config()["INVITE_PANEL_SELECT_ALL"]));
     showItems();
 }
@@ -128,7 +129,8 @@ void InviteFriendsPanel::showItems()
     _grid->isUpdateBlocked = true;
     _grid->removeChildren();
     std::vector<Ref<InviteFriendItem>> found = _allItems;
-    std::erase_if(found, [&](const auto& item) { return !StringUtil::toLower(item->username()).starts_with(searched); });
+    std::erase_if(found,
+                  [&](const auto& item) { return !StringUtil::toLower(item->username()).starts_with(searched); });
     found = ArrayUtil::shuffle(found);
     found.resize(std::min(found.size(), CallsMap::MAX_FRIENDS));
     std::ranges::stable_sort(found, {}, [](const auto& item) { return item->username(); });

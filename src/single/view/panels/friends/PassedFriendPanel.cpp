@@ -9,10 +9,12 @@
 
 static const EventsMap::Route<PassedFriendPanel> route{
     OpenPanelEvent::PASSED_FRIEND_PANEL,
-    {{.name = "", .initObj = {.friendName = "Jonas",
-                                 .level = 24,
-                                 .myPicturePath = "./assets/graphics/friends/kel.png",
-                                 .opponentPicturePath = "./assets/graphics/friends/tavi.png"}, .seconds = 4}}};
+    {{.name = "",
+      .initObj = {.friendName = "Jonas",
+                  .level = 24,
+                  .myPicturePath = "./assets/graphics/friends/kel.png",
+                  .opponentPicturePath = "./assets/graphics/friends/tavi.png"},
+      .seconds = 4}}};
 
 namespace {
 

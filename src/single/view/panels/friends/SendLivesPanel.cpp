@@ -12,8 +12,8 @@
 #include "view/components/FriendParts.h"
 #include "view/panels/friends/FriendsExample.h"
 
-static const EventsMap::Route<SendLivesPanel> route{
-    OpenPanelEvent::SEND_LIVES_PANEL, {{""}, {"friends", {}, FriendsExample::signIn}}};
+static const EventsMap::Route<SendLivesPanel> route{OpenPanelEvent::SEND_LIVES_PANEL,
+                                                    {{""}, {"friends", {}, FriendsExample::signIn}}};
 
 void SendLivesPanel::createChildren()
 {
@@ -39,8 +39,9 @@ void SendLivesPanel::chooseFriends()
     std::ranges::stable_partition(friends, [](const FriendVO* one) { return FriendsModel::canSendLife(*one); });
 
     const Value most = Context::config()["SEND_LIVES_MAX_FRIENDS"];
-    const size_t shown = most.isNone() ? CallsMap::MAX_FRIENDS
-                                       : static_cast<size_t>(std::clamp<int64_t>(most.whole(), 1, CallsMap::MAX_FRIENDS));
+    const size_t shown = most.isNone()
+                             ? CallsMap::MAX_FRIENDS
+                             : static_cast<size_t>(std::clamp<int64_t>(most.whole(), 1, CallsMap::MAX_FRIENDS));
     _friends.clear();
     for (size_t i = 0; i < std::min(shown, friends.size()); ++i)
         _friends.push_back(friends[i]->userId);
@@ -68,7 +69,8 @@ void SendLivesPanel::build()
     }
     _selectAllButton = parts.tick("selectAllButton", texts.getLang("button_selectAll"),
                                   [this] { selectAll(_selectAllButton->isSelected()); });
-    _sendButton = parts.button("sendButton", "panels/playButton", texts.getLang("button_sendGift"), [this] { onSend(); });
+    _sendButton =
+        parts.button("sendButton", "panels/playButton", texts.getLang("button_sendGift"), [this] { onSend(); });
     updateButtons();
 }
 

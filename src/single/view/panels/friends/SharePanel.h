@@ -8,7 +8,8 @@ class SharePanel : public Panel {
 public:
     using Init = ShareInit;
 
-    static constexpr const char *SHARE_BOSS_BEATEN = "shareBossBeaten", *SHARE_BOOSTER_UNLOCKED = "shareBoosterUnlocked",
+    static constexpr const char *SHARE_BOSS_BEATEN = "shareBossBeaten",
+                                *SHARE_BOOSTER_UNLOCKED = "shareBoosterUnlocked",
                                 *SHARE_ZONE_UNLOCKED = "shareZoneUnlocked";
 
     void createChildren() override;

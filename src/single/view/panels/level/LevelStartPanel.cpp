@@ -26,8 +26,8 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
-#include "view/components/MerchantMascot.h"
 #include "view/components/HighScores.h"
+#include "view/components/MerchantMascot.h"
 #include "view/panels/friends/FriendsExample.h"
 #include "view/panels/level/LevelState.h"
 #include "view/screens/VoiceLines.h"
@@ -42,12 +42,11 @@ void collect(int levelNo, size_t amount)
                                              std::to_string(levelNo));
 }
 
-const EventsMap::Route<LevelStartPanel> route{
-    OpenPanelEvent::LEVEL_START_PANEL,
-    {{"easy", {7}},
-     {"medium", {8}, [] { collect(8, 1); }},
-     {"allFound", {9}, [] { collect(9, 3); }},
-     {"friends", {7}, FriendsExample::signIn}}};
+const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
+                                              {{"easy", {7}},
+                                               {"medium", {8}, [] { collect(8, 1); }},
+                                               {"allFound", {9}, [] { collect(9, 3); }},
+                                               {"friends", {7}, FriendsExample::signIn}}};
 
 constexpr int TAUGHT_LEVEL = 2;       // on which Play waits for its tutorial
 constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported

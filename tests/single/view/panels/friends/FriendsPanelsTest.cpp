@@ -69,12 +69,12 @@ struct FriendsPanelsTest : testing::Test {
     {
         const Value friends = Value::list();
         for (int i = 0; i < count; ++i)
-            friends.add(Value::record({{"userId", "friend" + std::to_string(i)},
-                                       {"username", "Ναταλία-Αλεξάνδρα Παπακωνσταντίνου-Büyükşahin der Ältere " +
-                                                        std::to_string(i)},
-                                       {"photoPath", "http://127.0.0.1:1/gone.png"},
-                                       {"levelNums", Value::list({1})},
-                                       {"highScores", Value::list({1000 + i})}}));
+            friends.add(Value::record(
+                {{"userId", "friend" + std::to_string(i)},
+                 {"username", "Ναταλία-Αλεξάνδρα Παπακωνσταντίνου-Büyükşahin der Ältere " + std::to_string(i)},
+                 {"photoPath", "http://127.0.0.1:1/gone.png"},
+                 {"levelNums", Value::list({1})},
+                 {"highScores", Value::list({1000 + i})}}));
         FriendsModel::current().loadGameFriends(friends);
         FriendsModel::current().loadInvitableFriends(friends);
     }
