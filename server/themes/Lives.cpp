@@ -98,14 +98,19 @@ Value packageOf(const World& world, const Value& id)
     return {};
 }
 
+/// The game asks again when the answer was lost.
 Value buy(const Call& call)
 {
+    const Value own = call.record["server"], order = call.params["order"];
+    if (order && own["livesOrder"] == order)
+        return true;
     const Value package = packageOf(call.world, call.params["package_id"]), user = call.record["userData"];
     const int64_t price = amountOf(package["price"]);
     if (!package || user["coins"].whole() < price)
         return {};
     change(user, "coins", -price);
     grantLives(call, package["award"]);
+    own.set("livesOrder", order);
     return true;
 }
 

@@ -66,8 +66,9 @@ public:
     void addLife() { report("single/addLife"); }
     /// Answers with the record of the lives.
     void getLives(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
-    /// The server takes the coins.
-    void buyLives(const Owner& owner, const std::string& packageId, OnAnswer onAnswer, OnError onError);
+    /// The server takes the coins, once for each order.
+    void buyLives(const Owner& owner, const std::string& packageId, const std::string& order, OnAnswer onAnswer,
+                  OnError onError);
 
     // Boosters and items.
 

@@ -23,7 +23,7 @@
 #include <map>
 
 static const Wiring::Player player{Wiring::BELONGINGS,
-                                   [](const Value& answer) { LivesModel::current().loadLives(answer["lives"]); },
+                                   [](const Value& answer) { LivesModel::current().loadFromServer(answer["lives"]); },
                                    [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
@@ -49,6 +49,12 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 }
 
 // ---- the record
+
+void LivesModel::loadFromServer(const Value& record)
+{
+    _orders.clear(); // whatever was bought is in there
+    loadLives(record);
+}
 
 void LivesModel::loadLives(const Value& record)
 {
@@ -205,9 +211,14 @@ void LivesModel::onHelper(const HelperEvent& event)
 
 void LivesModel::buyLives(const std::string& productId, std::function<void()> onSuccess, std::function<void()> onFail)
 {
+    constexpr size_t ORDER_LENGTH = 12;
+    std::string& order = _orders[productId];
+    if (order.empty())
+        order = StringUtil::getRandomString(ORDER_LENGTH);
     CallsMap::current().buyLives(
-        *this, productId,
+        *this, productId, order,
         [this, productId, onSuccess, buyer = UserModel::current().userId()](const Value&) {
+            _orders.erase(productId);
             if (buyer == UserModel::current().userId())
                 onBought(productId);
             if (onSuccess)

@@ -8,6 +8,7 @@
 #include "time/Timer.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -23,6 +24,8 @@ public:
 
     explicit LivesModel(EventSender& dispatcher);
 
+    /// The player's whole record has come from the server.
+    void loadFromServer(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
     /// Asks the server for them; the function runs in any case.
@@ -62,6 +65,7 @@ public:
 
     // Packages that are paid for with coins.
 
+    /// Asked for again after an answer was lost, a package is still the same purchase.
     void buyLives(const std::string& productId, std::function<void()> onSuccess = {},
                   std::function<void()> onFail = {});
     /// Tells the player that he lacks coins. The package is bought once he has them.
@@ -88,6 +92,7 @@ private:
     int _changes = 0;
     std::optional<ChargedLevel> _chargedLevel;
     std::string _chargedPackage;
+    std::map<std::string, std::string> _orders; // that had no good answer, by package
     Timer _ticker, _notificationPlan;
 
     void startTicker();

@@ -5,6 +5,8 @@
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "events/AppUIEvent.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -118,6 +120,36 @@ TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
     EXPECT_EQ(coins(), 10 + 500 - 300);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
+}
+
+TEST_F(PurchasePanelTest, lives_cost_their_coins_once_though_the_answer_was_lost)
+{
+    for (const char* network : {"network deaf", "network on"}) {
+        open("lives");
+        run->command(network);
+        run->tap("buy5002");
+        run->play(20);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+    EXPECT_EQ(coins(), 200);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 200);
+    EXPECT_LE(stored()["lives"]["freeLives"].whole(), 3600);
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+}
+
+TEST_F(PurchasePanelTest, closes_on_the_map_when_the_network_is_lost)
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    run->play(8);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    ASSERT_TRUE(run->tap("coinsSymbol"));
+    run->play(1);
+    ASSERT_TRUE(store());
+    run->command("network off");
+    run->play(1);
+    EXPECT_FALSE(store());
 }
 
 TEST_F(PurchasePanelTest, only_the_cross_forgets_what_waits_for_coins)
