@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr Color PLACEHOLDER = 0xF0DCB2; // until a picture is there
+
 /// For examples: these pictures are always there.
 void showGames()
 {
@@ -41,7 +43,7 @@ void CrossPromotionPanel::createChildren()
     parts.frame("imagesSupport");
 
     const Rect frame = LayoutManager::askRectangle(parts.key("picture"));
-    _picture = addChild(make<Image>(Texture::ofColor(frame.width, frame.height, 0)));
+    _picture = addChild(make<Image>(Texture::ofColor(frame.width, frame.height, PLACEHOLDER)));
     _picture->name = "picture";
     _picture->setPosition(frame.x, frame.y);
     DisplayUtil::addTouchAction(*_picture, {.onRelease = [this](Point) { onPlay(); }});
