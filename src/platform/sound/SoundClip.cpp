@@ -5,6 +5,15 @@
 #include "sound/SoundFile.h"
 #include "time/Random.h"
 
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float FULL = 32767; // of a sample as it is kept
+
+} // namespace
+
 size_t SoundClip::pick()
 {
     const size_t others = _takes.size() - (_last ? 1 : 0);
@@ -20,7 +29,22 @@ Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
     if (times < 1)
         return nullptr;
     Recording& take = _takes[pick()];
-    if (!take.samples)
-        take.samples = std::make_shared<const Take>(SoundFile::decode(std::exchange(take.file, {})).value_or(Take()));
-    return Mixer::current().play(take.samples, volume, position, times);
+    if (!take.file.empty())
+        take.samples = compress(SoundFile::decode(std::exchange(take.file, {})).value_or(Take()));
+    std::shared_ptr<const Take> playing = take.playing.lock();
+    if (!playing) {
+        Take samples(take.samples.size());
+        std::ranges::transform(take.samples, samples.begin(), [](int16_t sample) { return sample / FULL; });
+        take.playing = playing = std::make_shared<const Take>(std::move(samples));
+    }
+    return Mixer::current().play(playing, volume, position, times);
+}
+
+std::vector<int16_t> SoundClip::compress(const Take& take)
+{
+    std::vector<int16_t> samples(take.size());
+    std::ranges::transform(take, samples.begin(), [](float sample) {
+        return static_cast<int16_t>(std::lround(std::clamp(sample, -1.0f, 1.0f) * FULL));
+    });
+    return samples;
 }

@@ -25,10 +25,13 @@ AssetsMap::Paths AssetsMap::inFolder(Paths paths)
 
 AssetsMap::Paths AssetsMap::getStartAssets()
 {
-    return inFolder(join({atlas("/startup"),
-                          {"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"},
-                          atlas("/tips"),
-                          {"/animations/LoadingAnim.zip"}}));
+    return join({getStartBackground(),
+                 inFolder(join({atlas("/startup"), atlas("/tips"), {"/animations/LoadingAnim.zip"}}))});
+}
+
+AssetsMap::Paths AssetsMap::getStartBackground()
+{
+    return inFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
 }
 
 AssetsMap::Paths AssetsMap::getStandardCommon()

@@ -14,6 +14,7 @@ struct AssetsMap {
     static constexpr const char* DATA_FILE_PATH = "/assets/mobileData.bin";
 
     static Paths getStartAssets();
+    static Paths getStartBackground();
     /// For every screen after the first one; more for players who have won a level.
     static Paths getCommonAssets();
     static Paths getStandardCommon();

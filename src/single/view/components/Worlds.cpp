@@ -28,9 +28,8 @@ Worlds::Worlds(std::function<void(int no)> onSelect)
     title->setTouchable(false);
     title->setScale(TITLE_SIZE);
     title->setPosition((width - title->width()) / 2, TITLE_TOP);
-    const Ref<Button> close =
-        addChild(Button::createButton(AssetsManager::current().getTexture("panels/closeButton"),
-                                      [onSelect] { onSelect(UserModel::current().maxMap()); }));
+    const Ref<Button> close = addChild(Button::createButton(AssetsManager::current().getTexture("panels/closeButton"),
+                                                            [onSelect] { onSelect(UserModel::current().maxMap()); }));
     close->setPosition(width - close->width() - CLOSE_MARGIN, CLOSE_MARGIN);
     listen(*this, TouchEvent::TOUCH, &Worlds::onTouch);
 }

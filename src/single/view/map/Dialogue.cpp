@@ -13,9 +13,9 @@ constexpr double BESIDE_LEFT = 40, BESIDE_RIGHT = 20, BELOW = 40;
 } // namespace
 
 Dialogue::Dialogue(int mapNo, const std::string& direction)
-    : _isLeft(direction.starts_with('L')), _isAbove(direction.ends_with('T')),
-      _animation(addChild(
-          AssetsManager::current().createClip("dialogue" + direction, "Zone" + std::to_string(mapNo)))),
+    : _isLeft(direction.starts_with('L')),
+      _isAbove(direction.ends_with('T')),
+      _animation(addChild(AssetsManager::current().createClip("dialogue" + direction, "Zone" + std::to_string(mapNo)))),
       _txtDialogue(addChild(DisplayUtil::createTextFieldFromStyle(
           LayoutManager::askStyle("MapScreen.txtDialogue" + std::to_string(mapNo)))))
 {

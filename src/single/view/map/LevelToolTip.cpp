@@ -28,7 +28,8 @@ void LevelToolTip::build()
     frame->flatten();
     createScores();
     for (size_t i = 0; i < level->items.size(); ++i) {
-        const Ref<SmallPossibleItem> item = addChild(make<SmallPossibleItem>(level->items[i].at(0).text(), 0, _levelNo));
+        const Ref<SmallPossibleItem> item =
+            addChild(make<SmallPossibleItem>(level->items[i].at(0).text(), 0, _levelNo));
         item->hideAmount();
         item->update(true);
         LayoutManager::position(item.get(), parts.key("item" + std::to_string(i)));

@@ -58,7 +58,9 @@ void Map::forgetPlace()
 }
 
 Map::Map(int mapNo)
-    : _mapNo(mapNo), _ground(addChild(make<Image>(groundOf(mapNo)))), _container(addChild(make<Container>())),
+    : _mapNo(mapNo),
+      _ground(addChild(make<Image>(groundOf(mapNo)))),
+      _container(addChild(make<Container>())),
       _layer(_container->addChild(make<Container>()))
 {
     createNodes();
@@ -359,7 +361,6 @@ void Map::onCheckAwardChest()
     setTouchable(false);
     later(AWARD_TOUCH, [this] { setTouchable(true); });
     const TreasureInit chest{.zone = due->zone(), .chestLevel = due->levelNo()};
-    later(hasToMove ? AWARD_WAIT : 0.01, [chest] {
-        Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest});
-    });
+    later(hasToMove ? AWARD_WAIT : 0.01,
+          [chest] { Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest}); });
 }

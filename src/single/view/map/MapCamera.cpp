@@ -19,8 +19,7 @@ constexpr double BEFORE_FOCUS = 0.3, HEAD_START = 0.1;
 
 bool MapCamera::isGateReached() const
 {
-    const LockVO* lock =
-        _map.currentLock() ? LevelsModel::current().getLock(_map.currentLock()->levelNo()) : nullptr;
+    const LockVO* lock = _map.currentLock() ? LevelsModel::current().getLock(_map.currentLock()->levelNo()) : nullptr;
     return lock && UserModel::current().isLevelFinished(lock->maxLevel - 1);
 }
 
@@ -64,7 +63,9 @@ const IMapControl* MapCamera::availablePoi() const
 
 const IMapControl* MapCamera::poiToPlay() const
 {
-    const int zone = _map.currentLock() ? _map.currentLock()->zone() : _map.currentLevel() ? _map.currentLevel()->zone() : 0;
+    const int zone = _map.currentLock()    ? _map.currentLock()->zone()
+                     : _map.currentLevel() ? _map.currentLevel()->zone()
+                                           : 0;
     for (const auto& [number, house] : _map.pois())
         if (house->zone() == zone && !UserModel::current().isLevelFinished(number) &&
             (GameModel::checkPoiReady(number) || isGateReached()))

@@ -18,9 +18,9 @@
 namespace {
 
 constexpr double FADE = 0.3;
-constexpr double KEYS_APART = 7;                                      // as they lie in the icon
-constexpr double KEY_COMES = 0.1, BETWEEN_KEYS = 0.2, KEY_FLIES = 1;  // seconds
-constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6, TRAIL = 0.25;  // the last is its chance in each tick
+constexpr double KEYS_APART = 7;                                       // as they lie in the icon
+constexpr double KEY_COMES = 0.1, BETWEEN_KEYS = 0.2, KEY_FLIES = 1;   // seconds
+constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6, TRAIL = 0.25;   // the last is its chance in each tick
 constexpr double FALL = 0.7, HOP = 0.2, HOP_HEIGHT = 25, HOP_TURN = 5; // degrees
 constexpr double GROWN = 1.4, INFO_COMES = 0.3, REST = 1;
 

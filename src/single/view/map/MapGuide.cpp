@@ -154,7 +154,8 @@ bool MapGuide::isLessonDue()
     const UserModel& user = UserModel::current();
     const int completed = user.maxCompletedLevel();
     const bool isFirstGateShut = completed == 20 && !user.isLockOpened(1) && MapNextStep::firstUnfinishedPoi(1) != 0;
-    return TutorialsModel::isTutorialDisplayed() || isFirstGateShut || (completed == 1 && !isDone("level2_1_advance")) ||
+    return TutorialsModel::isTutorialDisplayed() || isFirstGateShut ||
+           (completed == 1 && !isDone("level2_1_advance")) ||
            (completed == 5 && !isDone("poi1_advance") && !user.isLevelFinished(30001)) ||
            (completed == 10 && !isDone("poi2_advance") && !user.isLevelFinished(30004));
 }
@@ -301,7 +302,8 @@ void MapGuide::checkMoveToNextMap()
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
     const int completed = user.maxCompletedLevel(), map = _map.mapNo();
-    const bool isEnd = levels.getMap(completed) == map && levels.getMap(completed + 1) != map && user.isMapFinished(map);
+    const bool isEnd =
+        levels.getMap(completed) == map && levels.getMap(completed + 1) != map && user.isMapFinished(map);
     if (!isEnd || isDone(finishStep(map, 1)))
         return checkChooseMap();
     PopUpManager::current().closeAllPanels();
@@ -380,8 +382,9 @@ void MapGuide::showArrow(int levelNo, bool check)
     const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::releasedLevels();
     const std::optional<Point> place = node && !isEnd ? node->asTutorialArrow() : std::nullopt;
     if (place)
-        _arrow = _map.layer().addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                                                              _map.layer().fromGlobal(*place), {.delay = ARROW_WAIT}));
+        _arrow =
+            _map.layer().addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                                                         _map.layer().fromGlobal(*place), {.delay = ARROW_WAIT}));
 }
 
 void MapGuide::showNextLevelArrow()
@@ -419,8 +422,8 @@ void MapGuide::showEglArrow()
         return;
     const Rect place = button.front().place;
     _eglArrow = _map.sheet().parent()->addChild(
-        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                               {place.center().x, place.y}, {.delay = ARROW_WAIT}));
+        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), {place.center().x, place.y},
+                               {.delay = ARROW_WAIT}));
 }
 
 void MapGuide::hideEglArrow()

@@ -29,12 +29,16 @@ constexpr double FOOT = 150; // of the stage, where it falls no further
 } // namespace
 
 MapLevel::MapLevel(const LevelVO& level)
-    : _levelNo(level.number), _zone(level.zone),
+    : _levelNo(level.number),
+      _zone(level.zone),
       _character{static_cast<double>(level.chrOffsetX), static_cast<double>(level.chrOffsetY)},
-      _prize{static_cast<double>(level.prOffsetX), static_cast<double>(level.prOffsetY)}, _characterDir(level.chrDir),
-      _view(make<Container>()), _picture(_view->addChild(make<Image>())),
+      _prize{static_cast<double>(level.prOffsetX), static_cast<double>(level.prOffsetY)},
+      _characterDir(level.chrDir),
+      _view(make<Container>()),
+      _picture(_view->addChild(make<Image>())),
       _number(_view->addChild(make<TextField>(0, 0, std::to_string(_levelNo)))),
-      _button(addChild(make<HitAreaButton>(_view, "mapLevel", 1))), _info(addChild(make<Container>()))
+      _button(addChild(make<HitAreaButton>(_view, "mapLevel", 1))),
+      _info(addChild(make<Container>()))
 {
     name = "level" + std::to_string(_levelNo);
     _button->setAction([this] { onTap(); });

@@ -33,8 +33,10 @@ constexpr const char* SHOWING[] = {"poi1_meet",         "poi1_advance",        "
 } // namespace
 
 MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
-    : SlotNode("MapOffsets.poi" + std::to_string(firstStage.level)), _levelNo(firstStage.number),
-      _poiNo(firstStage.level), _zone(firstStage.zone),
+    : SlotNode("MapOffsets.poi" + std::to_string(firstStage.level)),
+      _levelNo(firstStage.number),
+      _poiNo(firstStage.level),
+      _zone(firstStage.zone),
       _maxLevel(firstStage.maxLevel < 2 ? NO_LAST_LEVEL : firstStage.maxLevel),
       _character{static_cast<double>(firstStage.chrOffsetX), static_cast<double>(firstStage.chrOffsetY)},
       _prize{static_cast<double>(firstStage.prOffsetX), static_cast<double>(firstStage.prOffsetY)},

@@ -41,9 +41,9 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     AlignUtil::placeAround(all.value_or(AlignUtil::stageRect()), message.get(), {10, 10});
     tweenFrom(*this, FADE, {.alpha = 0});
     DisplayUtil::addTouchAction(*screen, {.onPress = [this, removeCall = std::move(removeCall)](Point) {
-                                    if (--_tapsLeft <= 0)
-                                        removeCall();
-                                }});
+        if (--_tapsLeft <= 0)
+            removeCall();
+    }});
 }
 
 MapLevelsHighlighting::~MapLevelsHighlighting()

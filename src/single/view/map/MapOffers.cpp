@@ -40,7 +40,8 @@ MapOffers::MapOffers()
                         OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
       _subscription(
           makeButton("subscriptionButton", "0", "tooltip_subscription", OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL)),
-      _deal(make<SpecialSaleBar>([this] { update(); })), _sale(make<ProgressiveSaleBar>([this] { update(); }))
+      _deal(make<SpecialSaleBar>([this] { update(); })),
+      _sale(make<ProgressiveSaleBar>([this] { update(); }))
 {
     _timeUnit = Parts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
     EventSender& bus = Context::dispatcher();

@@ -202,8 +202,7 @@ Point MapRewards::hop(const Ref<DisplayObject>& icon, const IMapControl& start, 
 void MapRewards::flyCoins(const IMapControl& start, Point landing, int icons)
 {
     report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_START);
-    const Ref<Image> symbol =
-        _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("bars/coin")));
+    const Ref<Image> symbol = _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("bars/coin")));
     symbol->setScale(COIN_SIZE);
     hop(symbol, start, BETWEEN_HOPS, landing);
     later(Hop::of(start).seconds() + 0.15, [this, symbol, icons] { splitCoin(symbol, icons); });
@@ -214,13 +213,11 @@ void MapRewards::flyKeys(const IMapControl& start, Point landing)
     MapChest* chest = _map.chest(start.zone());
     if (!chest || !chest->isActive())
         return;
-    const Ref<Image> key =
-        _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
+    const Ref<Image> key = _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
     LayoutManager::scale(key.get(), "MapChest.key");
     hop(key, start, 0.5, landing);
-    later(Hop::of(start).seconds() + 0.2, [this, chest, key] {
-        chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, {});
-    });
+    later(Hop::of(start).seconds() + 0.2,
+          [this, chest, key] { chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, {}); });
 }
 
 /// The coins leave the map: they fly over the screen, to the bar.
@@ -276,12 +273,11 @@ void MapRewards::settle(bool isGate)
     const MapLock* lock = _map.currentLock();
     const int poiNo = std::exchange(Map::memory.change().poiNo, 0);
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
-        return Context::dispatcher().send(
-            OpenPanelEvent::GATE_UNLOCK_PANEL,
-            {.initObj = {lock->levelNo(), [map = Weak(&_map)] {
-                             if (map)
-                                 map->guide().closeInvisiblePanel();
-                         }}});
+        return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
+                                          {.initObj = {lock->levelNo(), [map = Weak(&_map)] {
+                                                           if (map)
+                                                               map->guide().closeInvisiblePanel();
+                                                       }}});
     _map.updatePois();
     _map.guide().checkMeetTutorialStep(isGate ? poiNo : 0);
 }

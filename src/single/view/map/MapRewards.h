@@ -15,12 +15,13 @@ class IMapControl;
 class Image;
 class Map;
 
-/// Shows what a victory has brought: items hop out of the level and fly to where they are needed, coins to their bar, keys
-/// into the zone's chest. The player has all of it already; what is on its way is only not counted yet.
+/// Shows what a victory has brought: items hop out of the level and fly to where they are needed, coins to their bar,
+/// keys into the zone's chest. The player has all of it already; what is on its way is only not counted yet.
 class MapRewards : public Owner {
 public:
     // Pictures of coins, and what each is worth as far as these allow it.
-    inline static Static<int> MAXIMUM_NUMBER_OF_COINS_FLY{20}, MINIMUM_NUMBER_OF_COINS_FLY{6}, DEFAULT_COIN_FLY_VALUE{6};
+    inline static Static<int> MAXIMUM_NUMBER_OF_COINS_FLY{20}, MINIMUM_NUMBER_OF_COINS_FLY{6},
+        DEFAULT_COIN_FLY_VALUE{6};
     inline static Static<double> MAX_DISTANCE{270}; // of a flight that the camera does not follow
 
     explicit MapRewards(Map& map);
@@ -53,7 +54,8 @@ private:
     Point flyItems(const std::vector<Flight>& flights, const IMapControl& start, int coins);
     void flyCoins(const IMapControl& start, Point landing, int icons);
     void flyKeys(const IMapControl& start, Point landing);
-    Point hop(const Ref<DisplayObject>& icon, const IMapControl& start, double delay, std::optional<Point> landing = {});
+    Point hop(const Ref<DisplayObject>& icon, const IMapControl& start, double delay,
+              std::optional<Point> landing = {});
     void splitCoin(const Ref<Image>& symbol, int icons);
     void flyCoin(const Ref<Image>& coin, Point target, double delay, int value, bool isLast);
     void onAllLanded(bool isGate);

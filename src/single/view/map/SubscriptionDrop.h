@@ -6,8 +6,8 @@
 #include <functional>
 #include <string>
 
-/// A subscriber's daily gift: coins or hearts fall out of the subscription's button onto the map, bounce, and fly to their
-/// bar. What they bring is the player's already.
+/// A subscriber's daily gift: coins or hearts fall out of the subscription's button onto the map, bounce, and fly to
+/// their bar. What they bring is the player's already.
 class SubscriptionDrop : public Container {
 public:
     /// How the things look, where they come from, where they go; what happens as each of them lands.

@@ -76,6 +76,12 @@ void StartScreen::show(const InitObject& init)
         showButtons();
 }
 
+/// Its own large pictures alone; the curtain needs the rest.
+std::vector<std::string> StartScreen::getAssetsToUnload()
+{
+    return AssetsMap::getStartBackground();
+}
+
 void StartScreen::hide()
 {
     Screen::hide();

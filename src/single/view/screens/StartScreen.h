@@ -19,6 +19,7 @@ public:
     void show(const InitObject& init) override;
     void hide() override;
     std::vector<std::string> getRequiredAssets(const InitObject&) override;
+    std::vector<std::string> getAssetsToUnload() override;
     void dispose() override;
 
     void updateProgress(double part) override;

@@ -8,10 +8,10 @@
 #include "model/TreasuresModel.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
+#include "ui/TouchSheet.h"
 #include "view/map/Map.h"
 #include "view/map/MapCharacter.h"
 #include "view/map/MapLevel.h"
-#include "ui/TouchSheet.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
