@@ -148,12 +148,14 @@ void Attempts::move()
             _hand.tap(static_cast<const Tile&>(*tile));
 }
 
+/// A free shuffle is taken; his own boosters he keeps, or nobody would learn how the boards are.
 bool Attempts::answerOffer()
 {
     BuyHelperAlert* offer = PopUpManager::current().getPanel<BuyHelperAlert>();
     if (!offer)
         return false;
-    DisplayObject* use = buttonOf(*offer, "useButton");
+    const bool ownsShuffles = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0;
+    DisplayObject* use = ownsShuffles ? nullptr : buttonOf(*offer, "useButton");
     if (DisplayObject* button = use ? use : buttonOf(*offer, "closeButton"))
         _hand.tap(*button);
     return true;

@@ -13,7 +13,7 @@
 struct LevelVO;
 
 /// Somebody lives through the levels in the real game, with its clock, its tasks and its choice of difficulty: one
-/// after the other, each until all of its chests are won. What is free he takes, what costs something he declines.
+/// after the other, each until all of its chests are won. He takes what is free, and buys and uses nothing.
 class Attempts {
 public:
     explicit Attempts(const std::string& content);
