@@ -12,8 +12,8 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "text/Fonts.h"
+#include "ui/Panel.h"
 #include "utils/MathUtil.h"
-#include "view/alerts/level/BuyHelperAlert.h"
 #include "view/game/Board.h"
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
@@ -114,7 +114,8 @@ std::string Attempts::attempt(int level)
     const int before = GameModel::current().gameSessionsCounter;
     for (int moves = 0; !isOver(); ++moves) {
         if (moves == MOST_MOVES) {
-            std::fprintf(stderr, "Level %d never ends; %d panels are open\n", level, PopUpManager::current().panelsNo());
+            const Panel* panel = PopUpManager::current().getPanel<Panel>();
+            std::fprintf(stderr, "Level %d never ends under %s\n", level, panel ? panel->name.c_str() : "no panel");
             std::exit(1);
         }
         if (!answerOffer())
@@ -151,12 +152,12 @@ void Attempts::move()
 /// A free shuffle is taken; his own boosters he keeps, or nobody would learn how the boards are.
 bool Attempts::answerOffer()
 {
-    BuyHelperAlert* offer = PopUpManager::current().getPanel<BuyHelperAlert>();
+    Panel* offer = PopUpManager::current().getPanel<Panel>();
     if (!offer)
         return false;
     const bool ownsShuffles = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0;
-    DisplayObject* use = ownsShuffles ? nullptr : buttonOf(*offer, "useButton");
-    if (DisplayObject* button = use ? use : buttonOf(*offer, "closeButton"))
+    DisplayObject *use = buttonOf(*offer, "useButton"), *close = buttonOf(*offer, "closeButton");
+    if (DisplayObject* button = use && (!ownsShuffles || !close) ? use : close)
         _hand.tap(*button);
     return true;
 }
