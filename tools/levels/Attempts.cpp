@@ -11,8 +11,10 @@
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
 #include "text/Fonts.h"
 #include "ui/Panel.h"
+#include "utils/AlignUtil.h"
 #include "utils/MathUtil.h"
 #include "view/game/Board.h"
 #include "view/screens/GameScreen.h"
@@ -132,8 +134,20 @@ bool Attempts::isOver()
     return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN;
 }
 
+/// Taps where the light is while something is taught.
+void Attempts::learn()
+{
+    constexpr int TRIES = 1000;
+    Point place;
+    for (int i = 0; i < TRIES && !TutorialsModel::isLocationPermitted(place); ++i)
+        place = {MathUtil::randomNumber(0, AlignUtil::STAGE_WIDTH), MathUtil::randomNumber(0, AlignUtil::STAGE_HEIGHT)};
+    _hand.tap(place);
+}
+
 void Attempts::move()
 {
+    if (TutorialsModel::isTutorialDisplayed())
+        return learn();
     Board* board = LevelPlayer::board();
     GameModel& game = GameModel::current();
     if (!board || !game.playing || !LevelPlayer::screen().playground().isTouchable())

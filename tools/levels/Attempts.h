@@ -42,6 +42,7 @@ private:
 
     Tally playLevel(int level);
     std::string attempt(int level);
+    void learn();
     void move();
     bool answerOffer();
     static bool isOver();
