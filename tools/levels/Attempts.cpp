@@ -1,6 +1,7 @@
 #include "Attempts.h"
 
 #include "Drawing.h"
+#include "Progress.h"
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
@@ -83,6 +84,8 @@ void Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL && isWanted(level))
             numbers.push_back(number);
+    if (!numbers.empty())
+        Progress::reach(numbers.front() - 1);
     for (const int number : numbers) {
         const Tally tally = playLevel(number);
         const Drawing drawing(number);
@@ -173,5 +176,7 @@ bool Attempts::answerOffer()
     DisplayObject *use = buttonOf(*offer, "useButton"), *close = buttonOf(*offer, "closeButton");
     if (DisplayObject* button = use && (!ownsShuffles || !close) ? use : close)
         _hand.tap(*button);
+    else
+        offer->close(); // a treasure of the map that came late
     return true;
 }
