@@ -35,7 +35,8 @@ Accounts::Accounts(Options options) : _options(std::move(options)), _database(_o
     for (const char* table :
          {"calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)",
           "players (user TEXT PRIMARY KEY, record TEXT)", "merges (guest TEXT PRIMARY KEY, user TEXT)",
-          "batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))", "orders (id TEXT PRIMARY KEY, user TEXT)"})
+          "batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))",
+          "orders (id TEXT PRIMARY KEY, user TEXT)"})
         _database.run((std::string("CREATE TABLE IF NOT EXISTS ") + table).c_str());
 }
 

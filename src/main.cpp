@@ -68,8 +68,8 @@ private:
 };
 
 const std::set<std::string_view> OPTIONS{
-    "server",     "content",         "data", "size", "open",   "level",     "shots",     "device",
-    "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey", "event",     "do"};
+    "server",     "content",         "data", "size", "open",   "level",     "shots", "device",
+    "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey", "event", "do"};
 
 /// "--size 768x1366" becomes size: "768x1366". Throws the mistake when there is one.
 std::map<std::string, std::string> readOptions(std::span<char*> words)

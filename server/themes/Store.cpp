@@ -7,7 +7,8 @@
 namespace {
 
 constexpr int64_t DAY = 86'400;
-constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, TAKEN = 803; // as the game tells them to the player
+// What the game is told of an order, and tells the player when it is bad.
+constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, TAKEN = 803;
 
 void make(const Value& record, const World&)
 {

@@ -249,10 +249,9 @@ void GameBase::onNetworkChanged()
 void GameBase::closeOnlinePanels()
 {
     const PopUpManager& popUps = PopUpManager::current();
-    for (const std::string_view name :
-         {OpenPanelEvent::GIFTS_PANEL.name, OpenPanelEvent::PURCHASE_PANEL.name,
-          OpenPanelEvent::CROSS_PROMOTION_PANEL.name, OpenPanelEvent::SALE_PANEL.name, OpenPanelEvent::DEALS_PANEL.name,
-          OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name})
+    for (const std::string_view name : {OpenPanelEvent::GIFTS_PANEL.name, OpenPanelEvent::PURCHASE_PANEL.name,
+                                        OpenPanelEvent::CROSS_PROMOTION_PANEL.name, OpenPanelEvent::SALE_PANEL.name,
+                                        OpenPanelEvent::DEALS_PANEL.name, OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name})
         for (int i = popUps.panelsNo(); i > 0; --i)
             if (Panel* panel = popUps.getPanel(name))
                 panel->close();

@@ -84,8 +84,7 @@ void DealsModel::start()
 {
     const std::string saleId = progressiveSaleId();
     ProfileModel& profile = ProfileModel::current();
-    if (saleId.empty() || !areConditionsMet() ||
-        !profile.enableProgressiveSale(saleId, progressiveSaleInitCooldown()))
+    if (saleId.empty() || !areConditionsMet() || !profile.enableProgressiveSale(saleId, progressiveSaleInitCooldown()))
         return;
     notifyProgressiveSaleShow(saleId);
     if (profile.isProgressiveSale())

@@ -46,9 +46,12 @@ TEST_F(NativeServicesTest, a_purchase_ends_as_the_command_says)
                                       [&](const Billing::Event& event) { heard += event.errorCode + " "; });
     const struct {
         const char *line, *android, *iOS;
-    } cases[] = {{"purchase cancel", "1 ", "cancelled "},  {"purchase fail", "6 ", "6 failed "},
-                 {"purchase defer", "deferred ", "deferred "}, {"purchase owned", "7 ", "7 failed "},
-                 {"purchase none", "", ""},                {"purchase late", "", ""}};
+    } cases[] = {{"purchase cancel", "1 ", "cancelled "},
+                 {"purchase fail", "6 ", "6 failed "},
+                 {"purchase defer", "deferred ", "deferred "},
+                 {"purchase owned", "7 ", "7 failed "},
+                 {"purchase none", "", ""},
+                 {"purchase late", "", ""}};
     for (const char* system : {"Linux", "iPhone OS"}) {
         std::ofstream(folder.path() + "/device.json") << R"({"systemText": ")" << system << R"("})";
         const bool isAndroid = system == std::string("Linux");

@@ -57,7 +57,9 @@ struct ProductsModelTest : GameTest, Owner {
             const ProductVO::Award award = ProductsModel::current().getProductById(id)->award;
             Belongings more = *this;
             more.coins += award.coins;
-            more.hours += award.lives == "day" ? 24 * award.interval : award.lives == "sec" ? award.interval / 3600 : award.interval;
+            more.hours += award.lives == "day"   ? 24 * award.interval
+                          : award.lives == "sec" ? award.interval / 3600
+                                                 : award.interval;
             for (const ProductVO::Helper& helper : award.helpers) {
                 more.bombs += helper.helper == "bomb" ? helper.amount : 0;
                 more.shuffles += helper.helper == "shuffle" ? helper.amount : 0;
@@ -67,8 +69,8 @@ struct ProductsModelTest : GameTest, Owner {
         bool operator==(const Belongings&) const = default;
         friend std::ostream& operator<<(std::ostream& out, const Belongings& all)
         {
-            return out << all.coins << " coins, " << all.bombs << " bombs, " << all.shuffles << " shuffles, " << all.hours
-                       << " h";
+            return out << all.coins << " coins, " << all.bombs << " bombs, " << all.shuffles << " shuffles, "
+                       << all.hours << " h";
         }
     };
     /// As the next start would find it.
@@ -98,9 +100,12 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
     const struct {
         const char *outcome, *android, *iOS;
         bool isPaid = false;
-    } cases[] = {{"ok", "got 9001 ", "got 9001 ", true}, {"cancel", "failed ", "failed "},
-                 {"fail", "failed ", "failed "},        {"owned", "failed ", "failed "},
-                 {"none", "", ""},                      {"defer", "", ""}};
+    } cases[] = {{"ok", "got 9001 ", "got 9001 ", true},
+                 {"cancel", "failed ", "failed "},
+                 {"fail", "failed ", "failed "},
+                 {"owned", "failed ", "failed "},
+                 {"none", "", ""},
+                 {"defer", "", ""}};
     for (const char* system : {ANDROID, IOS})
         for (const auto& [outcome, android, iOS, isPaid] : cases) {
             newPlayer(system);
@@ -255,7 +260,8 @@ TEST_F(ProductsModelTest, the_offer_follows_the_last_purchase)
 {
     const struct {
         const char *last, *next;
-    } cases[] = {{"", ""}, {"1001", "6001"}, {"1002", "6001"}, {"1003", "6002"}, {"6001", "6002"}, {"6003", "6003"}, {"1005", "6003"}};
+    } cases[] = {{"", ""},         {"1001", "6001"}, {"1002", "6001"}, {"1003", "6002"},
+                 {"6001", "6002"}, {"6003", "6003"}, {"1005", "6003"}};
     for (const auto& [last, next] : cases) {
         ProfileModel::current().lastuserPurchasePackageId = last;
         const ProductVO* offer = ProductsModel::current().getCurrentFeaturedProduct();

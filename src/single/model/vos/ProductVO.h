@@ -46,7 +46,7 @@ struct ProductVO {
     std::string id;         // at the game server
     std::string platformId; // at the device's store
     Award award;
-    std::string locale;           // the key of its description
+    std::string locale;            // the key of its description
     std::string defaultPrice{"0"}; // what it cost before the offer, for the eye
     std::string tag;
 

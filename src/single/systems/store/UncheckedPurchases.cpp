@@ -38,6 +38,8 @@ PurchaseVO PurchaseVO::from(const Billing::Purchase& purchase)
         own.receipt = purchase.message;
         own.signature = purchase.signature;
     }
+    if (own.orderId.empty()) // as that of a gift
+        own.orderId = purchase.transactionId;
     return own;
 }
 

@@ -28,8 +28,8 @@ struct PurchaseVO {
     }
 };
 
-/// What players have paid for and the game server has not confirmed yet. It stands in the player's record on the device,
-/// so that neither a dead network nor the end of the game loses it.
+/// What players have paid for and the game server has not confirmed yet. It stands in the player's record on the
+/// device, so that neither a dead network nor the end of the game loses it.
 struct UncheckedPurchases {
     /// The active player's.
     static std::vector<PurchaseVO> all();

@@ -14,8 +14,8 @@
 FreeCoinMeter::FreeCoinMeter()
 {
     const AssetsManager& assets = AssetsManager::current();
-    _meter = addChild(
-        make<LinearProgress>(assets.getTexture("bars/freeCoinBar"), assets.getTexture("bars/freeCoinMeter")));
+    _meter =
+        addChild(make<LinearProgress>(assets.getTexture("bars/freeCoinBar"), assets.getTexture("bars/freeCoinMeter")));
     LayoutManager::apply(_meter.get(), "CoinsBar.freeCoinBar");
     _txtTimer = Parts(*this, "CoinsBar").text("txtFreeCoinTimer", "");
     setTouchable(false);

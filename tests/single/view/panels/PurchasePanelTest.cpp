@@ -220,9 +220,10 @@ TEST_F(PurchasePanelTest, a_store_that_is_not_ready_says_so)
 
 TEST_F(PurchasePanelTest, a_film_brings_coins)
 {
-    AdMediationModel::current().load(Json::read(
-        R"({"userData": {"ads_profile": {"placements": [{"name": "adCoins", "adshow": true, "duration": 600, "awards": [{"name": "coins", "amount": 30}]}]}}})")
-                                         .value());
+    AdMediationModel::current().load(
+        Json::read(
+            R"({"userData": {"ads_profile": {"placements": [{"name": "adCoins", "adshow": true, "duration": 600, "awards": [{"name": "coins", "amount": 30}]}]}}})")
+            .value());
     open("coins");
     EXPECT_TRUE(run->tap("ads1Btn"));
     run->play(6);

@@ -135,8 +135,7 @@ void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* a
         parts.image("livesIconBack", "panels/itemsSupport");
     }
     const std::vector<Ref<DisplayObject>> row{
-        parts.image("coinsIcon", "icons/coins2"),
-        parts.image("plusIcon", "panels/plus"),
+        parts.image("coinsIcon", "icons/coins2"), parts.image("plusIcon", "panels/plus"),
         parts.image("livesIcon", "icons/lives2"),
         parts.text("txtCoinsCount", award ? StringUtil::addDigitSeparators(int64_t{award->coins}) : "000"),
         parts.text("txtLivesCount", award ? livesText(*award) : "000")};
@@ -182,8 +181,7 @@ void AllSalesTopPanel::showPrice()
 int AllSalesTopPanel::secondsLeft() const
 {
     const ProfileModel& profile = ProfileModel::current();
-    const std::optional<SaleVO> sale =
-        _mode == Mode::SPECIAL_SALE ? profile.specialSale() : profile.progressiveSale();
+    const std::optional<SaleVO> sale = _mode == Mode::SPECIAL_SALE ? profile.specialSale() : profile.progressiveSale();
     return sale ? sale->cooldown : 0;
 }
 
@@ -192,8 +190,7 @@ void AllSalesTopPanel::showTimer()
     if (!_txtTimer)
         return;
     const int seconds = secondsLeft();
-    _txtTimer->setText(
-        LangManager::current().getLang("panel_allsales_timer_label", StringUtil::formatTime(seconds)));
+    _txtTimer->setText(LangManager::current().getLang("panel_allsales_timer_label", StringUtil::formatTime(seconds)));
     if (seconds == 0 && !isLater(&AllSalesTopPanel::updateViewWithData))
         later(1, &AllSalesTopPanel::updateViewWithData);
 }

@@ -234,10 +234,11 @@ void PurchasePanel::createAdsButton()
     const AdPlacementVO* offer = AdMediationModel::current().getItem(placement());
     if (!offer || (_isLives && LivesModel::current().hasMaximumLives()))
         return;
-    const std::string label = _isLives ? LangManager::current().getLang("button_free")
-                                       : std::to_string(AdMediationModel::getCoins(*offer));
-    _adsButton =
-        Parts(*this, layoutKey()).button("ads1Btn", _isLives ? "ads5Button" : "ads1Button", label, [this] { onFilm(); });
+    const std::string label =
+        _isLives ? LangManager::current().getLang("button_free") : std::to_string(AdMediationModel::getCoins(*offer));
+    _adsButton = Parts(*this, layoutKey()).button("ads1Btn", _isLives ? "ads5Button" : "ads1Button", label, [this] {
+        onFilm();
+    });
     updateAdsButton();
 }
 
