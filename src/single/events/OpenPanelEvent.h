@@ -46,6 +46,15 @@ struct CrossPromotionInit {
     std::string slot = {}; // "more_games", "out_of_lives" or "in_game"
 };
 
+/// An item that a house needs so many of.
+struct FindItemInit {
+    std::string item = {};
+    int amount = 0;
+    int itemOffset = 0; // that flies to the house just now
+    std::function<void(const std::string& item)> callBack = {}; // it was bought
+    std::function<void(const std::string& item)> onLookForItem = {};
+};
+
 struct GateInit {
     int lockNo = 0;
     std::function<void()> callBack = {};
@@ -153,7 +162,7 @@ struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<LocalesInit>> LOCALES_PANEL{"localesPanel"};
     static constexpr EventType<OpenPanel<GateInit>> GATE_UNLOCK_PANEL{"unlockPanel"};
     static constexpr EventType<OpenPanel<LevelInit>> POI_UNLOCK_PANEL{"unlockPoiPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> FIND_POI_ITEM_PANEL{"findPoiItemPanel"};
+    static constexpr EventType<OpenPanel<FindItemInit>> FIND_POI_ITEM_PANEL{"findPoiItemPanel"};
     static constexpr EventType<OpenPanel<LevelInit>> POI_START_PANEL{"poiStartPanel"};
     static constexpr EventType<OpenPanel<GameEndVO>> POI_END_PANEL{"poiEndPanel"};
     static constexpr EventType<OpenPanel<LevelInit>> POI_COMPLETE_PANEL{"poiCompletePanel"};

@@ -8,20 +8,24 @@
 #include "time/Timer.h"
 
 /// A network on which Mara signs in, or after `login as kim` the member of that id. `login cancel` and `login fail`
-/// tell how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside. Like a
-/// real one it knows from run to run who is signed in. Who their friends are is told by the game server.
+/// tell how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside, `login
+/// known` has one from before. Like a real one it knows from run to run who is signed in. Who their friends are is told
+/// by the game server.
 class StandInSocialLogin final : public SocialLogin, public Owner {
 public:
     StandInSocialLogin()
     {
-        DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost|as ID", [this](std::string_view outcome) {
-            if (outcome.starts_with("as "))
-                _member = outcome.substr(3);
-            else if (outcome == "lost")
-                logOut();
-            else
-                _outcome = outcome;
-        });
+        DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost|known|as ID",
+                                     [this](std::string_view outcome) {
+                                         if (outcome.starts_with("as "))
+                                             _member = outcome.substr(3);
+                                         else if (outcome == "lost")
+                                             logOut();
+                                         else if (outcome == "known")
+                                             signIn();
+                                         else
+                                             _outcome = outcome;
+                                     });
     }
 
     bool isSupported() const override { return true; }

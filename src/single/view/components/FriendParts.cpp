@@ -9,6 +9,7 @@
 #include "text/Utf8.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
+#include "utils/StringUtil.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ Ref<TextField> FriendParts::friendName(const std::string& name, const std::strin
     decodeUtf8(friendName, letters);
     while (letters.size() > SHORTEST_NAME && field->fittedSize() < READABLE * field->size()) {
         letters.resize(letters.size() * 9 / 10);
-        field->setText(say(encodeUtf8(letters) + OMISSION));
+        field->setText(say(StringUtil::rtrim(encodeUtf8(letters)) + OMISSION));
     }
     return field;
 }

@@ -3,6 +3,7 @@
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "native/DebugCommands.h"
 
 namespace {
 
@@ -41,6 +42,7 @@ void FriendsExample::signIn()
                                      {"from", Value::record({{"id", name}, {"name", name}})},
                                      {"data", Value::record({{"gift", gift}, {"qty", 1}})}}));
     }
+    DebugCommands::current().run("login known");
     UserModel::current().setToken("example");
     HelpersModel::ENABLE_LIFE_GIFT = true;
     HelpersModel::current().registerMessages(gifts);

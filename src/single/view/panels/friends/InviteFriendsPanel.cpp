@@ -67,8 +67,7 @@ void InviteFriendsPanel::build(const std::string& searched)
                         : _init.askGift     ? "button_askGift"
                                             : "button_inviteAll";
     _sendButton = parts.button("inviteButton", "panels/okButton", texts.getLang(label), [this] { onSend(); });
-    if (!_init.gift.empty())
-        parts.image("giftSymbol", "gift")->setTouchable(false);
+    parts.image("giftSymbol", "gift")->setTouchable(false);
     _selectAllButton = parts.tick("selectAllButton", texts.getLang("button_selectAll"), [this] { onSelectAll(); });
     _selectAllButton->setVisible(static_cast<bool>(Context::config()["INVITE_PANEL_SELECT_ALL"]));
     showItems();
@@ -85,6 +84,7 @@ void InviteFriendsPanel::createSearch(const FriendParts& parts, const std::strin
     _search->setText(searched);
     _search->prompt().setText(LangManager::current().getLang("panel_inviteFriends_search"));
     _search->prompt().setItalic(true);
+    _search->prompt().setAlpha(0.6);
     listen(*_search, TextInputEvent::CHANGE, &InviteFriendsPanel::showItems);
     listen(*_search, TextInputEvent::FOCUS_IN, &InviteFriendsPanel::clearSearch);
 }

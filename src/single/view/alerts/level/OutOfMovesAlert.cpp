@@ -1,0 +1,24 @@
+#include "view/alerts/level/OutOfMovesAlert.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+
+static const EventsMap::Route<OutOfMovesAlert> route{OpenAlertEvent::OUT_OF_MOVES_ALERT};
+
+OutOfMovesAlert::OutOfMovesAlert()
+    : BuyHelperAlert({.name = "OutOfMovesAlert",
+                      .helper = HelpersModel::GET_ALL_GEMS,
+                      .ending = GameModel::END_MOVESOUT,
+                      .title = "alert_outOfMoves_title",
+                      .useLabel = "button_use"})
+{
+}
+
+void OutOfMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
+{
+    parts.image("helper", "helpers/" + helper.name + "Icon");
+    parts.button("endGameButton", "panels/cancelButton", LangManager::current().getLang("button_endGame"),
+                 [this] { decline(); });
+}

@@ -1,0 +1,46 @@
+#include "view/panels/boosters/PermanentHelperPanel.h"
+
+#include "controller/EventsMap.h"
+#include "events/OpenAlertEvent.h"
+#include "managers/LangManager.h"
+#include "model/HelpersModel.h"
+#include "model/UserModel.h"
+#include "ui/Parts.h"
+#include "utils/LogUtil.h"
+
+static const EventsMap::Route<PermanentHelperPanel> route{OpenPanelEvent::PERMANENT_HELPER_PANEL,
+                                                          {{"", {HelpersModel::BOMB}}}};
+
+void PermanentHelperPanel::createChildren()
+{
+    const std::string name = initObj.as<HelperInit>().name;
+    const HelperVO* helper = HelpersModel::current().getHelper(name);
+    if (!helper) {
+        LogUtil::log("There is no booster", name);
+        return Panel::close();
+    }
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*this, "ConfirmBuyPanel");
+    createCommonChildren("ConfirmBuyPanel", texts.getLang("panel_permanentBoosters_title"));
+    createPicture(parts, "helpers/" + name + "Icon");
+    parts.text("txtDescription", texts.getLang("helper_" + name) + "\n" + texts.getLang("helper_" + name + "_descr"));
+    if (UserModel::current().xpLevel() < helper->minLevel)
+        parts.button("continueButton", "panels/okButton", texts.getLang("button_locked"), {})->setUsable(false);
+    else
+        createPrice(parts, helper->cost, helper->currency, [this] { onBuy(); });
+    announceContentReady();
+}
+
+void PermanentHelperPanel::onBuy()
+{
+    const std::string name = initObj.as<HelperInit>().name;
+    const HelperVO* helper = HelpersModel::current().getHelper(name);
+    if (!helper || helper->amount > 0 || helper->type != HelpersModel::PERMANENT_TYPE)
+        return;
+    UserModel& user = UserModel::current();
+    if (!(helper->currency == UserModel::CASH_CURRENCY ? user.removeCash(-helper->cost)
+                                                       : user.removeCoins(-helper->cost)))
+        return dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = helper->currency}});
+    HelpersModel::current().addPermanentHelper(name);
+    close();
+}

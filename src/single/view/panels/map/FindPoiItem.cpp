@@ -1,0 +1,80 @@
+#include "view/panels/map/FindPoiItem.h"
+
+#include "controller/EventsMap.h"
+#include "events/UserEvent.h"
+#include "managers/LangManager.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "time/Timer.h"
+#include "ui/Parts.h"
+#include "utils/LogUtil.h"
+
+#include <algorithm>
+
+static const EventsMap::Route<FindPoiItem> route{OpenPanelEvent::FIND_POI_ITEM_PANEL,
+                                                 {{"", {.item = "item1", .amount = 2}}}};
+
+namespace {
+
+/// Where the item can be got, as if it came from there.
+int levelWith(const std::string& item)
+{
+    for (const auto& [number, level] : LevelsModel::current().levels())
+        if (level.mode == LevelVO::NORMAL &&
+            std::ranges::any_of(level.items, [&item](const auto& each) { return each.at(0) == item; }))
+            return number;
+    return 1;
+}
+
+} // namespace
+
+void FindPoiItem::createChildren()
+{
+    _wanted = initObj.as<FindItemInit>();
+    const ItemVO* item = ItemsModel::current().getItem(_wanted.item);
+    if (!item) {
+        LogUtil::log("There is no item", _wanted.item);
+        return Panel::close();
+    }
+    _missing = std::max(1, _wanted.amount - item->amount + _wanted.itemOffset);
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*this, "FindPoiItemPanel");
+    createCommonChildren("FindPoiItemPanel", texts.getLang("panel_find_poi_item_title"));
+    createPicture(parts, "items/" + item->name);
+    parts.text("txtAmount", "x" + std::to_string(_missing));
+    parts.text("txtDescription", texts.getLang("panel_find_poi_item_subtitle"));
+    parts.button("findButton", "panels/cancelButton", texts.getLang("button_find"), [this] { onFind(); });
+    createPrice(parts, item->cost * _missing, item->currency, [this] { onBuy(); });
+    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &FindPoiItem::onUserData);
+    announceContentReady();
+}
+
+void FindPoiItem::onFind()
+{
+    if (_wanted.onLookForItem)
+        _wanted.onLookForItem(_wanted.item);
+    close();
+}
+
+void FindPoiItem::onBuy()
+{
+    _isCharged = false;
+    if (!ItemsModel::current().buyItem(_wanted.item, std::to_string(levelWith(_wanted.item)), _missing, true)) {
+        _isCharged = true;
+        return;
+    }
+    if (_wanted.callBack)
+        _wanted.callBack(_wanted.item);
+    close();
+}
+
+/// The purchase goes on once there are coins enough.
+void FindPoiItem::onUserData()
+{
+    const ItemVO* item = ItemsModel::current().getItem(_wanted.item);
+    const UserModel& user = UserModel::current();
+    const bool isCash = item && item->currency == UserModel::CASH_CURRENCY;
+    if (_isCharged && item && (isCash ? user.cash() : user.coins()) >= item->cost * _missing)
+        onBuy();
+}
