@@ -1,3 +1,4 @@
+#include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
@@ -9,6 +10,7 @@
 #include "single/GameTest.h"
 #include "text/TextField.h"
 #include "view/panels/friends/SendLivesPanel.h"
+#include "view/screens/MapScreen.h"
 
 #include <fstream>
 
@@ -28,6 +30,15 @@ struct FriendsPanelsTest : testing::Test {
         run->play(4);
         ASSERT_TRUE(Context::isFBConnected());
         run->loadPanels();
+        closeAll(); // after the story the first level begins by itself
+        run->play(6);
+        for (int level = 1; level <= 4; ++level)
+            UserModel::current().user()->levels[level] = {.highScore = 900, .stars = 1, .isPlayed = true};
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        run->play(8);
+        closeAll();
+        AutoPopController::current().clearPendingEvents();
+        ASSERT_TRUE(MapScreen::shownMap());
     }
     void TearDown() override { EXPECT_TRUE(Missing::all().empty()) << *Missing::all().begin(); }
 
@@ -42,12 +53,6 @@ struct FriendsPanelsTest : testing::Test {
         run->play(1);
     }
     size_t giftsOf(const std::string& member) const { return server.player(member)["server"]["gifts"].size(); }
-
-    static void win(int levels)
-    {
-        for (int level = 1; level <= levels; ++level)
-            UserModel::current().user()->levels[level] = {.highScore = 900, .stars = 1, .isPlayed = true};
-    }
 
     /// All texts that can be seen.
     static std::string read(const DisplayObject& view)
@@ -82,6 +87,7 @@ struct FriendsPanelsTest : testing::Test {
 
 TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
 {
+    LivesModel::current().refillLives();
     open("giftsPanel");
     EXPECT_TRUE(reads("Life")) << "what can be sent";
     ASSERT_TRUE(run->tap("Received"));
@@ -102,6 +108,8 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
 
 TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
 {
+    FriendsModel::current().loadGameFriends(
+        Json::read(R"([{"userId": "sofia", "username": "Sofia"}, {"userId": "anna", "username": "Anna"}])").value());
     open("giftsPanel");
     ASSERT_TRUE(run->tap("sendButton"));
     run->play(1);
@@ -178,10 +186,6 @@ TEST_F(FriendsPanelsTest, nothing_is_left_of_friends_after_the_logout)
 
 TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
 {
-    win(4);
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-    run->play(6);
-    closeAll();
     EXPECT_TRUE(run->sees("Jonas")) << "at level 4";
     EXPECT_FALSE(run->sees("Eleni")) << "far away";
     ASSERT_TRUE(run->tap("giftsButton"));
