@@ -15,6 +15,8 @@ public:
 
     /// Until the level is over, one way or another. False when it never ends.
     bool playLevel(int level);
+    /// Those that a finger can reach now.
+    static std::vector<Button*> buttons();
     /// From 0 up to the number.
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
 
@@ -26,6 +28,4 @@ private:
     void step();
     void interrupt();
     void tapAnything();
-    /// Those that a finger can reach now.
-    static std::vector<Button*> buttons();
 };

@@ -1,0 +1,66 @@
+// The first zone, from the start screen to the first level behind its gate, by taps on what the game shows.
+#include "MapPlayer.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/TreasuresModel.h"
+#include "single/GameTest.h"
+#include "single/PlayerSum.h"
+
+namespace {
+
+constexpr int ZONE = 1, GATE = 1, BEHIND_GATE = 21;
+
+struct FirstZoneTest : GameTest {
+    static UserModel& user() { return UserModel::current(); }
+    static bool isPassed() { return user().isLevelFinished(BEHIND_GATE); }
+
+    /// All that does not depend on chance.
+    static std::string reached()
+    {
+        const ItemsModel& items = ItemsModel::current();
+        std::string text = "keys " + items.getItem(ItemsModel::KEY)->info + "\nchest keys " +
+                           std::to_string(user().getAllKeysByZone(ZONE)) + "\nchests waiting " +
+                           items.getItem(ItemsModel::CHEST)->info + "\nwon";
+        for (const LevelVO* level : LevelsModel::current().getLevelsByZone(ZONE))
+            if (user().isLevelFinished(level->number))
+                text += " " + std::to_string(level->number);
+        return text;
+    }
+    void expectOneRecord()
+    {
+        run->play(3);
+        EXPECT_EQ(onDevice(), sumUp(stored()));
+    }
+    MapPlayer makePlayer()
+    {
+        return MapPlayer([this](double seconds) { run->play(seconds); });
+    }
+};
+
+TEST_F(FirstZoneTest, whoever_does_what_the_game_shows_gets_through_however_often_it_is_killed)
+{
+    std::string straight;
+    {
+        MapPlayer player = makePlayer();
+        ASSERT_TRUE(player.playUntil(isPassed)) << player.story();
+        EXPECT_TRUE(user().isLockOpened(GATE));
+        expectOneRecord();
+        straight = reached();
+    }
+    run.reset();
+    std::filesystem::remove_all(folder.path()); // another player
+    std::filesystem::create_directories(folder.path());
+    start();
+    ASSERT_NE(reached(), straight);
+    while (!isPassed()) {
+        const std::string before = reached();
+        MapPlayer player = makePlayer();
+        ASSERT_TRUE(player.playUntil([&before] { return reached() != before || isPassed(); })) << player.story();
+        kill();
+        start();
+    }
+    expectOneRecord();
+    EXPECT_EQ(reached(), straight);
+}
+
+} // namespace
