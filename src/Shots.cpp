@@ -32,6 +32,7 @@
 #include "view/game/Game.h"
 #include "view/game/LevelEndAnimations.h"
 #include "view/panels/events/ExampleEvents.h"
+#include "view/panels/merchant/MerchantExample.h"
 #include "view/panels/story/StoryMobilePanel.h"
 #include "view/screens/GameScreen.h"
 
@@ -177,6 +178,11 @@ struct Session {
             shootMap(1, level);
         for (int world = 2; world <= LevelsModel::current().worldsNo(); ++world)
             shootMap(world, LevelsModel::current().getMaxLevelForMap(world - 1) + 45);
+        MerchantExample::prepare(1);
+        EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        application.play(START);
+        shoot("mapScreen-merchant");
     }
 
     /// The maps of live events, each with a level that is next.

@@ -89,6 +89,8 @@ void DailyBonusModel::tick()
     const int64_t now = Clock::current().now();
     _timeOut -= _lastTickTime ? static_cast<double>(now - *_lastTickTime) / 1000 : 1;
     _lastTickTime = now;
+    if (_timeOut <= 0)
+        resetFreeSpin();
     _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
 }
 

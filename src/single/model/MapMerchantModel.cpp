@@ -349,6 +349,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
     StatsController& reports = StatsController::current();
     if (const auto reward = getLevelReward(levelNo)) {
         _awards.add([this, reward = *reward] { credit(reward); });
+        _unopenedLevel = levelNo;
         reports.awardMerchantStat("coins", reward->coins);
         reports.awardMerchantStat("lives", reward->lives);
         reports.awardMerchantStat("unlimitedLives", reward->unlimitedLives);
@@ -408,17 +409,17 @@ void MapMerchantModel::removeMerchantLevel()
 void MapMerchantModel::fail(int eventId)
 {
     const bool isAnotherHere = activeEvent() && getEventId() != eventId;
-    if (!isAnotherHere) {
+    if (!isAnotherHere)
         sentFailStats();
-        _dispatcher.send(MerchantEvent::FAIL_MERCHANT);
-    }
     LiveOpsModel& events = LiveOpsModel::current();
     if (LiveOpVO* event = events.getOpByEventId(eventId)) {
         event->completed = true;
         events.liveOpsAckEvent(eventId);
     }
-    if (!isAnotherHere)
-        removeMerchantLevel();
+    if (isAnotherHere)
+        return;
+    removeMerchantLevel();
+    _dispatcher.send(MerchantEvent::FAIL_MERCHANT);
 }
 
 void MapMerchantModel::sentFailStats() const

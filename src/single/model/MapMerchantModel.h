@@ -24,7 +24,11 @@ public:
     /// After the live events: which merchant is here.
     void loadData();
     /// The player's record came from the server and holds all that was won.
-    void forgetAwards() { _awards.clear(); }
+    void forgetAwards()
+    {
+        _awards.clear();
+        _unopenedLevel = 0;
+    }
     /// The player has joined one. He begins once the one before him has said goodbye.
     void startMerchant();
     /// The one before has gone.
@@ -83,8 +87,15 @@ public:
     /// The last parcel waits to be opened.
     bool waitingReward() const;
     void setWaitingReward(bool isWaiting) { _waitingReward = isWaiting; }
+    /// The level whose parcel was just won and still stands on the map, or 0.
+    int unopenedLevel() const { return _unopenedLevel; }
+    void takeFromMap() { _unopenedLevel = 0; }
     /// The parcel is open: what was in it counts now.
-    void onGetReward() { _awards.landAll(); }
+    void onGetReward()
+    {
+        _awards.landAll();
+        _unopenedLevel = 0;
+    }
 
     // His end.
 
@@ -101,6 +112,7 @@ private:
     bool _playNewLevel = false; // the level in play is one of his, and new
     bool _waitingReward = false;
     int _currentStep = 0;
+    int _unopenedLevel = 0;
     FlyingAwards _awards;
 
     Value levels() const;

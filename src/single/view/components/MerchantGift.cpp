@@ -68,6 +68,12 @@ void MerchantGift::takeTaps(DisplayObject& target)
     DisplayUtil::addTouchAction(target, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
 }
 
+void MerchantGift::appear()
+{
+    Tweens::current().stop(*this);
+    setAlpha(1);
+}
+
 void MerchantGift::removeTouchArea()
 {
     if (const Ref<Quad> area = std::exchange(_touchArea, nullptr))
@@ -132,9 +138,8 @@ void MerchantGift::dropIn()
 
 void MerchantGift::fall()
 {
-    Tweens::current().stop(*this);
+    appear();
     setVisible(true);
-    setAlpha(1);
     _shadow->setVisible(false);
     tweenFrom(*this, 0.7, {.y = y() - AlignUtil::STAGE_HEIGHT}, Ease::cubicIn).then(&MerchantGift::land);
 }

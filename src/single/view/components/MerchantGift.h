@@ -13,6 +13,8 @@ public:
     MerchantGift(int rewardColor, bool isNextLevel, int levelNo);
     void dispose() override;
 
+    /// At once; otherwise it takes its time.
+    void appear();
     void removeTouchArea();
     void removeTimer();
     /// For a second: the panel that opens tells the time.

@@ -27,6 +27,7 @@
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLevelsHighlighting.h"
 #include "view/map/MapLock.h"
+#include "view/map/MapMerchant.h"
 #include "view/map/MapRewards.h"
 #include "view/map/MoreLevels.h"
 
@@ -155,6 +156,7 @@ void Map::start(TouchSheet& sheet)
     _camera = std::make_unique<MapCamera>(*this);
     _rewards = std::make_unique<MapRewards>(*this);
     _guide = std::make_unique<MapGuide>(*this);
+    _merchant = std::make_unique<MapMerchant>(*this);
     EventSender& bus = Context::dispatcher();
     listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanel);
     listen(bus, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
@@ -206,6 +208,7 @@ void Map::update(bool makeZoom, bool tweenedZoom)
     updatePois();
     chooseCurrentLevel();
     placeFriends();
+    _merchant->update();
     if (makeZoom)
         _camera->updateZoom(tweenedZoom);
 }

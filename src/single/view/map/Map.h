@@ -19,6 +19,7 @@ class MapLevel;
 class MapLevelPoi;
 class MapLevelsHighlighting;
 class MapLock;
+class MapMerchant;
 class MapRewards;
 class MoreLevels;
 
@@ -69,6 +70,7 @@ public:
     MapLevelPoi* poi(int levelNo) const;
     MapChest* chest(int zone) const;
     MapLock* lock(int lockNo) const;
+    const std::map<int, Ref<MapLevel>>& levels() const { return _levels; }
     const std::map<int, Ref<MapLevelPoi>>& pois() const { return _pois; }
     /// The level that is played next, or that the player has chosen.
     MapLevel* currentLevel() const { return _currentLevel; }
@@ -101,6 +103,7 @@ private:
     std::unique_ptr<MapCamera> _camera;
     std::unique_ptr<MapRewards> _rewards;
     std::unique_ptr<MapGuide> _guide;
+    std::unique_ptr<MapMerchant> _merchant;
     Ref<MapLevelsHighlighting> _highlighting;
 
     void createNodes();

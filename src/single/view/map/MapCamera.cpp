@@ -2,6 +2,7 @@
 
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
 #include "view/map/Map.h"
@@ -47,10 +48,22 @@ bool MapCamera::setFocusTo(bool tweened)
 {
     if (std::exchange(_isKept, false))
         return false;
+    if (const IMapControl* level = merchantLevel())
+        return look(level, false);
     for (const IMapControl* target : {chestToOpen(), poiToPlay()})
         if (target)
             return look(target, tweened);
     return look(_map.currentLevel(), tweened);
+}
+
+/// Where the merchant is about to speak up.
+const IMapControl* MapCamera::merchantLevel() const
+{
+    if (!MapMerchantModel::current().willStartMerchantPanel())
+        return nullptr;
+    const int completed = UserModel::current().maxCompletedLevel();
+    const IMapControl* next = _map.node(completed + 1);
+    return next ? next : _map.node(completed);
 }
 
 const IMapControl* MapCamera::availablePoi() const

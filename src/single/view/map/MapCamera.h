@@ -33,6 +33,7 @@ private:
     bool look(const IMapControl* node, bool tweened);
     void move(Point place, bool tweened, double duration);
     void giveTouchBack();
+    const IMapControl* merchantLevel() const;
     const IMapControl* availablePoi() const;
     const IMapControl* poiToPlay() const;
     const IMapControl* chestToOpen() const;

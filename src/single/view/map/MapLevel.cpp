@@ -61,6 +61,7 @@ MapLevel::MapLevel(const LevelVO& level)
 
 void MapLevel::update()
 {
+    setPlayable(true);
     setCurrent(false);
     setShown(_levelNo <= UserModel::current().nextLevel());
 }
@@ -104,12 +105,15 @@ void MapLevel::showStarsAndKeys()
     }
 }
 
-void MapLevel::disableLevel()
+void MapLevel::setPlayable(bool isPlayable)
 {
-    _button->setTouchable(false);
-    DisplayUtil::greyOut(*_button);
+    _button->setTouchable(isPlayable);
+    if (isPlayable)
+        DisplayUtil::clearFilter(*_button);
+    else
+        DisplayUtil::greyOut(*_button);
     for (const Ref<Image>& star : _stars)
-        star->setAlpha(0);
+        star->setAlpha(isPlayable ? 1 : 0);
 }
 
 void MapLevel::onTap() const

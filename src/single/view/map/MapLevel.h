@@ -27,7 +27,7 @@ public:
     /// Of those whose furthest level it is, at most so many; answers with their number.
     int showFriends(int most) { return _friends->show(_levelNo, most, _isCurrent); }
     /// It can be seen, but not be played yet.
-    void disableLevel();
+    void disableLevel() { setPlayable(false); }
 
     bool enableForCharacter = true; // the map's character may stand here
 
@@ -57,6 +57,7 @@ private:
     bool _isCurrent = false;
     Ref<MoreLevels> _moreLevels;
 
+    void setPlayable(bool isPlayable);
     void setCurrent(bool isCurrent);
     void showStarsAndKeys();
     Rect halo() const;

@@ -31,6 +31,7 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
@@ -42,6 +43,8 @@
 #include "utils/DeviceUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/bars/CoinsBar.h"
+#include "view/bars/DailyBonusButton.h"
+#include "view/bars/EglButton.h"
 #include "view/bars/LiveOpsMapBar.h"
 #include "view/bars/LivesBar.h"
 #include "view/bars/SettingsBar.h"
@@ -64,7 +67,8 @@ namespace {
 constexpr double SHOWN_WIDTH = 700; // of the map, in the stage's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
 constexpr double FRAME_WIDTH = 768; // for which the bars are laid out
-constexpr double FOOT = 70;         // of the stage, which the lower bar covers
+constexpr double FOOT = 40;         // of the stage, which the lower bar covers
+constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
 constexpr double NOTCH = 54;
 constexpr double NO_TOUCH = 1; // seconds after it has come
 
@@ -92,6 +96,8 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
     add(LiveOpsModel::current().assets());
     if (EndGameLoopModel::current().isAvailable())
         add(AssetsMap::getEglAssets());
+    if (MapMerchantModel::current().activeEvent())
+        add(AssetsMap::getMerchantAssets());
     return paths;
 }
 
@@ -131,6 +137,7 @@ void MapScreen::show(const InitObject& init)
     if (!Context::config()["ADS_FLOW_GDPR_ON"])
         AdMediationModel::current().init();
     GameModel::current().setMapStarted(true);
+    EndGameLoopModel::current().setMapActive(true);
     _map->start(*_sheet);
     if (map.isChanged)
         bus.send(MapEvent::MAP_STABLE);
@@ -161,6 +168,7 @@ void MapScreen::hide()
     autoPop.clearJustLaunched();
     autoPop.clearPendingEvents();
     ItemsModel::current().cleanLastCollectedItems();
+    EndGameLoopModel::current().setMapActive(false);
     _map->hide();
     // These wait for the map to close them.
     EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
@@ -197,6 +205,7 @@ void MapScreen::createSheet()
     _sheet->defaultZoom = AlignUtil::STAGE_WIDTH / SHOWN_WIDTH;
     _top = addChild(make<Container>());
     _left = addChild(make<Container>());
+    _eglButton = addChild(make<EglButton>([this] { onLoopExpired(); }));
     _bottom = addChild(make<Container>());
 }
 
@@ -215,6 +224,7 @@ void MapScreen::createBottom()
     const Ref<Image> bar = parts.image("bottomBarSupport", "bars/bottomBarSupport");
     bar->setTouchable(false);
     _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(true); });
+    _dailyBonusButton = _bottom->addChild(make<DailyBonusButton>());
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
     _giftsButton = createButton(*_bottom, "giftsButton", onGifts);
     const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
@@ -248,10 +258,18 @@ void MapScreen::layOut()
     const double margin = (width - FRAME_WIDTH) / 2;
     _top->setPosition(margin, notch());
     _bottom->setPosition(margin, height);
+    placeEglButton();
     _left->setPosition(0, notch());
     _settingsBar->placeInCorner();
     _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
+}
+
+/// In the corner, above what else stands there.
+void MapScreen::placeEglButton()
+{
+    _eglButton->setPosition(AlignUtil::STAGE_WIDTH - FRAME_WIDTH,
+                            AlignUtil::STAGE_HEIGHT - (_moreGamesButton->isVisible() ? BUTTON_ROOM : 0));
 }
 
 void MapScreen::updateButtons()
@@ -273,6 +291,9 @@ void MapScreen::updateButtons()
     _livesBar->updateButtons();
     _offers->update();
     _liveOpsBar->update(EndGameLoopModel::current().isAvailable());
+    _dailyBonusButton->update();
+    _eglButton->update();
+    placeEglButton();
     assignToolTips();
 }
 
@@ -320,6 +341,12 @@ void MapScreen::toWorldsScreen()
     Map::forgetPlace();
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+}
+
+void MapScreen::onLoopExpired()
+{
+    updateButtons();
+    _map->guide().hideEglArrow();
 }
 
 void MapScreen::openStory(bool fromButton)
@@ -429,7 +456,7 @@ std::vector<BubbleVO> MapScreen::getWorldsButtonAsTutorialBubble()
 
 std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()
 {
-    return {};
+    return shown() ? shown()->_eglButton->asTutorialBubble() : std::vector<BubbleVO>();
 }
 
 int MapScreen::getLowestUnpassedPoi()

@@ -9,6 +9,8 @@
 
 #include <vector>
 
+class DailyBonusButton;
+class EglButton;
 class LivesBar;
 class LiveOpsMapBar;
 class Map;
@@ -47,6 +49,8 @@ private:
     Ref<Container> _top, _bottom, _left; // each keeps to its edge of the stage
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;
+    Ref<DailyBonusButton> _dailyBonusButton;
+    Ref<EglButton> _eglButton;
     Ref<Button> _storyButton, _worldsButton, _giftsButton, _moreGamesButton;
     Ref<Button> _adButton;
     Ref<Button> _loginButton, _earnButton, _offlineIcon;
@@ -64,9 +68,11 @@ private:
     void assignToolTips();
     void updateButtons();
     void layOut();
+    void placeEglButton();
     void dropOtherWorld();
 
     void onLoadingHidden();
+    void onLoopExpired();
     void onSubscriptionAward();
     void onNewStory();
     void openStory(bool fromButton);

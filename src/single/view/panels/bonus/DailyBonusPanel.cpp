@@ -44,11 +44,6 @@ void play(const char* sound)
     SoundsManager::current().playSound(sound);
 }
 
-Point placeOnMap(const std::string& bar, const std::string& symbol)
-{
-    return LayoutManager::askPoint("MapScreen." + bar) + LayoutManager::askPoint(symbol);
-}
-
 // ---- examples
 
 /// A player who has been there for some days.
@@ -196,8 +191,8 @@ void DailyBonusPanel::flyPrize()
     DailyBonusModel& model = DailyBonusModel::current();
     const DailyBonusVO::Award award = model.award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
-    const Point target = isLife    ? placeOnMap("livesBar", "LivesBar.livesSymbol")
-                         : isCoins ? placeOnMap("coinsBar", "CoinsBar.coinsSymbol")
+    const Point target = isLife    ? MapScreen::livesTarget()
+                         : isCoins ? MapScreen::coinsTarget()
                                    : Point{AlignUtil::STAGE_WIDTH / 2, 0};
     fly(*_slots->resultSymbol(), target, "useBombHelper", model.flyPrize(DAILY_BONUS_NUMBER_OF_COINS_FLY));
     if (isCoins)
@@ -231,7 +226,7 @@ void DailyBonusPanel::flyCoins(Day& day)
     };
     if (!day.icon)
         day.icon = addToDay(Parts(*this, "DailyBonusPanel"), day, "coin", "bars/coin");
-    fly(*day.icon, placeOnMap("coinsBar", "CoinsBar.coinsSymbol"), "collectFlower1", Landings(count, onLanded));
+    fly(*day.icon, MapScreen::coinsTarget(), "collectFlower1", Landings(count, onLanded));
 }
 
 void DailyBonusPanel::openGift(const Day& day, const RewardVO& reward)

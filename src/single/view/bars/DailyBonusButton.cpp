@@ -1,0 +1,51 @@
+#include "view/bars/DailyBonusButton.h"
+
+#include "controller/Context.h"
+#include "events/DailyBonusEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/DailyBonusModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/StringUtil.h"
+
+DailyBonusButton::DailyBonusButton()
+{
+    _button = Parts(*this, "MapScreen").button("dailyBonusButton", "dailyBonusButton", "", open);
+    _freeTurn = _button->container().addChild(make<GiftsNotification>(false));
+    _freeTurn->setPosition(_button->width() - _freeTurn->width() + 10, -10);
+    ToolTipManager::current().assignToolTip(ToolTip::Text(toolTip), *_button, {},
+                                            {std::string(AlignUtil::ALIGN_CENTER_TOP), Point{0, 80}});
+    listen(Context::dispatcher(), DailyBonusEvent::CURRENT_TIME_UPDATE, &DailyBonusButton::update);
+    update();
+}
+
+void DailyBonusButton::update()
+{
+    const DailyBonusModel& bonus = DailyBonusModel::current();
+    const bool isFree = bonus.freeSpin(), isPaid = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost != 0;
+    const bool isOpen =
+        !Context::isUnidentified() && bonus.loaded() && DailyBonusModel::available() && (isFree || isPaid);
+    const double seconds = bonus.getTimeToNextDailyBonus();
+    _button->setEnabled(isOpen);
+    _button->setLabel(!isOpen && bonus.loaded() && seconds > 0 ? StringUtil::formatTime(seconds) : "");
+    _freeTurn->setValue(isOpen && isFree ? 1 : 0);
+}
+
+std::string DailyBonusButton::toolTip()
+{
+    const LangManager& texts = LangManager::current();
+    return DailyBonusModel::available() ? texts.getLang("tooltip_dailyBonus")
+                                        : texts.getLang("tooltip_unlockHelper", DailyBonusModel::MIN_LEVEL);
+}
+
+void DailyBonusButton::open()
+{
+    EventSender& bus = Context::dispatcher();
+    if (Context::isOnline())
+        bus.send(OpenPanelEvent::DAILY_BONUS_PANEL);
+    else
+        bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+}

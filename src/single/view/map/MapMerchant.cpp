@@ -1,0 +1,123 @@
+#include "view/map/MapMerchant.h"
+
+#include "controller/Context.h"
+#include "events/LiveOpsEvent.h"
+#include "events/MerchantEvent.h"
+#include "model/MapMerchantModel.h"
+#include "model/UserModel.h"
+#include "tween/Tween.h"
+#include "view/components/MerchantGift.h"
+#include "view/map/Map.h"
+#include "view/map/MapLevel.h"
+
+namespace {
+
+constexpr double GIFT_SCALE = 0.8;
+constexpr double ARRIVAL = 2; // seconds
+
+} // namespace
+
+MapMerchant::MapMerchant(Map& map) : _map(map)
+{
+    EventSender& bus = Context::dispatcher();
+    listen(bus, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
+    listen(bus, MerchantEvent::FAIL_MERCHANT, &MapMerchant::refresh);
+    listen(bus, MerchantEvent::REWARD_ANIMATION, &MapMerchant::onReward);
+    listen(bus, LiveOpsEvent::UPDATE_TIME, &MapMerchant::onTime);
+}
+
+MapMerchant::~MapMerchant() = default;
+
+/// The number of the parcel that stands at the level, or 0. One that was just won stands there until it is opened.
+int MapMerchant::parcelOf(int levelNo) const
+{
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    if (MapMerchantModel::checkTestLevel(levelNo))
+        return 1;
+    const bool isAhead = levelNo >= UserModel::current().nextLevel();
+    if (levelNo == merchant.unopenedLevel() || (isAhead && merchant.canShowTime() && merchant.shouldShowDisabled(levelNo)))
+        return merchant.isLevelHasReward(levelNo);
+    return 0;
+}
+
+void MapMerchant::update()
+{
+    for (const auto& [number, level] : _map.levels()) {
+        const int parcel = parcelOf(number);
+        if (parcel == 0)
+            removeGift(number);
+        else
+            addGift(*level, parcel);
+    }
+}
+
+void MapMerchant::addGift(MapLevel& level, int parcel)
+{
+    const int levelNo = level.levelNo(), next = UserModel::current().nextLevel();
+    const bool canBePlayed = levelNo <= next && level.isVisible(); // not while a gate is in front of it
+    if (!canBePlayed) {
+        level.setShown(true);
+        level.disableLevel();
+        level.enableForCharacter = false;
+    }
+    Ref<MerchantGift>& gift = _gifts[levelNo];
+    if (!gift) {
+        gift = level.addChildAt(make<MerchantGift>(parcel, canBePlayed, levelNo), 0);
+        gift->setScale(GIFT_SCALE);
+        gift->setPosition(level.prizePos());
+        gift->setVisible(!MapMerchantModel::current().doNotShowGiftsBeforPanel);
+        if (levelNo < next)
+            gift->appear();
+    } else if (canBePlayed) {
+        gift->removeTouchArea();
+    }
+    if (!MapMerchantModel::current().canShowTime())
+        gift->removeTimer();
+}
+
+void MapMerchant::removeGift(int levelNo)
+{
+    if (const auto gift = _gifts.extract(levelNo))
+        gift.mapped()->dispose();
+}
+
+/// What was grey for him can be what it was.
+void MapMerchant::refresh()
+{
+    _map.update(false);
+}
+
+void MapMerchant::onAccepted()
+{
+    refresh();
+    later(ARRIVAL, [] { MapMerchantModel::current().isAnimaitionStart = false; });
+}
+
+void MapMerchant::onTime()
+{
+    for (const auto& [levelNo, gift] : _gifts)
+        if (parcelOf(levelNo) == 0)
+            return refresh();
+}
+
+// ---- the way to the panel that opens it
+
+void MapMerchant::onReward(const MerchantEvent& event)
+{
+    if (_gifts.contains(event.levelNo))
+        later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number(), &MapMerchant::handOver, event.levelNo);
+}
+
+void MapMerchant::handOver(int levelNo)
+{
+    const auto gift = _gifts.find(levelNo);
+    if (gift == _gifts.end())
+        return;
+    const auto corner = gift->second->getGlobalPos(), farCorner = gift->second->getGlobalSize();
+    const int index = gift->second->index();
+    MapMerchantModel::current().takeFromMap();
+    removeGift(levelNo);
+    if (corner && farCorner)
+        Context::dispatcher().send(MerchantEvent::REWARD_ANIMATION_POS,
+                                   {.pos = *corner, .size = *farCorner, .index = index});
+}

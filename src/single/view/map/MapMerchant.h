@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/Owner.h"
+#include "base/Ref.h"
+
+#include <map>
+
+class Map;
+class MapLevel;
+class MerchantGift;
+struct MerchantEvent;
+
+/// The merchant's parcels on the map, each beside its level. A level that can't be played yet shows grey what waits
+/// there.
+class MapMerchant : public Owner {
+public:
+    explicit MapMerchant(Map& map);
+    ~MapMerchant() override;
+
+    /// Once the levels are as the player's record has them.
+    void update();
+
+private:
+    Map& _map;
+    std::map<int, Ref<MerchantGift>> _gifts; // by their levels
+
+    int parcelOf(int levelNo) const;
+    void addGift(MapLevel& level, int parcel);
+    void removeGift(int levelNo);
+    void refresh();
+
+    void onAccepted();
+    void onTime();
+    void onReward(const MerchantEvent& event);
+    void handOver(int levelNo);
+};
