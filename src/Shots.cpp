@@ -20,6 +20,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
+#include "model/DailyBonusModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
@@ -179,6 +180,7 @@ struct Session {
         for (int world = 2; world <= LevelsModel::current().worldsNo(); ++world)
             shootMap(world, LevelsModel::current().getMaxLevelForMap(world - 1) + 45);
         MerchantExample::prepare(1);
+        DailyBonusModel::current().loadDailyBonus(Value::record({{"freeSpin", false}, {"timeOut", 5000}}), {}, {});
         EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         application.play(START);

@@ -3,6 +3,7 @@
 #include "controller/CallsMap.h"
 #include "events/AppUIEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/HelpersModel.h"
@@ -64,9 +65,10 @@ struct DailyBonusTest : testing::Test {
         run->loadPanels();
     }
     /// The game was asleep meanwhile and asks the server anew.
-    void comeBack(int64_t hoursLater)
+    void comeBack(int64_t hoursLater) { comeBackAfter(hoursLater * HOUR); }
+    void comeBackAfter(int64_t seconds)
     {
-        now += hoursLater * HOUR;
+        now += seconds;
         Clock::current().setUnixTime(now * 1000);
         serverTime = now;
         LoadController::current().loadInitEndpoint();
@@ -114,6 +116,34 @@ TEST_F(DailyBonusTest, thirty_days_with_gaps)
         EXPECT_FALSE(run->tap("Free spin")) << "one a day";
         ++day;
     }
+}
+
+TEST_F(DailyBonusTest, the_maps_button_counts_down_to_the_next_free_turn)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    play(6);
+    PopUpManager::current().closeAllPanels();
+    play(1);
+    ASSERT_TRUE(run->tap("dailyBonusButton"));
+    play(1);
+    ASSERT_TRUE(run->tap("Free spin"));
+    play(16);
+    PopUpManager::current().closeAllPanels();
+    play(1.1);
+    run->tap("dailyBonusButton");
+    play(1);
+    EXPECT_FALSE(panel());
+    const auto* countdown = dynamic_cast<const TextField*>(run->find(Context::stage(), "txtDailyBonusCountdown"));
+    ASSERT_TRUE(countdown);
+    EXPECT_EQ(countdown->text().substr(0, 6), "19:59:") << "of twenty hours";
+    comeBackAfter(20 * HOUR - 30);
+    play(15);
+    PopUpManager::current().closeAllPanels(); // offers of the new day
+    play(1);
+    ASSERT_TRUE(run->tap("dailyBonusButton"));
+    play(1);
+    EXPECT_TRUE(run->tap("Free spin"));
 }
 
 TEST_F(DailyBonusTest, the_devices_clock_brings_no_free_turn)

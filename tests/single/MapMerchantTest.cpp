@@ -2,13 +2,18 @@
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
+#include "view/components/MerchantGift.h"
+#include "view/map/Map.h"
+#include "view/map/MapLevel.h"
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -146,6 +151,42 @@ TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
     start();
     EXPECT_EQ(merchant().activeEvent(), nullptr);
     EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved);
+}
+
+TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
+{
+    Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    play(8);
+    for (int others = 0; others < 5 && !isOpen("mapMerchantPanel"); ++others) {
+        PopUpManager::current().closeAllPanels();
+        play(2);
+    }
+    ASSERT_TRUE(isOpen("mapMerchantPanel"));
+    ASSERT_TRUE(run->tap("Continue"));
+    play(5);
+    const std::string first = "level" + std::to_string(START + 3);
+    const auto hasGift = [](int level) {
+        return dynamic_cast<MerchantGift*>(MapScreen::shownMap()->levels().at(level)->childAt(0)) != nullptr;
+    };
+    for (int level = START + 1; level <= START + LEVELS; ++level)
+        EXPECT_EQ(hasGift(level), (level - START) % 3 == 0) << level;
+    run->tap(first);
+    play(1);
+    EXPECT_FALSE(isOpen("levelStarPanel")) << "it can't be played yet";
+    PopUpManager::current().closeAllPanels();
+
+    for (int level = START + 1; level <= START + 3; ++level)
+        win(level);
+    MapScreen::shownMap()->update();
+    EXPECT_TRUE(hasGift(START + 3));
+    openParcel(START + 3);
+    EXPECT_FALSE(hasGift(START + 3));
+
+    merchant().fail(merchant().getEventId());
+    play(1);
+    EXPECT_FALSE(hasGift(START + 6));
+    EXPECT_FALSE(MapScreen::shownMap()->levels().at(START + 6)->isVisible());
 }
 
 /// A week later the next one waits behind him.

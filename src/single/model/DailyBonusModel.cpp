@@ -66,6 +66,7 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
     DAILY_BONUS_CONFIG = config;
     if (!_dailyBonusTimer.isRunning())
         _dailyBonusTimer = repeat(1000ms, &DailyBonusModel::tick);
+    _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
 }
 
 bool DailyBonusModel::available()

@@ -9,11 +9,11 @@
 #include "model/DailyBonusModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
-#include "utils/StringUtil.h"
 
 DailyBonusButton::DailyBonusButton()
 {
     _button = Parts(*this, "MapScreen").button("dailyBonusButton", "dailyBonusButton", "", open);
+    _countdown = addChild(make<TimePlate>("txtDailyBonusCountdown"));
     _freeTurn = _button->container().addChild(make<GiftsNotification>(false));
     _freeTurn->setPosition(_button->width() - _freeTurn->width() + 10, -10);
     ToolTipManager::current().assignToolTip(ToolTip::Text(toolTip), *_button, {},
@@ -28,9 +28,8 @@ void DailyBonusButton::update()
     const bool isFree = bonus.freeSpin(), isPaid = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost != 0;
     const bool isOpen =
         !Context::isUnidentified() && bonus.loaded() && DailyBonusModel::available() && (isFree || isPaid);
-    const double seconds = bonus.getTimeToNextDailyBonus();
     _button->setEnabled(isOpen);
-    _button->setLabel(!isOpen && bonus.loaded() && seconds > 0 ? StringUtil::formatTime(seconds) : "");
+    _countdown->setTime(isOpen ? 0 : bonus.getTimeToNextDailyBonus());
     _freeTurn->setValue(isOpen && isFree ? 1 : 0);
 }
 

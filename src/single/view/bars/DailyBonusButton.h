@@ -2,6 +2,7 @@
 
 #include "ui/Button.h"
 #include "view/components/GiftsNotification.h"
+#include "view/components/TimePlate.h"
 
 /// The map's way to the slot machine. A bubble tells of a free turn; while none can be had, the button is grey and
 /// counts down to the next one.
@@ -14,6 +15,7 @@ public:
 private:
     Ref<Button> _button;
     Ref<GiftsNotification> _freeTurn;
+    Ref<TimePlate> _countdown;
 
     static std::string toolTip();
     static void open();

@@ -9,14 +9,12 @@
 #include "model/EndGameLoopModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
-#include "utils/StringUtil.h"
 
 EglButton::EglButton(OnChange onEnd) : _onEnd(std::move(onEnd))
 {
-    const Parts parts(*this, "MapScreen");
-    _button = parts.button("eglButton", "eglButton", "", [] { EndGameLoopModel::current().openStartPanel(); });
-    _countdown = parts.text("txtEglCountdown", "");
-    _countdown->setTouchable(false);
+    _button = Parts(*this, "MapScreen")
+                  .button("eglButton", "eglButton", "1", [] { EndGameLoopModel::current().openStartPanel(); });
+    _countdown = addChild(make<TimePlate>("txtEglCountdown"));
     ToolTipManager::current().assignToolTip(
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_map_end_game_loop"); }), *_button, {},
         {std::string(AlignUtil::ALIGN_LEFT_TOP), Point{0, 100}});
@@ -34,12 +32,10 @@ void EglButton::update()
 
 void EglButton::updateTime()
 {
-    const int seconds = EndGameLoopModel::current().expireTimeOut();
-    if (seconds > 0)
-        return _countdown->setText(StringUtil::formatTime(seconds));
-    if (_countdown->text().empty())
+    const bool wasRunning = _countdown->hasTime();
+    _countdown->setTime(EndGameLoopModel::current().expireTimeOut());
+    if (!wasRunning || _countdown->hasTime())
         return;
-    _countdown->setText("");
     update();
     EventsMap::close(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
     _onEnd();

@@ -2,6 +2,7 @@
 
 #include "model/vos/BubbleVO.h"
 #include "ui/Button.h"
+#include "view/components/TimePlate.h"
 
 #include <vector>
 
@@ -19,7 +20,7 @@ public:
 private:
     const OnChange _onEnd;
     Ref<Button> _button;
-    Ref<TextField> _countdown;
+    Ref<TimePlate> _countdown;
 
     void updateTime();
 };

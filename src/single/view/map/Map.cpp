@@ -310,7 +310,8 @@ void Map::onFocus(const MapEvent::Focus& event)
 {
     const int completed = UserModel::current().maxCompletedLevel();
     const double delay = _camera->focus(node(completed + 1) ? completed + 1 : completed);
-    later(delay == 0 ? FOCUS_WAIT : FOCUS_WAIT + HIGHLIGHT_WAIT, event.then);
+    if (event.then)
+        later(delay == 0 ? FOCUS_WAIT : FOCUS_WAIT + HIGHLIGHT_WAIT, event.then);
 }
 
 void Map::onHighlight(const MapEvent::Highlight& event)
