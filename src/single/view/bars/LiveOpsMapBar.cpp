@@ -9,12 +9,6 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
-namespace {
-
-constexpr double ABOVE_CORNER = 100, ABOVE_EGL_BUTTON = 165;
-
-} // namespace
-
 LiveOpsMapBar::LiveOpsMapBar()
 {
     later(0.5, &LiveOpsMapBar::build);
@@ -31,9 +25,9 @@ void LiveOpsMapBar::build()
     showButtons();
 }
 
-void LiveOpsMapBar::update(bool hasEglButton)
+void LiveOpsMapBar::update(double foot)
 {
-    _hasEglButton = hasEglButton;
+    _foot = foot;
     if (_column)
         showButtons();
 }
@@ -62,7 +56,7 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op)
 void LiveOpsMapBar::place()
 {
     AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(),
-                           {0, -ABOVE_CORNER - (_hasEglButton ? ABOVE_EGL_BUTTON : 0)});
+                           {0, -_foot});
 }
 
 void LiveOpsMapBar::onTime()

@@ -11,11 +11,11 @@ class LiveOpsMapBar : public Container {
 public:
     LiveOpsMapBar();
 
-    /// The button of the endless road lies below.
-    void update(bool hasEglButton);
+    /// So much room at the stage's foot is taken by others.
+    void update(double foot);
 
 private:
-    bool _hasEglButton = false;
+    double _foot = 0;
     Ref<Group> _column;                  // none in the first moment, while the map comes up
     std::map<int, Ref<Button>> _buttons; // by the event
 

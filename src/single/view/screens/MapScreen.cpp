@@ -258,18 +258,19 @@ void MapScreen::layOut()
     const double margin = (width - FRAME_WIDTH) / 2;
     _top->setPosition(margin, notch());
     _bottom->setPosition(margin, height);
-    placeEglButton();
+    stackCorner();
     _left->setPosition(0, notch());
     _settingsBar->placeInCorner();
     _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
 }
 
-/// In the corner, above what else stands there.
-void MapScreen::placeEglButton()
+/// In the corner at the right, above the lower bar: other games, the endless loop, live events.
+void MapScreen::stackCorner()
 {
-    _eglButton->setPosition(AlignUtil::STAGE_WIDTH - FRAME_WIDTH,
-                            AlignUtil::STAGE_HEIGHT - (_moreGamesButton->isVisible() ? BUTTON_ROOM : 0));
+    const double games = _moreGamesButton->isVisible() ? BUTTON_ROOM : 0;
+    _eglButton->setPosition(AlignUtil::STAGE_WIDTH - FRAME_WIDTH, AlignUtil::STAGE_HEIGHT - games);
+    _liveOpsBar->update(BUTTON_ROOM + games + (_eglButton->isVisible() ? BUTTON_ROOM : 0));
 }
 
 void MapScreen::updateButtons()
@@ -290,10 +291,9 @@ void MapScreen::updateButtons()
     _adButton->setVisible(hasAd);
     _livesBar->updateButtons();
     _offers->update();
-    _liveOpsBar->update(EndGameLoopModel::current().isAvailable());
     _dailyBonusButton->update();
     _eglButton->update();
-    placeEglButton();
+    stackCorner();
     assignToolTips();
 }
 

@@ -68,7 +68,7 @@ private:
     void assignToolTips();
     void updateButtons();
     void layOut();
-    void placeEglButton();
+    void stackCorner();
     void dropOtherWorld();
 
     void onLoadingHidden();
