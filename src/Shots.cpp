@@ -284,9 +284,9 @@ struct Session {
         };
         if (player.openLevel(1))
             shootAt("first level");
+        Progress::reach(4);
         if (player.openLevel(3))
             shootAt("level");
-        Progress::reach(4);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         application.play(START);
         shootAt("map");

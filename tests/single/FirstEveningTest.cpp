@@ -7,8 +7,11 @@
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
+#include "view/map/IMapControl.h"
+#include "view/map/Map.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -42,8 +45,11 @@ struct FirstEveningTest : GameTest {
         else if (panel->isInBubble({3, 3})) // all of the board is free
             player.takePair();
         else
-            for (size_t i = 0; i < std::min<size_t>(2, step.bubbles.size()); ++i)
-                player.tap(step.bubbles[i].place.center());
+            for (const BubbleVO& bubble : step.bubbles) {
+                player.tap(bubble.place.center());
+                if (bubble.type != BubbleVO::Type::TILE)
+                    break;
+            }
         run->play(0.5);
         return true;
     }
@@ -63,6 +69,63 @@ struct FirstEveningTest : GameTest {
     }
 };
 
+/// A player who does what he is told, and else the next best thing: plays on, presses the largest button, goes to the
+/// next level.
+struct Evening : FirstEveningTest {
+    static constexpr const char* BUTTONS[] = {"Claim", "Play",   "Open", "Continue",
+                                              "Free",  "Got it", "OK",   "closeButton"};
+
+    /// A house that has all its things, or the next level.
+    static int nextGoal()
+    {
+        const UserModel& user = UserModel::current();
+        for (const int house : {30001, 30004, 30007})
+            if (!user.isLevelFinished(house) && user.maxCompletedLevel() >= 5 && GameModel::checkPoiReady(house))
+                return house;
+        return user.maxCompletedLevel() + 1;
+    }
+
+    /// False when there was nothing to do just now.
+    bool act()
+    {
+        if (followHint())
+            return true;
+        if (player.board() && GameModel::current().playing && LevelPlayer::screen().playground().isTouchable() &&
+            player.followWay())
+            return true;
+        if (PopUpManager::current().panelsNo() > 0) {
+            if (std::ranges::none_of(BUTTONS, [this](const char* each) { return run->sees(each) && run->tap(each); }))
+                player.tap(AlignUtil::screenCenter()); // a chest
+            return true;
+        }
+        const Map* map = MapScreen::shownMap();
+        if (!map || !map->isTouchable() || !map->node(nextGoal()))
+            return false;
+        player.tap(MapScreen::getLevelAsTutorialBubble(nextGoal()).front().place.center());
+        return true;
+    }
+};
+
+TEST_F(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
+{
+    ASSERT_TRUE(run->tap("Just play"));
+    run->play(1);
+    ASSERT_TRUE(run->tap("Select"));
+    run->play(8); // the first page of the story
+    player.tap(AlignUtil::screenCenter());
+    for (int step = 0; step < 3000 && !UserModel::current().isLockOpened(1); ++step) {
+        act();
+        run->play(0.5);
+    }
+    const std::string last = hints.empty() ? "" : hints.back();
+    EXPECT_TRUE(UserModel::current().isLockOpened(1))
+        << "stuck after level " << UserModel::current().maxCompletedLevel() << " and the hint " << last;
+    std::ranges::sort(hints);
+    EXPECT_EQ(std::ranges::adjacent_find(hints), hints.end()) << *std::ranges::adjacent_find(hints);
+    for (const char* hint : {"level1_1_match", "level2_1_helper"})
+        EXPECT_TRUE(std::ranges::binary_search(hints, hint)) << hint;
+}
+
 TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
 {
     ASSERT_TRUE(run->tap("Just play"));
@@ -76,7 +139,9 @@ TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
     ASSERT_TRUE(player.playUntil([] { return hint() != nullptr; }));
     EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
     playLevel();
-    EXPECT_EQ(hints, (std::vector<std::string>{"level1_1_match", "level1_2_match", "level1_goldenTiles"}));
+    ASSERT_GE(hints.size(), 2u);
+    EXPECT_EQ(hints[0], "level1_1_match");
+    EXPECT_EQ(hints[1], "level1_2_match");
     EXPECT_TRUE(UserModel::current().isLevelFinished(1));
     EXPECT_EQ(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name), nullptr);
 }

@@ -1,6 +1,7 @@
 #include "model/TutorialsModel.h"
 
 #include "LevelPlayer.h"
+#include "Progress.h"
 #include "codec/Json.h"
 #include "events/TutorialEvent.h"
 #include "managers/StorageManager.h"
@@ -182,17 +183,21 @@ TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
         }
     };
     showAll("start");
+    Progress::reach(30);
     ASSERT_TRUE(player.openLevel(3));
     showAll("level");
     turn(960, 540);
     showAll("wide level");
-    EXPECT_TRUE(player.winLevel()) << "the level goes on as if nothing had been";
+    const int tiles = GameModel::current().tilesLeft();
+    EXPECT_TRUE(player.takePair());
+    EXPECT_LT(GameModel::current().tilesLeft(), tiles) << "the level goes on as if nothing had been";
 }
 
 TEST_F(TutorialsModelTest, what_was_learnt_stays_on_every_device)
 {
     teach(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true},
               {"id": "level2_2_2_helper", "trigger": ["b"]}])");
+    Progress::reach(20);
     ASSERT_TRUE(player.openLevel(7));
     const int amount = HelpersModel::current().getAmount("magnifyingGlass");
     for (const char* trigger : {"a", "b"}) {

@@ -9,6 +9,8 @@
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/UserModel.h"
 #include "systems/tutorials/TutorialGeometry.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Timer.h"
@@ -25,11 +27,19 @@ const Wiring::Player player{
     [](const Value& answer) { TutorialsModel::current().loadCompletedTutorials(answer["tutorials"]); },
     [](const Value& stored) { TutorialsModel::current().loadCompletedTutorials(stored["tutorials"]); }};
 
+bool isTooEarly(const std::string& booster)
+{
+    const HelperVO* helper = booster.empty() ? nullptr : HelpersModel::current().getHelper(booster);
+    return helper && UserModel::current().maxCompletedLevel() < helper->minLevel - 1;
+}
+
 /// Most steps are about a level, and would say nothing elsewhere.
 bool canShow(const TutorialVO& step)
 {
     constexpr const char* BROWSERS_ONLY = "level9_0_fullScreen";
-    return step.id != BROWSERS_ONLY && (TutorialStep::find(step.id).isAnywhere || ScreensManager::shown<GameScreen>());
+    const TutorialStep& own = TutorialStep::find(step.id);
+    return step.id != BROWSERS_ONLY && (own.isAnywhere || ScreensManager::shown<GameScreen>()) &&
+           !isTooEarly(own.helper);
 }
 
 /// Two steps that follow each other at once read as one panel whose content changes.

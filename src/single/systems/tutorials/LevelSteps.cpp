@@ -49,10 +49,12 @@ Bubbles around(const Tiles& tiles)
 
 // ---- tiles
 
-/// A free pair, with an arrow over each of its tiles.
+/// A free pair, with an arrow over each of its tiles. Best are two that look the same.
 void lightPair(TutorialVO& step, const char* task)
 {
-    const auto pairs = board() ? board()->getTilesForTutorial(task) : std::vector<Tiles>();
+    auto pairs = board() ? board()->getTilesForTutorial(task) : std::vector<Tiles>();
+    std::ranges::stable_partition(pairs,
+                                  [](const Tiles& pair) { return pair.front()->symbol() == pair.back()->symbol(); });
     if (pairs.empty() || !TutorialStep::light(step, around(pairs.front())))
         return;
     for (const Point& tip : board()->getTutorialArrowsForTiles(pairs.front(), false))
@@ -203,6 +205,7 @@ void reward(const char* helper)
 TutorialStep booster(const char* id, const char* helper, const char* shown, const char* closed)
 {
     return {.id = id,
+            .helper = helper,
             .shown = shown,
             .closed = closed,
             .prepare = [helper](TutorialVO& step) { teachBooster(step, helper); },
@@ -338,6 +341,7 @@ const TutorialStep::Rows rows{
      .prepare = teachClock,
      .finish = endBooster},
     {.id = "level_helper_bomb",
+     .helper = Helpers::BOMB,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
      .prepare = teachBomb,

@@ -6,10 +6,13 @@
 #include "managers/PopUpManager.h"
 #include "model/LevelsModel.h"
 #include "systems/tutorials/TutorialStep.h"
+#include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "view/map/Map.h"
+#include "view/map/MapCamera.h"
 #include "view/map/MapGuide.h"
+#include "view/map/MapLock.h"
 #include "view/screens/MapScreen.h"
 #include "view/screens/WorldsScreen.h"
 
@@ -31,11 +34,37 @@ void releaseMap()
     enableDragging(true);
 }
 
+/// What a step points at has to be seen, wherever the camera is or is gliding to. It is there at once, since the step
+/// shows where things are now.
+void lookAt(const IMapControl* node)
+{
+    constexpr double SIDE = 60, TOP = 250, BOTTOM = 200;
+    Map* map = MapScreen::shownMap();
+    if (!map || !node)
+        return;
+    const Point place = map->layer().toGlobal(node->pos());
+    const Rect seen{SIDE, TOP, AlignUtil::STAGE_WIDTH - 2 * SIDE, AlignUtil::STAGE_HEIGHT - TOP - BOTTOM};
+    const DisplayObject& ground = *map->sheet().contents();
+    const bool isGliding = Tweens::current().isMoving(ground);
+    Tweens::current().stop(ground);
+    if (!isGliding && seen.contains(place))
+        return;
+    enableDragging(true);
+    map->camera().zoomMap(node->pos(), false, 0, 0);
+}
+
+const IMapControl* nodeOf(int levelNo)
+{
+    const Map* map = MapScreen::shownMap();
+    return map ? map->node(levelNo) : nullptr;
+}
+
 /// The map alone, whatever was about to open there.
-void clearMap()
+void clearMap(int levelNo)
 {
     AutoPopController::current().clearPendingEvents(false);
     PopUpManager::current().closeAllPanels();
+    lookAt(nodeOf(levelNo));
     enableDragging(false);
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(true);
@@ -77,6 +106,7 @@ void endWay()
 void lightSecondLevel(TutorialVO& step)
 {
     PopUpManager::current().closeAllPanels();
+    lookAt(nodeOf(2));
     enableDragging(false);
     const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
     if (level.empty() || !TutorialStep::light(step, {level.front()}))
@@ -121,6 +151,7 @@ void placeUnder(TutorialVO& step, double distance)
 
 void meetHouse(TutorialVO& step)
 {
+    lookAt(nodeOf(FIRST_HOUSE));
     enableDragging(false);
     lightHouse(step, FIRST_HOUSE, false);
     placeUnder(step, -30);
@@ -129,7 +160,7 @@ void meetHouse(TutorialVO& step)
 std::function<void(TutorialVO&)> toHouse(int levelNo)
 {
     return [levelNo](TutorialVO& step) {
-        clearMap();
+        clearMap(levelNo);
         lightHouse(step, levelNo, true);
         if (levelNo == FIRST_HOUSE)
             placeUnder(step, -30);
@@ -138,12 +169,15 @@ std::function<void(TutorialVO&)> toHouse(int levelNo)
 
 void toUnfinishedHouse(TutorialVO& step)
 {
-    clearMap();
-    lightHouse(step, MapScreen::getLowestUnpassedPoi(), true);
+    const int house = MapScreen::getLowestUnpassedPoi();
+    clearMap(house);
+    lightHouse(step, house, true);
 }
 
 void meetGate(TutorialVO& step)
 {
+    if (const Map* map = MapScreen::shownMap())
+        lookAt(map->lock(1));
     enableDragging(false);
     Bubbles gate = MapScreen::getGateAsTutorialBubble(1);
     if (gate.empty())

@@ -17,6 +17,7 @@ struct TutorialStep {
     bool isRepeatable = false; // it comes again at its next occasion
     bool leadsOn = false;      // the next step takes its place at once, so that the two read as one
     bool followsOn = false;    // the other side of it
+    std::string helper = {};   // the booster that it teaches: it waits until the player has that
     const char* shown = nullptr;
     const char* closed = nullptr; // what is reported then
     /// Writes where it points. When it finds nothing to light, the sentence stands alone and any tap closes it.

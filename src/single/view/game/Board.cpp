@@ -9,7 +9,9 @@
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
+#include "model/HelpersModel.h"
 #include "model/SubscriptionModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/attempt/TimeSystem.h"
 #include "systems/board/BoardConfig.h"
@@ -147,6 +149,9 @@ void Board::tellReady()
     if (!isPoi())
         tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
     tell(number);
+    const TutorialVO* bomb = isPoi() ? nullptr : TutorialsModel::getTutorial("level_helper_bomb");
+    if (bomb && !bomb->viewed && HelpersModel::current().bombIsUnlocked())
+        tell("dynamic_helper_bomb");
     timer(300ms, [this] { tutorials().checkMatchTutorial(true); });
 }
 

@@ -314,7 +314,7 @@ void FlowersTime::onTouch(const TouchEvent& event)
         for (const Ref<FlowersView>& flower : std::vector(_flowers))
             if (flower->isHit(touch->place))
                 flower->collect();
-        if (isClickMode && isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->place)) {
+        if (isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->place)) {
             playSound("collectFlower1");
             _bus.send(TutorialEvent::CLOSE_TUTORIAL);
         }

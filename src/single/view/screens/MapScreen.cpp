@@ -70,7 +70,7 @@ constexpr double FRAME_WIDTH = 768; // for which the bars are laid out
 constexpr double FOOT = 40;         // of the stage, which the lower bar covers
 constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
 constexpr double NOTCH = 54;
-constexpr double NO_TOUCH = 1; // seconds after it has come
+constexpr double NO_TOUCH = 1, LONGEST_CURTAIN = 8; // seconds after it has come
 
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
@@ -120,7 +120,8 @@ void MapScreen::show(const InitObject& init)
     _settingsBar = addChild(make<SettingsBar>());
     layOut();
     setTouchable(false);
-    later(NO_TOUCH, [this] { setTouchable(true); });
+    // After a level the first taps belong to what comes once the curtain is up.
+    later(AutoPopController::current().gameEndData() ? LONGEST_CURTAIN : NO_TOUCH, [this] { setTouchable(true); });
 
     EventSender& bus = Context::dispatcher();
     listen(bus, ScreenEvent::RESIZE, &MapScreen::layOut);
@@ -190,6 +191,7 @@ void MapScreen::onLoadingHidden()
                             !TutorialsModel::hasCompletedTutorial("more_level_coming_soon");
     if (!std::exchange(_isFirstShow, false) || !isEndOfAll)
         AutoPopController::current().showAutoPopElements();
+    setTouchable(true);
     if (SetupMap::FIRST_RUN)
         SetupMap::FIRST_RUN = false;
     else if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))

@@ -169,16 +169,16 @@ bool PoiStartPanel::isTaught() const
 
 void PoiStartPanel::onBuyTime()
 {
-    if (_adsButton && _adsButton->isVisible())
-        return onFilm();
     ItemsModel& items = ItemsModel::current();
     const std::string number = std::to_string(poi().level);
     StatsController::current().setStatsData("levelNo", poiLevelNo());
-    if (TutorialsModel::isTutorialDisplayed("poi2_start")) {
+    if (TutorialsModel::isTutorialDisplayed("poi2_start")) { // the first one is free, without a film
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL_CLICK);
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     }
+    if (_adsButton && _adsButton->isVisible())
+        return onFilm();
     if (const ItemVO* item = items.getItem(ItemsModel::INFINITY_TIME))
         dispatcher->send(
             OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL,
@@ -190,6 +190,8 @@ void PoiStartPanel::onBuyTime()
 /// The reward is the player's, whether he is still here or not.
 void PoiStartPanel::onFilm()
 {
+    if (TutorialsModel::isTutorialDisplayed("poi2_start"))
+        return onBuyTime();
     _adsButton->setEnabled(false);
     AdMediationModel::current().showAdsAndGetAward(
         AdMediationModel::AD_UNLIM_TIME, [number = std::to_string(poi().level)] {
