@@ -10,6 +10,7 @@ using Networks = std::vector<std::string>;
 
 TEST(AdsModelTest, an_occasion_finds_the_networks_that_are_planned_for_it)
 {
+    const ProgramRun run;
     EventSender bus;
     AdsModel ads(bus);
     EXPECT_FALSE(ads.isTriggerActive("MapAd"));
@@ -28,6 +29,7 @@ TEST(AdsModelTest, an_occasion_finds_the_networks_that_are_planned_for_it)
 
 TEST(AdsModelTest, without_plans_there_are_no_adverts)
 {
+    const ProgramRun run;
     for (const char* config : {"null", R"({"showAds": true})", R"({"triggers": [{"name": "MapAd"}]})"}) {
         EventSender bus;
         AdsModel ads(bus);

@@ -80,6 +80,11 @@ TEST_F(EnergyModelTest, a_level_waits_for_the_refill)
 {
     run->loadPanels();
     open(0.5, 5, now(), 0);
+    const Owner player;
+    bool isOpened = false; // without an event the panel stays away
+    Context::dispatcher().addListener<OpenPanel<LevelInit>>(
+        OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, player,
+        [&isOpened](const OpenPanel<LevelInit>& event) { isOpened = event.initObj.levelNo == 3; });
     energy().chargeOpenLevel(3);
     run->play(1);
     EXPECT_TRUE(run->tap("addEnergyButton"));
@@ -88,7 +93,7 @@ TEST_F(EnergyModelTest, a_level_waits_for_the_refill)
     run->play(1);
     EXPECT_EQ(energy().fullEnergy(), 5);
     EXPECT_EQ(refills(), 1);
-    EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+    EXPECT_TRUE(isOpened);
 }
 
 } // namespace

@@ -13,6 +13,12 @@ constexpr double MINUTE = 60, HOUR = 60 * MINUTE, ONE = 20 * MINUTE; // one life
 
 /// The server's clock is right, whatever the device's says.
 struct LivesModelTest : GameTest {
+    /// Somebody who is not led into the first level.
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3, .ttf = 60});
+    }
     static LivesModel& lives() { return LivesModel::current(); }
     static void load(const char* record) { lives().loadLives(*Json::read(record)); }
     static std::string panel(const EventType<OpenPanel<LevelInit>>& type)
