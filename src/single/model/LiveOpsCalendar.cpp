@@ -121,7 +121,7 @@ LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) 
     Ops found;
     for (const Ref<LiveOpVO>& op : _ops)
         if (isOfType(*op, type) && (op->isActiveAvailable() || op->isActiveStarted()) &&
-            (Context::isOnline() || hasCachedAssets(op.get())))
+            (Context::isOnline() || op->isCounter() || hasCachedAssets(op.get()))) // the merchant has no map of his own
             found.push_back(op);
     return found;
 }
