@@ -1,4 +1,5 @@
 #include "LevelPlayer.h"
+#include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
@@ -9,6 +10,7 @@
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "time/Clock.h"
+#include "view/panels/events/ExampleEvents.h"
 
 namespace {
 
@@ -180,6 +182,10 @@ TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
         openMap();
     };
     openMap();
+    killAndLook("on the event's map", 0, 0);
+    run->tap("level1");
+    killAndLook("before a level", 0, 0);
+    EXPECT_EQ(EnergyModel::current().fullEnergy(), 3);
     beginLevel(1);
     killAndLook("in a level", 0, 0);
     EXPECT_EQ(EnergyModel::current().fullEnergy(), 2);
@@ -280,6 +286,39 @@ TEST_F(LiveOpsStoryTest, the_end_is_told_once)
     win(1);
     EXPECT_EQ(startTomorrow(), 1);
     EXPECT_EQ(startTomorrow(), 0);
+}
+
+/// Whatever the map looks like, and however the device is turned.
+TEST_F(LiveOpsStoryTest, all_maps_answer_taps)
+{
+    for (const auto& [name, event, level] : ExampleEvents::MAPS) {
+        ExampleEvents::begin(event, level);
+        events().openEvent(event);
+        run->play(6);
+        ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN) << name;
+        for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {540, 960}}) {
+            Window::current().resize(width, height);
+            run->play(3);
+            EXPECT_FALSE(run->tap("level" + std::to_string(level - 1)) || run->tap("level" + std::to_string(level + 1)))
+                << name << width << ": only the next level can be played";
+            EXPECT_TRUE(run->tap("level" + std::to_string(level))) << name << width;
+            run->play(1);
+            EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name)) << name << width;
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
+    }
+}
+
+TEST_F(LiveOpsStoryTest, a_chest_tells_what_it_holds)
+{
+    ExampleEvents::begin(ExampleEvents::FESTIVAL, 7);
+    events().openEvent(ExampleEvents::FESTIVAL);
+    run->play(6);
+    EXPECT_TRUE(run->tap("chest8"));
+    EXPECT_TRUE(run->sees("chestToolTip"));
+    run->play(3);
+    EXPECT_FALSE(run->sees("chestToolTip"));
 }
 
 } // namespace

@@ -64,6 +64,7 @@ void LiveOpsMapLevel::createChest()
     if (!level.chest)
         return;
     chest = addChild(AssetsManager::current().createClip(chestName(), chestBundle()));
+    chest->name = "chest" + std::to_string(level.id);
     chest->setLooping(false);
     chest->setPosition(level.chest->offset);
     chest->setScale(_look.chestScale * (level.chest->scale > 0 ? level.chest->scale : 1));
@@ -130,6 +131,7 @@ void LiveOpsMapLevel::showTooltip(Point place)
     const Ref<LiveOpToolTip> tip = PopUpManager::current().displayRoot().addChild(make<LiveOpToolTip>(level.rewards));
     ToolTipManager::current().positionToolTip(*tip, "alignCenter-alignTop", place, {});
     ToolTipManager::checkScreenBorders(*tip);
+    tip->name = "chestToolTip";
     _toolTip = tip.get();
     tip->showFor(TOOLTIP_STAYS);
 }
