@@ -56,7 +56,7 @@ const std::string_view LEVEL_ALERTS[] = {
     OpenAlertEvent::LEVEL_GOAL_ALERT.name,        OpenAlertEvent::EXIT_GAME_ALERT.name,
     OpenAlertEvent::PAUSED_GAME_ALERT.name,       OpenAlertEvent::OUT_OF_TIME_ALERT.name,
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
-    OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT.name};
+    OpenAlertEvent::OUT_OF_MOVES_ALERT.name,      OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT.name};
 
 /// Which of them a tutorial is about, by its trigger. All others are about a level.
 struct Taught {

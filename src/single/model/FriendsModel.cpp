@@ -40,6 +40,22 @@ void FriendsModel::loadInvitableFriends(const Value& entries)
     load(_invitableFriends, entries);
 }
 
+/// Two lists side by side, as in the player's own record. Popular players have hundreds of friends with hundreds of
+/// levels: nothing but the scores is read.
+static void readScores(FriendVO& one, const Value& entry)
+{
+    const Value numbers = entry["levelNums"], scores = entry["highScores"];
+    for (size_t i = 0; i < std::min(numbers.size(), scores.size()); ++i) {
+        const auto number = static_cast<int>(numbers[i].whole()), score = static_cast<int>(scores[i].whole());
+        if (number < 1 || score == 0)
+            continue;
+        one.highScores.emplace_back(number, score);
+        if (!LevelsModel::isPoi(number))
+            one.highestLevel = std::max(one.highestLevel, number);
+    }
+    std::ranges::sort(one.highScores);
+}
+
 void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
 {
     if (!entries.isList())
@@ -49,13 +65,7 @@ void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
         auto one = fromValue<FriendVO>(entry);
         if (one.userId.empty())
             continue;
-        for (const auto& [number, level] : UserVO::processLevelsData(entry)) {
-            if (level.highScore == 0)
-                continue;
-            one.highScores.emplace_back(number, level.highScore);
-            if (!LevelsModel::isPoi(number))
-                one.highestLevel = number;
-        }
+        readScores(one, entry);
         friends.push_back(std::move(one));
     }
     std::ranges::stable_sort(friends, {}, &FriendVO::username);

@@ -43,8 +43,10 @@ Ref<TextField> FriendParts::friendName(const std::string& name, const std::strin
     const Ref<TextField> field = text(name, say(friendName));
     std::u32string letters;
     decodeUtf8(friendName, letters);
-    while (letters.size() > SHORTEST_NAME && field->fittedSize() < READABLE * field->size()) {
-        letters.resize(letters.size() * 9 / 10);
+    const double least = READABLE * field->size();
+    for (double size = field->fittedSize(); size < least && letters.size() > SHORTEST_NAME;
+         size = field->fittedSize()) {
+        letters.resize(static_cast<size_t>(static_cast<double>(letters.size()) * std::min(0.9, size / least)));
         field->setText(say(StringUtil::rtrim(encodeUtf8(letters)) + OMISSION));
     }
     return field;
