@@ -129,7 +129,6 @@ struct StoryInit {
 struct TreasureInit {
     int zone = 0;
     int chestLevel = 0;
-    bool reopen = false; // as above
 };
 
 /// The names of all panels.
