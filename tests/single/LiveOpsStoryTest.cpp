@@ -74,7 +74,10 @@ struct LiveOpsStoryTest : GameTest {
     }
     void openMap()
     {
-        events().openEvent(op()->event_id);
+        if (const std::string button = op()->artName() + "Button"; run->sees(button)) // while the event runs
+            EXPECT_TRUE(run->tap(button));
+        else
+            events().openEvent(op()->event_id);
         run->play(6);
         ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
     }
@@ -129,6 +132,7 @@ TEST_F(LiveOpsStoryTest, a_journey_is_won)
 {
     ASSERT_TRUE(op() && op()->optin) << "whoever comes to the map joins it";
     const int coins = UserModel::current().coins(), lamps = helper("lamp"), bombs = helper("bomb");
+    EXPECT_TRUE(run->sees("trainingButton"));
     openMap();
     EXPECT_FALSE(EnergyModel::useRegularLives());
     win(1);
