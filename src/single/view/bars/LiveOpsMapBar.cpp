@@ -36,11 +36,18 @@ void LiveOpsMapBar::showButtons()
 {
     for (const auto& [id, button] : std::exchange(_buttons, {}))
         button->dispose();
+    addNew();
+    place();
+}
+
+/// The server may say late that the player has joined.
+void LiveOpsMapBar::addNew()
+{
     for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
         for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
-            if (op->optin && AssetsManager::current().hasTexture(op->artName() + "Button"))
+            if (op->optin && op->timeToOut > 0 && !_buttons.contains(op->event_id) &&
+                AssetsManager::current().hasTexture(op->artName() + "Button"))
                 addButton(*op);
-    place();
 }
 
 void LiveOpsMapBar::addButton(const LiveOpVO& op)
@@ -55,8 +62,7 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op)
 
 void LiveOpsMapBar::place()
 {
-    AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(),
-                           {0, -_foot});
+    AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(), {0, -_foot});
 }
 
 void LiveOpsMapBar::onTime()
@@ -70,6 +76,7 @@ void LiveOpsMapBar::onTime()
         }
         it->second->dispose();
         it = _buttons.erase(it);
-        place();
     }
+    addNew();
+    place();
 }

@@ -21,6 +21,7 @@ private:
 
     void build();
     void showButtons();
+    void addNew();
     void addButton(const LiveOpVO& op);
     void place();
     void onTime();
