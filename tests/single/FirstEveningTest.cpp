@@ -39,7 +39,10 @@ struct FirstEveningTest : GameTest {
         const auto step = panel->initObj.as<TutorialVO>();
         if (hints.empty() || hints.back() != step.id)
             hints.push_back(step.id);
+        const Weak<const TutorialPanel> shown = panel;
         run->play(1.2);
+        if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
+            return true; // it went while it was read
         if (step.type == TutorialVO::Type::SIMPLE_CLICK)
             player.tap(*panel->childByName("tutorialMessage"));
         else if (panel->isInBubble({3, 3})) // all of the board is free
@@ -62,7 +65,7 @@ struct FirstEveningTest : GameTest {
             [&] {
                 if (!followHint() && player.board() && GameModel::current().playing &&
                     LevelPlayer::screen().playground().isTouchable())
-                    player.followWay();
+                    static_cast<void>(player.followWay() || player.takePair());
                 return isOver();
             },
             300));
@@ -91,7 +94,7 @@ struct Evening : FirstEveningTest {
         if (followHint())
             return true;
         if (player.board() && GameModel::current().playing && LevelPlayer::screen().playground().isTouchable() &&
-            player.followWay())
+            (player.followWay() || player.takePair()))
             return true;
         if (PopUpManager::current().panelsNo() > 0) {
             if (std::ranges::none_of(BUTTONS, [this](const char* each) { return run->sees(each) && run->tap(each); }))

@@ -11,6 +11,7 @@
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Clock.h"
 #include "touch/Touch.h"
+#include "tween/Tween.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -165,6 +166,9 @@ void TutorialPanel::setupTouches()
             _step.simpleClickDelay == 0 ? 0 : _step.simpleClickDelay + PopUpManager::TRANSITION_DURATION;
         _openFrom = static_cast<double>(Clock::current().now()) + 1000 * wait;
         listen(*this, TouchEvent::TOUCH, &TutorialPanel::onTouch);
+    } else if (_step.invisibleBubble) { // the game goes on around the sentence, whatever becomes of it
+        constexpr double READ = 10;
+        later(READ, &TutorialPanel::askToClose);
     } else if (mostClicks > 0 || !_step.countClicksKey.empty()) {
         DisplayUtil::addTouchAction(*this, {.onPress = [this, mostClicks](Point) { onMiss(mostClicks); }});
     }
