@@ -48,6 +48,7 @@ constexpr int LEADING_ON[] = {6, 13, 20, 25, 30, 36, 37};
 constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // seconds
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
 constexpr double FAR_SWIPE = 100;
+constexpr double BELOW_TEXT = 14; // to the edge of the screen
 constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text
 constexpr double SLANT = 180;       // of the edge that uncovers the text
 
@@ -170,7 +171,7 @@ void StoryMobilePanel::layOut()
     const Rect stage = AlignUtil::stageRect();
     _background->setWidth(stage.width);
     _background->setHeight(stage.height);
-    AlignUtil::centerBottom(stage, _text.get());
+    AlignUtil::centerBottom(stage, _text.get(), {0, -BELOW_TEXT});
     const Rect area{0, 0, stage.width, stage.height - _text->height() + TEXT_OVERLAP};
     AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false});
     _place = _picture->position();
