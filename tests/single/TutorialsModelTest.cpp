@@ -114,6 +114,7 @@ TEST_F(TutorialsModelTest, whoever_waits_for_the_end_hears_of_it)
     run->play(1);
     tell("b", {}, count);
     EXPECT_EQ(shown(), "level2_5_advance") << "what was dropped has its next occasion";
+    run.reset(); // with the panel that still shows
 }
 
 TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
