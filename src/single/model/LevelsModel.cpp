@@ -190,7 +190,9 @@ int LevelsModel::getLevelThreshold(int star, int levelNo) const
     const LevelVO* level = getLevel(levelNo);
     if (!level || level->stars.empty())
         return 0;
-    return static_cast<int>(level->stars[static_cast<size_t>(star - 1)] * level->score / 100);
+    constexpr double MOST = 2e9;
+    const double points = level->stars[static_cast<size_t>(star - 1)] * level->score / 100;
+    return points > 0 ? static_cast<int>(std::min(points, MOST)) : 0; // damaged data may ask for anything
 }
 
 double LevelsModel::getLevelStarLimit(int star, int levelNo) const

@@ -19,6 +19,7 @@
 #include "utils/LogUtil.h"
 
 #include <algorithm>
+#include <cmath>
 
 static const Wiring::Tuning tuning{[](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
 static const Wiring::Player player{Wiring::ACCOUNT,
@@ -145,7 +146,7 @@ void UserModel::setCurrentTime(int64_t time)
 void UserModel::setCurrentLocalTime(double offset)
 {
     const double seconds = static_cast<double>(Clock::current().unixTime()) / 1000;
-    _user->currentTime = static_cast<int64_t>(seconds + (offset == offset ? offset : 0));
+    _user->currentTime = static_cast<int64_t>(seconds + (std::abs(offset) < 1e12 ? offset : 0));
 }
 
 void UserModel::tick()
