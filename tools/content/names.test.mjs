@@ -38,3 +38,9 @@ test('all texts are written', () => {
     const asked = quoted.filter(({ text, line }) => line.includes(`getLang("${text}"`));
     assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
 });
+
+test('every occasion of a tutorial comes in the game', () => {
+    const told = new Set(quoted.map(({ text }) => text));
+    const occasions = new Set(data.TUTORIALS.flatMap(({ trigger }) => trigger?.slice(0, 1) ?? []));
+    assert.deepEqual([...occasions].filter(name => !told.has(name)), []);
+});
