@@ -1,18 +1,16 @@
 // A frame in which 10,000 tweens move as many objects, both ways at once. While they only run, nothing is allocated.
 #include "tween/Tweens.h"
 
+#include "Allocations.h"
 #include "Bench.h"
 #include "display/Container.h"
 #include "time/Clock.h"
 
 #include <cstdio>
-#include <cstdlib>
-#include <new>
 
 namespace {
 
 constexpr int COUNT = 10'000;
-size_t allocations = 0;
 
 struct Scene : Owner {
     Clock clock{Clock::Kind::HELD};
@@ -36,22 +34,6 @@ struct Scene : Owner {
 };
 
 } // namespace
-
-void* operator new(size_t size)
-{
-    ++allocations;
-    if (void* memory = std::malloc(size))
-        return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept
-{
-    std::free(memory);
-}
-void operator delete(void* memory, size_t) noexcept
-{
-    std::free(memory);
-}
 
 int main()
 {
