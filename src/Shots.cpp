@@ -205,6 +205,7 @@ struct Session {
     {
         EndGameLoopModel::current().loadData(
             Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", 3}}));
+        PopUpManager::current().closeAllPanels(); // the last level's end
         GameModel::current().setMapStarted(true);
         EndGameLoopModel::current().run();
         const auto canPlay = [this] {
