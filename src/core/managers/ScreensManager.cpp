@@ -18,8 +18,9 @@ Screen* ScreensManager::getScreen(const std::string& name) const
 
 void ScreensManager::changeScreen(const ScreenEvent& event)
 {
+    const double delay = _currentScreen ? *CHANGE_SCREEN_DELAY : 0; // the first one has nothing to wait for
     if (_currentScreen)
-        later(CHANGE_SCREEN_DELAY - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
+        later(delay - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
     _currentScreen = getScreen(event.screenName);
     cancelLater(&ScreensManager::loadScreen);
     _loading.reset();
@@ -29,7 +30,7 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
     _currentInit = event.initObj;
     _dispatcher.send(ScreenEvent::LOAD_SCREEN, {_currentScreenName});
     _requiredAssets = _currentScreen->getRequiredAssets(_currentInit);
-    later(CHANGE_SCREEN_DELAY, &ScreensManager::loadScreen);
+    later(delay, &ScreensManager::loadScreen);
 }
 
 /// A screen that a quicker wish has overtaken was never shown, and has nothing to hide.

@@ -96,7 +96,7 @@ TEST_F(ScreensManagerTest, a_screen_is_shown_with_its_own_pictures_whatever_was_
     map->pictures = {"/hills.png"};
     shop->pictures = {"/goods.png"};
     go("map");
-    play(0.75); // its pictures are on their way
+    play(0.05); // its pictures are on their way
     go("shop");
     play(0.5);
     EXPECT_FALSE(shop->isShow());
