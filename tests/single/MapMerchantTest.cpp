@@ -136,13 +136,14 @@ TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
         const int before = coins();
         const auto reward = merchant().getLevelReward(level);
         const bool hasParcel = win(level); // stars may pay, too
-        const int paid = coins() - before;
+        const int all = coins();
+        EXPECT_GE(all, before + (reward ? reward->coins : 0)) << "the parcel is his before he opens it";
         if (hasParcel && level < START + LEVELS) {
             Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
             play(2);
         }
         start();
-        EXPECT_EQ(coins(), before + paid + (reward ? reward->coins : 0));
+        EXPECT_EQ(coins(), all);
         EXPECT_EQ(coins(), coinsAtServer());
     }
     EXPECT_TRUE(merchant().isMerchantFinishedButNotRemoved) << "he still has to say goodbye";

@@ -36,6 +36,12 @@ struct MathUtil {
     {
         return range.size() >= 2 && inFullRange(n, range[0], range[1]);
     }
+    /// Part `i`, from 0, of a whole number that is cut into whole parts of nearly the same size.
+    static int share(int whole, int parts, int i)
+    {
+        const auto upTo = [&](int end) { return static_cast<int>(int64_t{whole} * end / parts); };
+        return upTo(i + 1) - upTo(i);
+    }
     static double clampNumber(double v, double min = 0, double max = 1) { return v < min ? min : v > max ? max : v; }
 
     /// An angle that is no number counts as 0.

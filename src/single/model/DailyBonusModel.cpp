@@ -4,7 +4,7 @@
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/DailyBonusEvent.h"
-#include "model/HelpersModel.h"
+#include "model/Awards.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
@@ -28,8 +28,6 @@ static const Wiring::Player player{Wiring::EVENTS, [](const Value& answer) {
 
 namespace {
 
-constexpr double FLIGHT = 2, BETWEEN_PIECES = 0.2; // seconds of the day's coins, as the panel shows them
-
 /// "box" draws from what boxes may hold.
 std::vector<Value> buildRewards(const Value& table)
 {
@@ -50,7 +48,8 @@ std::vector<Value> buildRewards(const Value& table)
 void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable)
 {
     _loaded = true;
-    forgetAwards();
+    _unseenRewards.clear();
+    _isDayDue = false;
     DailyBonusVO config = fromValue<DailyBonusVO>(dailyBonus["config"]);
     if (dailyBonus.isRecord()) {
         _freeSpin = static_cast<bool>(dailyBonus["freeSpin"]);
@@ -166,8 +165,7 @@ bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
     if (!std::exchange(_freeSpin, false))
         UserModel::current().alterCurrency(-DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
     setTimeOut(answer["cooldown"].number());
-    if (!reward.isNone())
-        _rewardsDue.push_back(reward);
+    takeDayReward(reward);
     _isDayDue = !_wasDaySwitched;
     const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
     const auto row = std::find_if(rows.rbegin(), rows.rend(),
@@ -175,62 +173,46 @@ bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
     if (row == rows.rend() || row->combination.empty())
         return false;
     _award = *row;
-    return _isPrizeDue = true;
+    takePrize();
+    return true;
 }
 
-std::vector<FlyingAwards::Credit> DailyBonusModel::flyPrize(int coinPieces)
+void DailyBonusModel::takePrize() const
 {
-    std::vector<FlyingAwards::Credit> landings;
-    if (!std::exchange(_isPrizeDue, false))
-        return landings;
     const auto& [coins, cash, helper] = _award->award;
     if (helper == DailyBonusVO::LIFE)
-        landings.push_back(_flying.add([] { LivesModel::current().alterLives(1); }));
+        LivesModel::current().alterLives(1);
     else if (!helper.empty())
-        landings.push_back(_flying.add([helper = helper] { HelpersModel::current().awardHelper(helper, 1); }));
-    else if (coins > 0) {
-        const int count = std::max(1, coinPieces), piece = coins / count;
-        for (int i = 0; i < count; ++i) // the first one brings the rest
-            landings.push_back(
-                _flying.add([this, part = i == 0 ? coins - piece * (count - 1) : piece] { creditCoins(part); }));
+        Awards::take({.helpers = {{helper, 1}}});
+    else
+        Awards::take({.coins = coins});
+}
+
+void DailyBonusModel::takeDayReward(const Value& content)
+{
+    if (content.isNone())
+        return;
+    _unseenRewards.push_back(content);
+    const RewardVO reward = RewardVO::read(content);
+    Awards::take(reward);
+    StatsController& reports = StatsController::current();
+    if (reward.coins > 0)
+        reports.sequentialRewardStat("coins", reward.coins);
+    if (const int lives = reward.lives + reward.unlimitedLives; lives > 0) {
+        later(1.5, &DailyBonusModel::reloadLives); // the server knows how many there may be
+        reports.sequentialRewardStat("lives", lives);
     }
-    return landings;
+    for (const auto& [name, amount] : reward.helpers)
+        reports.sequentialRewardStat(name, amount);
 }
 
 Value DailyBonusModel::sendRewardToServer()
 {
-    if (_rewardsDue.empty())
+    if (_unseenRewards.empty())
         return {};
-    const Value given = _rewardsDue.front();
-    _rewardsDue.pop_front();
-    creditLater(RewardVO::read(given));
-    return given;
-}
-
-void DailyBonusModel::creditLater(const RewardVO& reward)
-{
-    StatsController& reports = StatsController::current();
-    if (reward.coins > 0) {
-        const int count = gatFlyCoinsCount(), piece = reward.coins / count;
-        for (int i = 0; i < count; ++i)
-            later(FLIGHT + BETWEEN_PIECES * i, _flying.add([this, piece] { creditCoins(piece); }));
-        later(FLIGHT, _flying.add([this, rest = reward.coins - piece * count] { creditCoins(rest); }));
-        reports.sequentialRewardStat("coins", reward.coins);
-    }
-    if (const int lives = reward.lives + reward.unlimitedLives; lives > 0) {
-        later(1.5, &DailyBonusModel::reloadLives); // the server has them
-        reports.sequentialRewardStat("lives", lives);
-    }
-    for (const auto& [name, amount] : reward.helpers) {
-        HelpersModel::current().awardHelper(name, amount);
-        reports.sequentialRewardStat(name, amount);
-    }
-}
-
-/// Only here: the server knows.
-void DailyBonusModel::creditCoins(int coins)
-{
-    UserModel::current().addCoins(coins, true);
+    const Value shown = _unseenRewards.front();
+    _unseenRewards.pop_front();
+    return shown;
 }
 
 void DailyBonusModel::reloadLives()
@@ -240,19 +222,9 @@ void DailyBonusModel::reloadLives()
 
 void DailyBonusModel::settle()
 {
-    flyPrize(1);
-    while (sendRewardToServer())
-        tickOffDay();
+    _unseenRewards.clear();
     tickOffDay();
-    _flying.landAll();
-}
-
-/// The player's new record holds them all.
-void DailyBonusModel::forgetAwards()
-{
-    _isPrizeDue = _isDayDue = false;
-    _rewardsDue.clear();
-    _flying.clear();
+    UserModel::current().landAllCoins();
 }
 
 int DailyBonusModel::resultSymbol(int symbol)

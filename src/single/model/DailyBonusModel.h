@@ -5,7 +5,6 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "controller/CallsMap.h"
-#include "model/FlyingAwards.h"
 #include "model/vos/DailyBonusVO.h"
 #include "model/vos/RewardVO.h"
 #include "time/Timer.h"
@@ -15,8 +14,7 @@
 #include <string>
 #include <vector>
 
-/// A slot machine with one free turn a day, and a reward for each day in a row. The server decides what a turn brings
-/// and counts it at once; the device counts it when the player sees it arrive, and what nobody sees arrive at once.
+/// A slot machine with one free turn a day, and a reward for each day in a row. The server decides what a turn brings.
 class DailyBonusModel : public Owner, public Current<DailyBonusModel> {
 public:
     static constexpr int MIN_LEVEL = 10; // that the player has won
@@ -55,16 +53,13 @@ public:
     // A turn.
 
     using OnAnswer = std::function<void(const DailyBonusVO::Row& row)>;
-    /// The answer is the row that was won. What it brings is taken by the next two calls; whoever goes without them
-    /// calls `settle`.
+    /// The answer is the row that was won. All that it brings is the player's by then.
     void spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError);
     int spinAwardId() const { return _award ? _award->id : 0; }
     DailyBonusVO::Award award() const { return _award ? _award->award : DailyBonusVO::Award(); }
-    /// The row's award, in so many pieces. Gives what to call when each of them lands.
-    std::vector<FlyingAwards::Credit> flyPrize(int coinPieces);
-    /// The day's reward arrives by itself. Answers with it, or none.
+    /// The day's reward that the player has not seen yet, or none.
     Value sendRewardToServer();
-    /// Everything that is still on its way has arrived.
+    /// Nothing more will be shown: all has arrived, and the day is over.
     void settle();
 
     /// A symbol that the machine can stop at.
@@ -81,9 +76,7 @@ private:
     std::optional<DailyBonusVO::Row> _award;
     Timer _dailyBonusTimer;
 
-    bool _isPrizeDue = false;
-    std::deque<Value> _rewardsDue; // that the server has counted
-    FlyingAwards _flying;
+    std::deque<Value> _unseenRewards;
     bool _isDayDue = false;      // earned, but not ticked off
     bool _wasDaySwitched = true; // since the machine came up
 
@@ -91,8 +84,7 @@ private:
     void setTimeOut(double seconds);
     void tick();
     bool onSpun(const Value& answer, const Value& reward);
-    void forgetAwards();
-    void creditLater(const RewardVO& reward);
-    void creditCoins(int coins);
+    void takePrize() const;
+    void takeDayReward(const Value& content);
     void reloadLives();
 };

@@ -14,8 +14,8 @@
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/Awards.h"
 #include "model/GameModel.h"
-#include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
@@ -35,9 +35,7 @@
 static const Wiring::Tables tables{[](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
 static const Wiring::Player player{Wiring::EVENTS,
                                    [](const Value& answer) {
-                                       EndGameLoopModel& model = EndGameLoopModel::current();
-                                       model.forgetCoins(); // the record holds them
-                                       model.loadData(answer["endGame"]);
+                                       EndGameLoopModel::current().loadData(answer["endGame"]);
                                    },
                                    [](const Value& stored) { EndGameLoopModel::current().loadData(stored["egl"]); }};
 
@@ -322,20 +320,19 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     });
 }
 
-/// The server hears of the coins and the gift at once; the player sees them arrive.
 void EndGameLoopModel::onWon(int score, int boardLevelNo)
 {
     const bool isLastLevel = _currentLevel >= totalLevels();
     const auto gift = std::ranges::find(_info.rewardLevels, _currentLevel);
     if (const auto no = static_cast<size_t>(gift - _info.rewardLevels.begin()); no < _info.rewards.size()) {
         _levelRewards = _info.rewards[no];
+        Awards::take(RewardVO::read(_levelRewards));
         reportGift(static_cast<int>(no) + 1, boardLevelNo);
     }
     StatsController& reports = StatsController::current();
     if (winCoinReward() > 0) {
         reports.awardStatLevelWon(winCoinReward(), boardLevelNo);
-        UserModel::current().addCoinsToDB(winCoinReward());
-        flyCoins(1);
+        UserModel::current().earnCoins(winCoinReward());
     }
     LivesModel::current().addLife();
     CallsMap::current().completeEndGame(_currentLevel, _levelRewards, isLastLevel);
@@ -384,37 +381,12 @@ void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
         report(name, amount);
 }
 
-/// Each piece is a whole number; the last call makes up for what they are too much.
-std::vector<FlyingAwards::Credit> EndGameLoopModel::flyCoins(int count)
-{
-    _coins.clear();
-    const int coins = winCoinReward();
-    const double step = static_cast<double>(coins) / count;
-    std::vector<FlyingAwards::Credit> landings;
-    const auto add = [&](int piece) {
-        landings.push_back(_coins.add([piece] { UserModel::current().addCoins(piece, true); }));
-    };
-    int given = 0;
-    for (int i = 1; i <= count; ++i) {
-        const bool bringsOne = std::floor(step * i + 1e-9) > std::floor(step * (i - 1) + 1e-9);
-        const int piece = bringsOne ? static_cast<int>(std::ceil(step)) : 0;
-        given += piece;
-        add(piece);
-    }
-    add(coins - given);
-    return landings;
-}
-
-/// The show is over: all that was won is here, and so is the next set.
+/// The show is over: all that was won has arrived, and so has the next set.
 void EndGameLoopModel::onEnd()
 {
-    _coins.landAll();
-    const RewardVO gift = RewardVO::read(_levelRewards);
-    UserModel::current().addCoins(gift.coins, true);
-    if (gift.lives + gift.unlimitedLives > 0)
+    UserModel::current().landAllCoins();
+    if (const RewardVO gift = RewardVO::read(_levelRewards); gift.lives + gift.unlimitedLives > 0)
         LivesModel::current().getLives();
-    for (const auto& [name, amount] : gift.helpers)
-        HelpersModel::current().awardHelper(name, amount);
     if (_currentLevel > totalLevels())
         generateNewSet(true);
 }

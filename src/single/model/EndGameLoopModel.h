@@ -3,7 +3,6 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "controller/PlayState.h"
-#include "model/FlyingAwards.h"
 #include "model/LevelPools.h"
 #include "model/vos/EglInfoVO.h"
 #include "model/vos/UserVO.h"
@@ -63,11 +62,6 @@ public:
     /// For developers.
     std::string info() const;
     PlayState::Event playState() const;
-
-    /// The coins of the last victory fly to the balance in so many pieces. Gives what to call when each lands, and
-    /// last of all.
-    std::vector<FlyingAwards::Credit> flyCoins(int count);
-    void forgetCoins() { _coins.clear(); }
 
     // The time that is left, in seconds.
 
@@ -135,7 +129,6 @@ private:
     bool _nextLevel = false;
     int _task = 0; // of the present level
     Value _levelRewards;
-    FlyingAwards _coins; // that count here once they are seen, at the latest when the level is over
     int _expireTimeOut = 0;
     Timer _countdown;
     std::vector<double> _taskChances, _difficultyChances; // that were drawn with last

@@ -6,7 +6,7 @@
 #include "events/MerchantEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
-#include "model/HelpersModel.h"
+#include "model/Awards.h"
 #include "model/ItemsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
@@ -19,7 +19,7 @@
 
 static const Wiring::Player player{Wiring::VISITORS,
                                    [](const Value&) {
-                                       MapMerchantModel::current().forgetAwards();
+                                       MapMerchantModel::current().takeFromMap();
                                        MapMerchantModel::current().loadData();
                                    },
                                    [](const Value&) { MapMerchantModel::current().loadData(); }};
@@ -335,7 +335,6 @@ void MapMerchantModel::startGame(int levelNo)
         LiveOpsModel::current().liveOpsStartLevel(getEventId(), static_cast<int>(levels()[*place]["id"].whole()));
 }
 
-/// The server counts the parcel at once, the player when it is open.
 void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 {
     const LiveOpVO* event = activeEvent();
@@ -348,7 +347,9 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
                                             isFuuu);
     StatsController& reports = StatsController::current();
     if (const auto reward = getLevelReward(levelNo)) {
-        _awards.add([this, reward = *reward] { credit(reward); });
+        Awards::take(*reward);
+        if (reward->lives + reward->unlimitedLives > 0)
+            later(1.5, &MapMerchantModel::reloadLives); // the server knows how many there may be
         _unopenedLevel = levelNo;
         reports.awardMerchantStat("coins", reward->coins);
         reports.awardMerchantStat("lives", reward->lives);
@@ -378,16 +379,10 @@ bool MapMerchantModel::waitingReward() const
     return event && ((event->ack && !event->showEnd) || _waitingReward);
 }
 
-void MapMerchantModel::credit(const RewardVO& reward)
+void MapMerchantModel::onGetReward()
 {
-    UserModel::current().addCoins(reward.coins, true);
-    if (reward.lives + reward.unlimitedLives > 0) {
-        if (!Context::isOnline())
-            LivesModel::current().awardOfflineLives(reward.lives, reward.unlimitedLives);
-        later(1.5, &MapMerchantModel::reloadLives);
-    }
-    for (const auto& [name, amount] : reward.helpers)
-        HelpersModel::current().awardHelper(name, amount);
+    takeFromMap();
+    UserModel::current().landAllCoins();
 }
 
 void MapMerchantModel::reloadLives()

@@ -3,7 +3,6 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "controller/PlayState.h"
-#include "model/FlyingAwards.h"
 #include "model/vos/RewardVO.h"
 
 #include <optional>
@@ -23,12 +22,6 @@ public:
 
     /// After the live events: which merchant is here.
     void loadData();
-    /// The player's record came from the server and holds all that was won.
-    void forgetAwards()
-    {
-        _awards.clear();
-        _unopenedLevel = 0;
-    }
     /// The player has joined one. He begins once the one before him has said goodbye.
     void startMerchant();
     /// The one before has gone.
@@ -90,12 +83,8 @@ public:
     /// The level whose parcel was just won and still stands on the map, or 0.
     int unopenedLevel() const { return _unopenedLevel; }
     void takeFromMap() { _unopenedLevel = 0; }
-    /// The parcel is open: what was in it counts now.
-    void onGetReward()
-    {
-        _awards.landAll();
-        _unopenedLevel = 0;
-    }
+    /// The parcel is open.
+    void onGetReward();
 
     // His end.
 
@@ -113,7 +102,6 @@ private:
     bool _waitingReward = false;
     int _currentStep = 0;
     int _unopenedLevel = 0;
-    FlyingAwards _awards;
 
     Value levels() const;
     /// The place of the level among his, from 0, or none.
@@ -124,6 +112,5 @@ private:
     bool hasBegun(const LiveOpVO& event) const;
     void begin(LiveOpVO& event);
     void sentFailStats() const;
-    void credit(const RewardVO& reward);
     void reloadLives();
 };

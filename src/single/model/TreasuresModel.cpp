@@ -3,10 +3,9 @@
 #include "controller/CallsMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
-#include "model/HelpersModel.h"
+#include "model/Awards.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "utils/StringUtil.h"
 
@@ -93,22 +92,16 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
     // The server learns of all that is in it by this one call.
     const Value rewards = chest->rewards;
     CallsMap::current().universalAward(rewards);
-    StatsController& reports = StatsController::current();
-    if (const Value lives = rewards["lives"]) {
-        reports.awardTreasureStat(UserModel::LIVES, static_cast<int>(lives["amount"].whole()), zone, chestLevel);
-        const int amount = static_cast<int>(lives["amount"].whole());
-        const bool isUnlimited = lives["type"] == "duration"; // for so many seconds
-        LivesModel::current().awardOfflineLives(isUnlimited ? 0 : amount, isUnlimited ? amount : 0);
-    }
-    if (const int coins = static_cast<int>(rewards["coins"].whole())) {
-        reports.awardTreasureStat(UserModel::COINS_CURRENCY, coins, zone, chestLevel);
-        UserModel::current().addCoins(coins, true);
-    }
-    for (const Value& helper : rewards["helpers"].items()) {
-        const std::string name = helper["helper"].text();
-        const int amount = static_cast<int>(helper["amount"].whole());
-        reports.awardTreasureStat(name, amount, zone, chestLevel);
-        HelpersModel::current().awardHelper(name, amount);
-    }
+    const RewardVO reward = RewardVO::read(rewards);
+    Awards::take(reward);
+    UserModel::current().landCoins(reward.coins);
+    const auto report = [=](const std::string& name, int amount) {
+        if (amount != 0)
+            StatsController::current().awardTreasureStat(name, amount, zone, chestLevel);
+    };
+    report(UserModel::LIVES, reward.lives + reward.unlimitedLives);
+    report(UserModel::COINS_CURRENCY, reward.coins);
+    for (const auto& [name, amount] : reward.helpers)
+        report(name, amount);
     return true;
 }

@@ -7,6 +7,7 @@
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/SubscriptionModel.h"
+#include "model/UserModel.h"
 #include "tween/Tweens.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -120,10 +121,10 @@ void EglBar::flyCoins()
 {
     const Image& icon = _screen.showUserBalance().coinIcon();
     const Rect target = icon.bounds(*this);
-    const auto landings = EndGameLoopModel::current().flyCoins(static_cast<int>(_droppedCoins.size()));
+    const int count = static_cast<int>(_droppedCoins.size()), won = EndGameLoopModel::current().winCoinReward();
     double delay = 0;
-    for (size_t i = 0; i < _droppedCoins.size(); ++i) {
-        Image* coin = _droppedCoins[i].get();
+    for (int i = 0; i < count; ++i) {
+        Image* coin = _droppedCoins[static_cast<size_t>(i)].get();
         delay += BETWEEN_COINS;
         Tweens::current().stop(*coin);
         coin->setAlpha(1);
@@ -132,14 +133,13 @@ void EglBar::flyCoins()
         later(delay + 0.9, [coin] { CometTail::current().removeTail(*coin); });
         AlignUtil::flyPath(*this, *coin, target.center(),
                            {.scale = target.width / coin->ownBounds().width, .duration = COIN_FLIGHT, .delay = delay})
-            .then([coin, landed = landings[i]] {
+            .then([coin, share = MathUtil::share(won, count, i)] {
                 DisplayUtil::fade(*coin);
                 play("coinFly");
-                landed();
+                UserModel::current().landCoins(share);
             });
     }
-    later(delay + COIN_FLIGHT + 0.02, [this, atLast = landings.back()] {
-        atLast();
+    later(delay + COIN_FLIGHT + 0.02, [this] {
         later(0.5, _screen.hideUserBalance);
         showTree();
     });

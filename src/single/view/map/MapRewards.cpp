@@ -102,7 +102,8 @@ void MapRewards::show()
     const std::vector<Flight> all = start ? flights(*start) : std::vector<Flight>();
     if (all.empty()) {
         _isUnderWay = false;
-        finish();
+        if (_game)
+            UserModel::current().landCoins(GameModel::current().totalAwardCoinsNo);
         later(CLOSE_WAIT, [this] { _map.guide().closeInvisiblePanel(); });
         return;
     }
@@ -235,7 +236,7 @@ void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
         coin->setScale(COIN_SIZE * TouchSheet::SCALE);
         const Point aside{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)};
         coin->setPosition(origin + aside);
-        flyCoin(coin, target, 0.1 + PER_COIN * i, award / icons, i + 1 == icons);
+        flyCoin(coin, target, 0.1 + PER_COIN * i, MathUtil::share(award, icons, i), i + 1 == icons);
     }
     symbol->dispose();
 }
@@ -249,10 +250,9 @@ void MapRewards::flyCoin(const Ref<Image>& coin, Point target, double delay, int
         .then([this, coin, value, isLast] {
             DisplayUtil::fade(*coin);
             sound("coinFly");
-            if (!isLast)
-                return UserModel::current().landCoins(value);
-            report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
-            finish();
+            UserModel::current().landCoins(value);
+            if (isLast)
+                report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
         });
 }
 

@@ -42,6 +42,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
 #include "view/bars/CoinsBar.h"
 #include "view/bars/DailyBonusButton.h"
 #include "view/bars/EglButton.h"
@@ -387,12 +388,9 @@ void MapScreen::onSubscriptionAward()
     const Point from = _offers->subscriptionButton().bounds(*this).center();
     const auto goOn = [] { AutoPopController::current().forceExecutePendingEvents(); };
     if (coins != benefits.end()) {
-        const int count = subscription.coinsDropNo(), share = coins->second.quantity / std::max(1, count);
+        const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
         addChild(make<SubscriptionDrop>("bars/coin", count, from, coinsTarget(), [=](int no) {
-            if (no == count)
-                UserModel::current().landAllCoins();
-            else
-                UserModel::current().landCoins(share);
+            UserModel::current().landCoins(MathUtil::share(all, count, no - 1));
             goOn();
         }));
     }

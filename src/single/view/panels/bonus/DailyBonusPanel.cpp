@@ -14,6 +14,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "utils/MathUtil.h"
 #include "view/game/elements/CometTail.h"
 #include "view/screens/MapScreen.h"
 
@@ -148,7 +149,6 @@ void DailyBonusPanel::close(std::function<void()> onClose)
         dispatcher->send(AdEvent::TRIGGER_AD, {.trigger = "DailyBonusCollect"});
 }
 
-/// What the player has won counts, whether it was seen to arrive or not.
 void DailyBonusPanel::dispose()
 {
     if (!isDisposed() && DailyBonusModel::exists())
@@ -188,13 +188,12 @@ void DailyBonusPanel::onSpinEnded()
 
 void DailyBonusPanel::flyPrize()
 {
-    DailyBonusModel& model = DailyBonusModel::current();
-    const DailyBonusVO::Award award = model.award();
+    const DailyBonusVO::Award award = DailyBonusModel::current().award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
     const Point target = isLife    ? MapScreen::livesTarget()
                          : isCoins ? MapScreen::coinsTarget()
                                    : Point{AlignUtil::STAGE_WIDTH / 2, 0};
-    fly(*_slots->resultSymbol(), target, "useBombHelper", model.flyPrize(DAILY_BONUS_NUMBER_OF_COINS_FLY));
+    fly(*_slots->resultSymbol(), target, "useBombHelper", isCoins ? *DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins);
     if (isCoins)
         StatsController::current().awardStat("coins", award.coins, "daily_bonus");
     else
@@ -213,20 +212,19 @@ void DailyBonusPanel::showDayReward()
     if (reward.isGift())
         openGift(_days[today], reward);
     else
-        flyCoins(_days[today]);
+        flyCoins(_days[today], reward.coins);
 }
 
-/// The model adds them as they land.
-void DailyBonusPanel::flyCoins(Day& day)
+void DailyBonusPanel::flyCoins(Day& day, int coins)
 {
-    const auto count = static_cast<size_t>(DailyBonusModel::current().gatFlyCoinsCount());
     const auto onLanded = [own = Weak<DailyBonusPanel>(this)] {
         if (own)
             own->later(1.2, [panel = own.get()] { panel->setButtonsEnabled(true); });
     };
     if (!day.icon)
         day.icon = addToDay(Parts(*this, "DailyBonusPanel"), day, "coin", "bars/coin");
-    fly(*day.icon, MapScreen::coinsTarget(), "collectFlower1", Landings(count, onLanded));
+    fly(*day.icon, MapScreen::coinsTarget(), "collectFlower1", DailyBonusModel::current().gatFlyCoinsCount(), coins,
+        onLanded);
 }
 
 void DailyBonusPanel::openGift(const Day& day, const RewardVO& reward)
@@ -266,12 +264,13 @@ void DailyBonusPanel::markDay()
     timeline().add(tween(*mark, 1, {.scale = 2}, Ease::backOut)).add(tween(*mark, 1, {.scale = 1}, Ease::backOut));
 }
 
-/// Copies of the picture, one after the other. They land even if the panel has gone meanwhile.
-void DailyBonusPanel::fly(const Image& source, Point target, const char* sound, const Landings& landings)
+/// Copies of the picture, one after the other, each with its share of the coins.
+void DailyBonusPanel::fly(const Image& source, Point target, const char* sound, int count, int coins,
+                          const std::function<void()>& onLanded)
 {
     Container& layer = PopUpManager::current().displayRoot();
     double delay = 0;
-    for (const auto& onLanded : landings) {
+    for (int i = 0; i < count; ++i) {
         const Ref<Image> copy = layer.addChild(make<Image>(source.texture()));
         copy->setMatrix(source.matrixTo(&layer));
         copy->setTouchable(false);
@@ -288,9 +287,11 @@ void DailyBonusPanel::fly(const Image& source, Point target, const char* sound, 
         });
         AlignUtil::flyPath(*copy, *copy, target,
                            {.scale = copy->scaleX() * LANDED_SIZE, .duration = FLIGHT, .delay = delay})
-            .then([copy = copy.get(), onLanded] {
+            .then([copy = copy.get(), share = MathUtil::share(coins, count, i), onLanded] {
                 DisplayUtil::fade(*copy);
-                onLanded();
+                UserModel::current().landCoins(share);
+                if (onLanded)
+                    onLanded();
             });
         delay += BETWEEN_COPIES;
     }

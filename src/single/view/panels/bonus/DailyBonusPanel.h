@@ -50,9 +50,9 @@ private:
     void onSpinEnded();
     void flyPrize();
     void showDayReward();
-    void flyCoins(Day& day);
+    void flyCoins(Day& day, int coins);
     void openGift(const Day& day, const RewardVO& reward);
     void markDay();
-    using Landings = std::vector<std::function<void()>>;
-    void fly(const Image& source, Point target, const char* sound, const Landings& landings);
+    void fly(const Image& source, Point target, const char* sound, int count, int coins,
+             const std::function<void()>& onLanded = {});
 };

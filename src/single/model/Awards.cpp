@@ -1,0 +1,14 @@
+#include "model/Awards.h"
+
+#include "model/HelpersModel.h"
+#include "model/LivesModel.h"
+#include "model/UserModel.h"
+
+void Awards::take(const RewardVO& reward)
+{
+    UserModel::current().earnCoins(reward.coins, true);
+    if (reward.lives + reward.unlimitedLives > 0)
+        LivesModel::current().awardOfflineLives(reward.lives, reward.unlimitedLives);
+    for (const auto& [name, amount] : reward.helpers)
+        HelpersModel::current().awardHelper(name, amount);
+}

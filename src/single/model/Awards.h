@@ -1,0 +1,9 @@
+#pragma once
+
+#include "model/vos/RewardVO.h"
+
+/// What a player wins and the server counts by itself. It is his at once, whatever is still shown of it.
+struct Awards {
+    /// Coins are under way until somebody lands them.
+    static void take(const RewardVO& reward);
+};
