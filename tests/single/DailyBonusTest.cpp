@@ -212,6 +212,22 @@ TEST_F(DailyBonusTest, what_was_won_is_there_when_the_panel_goes_or_the_game_end
         }
 }
 
+TEST_F(DailyBonusTest, a_start_without_a_network_knows_what_was_won_before_it)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    const int before = coins();
+    open();
+    ASSERT_TRUE(run->tap("Free spin"));
+    play(1); // the reels still turn
+    EXPECT_EQ(UserModel::current().shownCoins(), before);
+    const std::string address = server->address();
+    server.reset();
+    run.reset();
+    run = std::make_unique<GameRun>(address, folder);
+    run->play(6);
+    EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
+}
+
 TEST_F(DailyBonusTest, the_back_key_waits_for_the_reels)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
