@@ -1,6 +1,7 @@
 // The merchant of the map as players meet him: served to his last parcel, missed, and with the game killed in between.
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
+#include "events/MapInit.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
@@ -188,6 +189,29 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
     play(1);
     EXPECT_FALSE(hasGift(START + 6));
     EXPECT_FALSE(MapScreen::shownMap()->levels().at(START + 6)->isVisible());
+}
+
+/// The next level lies free, wherever the road leads; else nobody could go on while the merchant is there.
+TEST_F(MapMerchantTest, parcels_cover_no_level)
+{
+    const Value all = Value::list();
+    for (int level = 1; level <= 400; ++level)
+        all.add(level);
+    Context::config().set("TEST_DISPLAY_MERCHANT_GIFTBOX", all);
+    for (const int world : {1, 2, 3}) {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
+        play(6);
+        const Map& map = *MapScreen::shownMap();
+        for (const auto& [number, level] : map.levels())
+            level->setShown(true);
+        int parcels = 0;
+        for (const auto& [number, level] : map.levels()) {
+            parcels += dynamic_cast<const MerchantGift*>(level->childAt(0)) != nullptr;
+            for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())
+                EXPECT_FALSE(dynamic_cast<const MerchantGift*>(hit)) << "on level " << number;
+        }
+        EXPECT_GT(parcels, 50) << "or else it is no test";
+    }
 }
 
 /// A week later the next one waits behind him.

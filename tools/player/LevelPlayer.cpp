@@ -96,6 +96,10 @@ bool LevelPlayer::followWay()
         const TileGrid::Tiles tiles = grid.getTiles(step);
         if (tiles.size() != step.size())
             continue; // taken before
+        if (!std::ranges::all_of(tiles, [&](const ITile* tile) {
+                return grid.isSelectableTile(*tile) && (tiles.size() == 1 || tile->matches(*tiles.front()));
+            }))
+            return false; // somebody has left the way
         for (const ITile* tile : tiles)
             tap(static_cast<const Tile&>(*tile));
         return true;

@@ -6,30 +6,59 @@
 #include "controller/ScreensMap.h"
 #include "display/Stage.h"
 #include "events/MapEvent.h"
+#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
+#include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "touch/Touches.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
+#include "view/game/Board.h"
+#include "view/liveops/LiveOpsMapLevel.h"
 #include "view/map/Map.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
+#include "view/panels/tutorial/TutorialPanel.h"
+#include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
+#include "view/screens/WorldsScreen.h"
 
 #include <algorithm>
 
 namespace {
 
 /// Names and labels; whichever can be reached is pressed, the first one first.
-constexpr const char* MAIN_BUTTONS[] = {"Just play",   "selectButton",  "continueButton", "unlockFreeButton",
-                                        "claimButton", "playButton",    "gotItButton",    "tryAgainButton",
-                                        "okButton",    "lookForButton", "closeButton"};
+constexpr const char* MAIN_BUTTONS[] = {
+    "Just play",      "selectButton", "continueButton", "unlockFreeButton", "claimButton",  "playButton", "gotItButton",
+    "tryAgainButton", "okButton",     "resumeButton",   "lookForButton",    "cancelButton", "closeButton"};
 // In steps.
-constexpr int PATIENCE = 200; // until nothing more is expected
-constexpr int HESITATION = 5; // before a panel is left
-constexpr int LONGEST = 5000;
+constexpr int PATIENCE = 200;   // until nothing more is expected
+constexpr int TRIES = 20;       // until the middle is tapped
+constexpr double READING = 1.2; // seconds for a hint
+
+LiveOpsMapLevel* nextOfEvent(const Container& view)
+{
+    for (const Ref<DisplayObject>& child : view.children()) {
+        auto* level = dynamic_cast<LiveOpsMapLevel*>(child.get());
+        if (level && level->state() == LiveOpsMapLevel::CURRENT)
+            return level;
+        const auto* group = dynamic_cast<const Container*>(child.get());
+        if (LiveOpsMapLevel* found = group && !level && group->isVisible() ? nextOfEvent(*group) : nullptr)
+            return found;
+    }
+    return nullptr;
+}
+
+std::string panelOf(const DisplayObject& view)
+{
+    const Container* parent = view.parent();
+    while (parent && !dynamic_cast<const Panel*>(parent))
+        parent = parent->parent();
+    return parent ? parent->name + ": " : "";
+}
 
 } // namespace
 
@@ -40,40 +69,125 @@ MapPlayer::MapPlayer(std::function<void(double)> play) : _player(std::move(play)
         [this](const MapEvent::Highlight& event) { _shownLevels = event.levelNos; });
 }
 
-bool MapPlayer::playUntil(const std::function<bool()>& isTrue)
+bool MapPlayer::playUntil(const std::function<bool()>& isTrue, int mostSteps)
 {
-    for (int steps = 0; steps < LONGEST && _idle < PATIENCE && !isTrue(); ++steps)
+    _idle = 0;
+    for (int steps = 0; steps < mostSteps && _idle < PATIENCE && !isTrue(); ++steps)
         step();
     return isTrue();
 }
 
 void MapPlayer::step()
 {
-    const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
-    bool hasDone = pressButton();
-    if (!hasDone && isInLevel && GameModel::current().playing) {
-        _story += "level " + std::to_string(GameModel::current().levelNo()) + "\n";
-        hasDone = _player.winLevel();
-    } else if (!hasDone && !isInLevel) {
-        hasDone = goOnMap();
-    }
+    const bool hasDone = followHint() || pressButton() || goOn() || (_idle % TRIES == TRIES - 1 && tapMiddle());
     _idle = hasDone ? 0 : _idle + 1;
-    _player.play(0.4);
+    _player.play(hasDone && GameModel::current().playing ? 0.1 : 0.4);
 }
+
+bool MapPlayer::goOn()
+{
+    const std::string& screen = ScreensManager::current().currentScreenName();
+    if (screen == ScreensMap::GAME_SCREEN)
+        return playOn();
+    if (screen == ScreensMap::MAP_SCREEN)
+        return goOnMap();
+    if (screen == ScreensMap::LIVE_OP_MAP_SCREEN) {
+        LiveOpsMapLevel* next = nextOfEvent(Context::stage());
+        return next && PopUpManager::current().panelsNo() == 0 && tapPlace(*next);
+    }
+    const auto worlds = WorldsScreen::getCurrentMapAsTutorialBubble();
+    if (!worlds.empty())
+        _player.tap(worlds.front().place.center());
+    return !worlds.empty();
+}
+
+bool MapPlayer::playOn()
+{
+    const GameModel& game = GameModel::current();
+    if (!game.playing || !_player.screen().playground().isTouchable() || PopUpManager::current().panelsNo() > 0)
+        return false;
+    if (std::exchange(_level, game.levelNo()) != game.levelNo())
+        _story += "level " + std::to_string(game.levelNo()) + "\n";
+    return game.activeHelper == HelpersModel::BOMB ? throwBomb() : _player.followWay() || _player.takePair();
+}
+
+bool MapPlayer::throwBomb()
+{
+    const auto pairs = _player.board()->boardUtils().getSelectablePairs();
+    const auto plain = std::ranges::find_if(pairs, [](const auto& pair) { return !pair.front()->isGolden(); });
+    if (plain != pairs.end())
+        _player.tap(static_cast<const Tile&>(*plain->front()));
+    return plain != pairs.end();
+}
+
+/// A chest, or whatever else waits to be touched, or a menu that lies over the map.
+bool MapPlayer::tapMiddle()
+{
+    const Point middle = AlignUtil::screenCenter();
+    const DisplayObject* hit = Context::stage().hitTest(middle);
+    const Map* map = MapScreen::shownMap();
+    if (!hit || (map && hit->isInside(*map)))
+        return false;
+    _story += "the middle\n";
+    _player.tap(middle);
+    return true;
+}
+
+// ---- hints
+
+const TutorialPanel* MapPlayer::hint()
+{
+    for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+        if (const auto* panel = dynamic_cast<const TutorialPanel*>(child.get()))
+            if (TutorialsModel::isTutorialDisplayed(panel->initObj.as<TutorialVO>().id))
+                return panel;
+    return nullptr;
+}
+
+/// Reads it, and does what it says.
+bool MapPlayer::followHint()
+{
+    const Weak<const TutorialPanel> panel = hint();
+    if (!panel)
+        return false;
+    const auto step = panel->initObj.as<TutorialVO>();
+    _player.play(READING);
+    if (!panel || !TutorialsModel::isTutorialDisplayed(step.id))
+        return true; // it went while it was read
+    _story += "hint " + step.id + "\n";
+    if (step.type == TutorialVO::Type::SIMPLE_CLICK)
+        _player.tap(*panel->childByName("tutorialMessage"));
+    else if (panel->isInBubble({3, 3})) // all of the board is free
+        _player.takePair();
+    else
+        for (const BubbleVO& bubble : step.bubbles) {
+            _player.tap(bubble.place.center());
+            if (bubble.type != BubbleVO::Type::TILE)
+                break;
+        }
+    return true;
+}
+
+// ---- panels
 
 bool MapPlayer::pressButton()
 {
+    return std::ranges::any_of(MAIN_BUTTONS, [this](const std::string& name) {
+        const bool isLeaving = name == "closeButton" || name == "cancelButton";
+        return (!isLeaving || isHesitating()) && pressButton(name);
+    });
+}
+
+bool MapPlayer::pressButton(const std::string& name)
+{
     const auto reachable = RandomPlayer::buttons();
-    for (const std::string name : MAIN_BUTTONS) {
-        const auto button = std::ranges::find_if(
-            reachable, [&name](const Button* each) { return each->name == name || each->label() == name; });
-        if (button == reachable.end() || (name == "closeButton" && _idle < HESITATION))
-            continue;
-        _story += name + "\n";
-        _player.tap(**button);
-        return true;
-    }
-    return false;
+    const auto button = std::ranges::find_if(
+        reachable, [&name](const Button* each) { return each->name == name || each->label() == name; });
+    if (button == reachable.end())
+        return false;
+    _story += panelOf(**button) + name + "\n";
+    _player.tap(**button);
+    return true;
 }
 
 // ---- on the map
@@ -83,8 +197,9 @@ bool MapPlayer::goOnMap()
     const Map* map = MapScreen::shownMap();
     if (!map || !map->isTouchable() || AutoPopController::current().hasEvents())
         return false;
-    const IMapControl* place = nextPlace(*map);
-    return place && tapPlace(*place);
+    if (IMapControl* place = nextPlace(*map))
+        return tapPlace(*place);
+    return pressButton("eglButton"); // behind the last level
 }
 
 /// Where the map has told to look; else a house that can be played, the next level, a house that lacks something.
@@ -105,16 +220,17 @@ IMapControl* MapPlayer::nextPlace(const Map& map) const
     const int next = user.nextLevel();
     const MapLock* gate = map.currentLock();
     const LockVO* lock = gate ? LevelsModel::current().getLock(gate->levelNo()) : nullptr;
-    if (!user.isLevelFinished(next) && !(lock && lock->maxLevel == next))
+    if (next <= UserModel::releasedLevels() && !user.isLevelFinished(next) && !(lock && lock->maxLevel == next))
         return map.node(next);
     return poor;
 }
 
-bool MapPlayer::tapPlace(const IMapControl& place)
+bool MapPlayer::tapPlace(IMapControl& place)
 {
     constexpr int GRID = 6;
     Stage& stage = Context::stage();
-    const Rect seen = place.bounds(stage);
+    const auto light = place.asTutorialBubble();
+    const Rect seen = light.empty() ? place.bounds(stage) : light.front().place;
     for (int i = 0; i < GRID * GRID; ++i) {
         const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // from the middle on
         const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,

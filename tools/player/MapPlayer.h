@@ -8,31 +8,45 @@
 
 class IMapControl;
 class Map;
+class TutorialPanel;
 
-/// Plays as somebody who does what the game asks for: presses the main button of whatever is open, goes on the map to
-/// what comes next, wins the levels.
+/// Plays as somebody who does what the game asks for: follows its hints, presses the main button of whatever is open,
+/// goes on the map to what comes next, wins the levels.
 class MapPlayer : public Owner {
 public:
     explicit MapPlayer(std::function<void(double)> play);
     MapPlayer(const MapPlayer&) = delete; // it listens
 
     /// Plays until that is true; false when nothing goes on any more.
-    bool playUntil(const std::function<bool()>& isTrue);
+    bool playUntil(const std::function<bool()>& isTrue, int mostSteps = 20'000);
     /// Does one thing, or waits a moment.
     void step();
+
+    /// The one that shows, or none.
+    static const TutorialPanel* hint();
 
     /// What it has done, the latest last.
     const std::string& story() const { return _story; }
 
 private:
+    static constexpr int HESITATION = 5; // steps before something else is tried
+
     LevelPlayer _player;
     std::string _story;
     int _idle = 0;                 // steps without anything to do
+    int _level = 0;                // that it has begun
     std::vector<int> _shownLevels; // where the map has told to look
 
+    bool isHesitating() const { return _idle % HESITATION == HESITATION - 1; }
+    bool followHint();
     bool pressButton();
+    bool pressButton(const std::string& name);
+    bool goOn();
+    bool playOn();
+    bool throwBomb();
+    bool tapMiddle();
     bool goOnMap();
     IMapControl* nextPlace(const Map& map) const;
-    bool tapPlace(const IMapControl& place);
+    bool tapPlace(IMapControl& place);
     void drag(Point way);
 };

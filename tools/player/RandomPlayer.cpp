@@ -7,10 +7,14 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
+#include "touch/Touches.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
 #include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
+
+#include <cmath>
 
 namespace {
 
@@ -63,9 +67,12 @@ bool RandomPlayer::playLevel(int level)
 
 void RandomPlayer::step()
 {
+    const bool isOnMap = MapScreen::shownMap() && PopUpManager::current().panelsNo() == 0;
     if (isLucky(0.01))
         interrupt();
-    else if (PopUpManager::current().panelsNo() > 0 || isLucky(0.03))
+    else if (isOnMap && isLucky(0.1))
+        drag();
+    else if (isOnMap || PopUpManager::current().panelsNo() > 0 || isLucky(0.03))
         tapAnything();
     else if (!_player.takePair())
         tapAnything();
@@ -74,26 +81,103 @@ void RandomPlayer::step()
 void RandomPlayer::interrupt()
 {
     Application& application = Application::current();
-    Window& window = Window::current();
     switch (choose(3)) {
     case 0:
-        window.resize(window.height(), window.width());
+        turnDevice();
         break;
     case 1:
+        note("away");
         application.deactivate();
         _player.play(isLucky(0.2) ? 100 : 1);
         application.activate();
         break;
     default:
+        note("back key");
         application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
     }
 }
 
+void RandomPlayer::turnDevice()
+{
+    note("turn");
+    Window& window = Window::current();
+    window.resize(window.height(), window.width());
+}
+
+// ---- fingers
+
 void RandomPlayer::tapAnything()
 {
     const auto reachable = buttons();
-    if (reachable.empty() || isLucky(0.2))
-        _player.tap(Point{AlignUtil::STAGE_WIDTH * choose(100) / 100, AlignUtil::STAGE_HEIGHT * choose(100) / 100});
-    else
-        _player.tap(*reachable[static_cast<size_t>(choose(static_cast<int>(reachable.size())))]);
+    if (reachable.empty() || isLucky(0.2)) {
+        const Point place = anywhere();
+        note(std::to_string(std::lround(place.x)) + ", " + std::to_string(std::lround(place.y)));
+        return touch(place);
+    }
+    const Button& button = *reachable[static_cast<size_t>(choose(static_cast<int>(reachable.size())))];
+    note(button.name.empty() ? button.label() : button.name);
+    touch(middleOf(button));
+}
+
+void RandomPlayer::touch(Point place)
+{
+    Touches& touches = Touches::current();
+    switch (choose(10)) {
+    case 0:
+        note("twice");
+        _player.tap(place);
+        _player.tap(place);
+        break;
+    case 1:
+        note("with two thumbs");
+        touches.begin(2, anywhere());
+        _player.tap(place);
+        touches.end(2, place);
+        break;
+    case 2: // what lay below it may be gone when it is lifted
+        note("for long");
+        touches.begin(1, place);
+        _player.play(1);
+        touches.end(1, place);
+        break;
+    default:
+        _player.tap(place);
+    }
+}
+
+void RandomPlayer::drag()
+{
+    constexpr int STEPS = 5;
+    note("drag");
+    const Point from = anywhere(), way = (anywhere() - from) * (1.0 / STEPS);
+    Touches& touches = Touches::current();
+    touches.begin(1, from);
+    for (int i = 1; i <= STEPS; ++i) {
+        _player.play(0.02);
+        touches.move(1, from + way * i);
+    }
+    touches.end(1, from + way * STEPS);
+}
+
+Point RandomPlayer::anywhere()
+{
+    return {AlignUtil::STAGE_WIDTH * choose(100) / 100, AlignUtil::STAGE_HEIGHT * choose(100) / 100};
+}
+
+// ---- what it has done
+
+void RandomPlayer::note(std::string what)
+{
+    constexpr size_t LENGTH = 60;
+    _path.push_back(std::move(what));
+    if (_path.size() > LENGTH)
+        _path.pop_front();
+}
+
+std::string RandomPlayer::path() const
+{
+    std::string text;
+    for (const std::string& step : _path)
+        text += (text.empty() ? "" : "; ") + step;
+    return text;
 }

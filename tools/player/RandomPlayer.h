@@ -2,30 +2,44 @@
 
 #include "LevelPlayer.h"
 
+#include <deque>
 #include <random>
+#include <string>
 #include <vector>
 
 class Button;
 
-/// Somebody who taps at anything: tiles, boosters, whatever is offered. Now and then the telephone rings, the device is
-/// turned, or the back key is hit.
+/// Somebody who taps at anything: tiles, boosters, the map, whatever is offered; also twice, with two thumbs, or for
+/// too long. Now and then the telephone rings, the device is turned, or the back key is hit.
 class RandomPlayer {
 public:
     RandomPlayer(LevelPlayer& player, unsigned seed) : _player(player), _random(seed) {}
 
     /// Until the level is over, one way or another. False when it never ends.
     bool playLevel(int level);
+    /// Does one thing, wherever the game is.
+    void step();
+    void tapAnything();
+    void turnDevice();
+
     /// Those that a finger can reach now.
     static std::vector<Button*> buttons();
     /// From 0 up to the number.
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
+    bool isLucky(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
+
+    /// Whatever else is worth a note goes into the path, too.
+    void note(std::string what);
+    /// Its last steps, to find out what went wrong.
+    std::string path() const;
 
 private:
     LevelPlayer& _player;
     std::mt19937 _random;
+    std::deque<std::string> _path;
 
-    bool isLucky(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
-    void step();
     void interrupt();
-    void tapAnything();
+    void touch(Point place);
+    void drag();
+    Point anywhere();
 };

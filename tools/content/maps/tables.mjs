@@ -13,6 +13,30 @@ const PLACE = {
     previous: [68, 66], next: [68, 66],
 };
 
+/// What a parcel of the merchant must not lie on, around a node's place: left, top, right, bottom.
+const ROOM = {
+    level: [-48, -48, 48, 60], house: [-84, -176, 84, 10], gate: [-118, -156, 118, 20], chest: [-60, -120, 60, 10],
+    previous: [-68, -66, 68, 66], next: [-68, -66, 68, 66],
+};
+/// The same of the parcel, with its clock and the room that takes taps.
+const PARCEL = [-64, -132, 44, 0];
+/// Where it can stand beside its level. The game puts it at the first one, and the table moves it from there.
+const SPOTS = [[30, -60], [-20, -60], [112, 40], [-92, 40], [10, 190], [112, -30], [-92, -30], [112, 110], [-92, 110]];
+
+const LITTLE = 800; // square units that are hardly seen
+
+const overlap = (a, b) => Math.max(0, Math.min(a[2], b[2]) - Math.max(a[0], b[0])) * Math.max(0, Math.min(a[3], b[3]) - Math.max(a[1], b[1]));
+const around = ([left, top, right, bottom], x, y) => [x + left, y + top, x + right, y + bottom];
+
+function parcelOffsets(node, nodes) {
+    const near = nodes.filter(other => other !== node && ROOM[other.kind] && Math.hypot(other.x - node.x, other.y - node.y) < 400)
+        .map(other => around(ROOM[other.kind], other.x, other.y));
+    const covered = ([x, y]) =>
+        Math.round(near.reduce((sum, room) => sum + overlap(room, around(PARCEL, node.x + x, node.y + y)), 0) / LITTLE);
+    const best = SPOTS.reduce((best, spot) => covered(spot) < covered(best) ? spot : best);
+    return best === SPOTS[0] ? {} : { prOffsetX: best[0] - SPOTS[0][0], prOffsetY: best[1] - SPOTS[0][1] };
+}
+
 export const cornerOf = ({ kind, x, y }) => ({ x: x - PLACE[kind][0], y: y - PLACE[kind][1] });
 const text = ({ x, y }) => `${x},${y}`;
 
@@ -21,13 +45,13 @@ const text = ({ x, y }) => `${x},${y}`;
 /// beside a house.
 export function placesOf(worlds) {
     const guided = (node, x, y, reach) => ({ chrOffsetX: x + reach * node.guide, chrOffsetY: y, chrDir: node.guide });
-    return new Map(worlds.flat().flatMap(node => {
+    return new Map(worlds.flatMap(nodes => nodes.flatMap(node => {
         const key = `${node.kind}${node.number}`, [x, y] = PLACE[node.kind] ?? [];
-        if (node.kind === 'level') return [[key, { place: text(node), params: guided(node, 4, 37, 92) }]];
+        if (node.kind === 'level') return [[key, { place: text(node), params: { ...guided(node, 4, 37, 92), ...parcelOffsets(node, nodes) } }]];
         if (node.kind === 'house')
             return [[key, { place: text(cornerOf(node)), params: { ...guided(node, x, y - 84, 108), prOffsetX: 54, prOffsetY: 100 } }]];
         return [];
-    }));
+    })));
 }
 
 /// LOCKS, CHESTS and DECOR, from the nodes of each world.

@@ -55,6 +55,8 @@ public:
     int removedTiles = 0; // matched or taken by a tap; an undo gives them back
     int tilesLeft() const { return _initialTiles - removedTiles; }
     int completePercent() const { return _initialTiles == 0 ? 0 : 100 * removedTiles / _initialTiles; }
+    /// The next board or the level's end is on its way: nothing can be done or undone any more.
+    bool isOver() const { return completePercent() == 100 || _tasks.isFinishTasksDone(); }
 
     // Matches that can be undone, the last one last; not beyond a shuffle.
 

@@ -77,6 +77,10 @@ HelperView::HelperView(EventSender& bus, std::string name)
         badge->setTouchable(false);
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
     listen(bus, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
+    if (helper == HelpersModel::BOMB) {
+        listen(bus, HelperEvent::ACTIVATE_HELPER, &HelperView::onActivated);
+        listen(bus, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
+    }
     listen(bus, GameEvent::PAUSE_GAME, &HelperView::onPause);
     listen(bus, GameEvent::RESUME_GAME, &HelperView::onResume);
     update();
@@ -105,7 +109,8 @@ HelperView::State HelperView::findState(const HelperVO& record) const
         return State::UNLIMITED;
     if (_isUsing)
         return State::IN_USE;
-    if (!BoardUtils::exists() || EndingSystem::isEnding() || BoardUtils::current().tasks().goldenAnimationRun())
+    if (!BoardUtils::exists() || BoardUtils::current().isOver() || EndingSystem::isEnding() ||
+        BoardUtils::current().tasks().goldenAnimationRun())
         return State::FROZEN;
     if (!isUnlocked(record))
         return State::LOCKED;
@@ -289,8 +294,19 @@ void HelperView::showHint()
         return;
     if (helper == HelpersModel::UNDO)
         return shake();
-    if (helper != HelpersModel::MAG_GLASS)
-        return;
+    if (helper == HelpersModel::MAG_GLASS)
+        beat();
+}
+
+/// The bomb waits to be thrown.
+void HelperView::onActivated(const HelperEvent& event)
+{
+    if (event.helper == helper)
+        later(0.1, &HelperView::beat); // the others' hints go first
+}
+
+void HelperView::beat()
+{
     constexpr double BEAT = 0.7;
     setFilter(_glow);
     _glowing = tween([this](double strength) { _glow->setStrength(strength); }, BEAT, 1, 40, Ease::linear)
@@ -332,7 +348,7 @@ void HelperView::pauseHint()
 void HelperView::restoreHint()
 {
     if (std::exchange(_isHintPaused, false))
-        showHint();
+        beat();
 }
 
 Rect HelperView::tutorialBubble()

@@ -78,6 +78,7 @@ private:
     void showAmount(const HelperVO& record);
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
+    void onActivated(const HelperEvent& event);
     void showProgress(bool isShown);
     void onPause();
     void onResume();
@@ -87,4 +88,5 @@ private:
     bool isReading() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
     void onClick();
     void shake();
+    void beat();
 };

@@ -53,7 +53,9 @@ void BoardTaps::onTap(Point place)
         return;
     if (!_isBombHelper)
         tileClicked(*tile);
-    else if (!_board.doBombClick(*tile).empty())
+    else if (_board.doBombClick(*tile).empty())
+        shakeHead(*tile);
+    else
         _board.helpers().onActivateBomb(*tile);
 }
 
@@ -102,14 +104,19 @@ void BoardTaps::deselect()
         selected->deselect();
 }
 
+void BoardTaps::shakeHead(Tile& tile)
+{
+    SoundsManager::current().playSound("invalidSwap");
+    tile.errorShake(0, 0.1, 7);
+}
+
 /// The tile shakes its head, and so do those that hold it.
 void BoardTaps::refuse(Tile& tile)
 {
     const BoardUtils& utils = _board.boardUtils();
     const TileGrid& grid = utils.grid();
     ++GameModel::current().unselectable_clicks;
-    SoundsManager::current().playSound("invalidSwap");
-    tile.errorShake(0, 0.1, 7);
+    shakeHead(tile);
     for (const TileGrid::Tiles& tiles : {grid.leftOf(tile), grid.rightOf(tile), grid.getStackOfAllTiles(tile)})
         for (ITile* holding : tiles)
             static_cast<Tile*>(holding)->errorShake(0.01, 0.1, 3);
@@ -176,7 +183,7 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
     _board.scaleGame();
     _board.tutorials().checkAfterMove();
     _board.bus().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
-    if (utils.tasks().isFinishTasksDone() || utils.tilesLeft() == 0)
+    if (utils.isOver())
         _board.bus().send(BoardEvent::BOARD_STOP);
     later(0.1, &BoardTaps::closeTutorial);
     GameModel::current().makeMatch(utils.tasks().isAllTasksDone());

@@ -8,6 +8,7 @@
 #include "events/TutorialEvent.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
@@ -30,6 +31,7 @@
 #include "view/map/MapMerchant.h"
 #include "view/map/MapRewards.h"
 #include "view/map/MoreLevels.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -303,7 +305,7 @@ void Map::onPanelRequest(int levelNo)
 
 void Map::onCheckAvailable()
 {
-    setTouchable(!AutoPopController::current().hasEvents());
+    setTouchable(!AutoPopController::current().hasEvents() && !_isAwardComing);
 }
 
 void Map::onFocus(const MapEvent::Focus& event)
@@ -362,9 +364,17 @@ void Map::onCheckAwardChest()
     const bool hasToMove = _sheet->haveToMove(due->pos());
     _camera->zoomMap(due->pos(), true);
     SoundsManager::current().playSound("moveToChest");
+    _isAwardComing = true;
     setTouchable(false);
     later(AWARD_TOUCH, [this] { setTouchable(true); });
     const TreasureInit chest{.zone = due->zone(), .chestLevel = due->levelNo()};
-    later(hasToMove ? AWARD_WAIT : 0.01,
-          [chest] { Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest}); });
+    later(hasToMove ? AWARD_WAIT : 0.01, [this, chest] { openAward(chest); });
+}
+
+/// Never above anything else, such as a level that was begun meanwhile: it waits until the map is shown again.
+void Map::openAward(const TreasureInit& chest)
+{
+    _isAwardComing = false;
+    if (MapScreen::shownMap() == this && PopUpManager::current().panelsNo() == 0)
+        Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest});
 }

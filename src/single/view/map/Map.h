@@ -98,6 +98,7 @@ private:
     Ref<MoreLevels> _moreLevels;
     MapLevel* _currentLevel = nullptr;
     MapLock* _currentLock = nullptr;
+    bool _isAwardComing = false; // the camera is on its way to a full treasure
 
     std::unique_ptr<MapCharacter> _character;
     std::unique_ptr<MapCamera> _camera;
@@ -122,4 +123,5 @@ private:
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();
     void onCheckAwardChest();
+    void openAward(const TreasureInit& chest);
 };

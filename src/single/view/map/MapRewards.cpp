@@ -121,7 +121,7 @@ void MapRewards::show()
 
 IMapControl* MapRewards::targetOf(const std::string& item) const
 {
-    if (_game->mode == "poi")
+    if (item == ItemsModel::KEY) // what a level has brought may still be waiting when a house is won
         return _map.currentLock();
     const LevelsModel& levels = LevelsModel::current();
     int house = levels.getPoiByNotCollectedItem(item, ItemsModel::current().getAmount(item));

@@ -66,6 +66,24 @@ TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
     EXPECT_EQ(bar().lampProgressNo(), 0);
 }
 
+/// It takes no taps any more: a pair that came back would stay there for ever.
+TEST_F(HelpersBarTest, nothing_comes_back_to_a_board_that_is_cleared)
+{
+    begin("none");
+    HelpersModel::current().addHelpers("undo", 1);
+    ASSERT_TRUE(player.openLevel(30001));
+    ASSERT_TRUE(player.playUntil(
+        [this] {
+            if (!player.followWay())
+                player.takePair();
+            return GameModel::current().tilesLeft() == 0;
+        },
+        120));
+    tap("undo");
+    EXPECT_EQ(amount("undo"), 1);
+    EXPECT_TRUE(player.playUntil([] { return UserModel::current().isLevelFinished(30001); }));
+}
+
 TEST_F(HelpersBarTest, a_resting_finger_reads)
 {
     begin("none");
