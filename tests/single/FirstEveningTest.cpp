@@ -1,10 +1,15 @@
 // What a new player sees and does, by taps alone.
 #include "LevelPlayer.h"
+#include "MapPlayer.h"
+#include "RandomPlayer.h"
 #include "events/OpenPanelEvent.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
 #include "single/GameTest.h"
+#include "systems/tutorials/TutorialStep.h"
+#include "time/Random.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
 #include "view/map/IMapControl.h"
@@ -12,6 +17,9 @@
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
+
+#include <cstdlib>
+#include <sstream>
 
 namespace {
 
@@ -21,19 +29,10 @@ struct FirstEveningTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     std::vector<std::string> hints; // that were seen
 
-    static const TutorialPanel* hint()
-    {
-        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
-            if (const auto* panel = dynamic_cast<const TutorialPanel*>(child.get()))
-                if (TutorialsModel::isTutorialDisplayed(panel->initObj.as<TutorialVO>().id))
-                    return panel;
-        return nullptr;
-    }
-
     /// Reads the hint that shows, and does what it says.
     bool followHint()
     {
-        const TutorialPanel* panel = hint();
+        const TutorialPanel* panel = MapPlayer::hint();
         if (!panel)
             return false;
         const auto step = panel->initObj.as<TutorialVO>();
@@ -72,62 +71,132 @@ struct FirstEveningTest : GameTest {
     }
 };
 
-/// A player who does what he is told, and else the next best thing: plays on, presses the largest button, goes to the
-/// next level.
-struct Evening : FirstEveningTest {
-    static constexpr const char* BUTTONS[] = {"Claim", "Play",   "Open", "Continue",
-                                              "Free",  "Got it", "OK",   "closeButton"};
+// ---- the whole evening
 
-    /// A house that has all its things, or the next level.
-    static int nextGoal()
+/// How somebody plays for the first time. Each does what leads on when he can't help it.
+enum class Habit { FOLLOWS_HINTS, TAPS_EVERYWHERE, CLOSES_ALL };
+struct Newcomer {
+    const char* name;
+    Habit habit;
+    int width, height;
+};
+constexpr Newcomer NEWCOMERS[] = {{"who_follows_every_hint", Habit::FOLLOWS_HINTS, 540, 960},
+                                  {"who_taps_everywhere", Habit::TAPS_EVERYWHERE, 540, 960},
+                                  {"who_closes_all_that_can_be_closed", Habit::CLOSES_ALL, 960, 540}};
+
+/// KELMARA_SEED=7 makes it another evening.
+struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
+    const unsigned seed =
+        std::getenv("KELMARA_SEED") ? static_cast<unsigned>(std::atoi(std::getenv("KELMARA_SEED"))) : 1;
+    LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
+    RandomPlayer random{fingers, seed};
+    std::vector<std::string> taught; // once and for all
+    Weak<const TutorialPanel> looked;
+
+    Evening() { isTaught = true; }
+    void SetUp() override
     {
-        const UserModel& user = UserModel::current();
-        for (const int house : {30001, 30004, 30007})
-            if (!user.isLevelFinished(house) && user.maxCompletedLevel() >= 5 && GameModel::checkPoiReady(house))
-                return house;
-        return user.maxCompletedLevel() + 1;
+        run = std::make_unique<GameRun>(server.address(), folder, GetParam().width, GetParam().height);
+        TutorialsModel::TUTORIALS_ENABLED = true;
+        Random::current().seed(seed);
+        run->play(6);
+        Context::dispatcher().addListener<TutorialEvent>(
+            TutorialEvent::TRIGGER_TUTORIAL, run->game, [this](const TutorialEvent& event) {
+                const std::string id = event.triggerValue.text();
+                if (event.trigger == "tutorialClosed" && !TutorialStep::find(id).isRepeatable)
+                    taught.push_back(id);
+            });
     }
 
-    /// False when there was nothing to do just now.
-    bool act()
+    /// What it points at is on the screen, not below its sentence, and takes the tap that it asks for.
+    static void expectSense(const TutorialPanel& hint, const char* when)
     {
-        if (followHint())
-            return true;
-        if (player.board() && GameModel::current().playing && LevelPlayer::screen().playground().isTouchable() &&
-            (player.followWay() || player.takePair()))
-            return true;
-        if (PopUpManager::current().panelsNo() > 0) {
-            if (std::ranges::none_of(BUTTONS, [this](const char* each) { return run->sees(each) && run->tap(each); }))
-                player.tap(AlignUtil::screenCenter()); // a chest
-            return true;
+        const auto step = hint.initObj.as<TutorialVO>();
+        const Rect stage = AlignUtil::stageRect();
+        const Rect message = hint.childByName("tutorialMessage")->bounds(Context::stage());
+        std::ostringstream where;
+        where << step.id << when << ": on " << stage.width << "x" << stage.height << " the sentence at " << message.x
+              << ", " << message.y << ", " << message.width << "x" << message.height;
+        SCOPED_TRACE(where.str());
+        EXPECT_TRUE(stage.contains({message.x, message.y}) &&
+                    stage.contains({message.right() - 1, message.bottom() - 1}));
+        for (const ArrowVO& arrow : step.arrows)
+            EXPECT_TRUE(stage.contains(arrow.place));
+        for (const BubbleVO& bubble : step.bubbles)
+            EXPECT_TRUE(stage.contains(bubble.place.center()));
+        if (step.type != TutorialVO::Type::FORCED_CLICK || step.bubbles.empty() || step.invisibleBubble)
+            return;
+        const Point aim = step.bubbles.front().place.center();
+        const DisplayObject* hit = Context::stage().hitTest(aim);
+        EXPECT_TRUE(hit && !hit->isInside(hint)) << "it can't be tapped";
+        if (step.bubbles.size() < 10) // not the whole board
+            EXPECT_FALSE(message.contains(aim)) << "its sentence lies above it";
+    }
+    void lookAtHint()
+    {
+        const TutorialPanel* hint = MapPlayer::hint();
+        if (!hint || hint == looked.get())
+            return;
+        run->play(0.7);
+        if (MapPlayer::hint() != hint)
+            return;
+        expectSense(*hint, "");
+        if (random.isLucky(0.3)) {
+            const std::string id = hint->initObj.as<TutorialVO>().id;
+            random.turnDevice();
+            run->play(2.7); // the stage is covered meanwhile
+            hint = MapPlayer::hint();
+            ASSERT_TRUE(hint && hint->initObj.as<TutorialVO>().id == id) << id << " has gone with a turn of the device";
+            expectSense(*hint, ", turned");
         }
-        const Map* map = MapScreen::shownMap();
-        if (!map || !map->isTouchable() || !map->node(nextGoal()))
-            return false;
-        player.tap(MapScreen::getLevelAsTutorialBubble(nextGoal()).front().place.center());
-        return true;
+        looked = hint;
+    }
+    void indulge()
+    {
+        if (GetParam().habit == Habit::TAPS_EVERYWHERE)
+            for (int taps = random.choose(3); taps > 0; --taps)
+                random.tapAnything();
+        if (GetParam().habit != Habit::CLOSES_ALL || random.isLucky(0.3))
+            return;
+        if (MapPlayer::hint())
+            return fingers.tap(Point{5, AlignUtil::STAGE_HEIGHT / 2});
+        for (const Button* button : RandomPlayer::buttons())
+            if (button->name == "closeButton" || button->name == "cancelButton" || button->name == "skipButton")
+                return fingers.tap(*button);
+        if (random.isLucky(0.1))
+            run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
+    }
+    /// Without lives the evening is over.
+    void sleep()
+    {
+        run->application.deactivate();
+        Clock::current().setUnixTime(Clock::current().unixTime() + 10 * 3'600'000);
+        run->play(0);
+        run->application.activate();
     }
 };
 
-TEST_F(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
+TEST_P(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
 {
-    ASSERT_TRUE(run->tap("Just play"));
-    run->play(1);
-    ASSERT_TRUE(run->tap("Select"));
-    run->play(8); // the first page of the story
-    player.tap(AlignUtil::screenCenter());
-    for (int step = 0; step < 3000 && !UserModel::current().isLockOpened(1); ++step) {
-        act();
-        run->play(0.5);
+    MapPlayer player([this](double seconds) { run->play(seconds); });
+    for (int step = 0; step < 8000 && !UserModel::current().isLockOpened(1) && !HasFatalFailure(); ++step) {
+        lookAtHint();
+        indulge();
+        player.step();
+        if (LivesModel::current().fullLives() == 0 && GameRun::screen() == ScreensMap::MAP_SCREEN)
+            sleep();
     }
-    const std::string last = hints.empty() ? "" : hints.back();
     EXPECT_TRUE(UserModel::current().isLockOpened(1))
-        << "stuck after level " << UserModel::current().maxCompletedLevel() << " and the hint " << last;
-    std::ranges::sort(hints);
-    EXPECT_EQ(std::ranges::adjacent_find(hints), hints.end()) << *std::ranges::adjacent_find(hints);
-    for (const char* hint : {"level1_1_match", "level2_1_helper"})
-        EXPECT_TRUE(std::ranges::binary_search(hints, hint)) << hint;
+        << "seed " << seed << ", stuck after level " << UserModel::current().maxCompletedLevel() << "\n"
+        << random.path() << "\n"
+        << player.story().substr(player.story().size() - std::min<size_t>(player.story().size(), 500));
+    std::ranges::sort(taught);
+    EXPECT_EQ(std::ranges::adjacent_find(taught), taught.end()) << *std::ranges::adjacent_find(taught);
+    EXPECT_GT(taught.size(), 5u);
 }
+
+INSTANTIATE_TEST_SUITE_P(Newcomers, Evening, testing::ValuesIn(NEWCOMERS),
+                         [](const testing::TestParamInfo<Newcomer>& player) { return player.param.name; });
 
 TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
 {
@@ -139,7 +208,7 @@ TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
     player.tap(AlignUtil::screenCenter()); // has read enough
     run->play(1);
     player.tap(AlignUtil::screenCenter());
-    ASSERT_TRUE(player.playUntil([] { return hint() != nullptr; }));
+    ASSERT_TRUE(player.playUntil([] { return MapPlayer::hint() != nullptr; }));
     EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
     playLevel();
     ASSERT_GE(hints.size(), 2u);

@@ -31,9 +31,10 @@
 namespace {
 
 /// Names and labels; whichever can be reached is pressed, the first one first.
-constexpr const char* MAIN_BUTTONS[] = {
-    "Just play",      "selectButton", "continueButton", "unlockFreeButton", "claimButton",  "playButton", "gotItButton",
-    "tryAgainButton", "okButton",     "resumeButton",   "lookForButton",    "cancelButton", "closeButton"};
+constexpr const char* MAIN_BUTTONS[] = {"startGameButton",  "Just play",   "selectButton", "continueButton",
+                                        "unlockFreeButton", "claimButton", "playButton",   "gotItButton",
+                                        "tryAgainButton",   "okButton",    "resumeButton", "lookForButton",
+                                        "cancelButton",     "closeButton"};
 // In steps.
 constexpr int PATIENCE = 200;   // until nothing more is expected
 constexpr int TRIES = 20;       // until the middle is tapped
@@ -96,9 +97,10 @@ bool MapPlayer::goOn()
         return next && PopUpManager::current().panelsNo() == 0 && tapPlace(*next);
     }
     const auto worlds = WorldsScreen::getCurrentMapAsTutorialBubble();
-    if (!worlds.empty())
-        _player.tap(worlds.front().place.center());
-    return !worlds.empty();
+    if (worlds.empty() || PopUpManager::current().panelsNo() > 0)
+        return false;
+    _player.tap(worlds.front().place.center());
+    return true;
 }
 
 bool MapPlayer::playOn()

@@ -11,43 +11,55 @@
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
+#include "view/map/HitAreaButton.h"
 #include "view/screens/GameScreen.h"
-#include "view/screens/MapScreen.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
 constexpr double LONGEST_LEVEL = 3600; // seconds; whoever plays on after that plays for ever
 
-void collect(Container& container, std::vector<Button*>& found)
+Point middleOf(const DisplayObject& view)
+{
+    return view.measure(view.matrixTo(nullptr)).center();
+}
+
+template <class Thing>
+void collect(const Container& container, std::vector<Thing*>& found)
 {
     for (const Ref<DisplayObject>& child : container.children()) {
         if (!child->isVisible())
             continue;
-        if (auto* button = dynamic_cast<Button*>(child.get()); button && button->isEnabled())
-            found.push_back(button);
-        else if (auto* group = dynamic_cast<Container*>(child.get()))
+        if (auto* thing = dynamic_cast<Thing*>(child.get()))
+            found.push_back(thing);
+        else if (const auto* group = dynamic_cast<const Container*>(child.get()))
             collect(*group, found);
     }
 }
 
-Point middleOf(const DisplayObject& view)
+/// Those whose middle a finger reaches.
+template <class Thing>
+std::vector<Thing*> reachable()
 {
-    return view.measure(view.matrixTo(nullptr)).center();
+    std::vector<Thing*> all;
+    Stage& stage = Context::stage();
+    collect(stage, all);
+    std::erase_if(all, [&stage](const Thing* thing) {
+        const Point middle = middleOf(*thing);
+        const DisplayObject* hit = AlignUtil::stageRect().contains(middle) ? stage.hitTest(middle) : nullptr;
+        return !hit || !hit->isInside(*thing);
+    });
+    return all;
 }
 
 } // namespace
 
 std::vector<Button*> RandomPlayer::buttons()
 {
-    std::vector<Button*> all;
-    Stage& stage = Context::stage();
-    collect(stage, all);
-    std::erase_if(all, [&stage](const Button* button) {
-        const DisplayObject* hit = stage.hitTest(middleOf(*button));
-        return !hit || !hit->isInside(*button);
-    });
+    std::vector<Button*> all = reachable<Button>();
+    std::erase_if(all, [](const Button* button) { return !button->isEnabled(); });
     return all;
 }
 
@@ -67,12 +79,13 @@ bool RandomPlayer::playLevel(int level)
 
 void RandomPlayer::step()
 {
-    const bool isOnMap = MapScreen::shownMap() && PopUpManager::current().panelsNo() == 0;
+    const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
+    const bool isPanelOpen = PopUpManager::current().panelsNo() > 0;
     if (isLucky(0.01))
         interrupt();
-    else if (isOnMap && isLucky(0.1))
+    else if (!isInLevel && !isPanelOpen && isLucky(0.1))
         drag();
-    else if (isOnMap || PopUpManager::current().panelsNo() > 0 || isLucky(0.03))
+    else if (!isInLevel || isPanelOpen || isLucky(0.03))
         tapAnything();
     else if (!_player.takePair())
         tapAnything();
@@ -108,15 +121,18 @@ void RandomPlayer::turnDevice()
 
 void RandomPlayer::tapAnything()
 {
-    const auto reachable = buttons();
-    if (reachable.empty() || isLucky(0.2)) {
+    std::vector<const DisplayObject*> things;
+    std::ranges::copy(buttons(), std::back_inserter(things));
+    std::ranges::copy(reachable<HitAreaButton>(), std::back_inserter(things)); // what stands on maps
+    if (things.empty() || isLucky(0.2)) {
         const Point place = anywhere();
         note(std::to_string(std::lround(place.x)) + ", " + std::to_string(std::lround(place.y)));
         return touch(place);
     }
-    const Button& button = *reachable[static_cast<size_t>(choose(static_cast<int>(reachable.size())))];
-    note(button.name.empty() ? button.label() : button.name);
-    touch(middleOf(button));
+    const DisplayObject& thing = *things[static_cast<size_t>(choose(static_cast<int>(things.size())))];
+    const auto* button = dynamic_cast<const Button*>(&thing);
+    note(!button ? thing.parent()->name : button->name.empty() ? button->label() : button->name);
+    touch(middleOf(thing));
 }
 
 void RandomPlayer::touch(Point place)

@@ -19,8 +19,10 @@ Screen* ScreensManager::getScreen(const std::string& name) const
 void ScreensManager::changeScreen(const ScreenEvent& event)
 {
     const double delay = _currentScreen ? *CHANGE_SCREEN_DELAY : 0; // the first one has nothing to wait for
-    if (_currentScreen)
+    if (_currentScreen) {
+        _currentScreen->setTouchable(false); // another tap would open something that the next screen knows nothing of
         later(delay - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
+    }
     _currentScreen = getScreen(event.screenName);
     cancelLater(&ScreensManager::loadScreen);
     _loading.reset();
@@ -58,6 +60,7 @@ void ScreensManager::showScreen()
 {
     _layers.addChild(_currentScreen, _layer);
     _currentScreen->unflatten();
+    _currentScreen->setTouchable(true);
     _currentScreen->show(_currentInit);
     _dispatcher.send(ScreenEvent::ON_SHOW, {_currentScreenName});
     _dispatcher.send(ScreenEvent::SCREEN_READY, {_currentScreenName});

@@ -59,6 +59,8 @@ Value readGameData(const std::string& file)
 LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
+    dispatcher.addListener<ScreenEvent>(ScreenEvent::ON_SHOW, *this,
+                                        [this](const ScreenEvent&) { _missingScreen.clear(); });
 }
 
 void LoadController::startLoadingChain()
@@ -385,9 +387,13 @@ void LoadController::onError(std::function<void()> callback, const std::string& 
                      {.initObj = {.type = type, .error = key, .callback = std::move(callback)}});
 }
 
+/// Whoever has tried twice in vain gets back to the map, which is on the device.
 void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
 {
-    const auto report = event.initObj.as<NetworkAssetsError>();
+    auto report = event.initObj.as<NetworkAssetsError>();
+    const bool isSecond = std::exchange(_missingScreen, event.screenName) == event.screenName;
+    if (isSecond && event.screenName != ScreensMap::MAP_SCREEN)
+        report.callback = [this] { _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); };
     OnScreenLogger::enabled = true;
     OnScreenLogger::createDebugWindow();
     OnScreenLogger::log("onErrorAssetsLoading");

@@ -52,7 +52,8 @@ private:
     Value _gameData;
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
-    WayIn* _wayIn = nullptr; // once the screens are made
+    WayIn* _wayIn = nullptr;    // once the screens are made
+    std::string _missingScreen; // whose pictures could not be loaded
 
     void checkAuthentication();
     void requestInit(int pass);

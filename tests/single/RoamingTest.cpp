@@ -1,0 +1,173 @@
+// Somebody who taps at anything, wherever that leads: on the maps, in levels, events, the store and the loop. From
+// everywhere there has to be a way on.
+#include "MapPlayer.h"
+#include "RandomPlayer.h"
+#include "codec/Json.h"
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "model/GameModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+#include "time/Random.h"
+#include "ui/TouchSheet.h"
+#include "view/map/Map.h"
+#include "view/screens/MapScreen.h"
+
+#include <cstdlib>
+
+namespace {
+
+struct Life {
+    const char* name;
+    int level;         // that was won last
+    const char* event; // that is open, besides the merchant's
+    int released = 0;  // levels; 0: all
+};
+constexpr Life LIVES[] = {{"a_beginner", 0, ""},
+                          {"on_the_road", 25, "festival1"},
+                          {"on_a_journey", 45, "training"},
+                          {"at_the_end_of_the_road", 20, "", 20}};
+
+GameServer::Options serverFor(const Life& life)
+{
+    GameServer::Options options = SERVER;
+    options.event = life.event;
+    if (life.released > 0)
+        options.tables =
+            *Json::read(R"({"CONFIG": {"LEVELS_BATCHING": {"maxLevel": )" + std::to_string(life.released) + "}}}");
+    return options;
+}
+
+int setting(const char* name, int usual)
+{
+    const char* wanted = std::getenv(name);
+    return wanted ? std::atoi(wanted) : usual;
+}
+
+/// KELMARA_SEED=7 KELMARA_TURNS=500 makes it another, longer life. The same seed is the same life.
+struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
+    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    RandomPlayer random{player, seed};
+    bool isDeaf = false;
+
+    RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
+
+    void SetUp() override
+    {
+        begin();
+        const int won = GetParam().level;
+        if (won == 0)
+            return;
+        constexpr int CATCH_UP = 50'000; // the score that asks the game for all that belongs to these levels
+        for (int level = 1; level <= won; ++level)
+            CallsMap::current().saveUserData(
+                {.levelNo = level, .score = level == won ? CATCH_UP : 5000, .stars = 1 + level % 3});
+        CallsMap::current().addCoins(5000);
+        run->play(3);
+        begin();
+        run->play(3);
+        ASSERT_EQ(UserModel::current().maxCompletedLevel(), won);
+    }
+    void begin()
+    {
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        TutorialsModel::TUTORIALS_ENABLED = isTaught;
+        Random::current().seed(seed);
+        run->play(6);
+    }
+
+    // ---- what happens to players
+
+    void command(const char* line)
+    {
+        random.note(line);
+        run->command(line);
+    }
+    void sleep()
+    {
+        constexpr int64_t NIGHT = 10 * 3'600'000;
+        random.note("next morning");
+        run->application.deactivate();
+        Clock::current().setUnixTime(Clock::current().unixTime() + NIGHT);
+        run->play(0); // the server's clock follows
+        run->application.activate();
+    }
+    void changeSomething()
+    {
+        switch (random.choose(10)) {
+        case 0:
+            return command("network off");
+        case 1:
+            isDeaf = true;
+            return command("network deaf");
+        case 2:
+            return command("network on");
+        case 3:
+            return command("login lost");
+        case 4:
+            random.note("login");
+            return CallsMap::current().loginUser();
+        case 5:
+            random.note("kill");
+            kill();
+            return begin();
+        case 6:
+            return sleep();
+        default:
+            return;
+        }
+    }
+
+    // ---- what has to hold
+
+    static bool isMapFree()
+    {
+        const Map* map = MapScreen::shownMap();
+        return map && map->isTouchable() && MapScreen::mapTouchSheet()->enabled &&
+               PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents();
+    }
+    static std::string situation()
+    {
+        std::string text = GameRun::screen() + ", level " + std::to_string(GameModel::current().levelNo()) +
+                           ", lives " + std::to_string(LivesModel::current().fullLives());
+        for (const std::string_view name : EventsMap::names())
+            if (EventsMap::isOpen(name))
+                text += ", " + std::string(name);
+        return text;
+    }
+    /// Whoever does what the game shows comes to another level, and mostly back to the map.
+    void expectWayOn(int turn)
+    {
+        if (std::exchange(isDeaf, false))
+            command("network on"); // what is paid for waits for the server's answer
+        if (LivesModel::current().fullLives() == 0)
+            sleep();
+        constexpr int STEPS = 2000;
+        const int before = GameModel::current().gameSessionsCounter;
+        MapPlayer sensible([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, STEPS) &&
+                    (random.isLucky(0.3) || sensible.playUntil(isMapFree, STEPS)))
+            << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+            << random.path() << "\nand then " << sensible.story().substr(sensible.story().size() * 9 / 10);
+    }
+};
+
+TEST_P(RoamingTest, there_is_always_a_way_on)
+{
+    for (int turn = 0; turn < setting("KELMARA_TURNS", 6) && !HasFatalFailure(); ++turn) {
+        for (int step = 10 + random.choose(50); step > 0; --step) {
+            random.step();
+            run->play(random.isLucky(0.1) ? 2 : 0.1);
+        }
+        changeSomething();
+        expectWayOn(turn);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Lives, RoamingTest, testing::ValuesIn(LIVES),
+                         [](const testing::TestParamInfo<Life>& life) { return life.param.name; });
+
+} // namespace
