@@ -20,6 +20,10 @@ import { linesOf } from './mistake.mjs';
 
 const here = path.dirname(fileURLToPath(import.meta.url)), root = path.join(here, '../..');
 
+/// The painter keeps its memory: to hand back each layer of a picture took a fifth of its time. Each core has a worker
+/// already, so the programs that they call need no threads.
+const FRUGAL = { MIMALLOC_PURGE_DELAY: '-1', OMP_NUM_THREADS: '1' };
+
 const hash = data => createHash('sha1').update(data).digest('hex');
 
 const fileHashes = new Map();
@@ -111,7 +115,7 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
             for (const free of [worker, ...idle]) next(free);
         };
         for (let i = 0; i < Math.min(jobs, steps.length); i++) {
-            const worker = fork(path.join(here, 'worker.mjs'), [content, out]);
+            const worker = fork(path.join(here, 'worker.mjs'), [content, out], { env: { ...process.env, ...FRUGAL } });
             worker.on('message', lines => finish(worker, lines));
             worker.on('error', reject);
             worker.on('exit', code => code && reject(Error(`"${worker.step.name}" ended its worker`)));

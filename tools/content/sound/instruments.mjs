@@ -53,7 +53,7 @@ function midi({ sound, early, ring, sing }, notes, milliseconds) {
 /// Played by a program of the sound font; `file` names scratch files.
 async function sampled(part, notes, size, file) {
     fs.writeFileSync(`${file}.mid`, midi(part, notes, (size / 2 / RATE) * 1000));
-    const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-R0', '-C0', '-g0.6', `-r${RATE}`, '-Traw', '-Ofloat', `-F${file}.raw`];
+    const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-oaudio.period-size=8192', '-R0', '-C0', '-g0.6', `-r${RATE}`, '-Traw', '-Ofloat', `-F${file}.raw`];
     await promisify(execFile)('fluidsynth', [...output, soundFont(), `${file}.mid`]);
     const { buffer, byteOffset, length } = fs.readFileSync(`${file}.raw`);
     return new Float32Array(buffer.slice(byteOffset, byteOffset + length));
