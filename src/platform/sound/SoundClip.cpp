@@ -1,18 +1,8 @@
 #include "sound/SoundClip.h"
 
 #include "sound/Mixer.h"
-#include "sound/SoundFeed.h"
 #include "sound/SoundFile.h"
 #include "time/Random.h"
-
-#include <algorithm>
-#include <cmath>
-
-namespace {
-
-constexpr float FULL = 32767; // of a sample as it is kept
-
-} // namespace
 
 size_t SoundClip::pick()
 {
@@ -24,27 +14,17 @@ size_t SoundClip::pick()
     return *_last;
 }
 
-Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
+SoundClip::Samples SoundClip::Recording::samples()
 {
-    if (times < 1)
-        return nullptr;
-    Recording& take = _takes[pick()];
-    if (!take.file.empty())
-        take.samples = compress(SoundFile::decode(std::exchange(take.file, {})).value_or(Take()));
-    std::shared_ptr<const Take> playing = take.playing.lock();
-    if (!playing) {
-        Take samples(take.samples.size());
-        std::ranges::transform(take.samples, samples.begin(), [](int16_t sample) { return sample / FULL; });
-        take.playing = playing = std::make_shared<const Take>(std::move(samples));
-    }
-    return Mixer::current().play(playing, volume, position, times);
+    if (given)
+        return given;
+    Samples samples = playing.lock();
+    if (!samples)
+        playing = samples = std::make_shared<const Take>(SoundFile::decode(file).value_or(Take()));
+    return samples;
 }
 
-std::vector<int16_t> SoundClip::compress(const Take& take)
+Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
 {
-    std::vector<int16_t> samples(take.size());
-    std::ranges::transform(take, samples.begin(), [](float sample) {
-        return static_cast<int16_t>(std::lround(std::clamp(sample, -1.0f, 1.0f) * FULL));
-    });
-    return samples;
+    return times < 1 ? nullptr : Mixer::current().play(_takes[pick()].samples(), volume, position, times);
 }

@@ -2,35 +2,37 @@
 
 #include "sound/Sound.h"
 
-#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
-/// A short sound, decoded as a whole, at the latest when it is first played. It may have several takes: each play picks
-/// one at random, never the last again.
+/// A short sound. Its file is decoded when it is played, and what is decoded goes when it ends: all sounds of the game
+/// would be ten times as large as their files. It may have several takes: each play picks one at random, never the last
+/// again.
 class SoundClip : public Sound {
 public:
     /// Pairs of samples, left and right, 44,100 a second.
     using Take = std::vector<float>;
 
     SoundClip() = default;
-    explicit SoundClip(const Take& take) { add(take); }
+    explicit SoundClip(Take take) { add(std::move(take)); }
 
-    void add(const Take& take) { _takes.push_back({compress(take)}); }
+    void add(Take take) { _takes.push_back({.given = std::make_shared<const Take>(std::move(take))}); }
     void add(std::string file) { _takes.push_back({.file = std::move(file)}); }
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
 
 private:
+    using Samples = std::shared_ptr<const Take>;
     struct Recording {
-        std::vector<int16_t> samples = {}; // half as large as a take
-        std::string file = {};             // as long as it is not decoded
+        Samples given = {}; // or else there is a file
+        std::string file = {};
         std::weak_ptr<const Take> playing = {};
+
+        Samples samples();
     };
     std::vector<Recording> _takes;
     std::optional<size_t> _last;
 
     size_t pick();
-    static std::vector<int16_t> compress(const Take& take);
 };

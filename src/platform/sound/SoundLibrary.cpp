@@ -2,32 +2,20 @@
 
 #include "codec/Zip.h"
 #include "files/Files.h"
-#include "sound/SoundFile.h"
 #include "work/Workers.h"
-
-#include <variant>
 
 namespace {
 
-struct NamedTake {
-    std::string name;
-    std::variant<SoundClip::Take, std::string> sound; // decoded or not
-};
-
-std::vector<NamedTake> readAll(std::optional<std::string> file, bool isDecodedLate)
+/// The files in a zip, each with the name of its sound.
+std::vector<std::pair<std::string, std::string>> readAll(std::optional<std::string> file)
 {
-    std::vector<NamedTake> takes;
+    std::vector<std::pair<std::string, std::string>> takes;
     const auto archive = file ? Zip::open(std::move(*file)) : std::nullopt;
     if (!archive)
         return takes;
-    for (const std::string& name : archive->names()) {
-        const std::string plainName = name.substr(0, name.find_first_of("~."));
-        auto sound = archive->read(name);
-        if (sound && isDecodedLate)
-            takes.push_back({plainName, std::move(*sound)});
-        else if (auto samples = sound ? SoundFile::decode(*sound) : std::nullopt)
-            takes.push_back({plainName, std::move(*samples)});
-    }
+    for (const std::string& name : archive->names())
+        if (auto sound = archive->read(name))
+            takes.emplace_back(name.substr(0, name.find_first_of("~.")), std::move(*sound));
     return takes;
 }
 
@@ -35,17 +23,16 @@ std::vector<NamedTake> readAll(std::optional<std::string> file, bool isDecodedLa
 
 void SoundLibrary::load(std::string path, const Owner& owner, std::function<void(Ref<SoundLibrary>)> end)
 {
-    const auto work = [folder = Files::current().packaged, path = std::move(path),
-                       isDecodedLate = Files::current().isDecodedLate] {
-        return readAll(folder.read(path), isDecodedLate);
+    const auto work = [folder = Files::current().packaged, path = std::move(path)] {
+        return readAll(folder.read(path));
     };
-    Workers::current().run(owner, work, [end = std::move(end)](std::vector<NamedTake>&& takes) {
+    Workers::current().run(owner, work, [end = std::move(end)](auto&& takes) {
         const auto library = make<SoundLibrary>();
-        for (auto& take : takes) {
-            Ref<SoundClip>& clip = library->_sounds[take.name];
+        for (auto& [name, file] : takes) {
+            Ref<SoundClip>& clip = library->_sounds[name];
             if (!clip)
                 clip = make<SoundClip>();
-            std::visit([&clip](auto& sound) { clip->add(std::move(sound)); }, take.sound);
+            clip->add(std::move(file));
         }
         end(takes.empty() ? nullptr : library);
     });

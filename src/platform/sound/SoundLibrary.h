@@ -14,11 +14,11 @@
 /// named "tap", of which each play picks another.
 class SoundLibrary : public Counted {
 public:
-    /// Reads and decodes a packaged file in the background. `end` gets none when there is no such file or it is broken.
+    /// Reads a packaged file in the background. `end` gets none when there is no such file or it is broken.
     static void load(std::string path, const Owner& owner, std::function<void(Ref<SoundLibrary>)> end);
 
     std::vector<std::string> names() const;
-    /// None when there is no sound of that name, or its file is damaged.
+    /// None when there is no sound of that name. A damaged one is silent.
     Ref<Sound> sound(std::string_view name) const;
 
 private:

@@ -48,6 +48,7 @@ void SoundStream::finish()
     std::vector<float> samples;
     if (Mp3Reader().read(_file, true, samples) != Mp3Reader::Step::SOUND)
         return fail();
+    _file.shrink_to_fit();
     _state = State::LOADED;
     send(LOADED);
 }

@@ -24,6 +24,7 @@ constexpr MapMusic MAPS[] = {{1, 0.5, 1}, {2, 0.2, 2}, {3, 0.3, 3}, {4, 0.4, 4},
                              {6, 0.5, 6}, {7, 0.5, 4}, {8, 0.5, 1}, {3, 0.5, 3}, {2, 0.2, 2},
                              {3, 0.3, 3}, {1, 0.5, 1}, {5, 0.5, 5}, {1, 0.5, 1}, {5, 0.5, 5}};
 constexpr const char* POI_MUSIC = "poiMusic";
+constexpr double OTHERS_ARE_SILENT = 4; // seconds after a change of music
 constexpr const char* NORMAL_MODE = "normal";
 
 const MapMusic& musicOf(int map)
@@ -139,6 +140,20 @@ void SoundsMap::onScreenUpdate()
     SoundsManager::current().fadeAllSoundExcept(id);
     SoundsManager::current().stopAllMusicExcept(id);
     playCurrentMusic();
+    cancelLater(&SoundsMap::dropOtherMusic);
+    later(OTHERS_ARE_SILENT, &SoundsMap::dropOtherMusic);
+}
+
+/// Only one world's music stays in memory.
+void SoundsMap::dropOtherMusic()
+{
+    const MapMusic& music = musicOf(MapScreen::SELECTED_MAP);
+    const std::set<std::string> own{track("mapMusic", music.track), track("gameMusic", music.track),
+                                    track("storyMusic", music.story), POI_MUSIC};
+    SoundsManager& sounds = SoundsManager::current();
+    std::erase_if(_requested, [&](const std::string& id) {
+        return !own.contains(id) && !sounds.isPlaying(id) && sounds.unloadSound(id);
+    });
 }
 
 void SoundsMap::playCurrentMusic()

@@ -43,6 +43,7 @@ private:
 
     void loadMusic(const Music& music, bool synch = true);
     void onMusicLoaded();
+    void dropOtherMusic();
     void onScreenUpdate();
     void playCurrentMusic();
     void toggleMusic();

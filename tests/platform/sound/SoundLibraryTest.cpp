@@ -41,25 +41,14 @@ TEST_F(SoundLibraryTest, finds_sounds_by_name)
                                           {"tap~2.wav", tone},
                                           {"broken.wav", tone.substr(0, 99)}}));
     ASSERT_TRUE(library);
-    EXPECT_EQ(library->names(), (std::vector<std::string>{"gong", "tap"}));
-    EXPECT_FALSE(library->sound("broken"));
+    EXPECT_EQ(library->names(), (std::vector<std::string>{"broken", "gong", "tap"}));
+    EXPECT_FALSE(library->sound("bell"));
     mixer.record();
+    library->sound("broken")->play();
     library->sound("gong")->play();
     library->sound("tap")->play(0.5);
     clock.advance(0.1);
     EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.75, 0.05);
-}
-
-TEST_F(SoundLibraryTest, may_decode_what_is_played_only)
-{
-    Files late(folder.path(), folder.path(), true);
-    const auto library = load(Zip::write({{"gong.mp3", tones::mp3(tones::sine(441, 4410))}, {"broken.mp3", "no sound"}}));
-    ASSERT_TRUE(library);
-    mixer.record();
-    library->sound("broken")->play();
-    library->sound("gong")->play();
-    clock.advance(0.1);
-    EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.5, 0.05);
 }
 
 TEST_F(SoundLibraryTest, tells_when_there_is_none)

@@ -42,6 +42,23 @@ TEST_F(SoundsMapTest, every_place_has_its_music)
     EXPECT_EQ(playing(), "storyMusic1 ");
 }
 
+TEST_F(SoundsMapTest, only_one_world_keeps_its_music)
+{
+    const auto has = [](const char* id) { return SoundsManager::current().hasSound(id); };
+    GameModel::current().setMapStarted(true);
+    SoundsMap::current().loadMusicByMap(2);
+    run->play(1);
+    EXPECT_TRUE(has("mapMusic1") && has("mapMusic2"));
+    MapScreen::SELECTED_MAP = 2;
+    GameModel::current().setMapStarted(true);
+    run->play(6);
+    EXPECT_TRUE(SoundsManager::current().isPlaying("mapMusic2"));
+    EXPECT_FALSE(has("mapMusic1") || has("gameMusic1"));
+    EXPECT_TRUE(has("poiMusic"));
+    SoundsMap::current().loadMusicByMap(1); // on the way back
+    EXPECT_TRUE(has("mapMusic1"));
+}
+
 TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
 {
     GameModel::current().setMapStarted(true);
