@@ -53,8 +53,7 @@ public:
         bool isHidden = false;
         /// Time moves only by `play`; nothing is drawn but what `picture` asks for, and no sound reaches the device.
         bool isHeld = false;
-        /// For programs that show and play little of what they load: pictures and sounds are decoded when they are
-        /// first seen and heard.
+        /// For programs that show little of what they load: pictures are decoded when they are first seen.
         bool decodesLate = false;
         std::string packagedFolder = ".";
         std::string privateFolder = ".";

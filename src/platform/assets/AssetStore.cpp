@@ -28,11 +28,6 @@ bool isPicture(std::string_view extension)
     return extension == "png" || extension == "jpg";
 }
 
-std::optional<Pixels> readPixels(std::string_view bytes)
-{
-    return Picture::read(bytes);
-}
-
 template <class Map>
 auto lookUp(const Map& map, std::string_view name)
 {
@@ -136,7 +131,7 @@ void AssetStore::load(const File& file)
 void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 {
     const auto work = [file, isNew, copies = _copies, packaged = _packaged, path = packagedPath(file.address),
-                       readPicture = Files::current().isDecodedLate ? Picture::readSize : readPixels,
+                       readPicture = Files::current().isDecodedLate ? Picture::readSize : Picture::readForTexture,
                        given = std::move(bytes)]() mutable -> Content {
         auto found = isNew                    ? std::optional(std::move(given))
                      : isRemote(file.address) ? copies.read(file.address)
@@ -277,7 +272,7 @@ std::function<Pixels()> AssetStore::reader(const std::string& address) const
 {
     return [address, copies = _copies, packaged = _packaged, path = packagedPath(address)] {
         const auto bytes = isRemote(address) ? copies.read(address) : packaged.read(path);
-        return bytes ? Picture::read(*bytes).value_or(Pixels()) : Pixels();
+        return bytes ? Picture::readForTexture(*bytes).value_or(Pixels()) : Pixels();
     };
 }
 

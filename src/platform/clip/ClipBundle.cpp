@@ -2,6 +2,7 @@
 
 #include "clip/Clip.h"
 #include "clip/ClipReader.h"
+#include "codec/Picture.h"
 #include "work/Workers.h"
 
 void ClipBundle::load(const Owner& owner, std::string bytes,
@@ -24,8 +25,10 @@ void ClipBundle::load(const Owner& owner, std::string bytes,
 ClipBundle::ClipBundle(ClipContent content)
 {
     std::vector<Ref<Texture>> pages;
-    for (const Pixels& pixels : content.pages)
-        pages.push_back(Texture::fromPixels(pixels, {.scale = content.scale}));
+    for (ClipContent::Page& page : content.pages) {
+        const auto again = [file = std::move(page.file)] { return Picture::read(file).value_or(Pixels()); };
+        pages.push_back(Texture::fromPixels(page.pixels, {.scale = content.scale, .again = again}));
+    }
     for (const auto& [name, picture] : content.pictures)
         _textures[name] = pages[picture.page]->region(picture.region);
     content.pages.clear();

@@ -55,11 +55,11 @@ std::optional<ClipContent> ClipReader::read(std::string bytes, std::string& erro
         if (pages.size() > MOST_PAGES)
             return reader.fail("too many pages");
         for (const Value& name : pages.items()) {
-            const auto file = zip->read(name.view());
+            auto file = zip->read(name.view());
             auto pixels = file ? Picture::read(*file) : std::nullopt;
             if (!pixels)
                 return reader.fail("page " + name.text() + " is missing or damaged");
-            reader._content.pages.push_back(std::move(*pixels));
+            reader._content.pages.push_back({std::move(*pixels), std::move(*file)});
         }
         reader._content.scale = (*description)["scale"].number();
         if (!(reader._content.scale > 0.01 && reader._content.scale < 100))
@@ -103,8 +103,8 @@ bool ClipReader::readPictures(const Value& pictures)
                 return fail("picture " + std::string(name) + " has no " + key);
             *number = static_cast<int>(source[key].whole());
         }
-        if (picture.page >= _content.pages.size() || region.x + region.width > _content.pages[picture.page].width ||
-            region.y + region.height > _content.pages[picture.page].height)
+        const Pixels* page = picture.page < _content.pages.size() ? &_content.pages[picture.page].pixels : nullptr;
+        if (!page || region.x + region.width > page->width || region.y + region.height > page->height)
             return fail("picture " + std::string(name) + " lies outside of its page");
         if (source.has("origin") && !isPair(source["origin"]))
             return fail("picture " + std::string(name) + " has no right origin");

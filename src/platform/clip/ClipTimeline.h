@@ -66,8 +66,13 @@ struct ClipContent {
         Point origin; // the corner of the picture in the drawing's own measure
     };
 
+    struct Page {
+        Pixels pixels;
+        std::string file; // packed, for a graphics card that has lost them
+    };
+
     double scale = 1; // pixels for each stage unit
-    std::vector<Pixels> pages;
+    std::vector<Page> pages;
     std::map<std::string, Picture, std::less<>> pictures;
     std::map<std::string, ClipTimeline, std::less<>> timelines;
 };

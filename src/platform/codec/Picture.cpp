@@ -1,5 +1,7 @@
 #include "codec/Picture.h"
 
+#include <algorithm>
+#include <array>
 #include <csetjmp>
 #include <cstddef>
 #include <cstdio>
@@ -94,15 +96,20 @@ public:
     size_t width() const { return _jpeg.image_width; }
     size_t height() const { return _jpeg.image_height; }
 
+    /// Whether each two by two pixels share their colours.
+    bool hasHalfColors() const
+    {
+        const jpeg_component_info* parts = _jpeg.comp_info;
+        return _jpeg.jpeg_color_space == JCS_YCbCr && parts[0].h_samp_factor == 2 && parts[0].v_samp_factor == 2 &&
+               parts[1].h_samp_factor == 1 && parts[1].v_samp_factor == 1 && parts[2].h_samp_factor == 1 &&
+               parts[2].v_samp_factor == 1;
+    }
+
     bool readPixels(uint8_t* rgba)
     {
         if (setjmp(_mark))
             return false;
-        _progress.progress_monitor = [](j_common_ptr jpeg) {
-            if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > MOST_SCANS)
-                std::longjmp(reader(jpeg)._mark, 1);
-        };
-        _jpeg.progress = &_progress;
+        limitScans();
         _jpeg.out_color_space = JCS_EXT_RGBA;
         jpeg_start_decompress(&_jpeg);
         while (_jpeg.output_scanline < _jpeg.output_height) {
@@ -112,6 +119,41 @@ public:
         return true;
     }
 
+    /// `strip` has room for STRIP rows of light and as many half rows of each colour, all `stripWidth` wide.
+    bool readPlanes(Pixels& pixels, std::vector<uint8_t>& strip)
+    {
+        if (setjmp(_mark))
+            return false;
+        limitScans();
+        _jpeg.raw_data_out = TRUE;
+        jpeg_start_decompress(&_jpeg);
+        const size_t room = stripWidth(), width = _jpeg.image_width, height = _jpeg.image_height;
+        const size_t colorWidth = static_cast<size_t>(pixels.colorWidth());
+        std::array<JSAMPROW, STRIP> light, blue, red;
+        for (size_t row = 0; row < STRIP; ++row) {
+            light[row] = strip.data() + row * room;
+            blue[row] = light[row] + STRIP * room;
+            red[row] = light[row] + 2 * STRIP * room;
+        }
+        JSAMPARRAY planes[] = {light.data(), blue.data(), red.data()};
+        while (_jpeg.output_scanline < _jpeg.output_height) {
+            const size_t top = _jpeg.output_scanline;
+            jpeg_read_raw_data(&_jpeg, planes, STRIP);
+            for (size_t row = 0; row < STRIP && top + row < height; ++row)
+                std::copy_n(light[row], width, pixels.light.data() + (top + row) * width);
+            for (size_t row = 0; row < STRIP / 2 && top + 2 * row < height; ++row) {
+                uint8_t* colors = pixels.colors.data() + 2 * (top / 2 + row) * colorWidth;
+                for (size_t x = 0; x < colorWidth; ++x) {
+                    *colors++ = blue[row][x];
+                    *colors++ = red[row][x];
+                }
+            }
+        }
+        return true;
+    }
+    static constexpr size_t STRIP = 2 * DCTSIZE;
+    size_t stripWidth() const { return (width() + STRIP - 1) / STRIP * STRIP; }
+
 private:
     jpeg_decompress_struct _jpeg = {};
     jpeg_error_mgr _errors = {};
@@ -119,6 +161,15 @@ private:
     std::jmp_buf _mark;
 
     static JpegReader& reader(j_common_ptr jpeg) { return *static_cast<JpegReader*>(jpeg->client_data); }
+
+    void limitScans()
+    {
+        _progress.progress_monitor = [](j_common_ptr jpeg) {
+            if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > MOST_SCANS)
+                std::longjmp(reader(jpeg)._mark, 1);
+        };
+        _jpeg.progress = &_progress;
+    }
 };
 
 std::optional<Pixels> readJpeg(std::string_view bytes)
@@ -142,11 +193,25 @@ std::optional<Pixels> Picture::read(std::string_view bytes, Alpha alpha)
     return pixels;
 }
 
+std::optional<Pixels> Picture::readForTexture(std::string_view bytes)
+{
+    JpegReader reader;
+    if (!bytes.starts_with("\xFF\xD8") || !reader.readHead(bytes) || !reader.hasHalfColors())
+        return read(bytes);
+    Pixels pixels{static_cast<int>(reader.width()), static_cast<int>(reader.height())};
+    pixels.light.resize(reader.width() * reader.height());
+    pixels.colors.resize(size_t(2) * static_cast<size_t>(pixels.colorWidth()) *
+                         static_cast<size_t>(pixels.colorHeight()));
+    std::vector<uint8_t> strip(3 * JpegReader::STRIP * reader.stripWidth());
+    return reader.readPlanes(pixels, strip) ? std::optional(std::move(pixels)) : std::nullopt;
+}
+
 std::optional<Pixels> Picture::readSize(std::string_view bytes)
 {
     if (bytes.starts_with("\xFF\xD8")) {
         JpegReader reader;
-        return reader.readHead(bytes) ? std::optional(Pixels{int(reader.width()), int(reader.height()), {}}) : std::nullopt;
+        return reader.readHead(bytes) ? std::optional(Pixels{int(reader.width()), int(reader.height()), {}})
+                                      : std::nullopt;
     }
     png_image image = {};
     if (!readPngHead(image, bytes))

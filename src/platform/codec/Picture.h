@@ -16,6 +16,8 @@ public:
 
     /// Nothing if the bytes are neither, damaged, cut off, or of more pixels than MOST_PIXELS.
     static std::optional<Pixels> read(std::string_view bytes, Alpha alpha = Alpha::MULTIPLIED);
+    /// The same for a texture: a JPEG keeps its light and colours apart, if they lie as they mostly do.
+    static std::optional<Pixels> readForTexture(std::string_view bytes);
     /// Only how large it is.
     static std::optional<Pixels> readSize(std::string_view bytes);
 

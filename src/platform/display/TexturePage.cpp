@@ -21,19 +21,10 @@ Pixels cut(const Pixels& source, int& x, int& y, int width, int height)
     return part;
 }
 
-bool isWhole(const Pixels& pixels)
-{
-    return pixels.width > 0 && pixels.height > 0 &&
-           pixels.rgba.size() == static_cast<size_t>(pixels.width) * static_cast<size_t>(pixels.height) * 4;
-}
-
 } // namespace
 
 TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again)
-    : _width(std::max(width, 0)),
-      _height(std::max(height, 0)),
-      _hasMipmaps(hasMipmaps),
-      _again(std::move(again))
+    : _width(std::max(width, 0)), _height(std::max(height, 0)), _hasMipmaps(hasMipmaps), _again(std::move(again))
 {
     if (Gpu::exists())
         listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &TexturePage::renew);
@@ -41,28 +32,38 @@ TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<P
 
 void TexturePage::write(int x, int y, const Pixels& pixels)
 {
-    if (isGone() || !isWhole(pixels))
+    if (isGone() || !pixels.isWhole())
         return;
     const bool isInside = x >= 0 && y >= 0 && pixels.width <= _width - x && pixels.height <= _height - y;
-    const Pixels part = isInside ? Pixels{} : cut(pixels, x, y, _width, _height);
+    const Pixels part = isInside || pixels.hasLight() ? Pixels{} : cut(pixels, x, y, _width, _height);
     const Pixels& written = isInside ? pixels : part;
-    if (written.rgba.empty())
+    if (!written.isWhole())
         return;
     if (!_memory && isInside && pixels.width == _width && pixels.height == _height)
-        takeMemory(); // all of it is written anyway
+        takeMemory(pixels.hasLight()); // all of it is written anyway
     memory()->write(x, y, written);
-    if (_again)
+    if (!_again)
+        keep(x, y, written);
+}
+
+void TexturePage::keep(int x, int y, const Pixels& pixels)
+{
+    if (pixels.width == _width && pixels.height == _height) {
+        _copy = pixels;
         return;
+    }
     if (_copy.rgba.empty())
         _copy = {_width, _height, std::vector<uint8_t>(static_cast<size_t>(_width) * static_cast<size_t>(_height) * 4)};
-    for (int row = 0; row < written.height; ++row)
-        std::copy_n(written.rgba.begin() + static_cast<ptrdiff_t>(row) * written.width * 4, written.width * 4,
+    for (int row = 0; row < pixels.height; ++row)
+        std::copy_n(pixels.rgba.begin() + static_cast<ptrdiff_t>(row) * pixels.width * 4, pixels.width * 4,
                     _copy.rgba.begin() + (static_cast<ptrdiff_t>(y + row) * _width + x) * 4);
 }
 
-void TexturePage::takeMemory()
+void TexturePage::takeMemory(bool hasLight)
 {
-    _memory = std::make_unique<GpuTexture>(_width, _height, _hasMipmaps);
+    using Kind = GpuTexture::Kind;
+    const Kind kind = hasLight ? Kind::LIGHT_AND_COLORS : _hasMipmaps ? Kind::WITH_MIPMAPS : Kind::PLAIN;
+    _memory = std::make_unique<GpuTexture>(_width, _height, kind);
     _id = _memory->id();
 }
 
@@ -74,9 +75,10 @@ void TexturePage::renew()
 
 void TexturePage::fill()
 {
-    takeMemory();
     const Pixels pixels = _again ? _again() : _copy;
-    if (isWhole(pixels) && pixels.width <= _width && pixels.height <= _height)
+    const bool isGood = pixels.isWhole() && pixels.width <= _width && pixels.height <= _height;
+    takeMemory(isGood && pixels.hasLight());
+    if (isGood)
         _memory->write(0, 0, pixels);
     else
         _memory->clear();

@@ -6,8 +6,8 @@
 
 #include <functional>
 
-/// The memory that all regions of one texture share. It fetches its pixels when it is drawn before any were written, and
-/// again when the graphics card has lost them.
+/// The memory that all regions of one texture share. It fetches its pixels when it is drawn before any were written,
+/// and again when the graphics card has lost them.
 class TexturePage : public Counted, public Owner {
 public:
     TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again);
@@ -33,7 +33,8 @@ private:
     std::unique_ptr<GpuTexture> _memory;
     uint32_t _id = 0; // until it has memory
 
-    void takeMemory();
+    void keep(int x, int y, const Pixels& pixels);
+    void takeMemory(bool hasLight);
     void fill();
     void renew();
 };

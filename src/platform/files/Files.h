@@ -15,6 +15,6 @@ public:
     const Folder packaged;
     /// What the game keeps on the device, for itself alone.
     const Folder own;
-    /// Pictures and sounds are decoded when they are first seen and heard.
+    /// Pictures are decoded when they are first seen.
     const bool isDecodedLate;
 };

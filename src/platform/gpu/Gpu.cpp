@@ -28,13 +28,23 @@ void main()
 
 constexpr const char* PICTURE = R"(
 uniform lowp sampler2D page;
+uniform lowp sampler2D colors;
 uniform highp vec4 rows[3];
 in highp vec2 at;
 in lowp vec4 color;
 out lowp vec4 result;
 void main()
 {
-    mediump vec4 pixel = at.x > 1.5 ? color : texture(page, at) * color;
+#ifdef LIGHT_AND_COLORS // half as wide and high, rounded up
+    highp vec2 shared = at * vec2(textureSize(page, 0)) / vec2(2 * textureSize(colors, 0));
+    mediump float light = texture(page, at).r;
+    mediump vec2 tone = texture(colors, shared).rg - 128.0 / 255.0;
+    mediump vec3 mixed = vec3(light + 1.402 * tone.y, light - 0.344136 * tone.x - 0.714136 * tone.y, light + 1.772 * tone.x);
+    mediump vec4 texel = vec4(clamp(mixed, 0.0, 1.0), 1);
+#else
+    mediump vec4 texel = texture(page, at);
+#endif
+    mediump vec4 pixel = at.x > 1.5 ? color : texel * color;
 #ifdef COLORS
     pixel.rgb = clamp(vec3(dot(rows[0], pixel), dot(rows[1], pixel), dot(rows[2], pixel)), 0.0, pixel.a);
 #endif
@@ -65,7 +75,7 @@ void main()
 }
 )";
 
-enum Kind { PLAIN_PICTURE, COLORED_PICTURE, MASK_PICTURE, COLORED_MASK, SOFT_PICTURE, KINDS };
+enum Kind { PLAIN_PICTURE, COLORED_PICTURE, MASK_PICTURE, COLORED_MASK, LIGHT_PICTURE, SOFT_PICTURE, KINDS };
 
 GLuint compile(GLenum stage, const std::string& source)
 {
@@ -94,10 +104,12 @@ struct Gpu::Program {
     void make(Kind kind)
     {
         std::string source = "#version 300 es\n";
-        if (kind == COLORED_PICTURE || kind == COLORED_MASK)
+        if (kind == COLORED_PICTURE || kind == COLORED_MASK || kind == LIGHT_PICTURE)
             source += "#define COLORS\n";
         if (kind == MASK_PICTURE || kind == COLORED_MASK)
             source += "#define MASK\n";
+        if (kind == LIGHT_PICTURE)
+            source += "#define LIGHT_AND_COLORS\n";
         const GLuint corners = compile(GL_VERTEX_SHADER, CORNERS);
         const GLuint pixels = compile(GL_FRAGMENT_SHADER, source + (kind == SOFT_PICTURE ? BLUR : PICTURE));
         name = glCreateProgram();
@@ -109,6 +121,8 @@ struct Gpu::Program {
         projection = glGetUniformLocation(name, "projection");
         rows = glGetUniformLocation(name, "rows");
         projected = {};
+        glUseProgram(name);
+        glUniform1i(glGetUniformLocation(name, "colors"), 1);
     }
 };
 
@@ -154,7 +168,7 @@ void Gpu::makeObjects()
 void Gpu::renew()
 {
     for (auto& [id, texture] : _textures)
-        texture->_name = texture->_target = texture->_stencil = 0;
+        texture->_name = texture->_colors = texture->_target = texture->_stencil = 0;
     _textures.clear();
     _textureMemory = 0;
     makeObjects();
@@ -240,8 +254,10 @@ void Gpu::drawPieces(size_t first, size_t end)
 void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight)
 {
     const bool isMask = state.stencil >= DrawState::Stencil::ADD_MASK;
-    const bool isColored = state.colors != DrawState::SAME_COLORS;
-    Program& program = _programs[isMask * 2 + isColored];
+    const auto texture = _textures.find(state.texture);
+    const bool isLight = !isMask && texture != _textures.end() && texture->second->_colors; // a mask has no colours
+    const bool isColored = isLight || state.colors != DrawState::SAME_COLORS;
+    Program& program = _programs[isLight ? LIGHT_PICTURE : isMask * 2 + isColored];
     if (!before || _program != program.name)
         glUseProgram(_program = program.name);
     if (program.projected != _projection) {
@@ -270,11 +286,16 @@ void Gpu::setTexture(const DrawState& state)
         return;
     }
     GpuTexture& texture = *found->second;
+    if (texture._colors) {
+        glActiveTexture(GL_TEXTURE1);
+        glBindTexture(GL_TEXTURE_2D, texture._colors);
+        glActiveTexture(GL_TEXTURE0);
+    }
     glBindTexture(GL_TEXTURE_2D, texture._name);
     if (texture._isShownSmooth == state.isSmooth)
         return;
     texture._isShownSmooth = state.isSmooth;
-    const GLint smooth = texture._hasMipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR;
+    const GLint smooth = texture._kind == GpuTexture::Kind::WITH_MIPMAPS ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, state.isSmooth ? smooth : GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, state.isSmooth ? GL_LINEAR : GL_NEAREST);
 }

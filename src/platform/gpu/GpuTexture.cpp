@@ -12,9 +12,27 @@ bool hasNoHoles(const Pixels& pixels)
     return true;
 }
 
+GLuint makeTexture(GLint format, int width, int height, GLenum content, GLint smallFilter = GL_LINEAR)
+{
+    GLuint name = 0;
+    glGenTextures(1, &name);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, content, GL_UNSIGNED_BYTE, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, smallFilter);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    return name;
+}
+
+void writeTo(GLuint texture, int x, int y, int width, int height, GLenum content, const std::vector<uint8_t>& bytes)
+{
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, content, GL_UNSIGNED_BYTE, bytes.data());
+}
+
 } // namespace
 
-GpuTexture::GpuTexture(int width, int height, bool hasMipmaps) : _width(width), _height(height), _hasMipmaps(hasMipmaps)
+GpuTexture::GpuTexture(int width, int height, Kind kind) : _width(width), _height(height), _kind(kind)
 {
     static uint32_t lastId = 0;
     _id = ++lastId;
@@ -26,13 +44,14 @@ GpuTexture::GpuTexture(int width, int height, bool hasMipmaps) : _width(width), 
         return;
     Gpu& gpu = Gpu::current();
     gpu._textures[_id] = this;
-    gpu._textureMemory += width * height * 4;
-    glGenTextures(1, &_name);
-    glBindTexture(GL_TEXTURE_2D, _name);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, hasMipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    gpu._textureMemory += memory();
+    if (kind == Kind::LIGHT_AND_COLORS) {
+        _name = makeTexture(GL_R8, width, height, GL_RED);
+        _colors = makeTexture(GL_RG8, (width + 1) / 2, (height + 1) / 2, GL_RG);
+    } else {
+        _name = makeTexture(GL_RGBA, width, height, GL_RGBA,
+                            kind == Kind::WITH_MIPMAPS ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+    }
 }
 
 GpuTexture::~GpuTexture()
@@ -42,23 +61,42 @@ GpuTexture::~GpuTexture()
     Gpu& gpu = Gpu::current();
     if (gpu._textures.erase(_id) == 0)
         return; // made on a card that is gone
-    gpu._textureMemory -= _width * _height * 4;
+    gpu._textureMemory -= memory();
     ++gpu._textureChanges;
     glDeleteTextures(1, &_name);
+    glDeleteTextures(1, &_colors);
     glDeleteFramebuffers(1, &_target);
     glDeleteRenderbuffers(1, &_stencil);
 }
 
+/// In bytes.
+int GpuTexture::memory() const
+{
+    switch (_kind) {
+    case Kind::LIGHT_AND_COLORS:
+        return _width * _height + 2 * ((_width + 1) / 2) * ((_height + 1) / 2);
+    case Kind::WITH_MIPMAPS:
+        return _width * _height * 16 / 3;
+    default:
+        return _width * _height * 4;
+    }
+}
+
 void GpuTexture::write(int x, int y, const Pixels& pixels)
 {
-    if (!_name || !Gpu::exists())
+    const bool isWhole = pixels.width == _width && pixels.height == _height;
+    const bool isApart = _kind == Kind::LIGHT_AND_COLORS;
+    if (!_name || !Gpu::exists() || isApart != pixels.hasLight() || (isApart && !isWhole))
         return;
-    glBindTexture(GL_TEXTURE_2D, _name);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.rgba.data());
-    if (_hasMipmaps)
+    if (isApart) {
+        writeTo(_name, 0, 0, _width, _height, GL_RED, pixels.light);
+        writeTo(_colors, 0, 0, pixels.colorWidth(), pixels.colorHeight(), GL_RG, pixels.colors);
+    } else {
+        writeTo(_name, x, y, pixels.width, pixels.height, GL_RGBA, pixels.rgba);
+    }
+    if (_kind == Kind::WITH_MIPMAPS)
         glGenerateMipmap(GL_TEXTURE_2D);
     ++Gpu::current()._textureChanges;
-    const bool isWhole = pixels.width == _width && pixels.height == _height;
     _isOpaque = (isWhole || _isOpaque) && hasNoHoles(pixels);
 }
 

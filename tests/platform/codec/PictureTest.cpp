@@ -30,6 +30,20 @@ TEST(PictureTest, a_jpeg_is_read_whole_or_not_at_all)
     EXPECT_FALSE(Picture::read(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
 }
 
+TEST(PictureTest, for_a_texture_a_jpeg_keeps_its_light_and_colours_apart)
+{
+    const std::string jpeg = sampleJpeg();
+    const auto pixels = Picture::readForTexture(jpeg);
+    ASSERT_TRUE(pixels && pixels->isWhole());
+    EXPECT_TRUE(pixels->rgba.empty());
+    EXPECT_NEAR(pixels->light.front(), 76, 4); // of red
+    EXPECT_NEAR(pixels->light.back(), 29, 4);  // of blue
+    EXPECT_GT(pixels->colors[1], 230);
+    EXPECT_GT(pixels->colors[pixels->colors.size() - 2], 230);
+    EXPECT_FALSE(Picture::readForTexture(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
+    EXPECT_EQ(Picture::readForTexture(Picture::writePng({1, 1, {1, 2, 3, 255}}))->rgba.size(), 4u);
+}
+
 TEST(PictureTest, a_size_is_checked_before_memory_is_taken)
 {
     std::string jpeg = sampleJpeg();

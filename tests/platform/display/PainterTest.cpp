@@ -1,3 +1,4 @@
+#include "codec/Picture.h"
 #include "display/BlurFilter.h"
 #include "display/ColorFilter.h"
 #include "display/FrameSequence.h"
@@ -9,6 +10,7 @@
 #include "display/ShadowFilter.h"
 #include "display/Shape.h"
 #include "display/TextureAtlas.h"
+#include "platform/codec/Formats.h"
 #include "platform/display/Canvas.h"
 
 #include <functional>
@@ -437,6 +439,35 @@ TEST_F(Canvas, a_picture_may_be_read_when_it_is_first_drawn)
     show();
     EXPECT_EQ(at(25, 5), GREEN);
     EXPECT_EQ(asked, 1);
+}
+
+TEST_F(Canvas, a_photograph_looks_the_same_with_its_colours_apart)
+{
+    const std::string jpeg = sampleJpeg();
+    const int before = Gpu::current().textureMemory();
+    const Ref<Texture> apart = Texture::fromPixels(*Picture::readForTexture(jpeg), {.scale = 0.5});
+    EXPECT_EQ(Gpu::current().textureMemory() - before, 16 * 8 * 3 / 2);
+    const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(*Picture::read(jpeg), {.scale = 0.5})));
+    const auto look = [&](const Ref<Texture>& texture) {
+        image->setTexture(texture);
+        show();
+        return shown;
+    };
+    const auto compare = [&] {
+        const Pixels whole = look(Texture::fromPixels(*Picture::read(jpeg), {.scale = 0.5}));
+        const Pixels other = look(apart);
+        for (size_t i = 0; i < whole.rgba.size(); ++i)
+            ASSERT_NEAR(whole.rgba[i], other.rgba[i], 6) << i;
+    };
+    compare();
+    image->setColor(0x80ff80);
+    image->setAlpha(0.5);
+    const Ref<ColorFilter> filter = make<ColorFilter>();
+    filter->setSaturation(-0.5);
+    image->setFilter(filter);
+    compare();
+    ASSERT_TRUE(window->renewContext());
+    compare();
 }
 
 /// Objects of all kinds that change at random.
