@@ -12,6 +12,8 @@
 #include <array>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <string>
 
 /// The whole game, come to its start screen. What it draws goes as far as the graphics driver, which drops it.
 struct GameScene {
@@ -28,6 +30,8 @@ struct GameScene {
                              .packagedFolder = CONTENT,
                              .privateFolder = folder,
                              .launchParameters = {{"server", server.address()}}}};
+    /// What the server, the graphics driver and the libraries hold before the game begins.
+    const double foundMemory = privateMemory();
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
     Painter painter;
@@ -39,6 +43,17 @@ struct GameScene {
         player.play(6);
     }
     ~GameScene() { std::filesystem::remove_all(folder); }
+
+    /// Of this process alone, in megabytes, as far as it was ever written.
+    static double privateMemory()
+    {
+        std::ifstream file("/proc/self/smaps_rollup");
+        double kilobytes = 0;
+        for (std::string line; std::getline(file, line);)
+            if (line.starts_with("Private_Dirty:"))
+                kilobytes = std::stod(line.substr(line.find(':') + 1));
+        return kilobytes / 1024;
+    }
 
     void frame()
     {

@@ -19,7 +19,7 @@ import { Mistake, readJson } from './mistake.mjs';
 
 const SCALE = 1.25; // pixels a unit of the ground: more than 4096 pixels a side are too many for some phones
 
-const JPEG = { quality: 82, colours: '4:2:0' };
+const QUALITY = 82;
 
 const fileOf = (content, world) => path.join(content, 'maps', `map${world}.json`);
 
@@ -65,7 +65,7 @@ function mapStep(content, definitions, world) {
         make: async out => {
             const { picture, nodes } = makeMap(content, out, world), ground = await render(picture, SCALE, out);
             const full = `width="${ground.width}" height="${ground.height}"`;
-            saveJpeg(ground, path.join(out, `${image}.jpg`), JPEG);
+            saveJpeg(ground, path.join(out, `${image}.jpg`), QUALITY);
             fs.writeFileSync(path.join(out, `${image}.xml`), `<atlas image="map${world}.jpg" scale="${SCALE}">
   <region name="map${world}-00" x="0" y="0" left="0" top="0" ${full} fullWidth="${ground.width}" fullHeight="${ground.height}"/>
 </atlas>\n`);

@@ -25,8 +25,7 @@ AssetsMap::Paths AssetsMap::inFolder(Paths paths)
 
 AssetsMap::Paths AssetsMap::getStartAssets()
 {
-    return join({getStartBackground(),
-                 inFolder(join({atlas("/startup"), atlas("/tips"), {"/animations/LoadingAnim.zip"}}))});
+    return join({getStartBackground(), inFolder(join({atlas("/startup"), {"/animations/LoadingAnim.zip"}}))});
 }
 
 AssetsMap::Paths AssetsMap::getStartBackground()
@@ -34,10 +33,19 @@ AssetsMap::Paths AssetsMap::getStartBackground()
     return inFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
 }
 
+AssetsMap::Paths AssetsMap::getTip(int no)
+{
+    return inFolder(Paths{"/tips/tip" + std::to_string(no) + ".png"});
+}
+
 AssetsMap::Paths AssetsMap::getStandardCommon()
 {
-    return inFolder(join(
-        {atlas("/common-0"), atlas("/common-1"), atlas("/common-2"), atlas("/common-3"), {"/animations/Common.zip"}}));
+    return inFolder(join({atlas("/bars"),
+                          atlas("/common-0"),
+                          atlas("/common-1"),
+                          atlas("/common-2"),
+                          atlas("/common-3"),
+                          {"/animations/Common.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getCommonAssets()
@@ -74,7 +82,7 @@ AssetsMap::Paths AssetsMap::getEglAssets()
 
 AssetsMap::Paths AssetsMap::getMerchantAssets()
 {
-    return inFolder(join({atlas("/merchant"), {"/animations/Merchant.zip"}}));
+    return inFolder(join({atlas("/merchant"), atlas("/merchantRays"), {"/animations/Merchant.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getWorldsAssets()

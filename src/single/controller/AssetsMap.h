@@ -15,6 +15,8 @@ struct AssetsMap {
 
     static Paths getStartAssets();
     static Paths getStartBackground();
+    /// A picture for the loading curtain, "tip" with its number.
+    static Paths getTip(int no);
     /// For every screen after the first one; more for players who have won a level.
     static Paths getCommonAssets();
     static Paths getStandardCommon();

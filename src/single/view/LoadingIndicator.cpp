@@ -1,5 +1,6 @@
 #include "view/LoadingIndicator.h"
 
+#include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
@@ -56,6 +57,8 @@ void LoadingIndicator::goUp()
         createGhostIndicator();
     } else {
         _state = State::CLOSING;
+        _tipNo = SetupMap::FIRST_RUN ? 1 : MathUtil::randomInt(1, TIPS);
+        AssetsManager::current().loadAssets(*this, AssetsMap::getTip(_tipNo)); // it is here before the curtain closes
         playCurtain(1, "tips", &LoadingIndicator::showTips);
     }
 }
@@ -89,7 +92,7 @@ void LoadingIndicator::showTips()
     const double bottom = _loadingText->bounds().y;
     tweenFrom(*_loadingText, PICTURE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
     const AssetsManager& assets = AssetsManager::current();
-    if (!assets.hasTexture("gameLogo") || !assets.hasTexture("tip1"))
+    if (!assets.hasTexture("gameLogo") || !assets.hasTexture(tipName()))
         return onTipsShown();
     showPictures(bottom);
     _next = later(TIPS_TIME, &LoadingIndicator::onTipsShown);
@@ -104,8 +107,7 @@ void LoadingIndicator::showPictures(double bottom)
     AlignUtil::centerTop(AlignUtil::stageRect(), _logo.get(), {0, 20 + (hasNotch ? NOTCH : 0)});
     const double top = _logo->y() + _logo->height() - (hasNotch ? 10 : 30);
 
-    const int no = SetupMap::FIRST_RUN ? 1 : MathUtil::randomInt(1, TIPS);
-    _tip = addChild(make<Image>(assets.getTexture("tip" + std::to_string(no))));
+    _tip = addChild(make<Image>(assets.getTexture(tipName())));
     _tip->setPivot(_tip->width() / 2, _tip->height() / 2);
     AlignUtil::fit(Rect{0, top, AlignUtil::STAGE_WIDTH, bottom - top}, _tip.get());
     tweenFrom(*_logo, PICTURE_TIME, {.y = -_logo->height()}, Ease::backOut);
@@ -194,6 +196,8 @@ void LoadingIndicator::goDown()
     removeAnimation();
     if (const Ref<Container> ghost = std::exchange(_ghostIndicator, nullptr))
         ghost->dispose();
+    if (!_isGhost)
+        AssetsManager::current().removeAssets(AssetsMap::getTip(_tipNo));
     removeFromParent();
     setAlpha(1);
     _state = State::DOWN;

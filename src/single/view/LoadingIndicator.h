@@ -22,11 +22,13 @@ private:
     int _counter = 0;      // who still wants it
     bool _isGhost = false; // without a curtain, until it is down
     bool _areTipsShown = false;
+    int _tipNo = 1; // loaded as long as it is up
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;
     Ref<Container> _ghostIndicator;
     DelayedCall _next;
 
+    std::string tipName() const { return "tip" + std::to_string(_tipNo); }
     void goUp();
     void playCurtain(int frame, const char* event, void (LoadingIndicator::*then)());
     void showTips();

@@ -1,6 +1,7 @@
 #include "view/LoadingIndicator.h"
 
 #include "events/ScreenEvent.h"
+#include "managers/AssetsManager.h"
 #include "single/GameTest.h"
 
 namespace {
@@ -44,8 +45,11 @@ TEST_F(LoadingIndicatorTest, a_quick_load_still_shows_the_tip)
     run->play(1.2);
     EXPECT_TRUE(isUp());
     EXPECT_EQ(gone, 0);
+    const auto tips = [] { return AssetsManager::current().getTextures("tip").size(); };
+    EXPECT_EQ(tips(), 1u);
     run->play(3);
     EXPECT_EQ(gone, 1);
+    EXPECT_EQ(tips(), 0u) << "it takes room only while it is seen";
 }
 
 TEST_F(LoadingIndicatorTest, opens_for_the_last_of_two_quick_wishes)

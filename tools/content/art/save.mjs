@@ -5,8 +5,9 @@ import { encode } from './png.mjs';
 
 export const savePng = (picture, file) => fs.writeFileSync(file, encode(picture));
 
-/// What is clear becomes black. `colours` of "4:2:0" are half as sharp as the drawing.
-export function saveJpeg({ width, height, data }, file, { quality = 88, colours = '4:4:4' } = {}) {
+/// What is clear becomes black. Colours are half as sharp as the drawing: so the graphics card keeps them as they are,
+/// in a third of the room.
+export function saveJpeg({ width, height, data }, file, quality = 88) {
     const picture = ['-size', `${width}x${height}`, '-depth', '8', 'rgba:-', '-background', 'black', '-flatten'];
-    execFileSync('convert', [...picture, '-sampling-factor', colours, '-quality', quality, file], { input: data });
+    execFileSync('convert', [...picture, '-sampling-factor', '4:2:0', '-quality', quality, file], { input: data });
 }
