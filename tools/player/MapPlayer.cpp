@@ -31,10 +31,10 @@
 namespace {
 
 /// Names and labels; whichever can be reached is pressed, the first one first.
-constexpr const char* MAIN_BUTTONS[] = {"startGameButton",  "Just play",   "selectButton", "continueButton",
-                                        "unlockFreeButton", "claimButton", "playButton",   "gotItButton",
-                                        "tryAgainButton",   "okButton",    "resumeButton", "lookForButton",
-                                        "cancelButton",     "closeButton"};
+constexpr const char* MAIN_BUTTONS[] = {"startGameButton", "selectButton", "continueButton", "unlockFreeButton",
+                                        "claimButton",     "playButton",   "gotItButton",    "tryAgainButton",
+                                        "okButton",        "resumeButton", "lookForButton",  "cancelButton",
+                                        "closeButton"};
 // In steps.
 constexpr int PATIENCE = 200;   // until nothing more is expected
 constexpr int TRIES = 20;       // until the middle is tapped

@@ -210,6 +210,8 @@ void LiveOpsModel::onScreenShown(const ScreenEvent& event)
 {
     if (event.screenName != ScreensMap::GAME_SCREEN)
         _isActive = false;
+    if (event.screenName == ScreensMap::MAP_SCREEN) // the event's own map may never have shown
+        setCurrentOpVO(nullptr);
 }
 
 void LiveOpsModel::startGame(int levelNo)

@@ -121,11 +121,12 @@ void lightEndlessTime(TutorialVO& step)
     if (!lightIn<PoiStartPanel>(step,
                                 [](const auto& panel) { return std::vector{panel.getInfinityTimeAsTutorialBubble()}; }))
         return;
+    constexpr double ROOM_FOR_ARROW = 150;
     const Rect& button = step.bubbles.front().place;
     const Point size = TutorialStep::messageSize();
-    step.arrows = {{.place = {button.right(), button.y}, .rotation = std::numbers::pi / 4}};
+    step.arrows = {TutorialStep::arrowOn(step.bubbles.front())}; // from above: the button may stand at the edge
     step.panel.x = button.center().x - size.x;
-    step.panel.y = button.y - size.y;
+    step.panel.y = button.y - size.y - ROOM_FOR_ARROW;
 }
 
 void lightMissingItems(TutorialVO& step)

@@ -179,6 +179,7 @@ void StartScreen::createButtons()
     _startButton = addChild(Button::createButton(
         assets.getTexture("startGameButton"), [this] { onGuest(); }, "",
         LayoutManager::askStyle("StartScreen.startGameButton.label")));
+    _startButton->name = "startGameButton";
     _facebookButton = addChild(Button::createButton(
         assets.getTexture("facebookButton"), [this] { onFacebook(); }, "",
         LayoutManager::askStyle("StartScreen.facebookButton.label")));

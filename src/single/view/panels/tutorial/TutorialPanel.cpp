@@ -131,8 +131,10 @@ void TutorialPanel::placeMessage()
         distance.y = std::max(distance.y, ARROW);
     AlignUtil::placeAround(TutorialGeometry::getBubblesBoundingBox(_step.bubbles), _message.get(), distance, MARGIN);
     add(_message->position());
-    add({middle.x, MARGIN.y});
-    add({middle.x, AlignUtil::STAGE_HEIGHT - size.y - MARGIN.y});
+    const Point far{AlignUtil::STAGE_WIDTH - size.x - MARGIN.x, AlignUtil::STAGE_HEIGHT - size.y - MARGIN.y};
+    for (const double x : {middle.x, MARGIN.x, far.x})
+        for (const double y : {MARGIN.y, far.y, middle.y})
+            add({x, y});
     _message->setPosition(*std::ranges::min_element(places, {}, [&](Point place) {
         return hiddenArea({place.x, place.y, size.x, size.y}, _step);
     }));
