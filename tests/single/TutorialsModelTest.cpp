@@ -173,7 +173,7 @@ TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
                 << name;
             run->play(1);
             if (TutorialsModel::isLocationPermitted({3, 3})) // the whole board is free
-                player.followWay();
+                player.takePair();
             else
                 for (int taps = 0; taps < 6 && TutorialsModel::isTutorialDisplayed(); ++taps)
                     tap({3, 3});
@@ -190,7 +190,7 @@ TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
     turn(960, 540);
     showAll("wide level");
     const int tiles = GameModel::current().tilesLeft();
-    EXPECT_TRUE(player.followWay());
+    EXPECT_TRUE(player.takePair());
     EXPECT_LT(GameModel::current().tilesLeft(), tiles) << "the level goes on as if nothing had been";
 }
 
