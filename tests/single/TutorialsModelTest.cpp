@@ -8,6 +8,7 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
+#include "time/Random.h"
 #include "utils/AlignUtil.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 
@@ -155,6 +156,7 @@ TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
 /// On all screens and in both positions, whether what it points at is there or not.
 TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
 {
+    Random::current().seed(1); // some deals come to a dead end before all steps have been seen
     const auto showAll = [this](const char* where) {
         for (const Value& entry : table().items()) {
             const Value own = entry.copy();
