@@ -35,7 +35,7 @@ struct FirstEveningTest : GameTest {
         const TutorialPanel* panel = MapPlayer::hint();
         if (!panel)
             return false;
-        const auto step = panel->initObj.as<TutorialVO>();
+        const auto step = panel->initObj.as<TutorialInit>().step;
         if (hints.empty() || hints.back() != step.id)
             hints.push_back(step.id);
         const Weak<const TutorialPanel> shown = panel;
@@ -44,7 +44,7 @@ struct FirstEveningTest : GameTest {
             return true; // it went while it was read
         if (step.type == TutorialVO::Type::SIMPLE_CLICK)
             player.tap(*panel->childByName("tutorialMessage"));
-        else if (panel->isInBubble({3, 3})) // all of the board is free
+        else if (TutorialsModel::isLocationPermitted({3, 3})) // all of the board is free
             player.takePair();
         else
             for (const BubbleVO& bubble : step.bubbles) {
@@ -111,7 +111,7 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
     /// What it points at is on the screen, not below its sentence, and takes the tap that it asks for.
     static void expectSense(const TutorialPanel& hint, const char* when)
     {
-        const auto step = hint.initObj.as<TutorialVO>();
+        const auto step = hint.initObj.as<TutorialInit>().step;
         const Rect stage = AlignUtil::stageRect();
         const Rect message = hint.childByName("tutorialMessage")->bounds(Context::stage());
         std::ostringstream where;
@@ -142,11 +142,12 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
             return;
         expectSense(*hint, "");
         if (random.isLucky(0.3)) {
-            const std::string id = hint->initObj.as<TutorialVO>().id;
+            const std::string id = hint->initObj.as<TutorialInit>().step.id;
             random.turnDevice();
             run->play(2.7); // the stage is covered meanwhile
             hint = MapPlayer::hint();
-            ASSERT_TRUE(hint && hint->initObj.as<TutorialVO>().id == id) << id << " has gone with a turn of the device";
+            ASSERT_TRUE(hint && hint->initObj.as<TutorialInit>().step.id == id)
+                << id << " has gone with a turn of the device";
             expectSense(*hint, ", turned");
         }
         looked = hint;

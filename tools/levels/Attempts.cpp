@@ -19,7 +19,6 @@
 #include "utils/MathUtil.h"
 #include "view/game/Board.h"
 #include "view/screens/GameScreen.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -71,8 +70,8 @@ void Attempts::Tally::add(const Tally& other)
 
 void Attempts::Tally::print(const std::string& what) const
 {
-    std::printf("%8d %7.0f%% %8d %8d %8d  %s\n", attempts, attempts == 0 ? 0 : 100.0 * lost() / attempts, byTime, byMoves,
-                longestSeries, what.c_str());
+    std::printf("%8d %7.0f%% %8d %8d %8d  %s\n", attempts, attempts == 0 ? 0 : 100.0 * lost() / attempts, byTime,
+                byMoves, longestSeries, what.c_str());
     std::fflush(stdout);
 }
 
@@ -113,7 +112,7 @@ Attempts::Tally Attempts::playLevel(int level)
 
 std::string Attempts::attempt(int level)
 {
-    MapScreen::SELECTED_MAP = LevelsModel::current().getMap(level);
+    LevelsModel::SELECTED_MAP = LevelsModel::current().getMap(level);
     if (!_hand.openLevel(level))
         return "not begun";
     const int before = GameModel::current().gameSessionsCounter;

@@ -141,7 +141,7 @@ const TutorialPanel* MapPlayer::hint()
 {
     for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
         if (const auto* panel = dynamic_cast<const TutorialPanel*>(child.get()))
-            if (TutorialsModel::isTutorialDisplayed(panel->initObj.as<TutorialVO>().id))
+            if (TutorialsModel::isTutorialDisplayed(panel->initObj.as<TutorialInit>().step.id))
                 return panel;
     return nullptr;
 }
@@ -152,14 +152,14 @@ bool MapPlayer::followHint()
     const Weak<const TutorialPanel> panel = hint();
     if (!panel)
         return false;
-    const auto step = panel->initObj.as<TutorialVO>();
+    const auto step = panel->initObj.as<TutorialInit>().step;
     _player.play(READING);
     if (!panel || !TutorialsModel::isTutorialDisplayed(step.id))
         return true; // it went while it was read
     _story += "hint " + step.id + "\n";
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
         _player.tap(*panel->childByName("tutorialMessage"));
-    else if (panel->isInBubble({3, 3})) // all of the board is free
+    else if (TutorialsModel::isLocationPermitted({3, 3})) // all of the board is free
         _player.takePair();
     else
         for (const BubbleVO& bubble : step.bubbles) {

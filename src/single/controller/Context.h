@@ -4,19 +4,19 @@
 #include "base/Owner.h"
 #include "codec/Value.h"
 
+class Container;
 class EventSender;
-class GameApp;
 class Stage;
 class StatsController;
 
 /// Answers what many ask about the player, the device and the network.
 class Context : public Owner, public Current<Context> {
 public:
-    Context(GameApp& root, EventSender& dispatcher) : _root(root), _dispatcher(dispatcher) {}
+    Context(Container& root, EventSender& dispatcher) : _root(root), _dispatcher(dispatcher) {}
 
     /// The bus, on which the parts of the game tell and ask each other.
     static EventSender& dispatcher() { return current()._dispatcher; }
-    static GameApp& root() { return current()._root; }
+    static Container& root() { return current()._root; }
     static Stage& stage();
     /// The game data's `CONFIG`, as this player has it; none before the first wiring.
     static Value config() { return exists() ? current()._config : Value(); }
@@ -36,7 +36,7 @@ public:
     static void registerXPromoStats(StatsController& service) { current()._xPromoStats = &service; }
 
 private:
-    GameApp& _root;
+    Container& _root;
     EventSender& _dispatcher;
     Value _config;
     StatsController* _xPromoStats = nullptr;

@@ -34,6 +34,8 @@ public:
     /// Opens an example of a panel or an alert, the first one if not told; false when there is none of this name.
     bool open(std::string_view name, std::string_view example = "");
 
+    /// For whoever looks after it by himself.
+    static Ref<Panel> makePanel(std::string_view name);
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     /// If it is open.
     static void close(std::string_view name);
@@ -74,5 +76,4 @@ private:
     static std::map<std::string_view, Entry>& entries();
     static void add(std::string_view name, std::function<Ref<Panel>()> make);
     static void addExample(std::string_view name, const State& state, std::function<void(EventSender&)> open);
-    static Ref<Panel> makePanel(std::string_view name);
 };

@@ -46,7 +46,7 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
-#include "view/game/LevelEndAnimations.h"
+#include "systems/attempt/LevelEndAnimations.h"
 #include "view/game/elements/CometTail.h"
 
 /// In the order in which they are made: the constructor of each may ask for those above it.

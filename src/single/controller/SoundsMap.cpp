@@ -5,8 +5,8 @@
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
+#include "model/LevelsModel.h"
 #include "utils/DeviceUtil.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 
@@ -119,7 +119,7 @@ void SoundsMap::onMusicLoaded()
 SoundsMap::Music SoundsMap::currentMusic()
 {
     const GameModel& game = GameModel::current();
-    const MapMusic& music = musicOf(MapScreen::SELECTED_MAP);
+    const MapMusic& music = musicOf(LevelsModel::SELECTED_MAP);
     if (game.gameStarted())
         return {game.mode == NORMAL_MODE ? track("gameMusic", music.track) : POI_MUSIC};
     if (game.storyStarted())
@@ -131,7 +131,7 @@ SoundsMap::Music SoundsMap::currentMusic()
 
 void SoundsMap::fadeGameMusic()
 {
-    SoundsManager::current().fadeSound(track("gameMusic", musicOf(MapScreen::SELECTED_MAP).track));
+    SoundsManager::current().fadeSound(track("gameMusic", musicOf(LevelsModel::SELECTED_MAP).track));
 }
 
 void SoundsMap::onScreenUpdate()
@@ -147,7 +147,7 @@ void SoundsMap::onScreenUpdate()
 /// Only one world's music stays in memory.
 void SoundsMap::dropOtherMusic()
 {
-    const MapMusic& music = musicOf(MapScreen::SELECTED_MAP);
+    const MapMusic& music = musicOf(LevelsModel::SELECTED_MAP);
     const std::set<std::string> own{track("mapMusic", music.track), track("gameMusic", music.track),
                                     track("storyMusic", music.story), POI_MUSIC};
     SoundsManager& sounds = SoundsManager::current();

@@ -66,6 +66,7 @@ struct GameEvent {
         int seconds = 0;
     };
     static constexpr EventType<AddedTime> ADDED_EXTRA_TIME{"addedExtraTime"};
+    static constexpr EventType<GameEvent> TIME_IS_UP{"timeIsUp"};
 
     static constexpr EventType<GameEvent> START_FLOWERS_TIME{"startFlowersTime"};
     static constexpr EventType<GameEvent> READY_FLOWERS_TIME{"readyFlowersTime"};

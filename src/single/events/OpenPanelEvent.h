@@ -50,7 +50,7 @@ struct CrossPromotionInit {
 struct FindItemInit {
     std::string item = {};
     int amount = 0;
-    int itemOffset = 0; // that flies to the house just now
+    int itemOffset = 0;                                         // that flies to the house just now
     std::function<void(const std::string& item)> callBack = {}; // it was bought
     std::function<void(const std::string& item)> onLookForItem = {};
 };
@@ -131,6 +131,11 @@ struct TreasureInit {
     int chestLevel = 0;
 };
 
+struct TutorialInit {
+    TutorialVO step = {};
+    std::function<void()> onGone = {}; // also when it only makes room for itself in another place
+};
+
 /// The names of all panels.
 struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<PurchaseInit>> PURCHASE_PANEL{"purchasePanel"};
@@ -169,7 +174,7 @@ struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_POI_PANEL{"chestsPoiPanel"};
     static constexpr EventType<OpenPanel<NoInit>> MAP_CHESTS_PANEL{"mapChestsPanel"};
     static constexpr EventType<OpenPanel<NoInit>> PROFILE_PANEL{"profilePanel"};
-    static constexpr EventType<OpenPanel<TutorialVO>> TUTORIAL_PANEL{"tutorialPanel"};
+    static constexpr EventType<OpenPanel<TutorialInit>> TUTORIAL_PANEL{"tutorialPanel"};
     static constexpr EventType<OpenPanel<NoInit>> FB_CONNECTING_PANEL{"fbConnectingPanel"};
     static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};
     static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};

@@ -4,12 +4,12 @@
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
+#include "display/Container.h"
 #include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
 #include "managers/ScreensManager.h"
 #include "model/UserModel.h"
 #include "touch/Touch.h"
-#include "view/GameApp.h"
 
 #include <algorithm>
 

@@ -11,13 +11,21 @@
 #include "time/Random.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
-#include "view/panels/bonus/DailyBonusPanel.h"
 
 #include <algorithm>
 
 static const Wiring::Tuning tuning{[](const Value& data) {
     DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS = data["DAILY_BONUS_REWARDS_BUYERS"];
     DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS = data["DAILY_BONUS_REWARDS_NONBUYERS"];
+    const auto read = [&data]<class T>(const char* key, Static<T>& setting) {
+        if (data.has(key))
+            setting = fromValue<T>(data[key]);
+    };
+    read("DAILY_BONUS_NUMBER_OF_COINS_FLY", DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY);
+    read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUYERS",
+         DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS);
+    read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS",
+         DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS);
 }};
 static const Wiring::Player player{Wiring::EVENTS, [](const Value& answer) {
                                        DailyBonusModel::current().loadDailyBonus(
@@ -126,11 +134,10 @@ bool DailyBonusModel::tickOffDay()
 
 int DailyBonusModel::gatFlyCoinsCount() const
 {
-    const std::vector<int>& counts = SetupMap::IS_BUYER
-                                         ? *DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS
-                                         : *DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS;
+    const std::vector<int>& counts = SetupMap::IS_BUYER ? *DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS
+                                                        : *DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS;
     const auto day = static_cast<size_t>(_sequentialDay);
-    return std::max(1, day < counts.size() ? counts[day] : *DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY);
+    return std::max(1, day < counts.size() ? counts[day] : *DAILY_BONUS_NUMBER_OF_COINS_FLY);
 }
 
 // ---- a turn

@@ -23,6 +23,11 @@ public:
     /// Coins or "box" for each day in a row, and what boxes may hold; for players who have paid, and for the others.
     inline static Static<Value> DAILY_BONUS_REWARDS_BUYERS, DAILY_BONUS_REWARDS_NONBUYERS;
 
+    // In how many pieces coins fly: the machine's, and those of each day for players who have paid and for the others.
+    inline static Static<int> DAILY_BONUS_NUMBER_OF_COINS_FLY{10};
+    inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS{{1, 2, 3, 4, 5, 6, 7}};
+    inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS{{1, 2, 3, 4, 5, 6, 7}};
+
     explicit DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
     /// From the server alone: without it there is no daily bonus.

@@ -16,27 +16,25 @@
 #include "managers/ToolTipManager.h"
 #include "model/Awards.h"
 #include "model/GameModel.h"
+#include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "model/vos/RewardVO.h"
+#include "systems/attempt/LevelEndAnimations.h"
 #include "systems/board/BoardUtils.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
 #include "systems/difficulty/RigTables.h"
 #include "utils/ArrayUtil.h"
 #include "utils/MathUtil.h"
 #include "utils/Rndm.h"
-#include "view/game/LevelEndAnimations.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 #include <cmath>
 
 static const Wiring::Tables tables{[](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
 static const Wiring::Player player{Wiring::EVENTS,
-                                   [](const Value& answer) {
-                                       EndGameLoopModel::current().loadData(answer["endGame"]);
-                                   },
+                                   [](const Value& answer) { EndGameLoopModel::current().loadData(answer["endGame"]); },
                                    [](const Value& stored) { EndGameLoopModel::current().loadData(stored["egl"]); }};
 
 namespace {
@@ -316,7 +314,7 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
         _dispatcher.send(GameEvent::END_GAME_LOOP);
         _dispatcher.send(GameEvent::END_GAME, {.endType = ending, .score = score, .stars = STARS});
         _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
-                         {ScreensMap::MAP_SCREEN, MapInit{.mapNo = MapScreen::SELECTED_MAP}});
+                         {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP}});
     });
 }
 

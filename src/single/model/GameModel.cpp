@@ -29,6 +29,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "systems/attempt/CoinAwards.h"
+#include "systems/attempt/LevelEndAnimations.h"
 #include "systems/attempt/ScoreRules.h"
 #include "systems/attempt/TimeLimits.h"
 #include "systems/board/BoardUtils.h"
@@ -38,8 +39,6 @@
 #include "time/Clock.h"
 #include "tween/Tween.h"
 #include "utils/MathUtil.h"
-#include "view/game/LevelEndAnimations.h"
-#include "view/game/systems/HelpersSystem.h"
 
 static const Wiring::Tuning tuning{CoinAwards::readTuning};
 
@@ -154,7 +153,7 @@ void GameModel::performGameEnding()
     else if (!isPOI() && (isEmpty || checkTaskDone()))
         endGame(checkTaskDone() ? END_SUCCESS : END_TASKS_LOSE);
     else if (!isEmpty && (isPOI() || _timeLeft == 0) && !isMoreOffered())
-        HelpersSystem::current().showTimeoutAlert();
+        _dispatcher.send(GameEvent::TIME_IS_UP);
 }
 
 // ---- its end
@@ -230,7 +229,7 @@ void GameModel::endGame(const std::string& ending)
                                 .stars = stars,
                                 .isFails = !isWon,
                                 .isFuuu = isClose,
-                                .boosters_used = HelpersSystem::exists() ? HelpersSystem::current().helpersUsed() : 0,
+                                .boosters_used = helpersUsed,
                                 .difficulty = currentChestsNo(),
                                 .rigMode = PredictionLevelSystem::rigModeNo(),
                                 .ttf = timeToFinish});

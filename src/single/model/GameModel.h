@@ -125,6 +125,7 @@ public:
     void sendClickStat(int levelNo);
 
     std::string activeHelper; // the booster at work
+    int helpersUsed = 0;      // on this board
     double boardScale = 1;
 
     // The last end.
@@ -132,10 +133,10 @@ public:
     bool allItemsCollected = false; // before it
     bool wasLevelPassed = false;    // the level had been won before
     bool wasZonePassed = false;
-    int gateUnlockedNo = 0;    // -1 from a level's end until a gate opens
-    int awardCoinsNo = 0;      // for the victory
-    int totalAwardCoinsNo = 0; // with those for the time that was left
-    ChestItem chestItem;       // the chests show it, and then forget it
+    int gateUnlockedNo = 0;     // -1 from a level's end until a gate opens
+    int awardCoinsNo = 0;       // for the victory
+    int totalAwardCoinsNo = 0;  // with those for the time that was left
+    ChestItem chestItem;        // the chests show it, and then forget it
     bool gotNeededItem = false; // a house of the zone asks for it
 
     int gameSessionsCounter = 0; // levels begun in this run

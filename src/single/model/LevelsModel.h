@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Static.h"
 #include "codec/Value.h"
 #include "model/vos/LevelVO.h"
 #include "model/vos/MapVOs.h"
@@ -16,6 +17,8 @@
 class LevelsModel : public Current<LevelsModel> {
 public:
     static constexpr int FIRST_POI = 30000;
+
+    inline static Static<int> SELECTED_MAP{1}; // the world that the player looks at
 
     // The tables, in the order in which they are loaded.
     void loadStory(const Value& rows);

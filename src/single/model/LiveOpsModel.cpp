@@ -19,14 +19,12 @@
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "systems/attempt/LevelEndAnimations.h"
 #include "systems/board/BoardUtils.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
 #include "systems/difficulty/RigTables.h"
 #include "utils/MathUtil.h"
 #include "utils/Rndm.h"
-#include "view/game/LevelEndAnimations.h"
-#include "view/liveops/LiveOpMap.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 
@@ -171,7 +169,7 @@ const LevelVO* LiveOpsModel::currentLevelVO() const
 
 int LiveOpsModel::currentLevelNo() const
 {
-    return shouldBeLevelNoReset() ? *LiveOpMap::CURRENT_LEVEL_INDEX : _levelId;
+    return shouldBeLevelNoReset() ? *CURRENT_LEVEL_INDEX : _levelId;
 }
 
 bool LiveOpsModel::isCurrentLevelFirst() const
@@ -337,7 +335,7 @@ void LiveOpsModel::leaveLevel(const std::string& ending) const
     if (_op)
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_op->event_id}});
     else
-        dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{MapScreen::SELECTED_MAP}});
+        dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{LevelsModel::SELECTED_MAP}});
 }
 
 // ---- for the difficulty, and for reports

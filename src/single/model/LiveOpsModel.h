@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Current.h"
+#include "base/Static.h"
 #include "model/LevelPools.h"
 #include "model/LiveOpsCalendar.h"
 #include "model/vos/LevelVO.h"
@@ -41,6 +42,8 @@ public:
     int passLevelCoins() const;
     /// Levels count from 1 in each stage.
     bool shouldBeLevelNoReset() const;
+    // So counted on the open map: the one that was tapped last, and how many there are.
+    inline static Static<int> CURRENT_LEVEL_INDEX{0}, CURRENT_LEVEL_AMOUNT{0};
 
     // The level that is next, or being played.
 

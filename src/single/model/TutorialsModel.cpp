@@ -1,7 +1,9 @@
 #include "model/TutorialsModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
 #include "controller/FunnelController.h"
+#include "controller/ScreensMap.h"
 #include "controller/Wiring.h"
 #include "events/GameEvent.h"
 #include "events/ScreenEvent.h"
@@ -14,8 +16,7 @@
 #include "systems/tutorials/TutorialGeometry.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Timer.h"
-#include "view/panels/tutorial/TutorialPanel.h"
-#include "view/screens/GameScreen.h"
+#include "ui/Panel.h"
 
 #include <algorithm>
 
@@ -38,7 +39,8 @@ bool canShow(const TutorialVO& step)
 {
     constexpr const char* BROWSERS_ONLY = "level9_0_fullScreen";
     const TutorialStep& own = TutorialStep::find(step.id);
-    return step.id != BROWSERS_ONLY && (own.isAnywhere || ScreensManager::shown<GameScreen>()) &&
+    return step.id != BROWSERS_ONLY &&
+           (own.isAnywhere || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN) &&
            !isTooEarly(own.helper);
 }
 
@@ -114,7 +116,9 @@ bool TutorialsModel::isTutorialDisplayed(const std::string& id)
 
 bool TutorialsModel::isLocationPermitted(Point place)
 {
-    return exists() && current()._current && current()._current->panel && current()._current->panel->isInBubble(place);
+    return exists() && current()._current &&
+           std::ranges::any_of(current()._current->openPlaces,
+                               [place](const BubbleVO& bubble) { return bubble.contains(place); });
 }
 
 void TutorialsModel::registerOrigin(const std::string& name, DisplayObject& view)
@@ -143,10 +147,11 @@ void TutorialsModel::showTutorial(const TutorialVO& step, const TutorialEvent& e
     _current = Shown{step, event};
     const TutorialStep& own = TutorialStep::find(step.id);
     const TutorialVO shown = prepare(step); // may close panels, which close tutorials: this one has no panel yet
-    _current->panel = make<TutorialPanel>(event.callBack);
+    _current->panel = EventsMap::makePanel(OpenPanelEvent::TUTORIAL_PANEL.name);
+    _current->openPlaces = shown.openPlaces();
     PopUpManager::current().createPanel(_current->panel,
                                         {.transition = PopUpManager::panelFade(),
-                                         .initObj = shown,
+                                         .initObj = TutorialInit{shown, event.callBack},
                                          .centerOnScreen = false,
                                          .fitToScreen = false,
                                          .lockBackground = false,
@@ -173,9 +178,14 @@ TutorialVO TutorialsModel::prepare(const TutorialVO& step) const
             shown.panel = {};
         }
     }
-    const auto origin = _originsRegister.find(shown.bubbleOrigin);
-    TutorialGeometry::resolve(shown, origin == _originsRegister.end() ? nullptr : origin->second.get());
+    TutorialGeometry::resolve(shown, origin(shown.bubbleOrigin), origin(BOARD));
     return shown;
+}
+
+const DisplayObject* TutorialsModel::origin(const std::string& name) const
+{
+    const auto found = _originsRegister.find(name);
+    return found == _originsRegister.end() ? nullptr : found->second.get();
 }
 
 // ---- and goes
@@ -184,7 +194,7 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
 {
     if (!_current || !_current->panel || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
         return;
-    const Ref<TutorialPanel> panel = std::exchange(_current->panel, nullptr); // what else closes it now is too late
+    const Ref<Panel> panel = std::exchange(_current->panel, nullptr); // what else closes it now is too late
     const std::string id = _current->step.id;
     GameModel::current().resumeGame();
     onTutorialEnd(_current->step);
@@ -215,7 +225,7 @@ void TutorialsModel::onResize()
     if (!_current)
         return;
     // The step still counts as shown: what the end of its panel calls for must not take its place.
-    if (const Ref<TutorialPanel> panel = std::exchange(_current->panel, nullptr))
+    if (const Ref<Panel> panel = std::exchange(_current->panel, nullptr))
         PopUpManager::current().removePanel(*panel);
     const Shown shown = *std::exchange(_current, {});
     timer(5ms, &TutorialsModel::showAgain, shown.step, shown.event);

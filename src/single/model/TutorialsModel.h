@@ -13,7 +13,7 @@
 #include <vector>
 
 class DisplayObject;
-class TutorialPanel;
+class Panel;
 
 /// What the game teaches, and how far the player has come with it. Whoever sees an occasion for it tells the bus
 /// (`TutorialEvent`); the first step of the table that waits for it and was not seen yet shows, one at a time. While it
@@ -39,7 +39,9 @@ public:
     /// While one shows, the game takes touches only where it allows them.
     static bool isLocationPermitted(Point place);
 
-    /// Steps that name it place what they light on this view, wherever it has moved.
+    static constexpr const char* BOARD = "board";
+    /// Steps that name it place what they light on this view, wherever it has moved; those that count in tiles do so on
+    /// the board.
     static void registerOrigin(const std::string& name, DisplayObject& view);
 
     // The boosters that are being taught; their first use is reported step by step.
@@ -49,7 +51,8 @@ private:
     struct Shown {
         TutorialVO step;     // as the table had it: another login may replace that meanwhile
         TutorialEvent event; // that it came for
-        Ref<TutorialPanel> panel = {};
+        Ref<Panel> panel = {};
+        std::vector<BubbleVO> openPlaces = {}; // where touches reach the game
     };
 
     EventSender& _dispatcher;
@@ -64,6 +67,7 @@ private:
     void onCheckTutorials(const TutorialEvent& event);
     void showTutorial(const TutorialVO& step, const TutorialEvent& event, bool playSound);
     TutorialVO prepare(const TutorialVO& step) const;
+    const DisplayObject* origin(const std::string& name) const;
     void hideTutorial(const TutorialEvent& event);
     void onTutorialEnd(const TutorialVO& step);
     void onResize();

@@ -3,8 +3,8 @@
 #include "events/SoundEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
+#include "model/LevelsModel.h"
 #include "single/GameTest.h"
-#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ TEST_F(SoundsMapTest, only_one_world_keeps_its_music)
     SoundsMap::current().loadMusicByMap(2);
     run->play(1);
     EXPECT_TRUE(has("mapMusic1") && has("mapMusic2"));
-    MapScreen::SELECTED_MAP = 2;
+    LevelsModel::SELECTED_MAP = 2;
     GameModel::current().setMapStarted(true);
     run->play(6);
     EXPECT_TRUE(SoundsManager::current().isPlaying("mapMusic2"));

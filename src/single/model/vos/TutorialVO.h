@@ -65,6 +65,11 @@ struct TutorialVO {
     Value entry;
 
     static TutorialVO read(const Value& entry);
+    /// While it shows, touches reach the game in these places alone.
+    std::vector<BubbleVO> openPlaces() const
+    {
+        return type == Type::SIMPLE_CLICK || bubbles.empty() ? std::vector<BubbleVO>() : touchBubbles;
+    }
     Value triggerName() const { return trigger.empty() ? Value() : trigger[0]; }
     Value triggerValue() const { return trigger.size() > 1 ? trigger[1] : Value(); }
 };

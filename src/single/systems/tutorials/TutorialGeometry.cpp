@@ -1,22 +1,20 @@
 #include "systems/tutorials/TutorialGeometry.h"
 
 #include "controller/Context.h"
-#include "managers/ScreensManager.h"
+#include "display/DisplayObject.h"
 #include "systems/board/BoardConfig.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/game/Board.h"
-#include "view/screens/GameScreen.h"
 
 #include <algorithm>
 #include <numbers>
 
-void TutorialGeometry::resolve(TutorialVO& step, const DisplayObject* origin)
+void TutorialGeometry::resolve(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board)
 {
     for (std::vector<BubbleVO>* bubbles : {&step.bubbles, &step.touchBubbles})
         for (BubbleVO& bubble : *bubbles) {
             if (step.boardBubble)
-                bubble = transformBoardBubble(bubble);
+                bubble = transformBoardBubble(bubble, board);
             bubble = offsetBubble(bubble, step, origin);
         }
     const Rect box = getBubblesBoundingBox(step.bubbles);
@@ -36,12 +34,10 @@ Rect TutorialGeometry::getBubblesBoundingBox(const std::vector<BubbleVO>& bubble
     return box;
 }
 
-BubbleVO TutorialGeometry::transformBoardBubble(BubbleVO bubble)
+BubbleVO TutorialGeometry::transformBoardBubble(BubbleVO bubble, const DisplayObject* board)
 {
     constexpr double MOST_TILES = 10;
     const Rect& tiles = bubble.place;
-    const GameScreen* screen = ScreensManager::shown<GameScreen>();
-    const Board* board = screen ? screen->board() : nullptr;
     if (!board || std::max({tiles.x, tiles.y, tiles.width, tiles.height}) > MOST_TILES)
         return bubble;
     const double width = BoardConfig::TILE_WIDTH, height = BoardConfig::TILE_HEIGHT;

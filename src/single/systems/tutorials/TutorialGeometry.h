@@ -6,8 +6,8 @@ class DisplayObject;
 
 /// Turns what a tutorial's table says of places into places on the stage.
 struct TutorialGeometry {
-    /// All places of the step. The origin is the view that they move and grow with, or none.
-    static void resolve(TutorialVO& step, const DisplayObject* origin);
+    /// All places of the step. They move and grow with the origin, or lie on the board; each can be none.
+    static void resolve(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board);
 
     /// Around all that has a size.
     static Rect getBubblesBoundingBox(const std::vector<BubbleVO>& bubbles);
@@ -15,7 +15,7 @@ struct TutorialGeometry {
     // Each step of the way.
 
     /// Counted in tiles when no number is above 10: then it comes to lie where the board is.
-    static BubbleVO transformBoardBubble(BubbleVO bubble);
+    static BubbleVO transformBoardBubble(BubbleVO bubble, const DisplayObject* board);
     static BubbleVO offsetBubble(BubbleVO bubble, const TutorialVO& step, const DisplayObject* origin);
     /// None for a direction that there is not.
     static std::optional<ArrowVO> determineArrowByDirection(const ArrowVO& arrow, const Rect& box);

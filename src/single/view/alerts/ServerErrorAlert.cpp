@@ -4,9 +4,9 @@
 #include "app/Window.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "time/Timer.h"
 #include "utils/DisplayUtil.h"
-#include "view/screens/MapScreen.h"
 
 static const EventsMap::Route<ServerErrorAlert> route{OpenAlertEvent::SERVER_ERROR_ALERT,
                                                       {{"", {.error = "alert_serverError_offline"}}}};
@@ -31,7 +31,7 @@ void ServerErrorAlert::createChildren()
         DisplayUtil::loadingPoints(*_connecting);
         listen(*dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &ServerErrorAlert::onSent);
     }
-    createMascot(MapScreen::SELECTED_MAP);
+    createMascot(LevelsModel::SELECTED_MAP);
     PictureAlert::createChildren();
 }
 

@@ -4,9 +4,9 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "ui/Parts.h"
 #include "utils/DeviceUtil.h"
-#include "view/screens/MapScreen.h"
 
 static const EventsMap::Route<UpdateAppAlert> route{OpenAlertEvent::UPDATE_APP_ALERT,
                                                     {{"", {UpdateAppAlert::RECOMMENDED_UPDATE_TYPE}}}};
@@ -19,7 +19,7 @@ void UpdateAppAlert::createChildren()
         createNotificationChildren();
     else
         createUpdateChildren(_init.type == FORCED_UPDATE_TYPE ? "forced" : "soft");
-    createMascot(MapScreen::SELECTED_MAP);
+    createMascot(LevelsModel::SELECTED_MAP);
     PictureAlert::createChildren();
 }
 

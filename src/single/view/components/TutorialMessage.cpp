@@ -1,9 +1,9 @@
 #include "view/components/TutorialMessage.h"
 
+#include "model/LevelsModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/screens/MapScreen.h"
 
 constexpr double SHADOW = 12; // below the plate
 
@@ -22,7 +22,7 @@ TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> s
     AlignUtil::middle(support, message.get(), -SHADOW / 2);
     parts.image("mascotSupport", "panels/itemsSupport");
     if (face.empty())
-        parts.mascot("mascot", "panels/tutorialMascot", MapScreen::SELECTED_MAP);
+        parts.mascot("mascot", "panels/tutorialMascot", LevelsModel::SELECTED_MAP);
     else
-        parts.image("mascot" + face, "panels/tutorialMascot" + std::to_string(MapScreen::SELECTED_MAP) + face);
+        parts.image("mascot" + face, "panels/tutorialMascot" + std::to_string(LevelsModel::SELECTED_MAP) + face);
 }

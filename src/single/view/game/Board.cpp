@@ -74,6 +74,7 @@ Board::Board(const LevelVO& level, EventSender& bus, IGameScreen& screen)
     PredictionLevelSystem::startPrediction(boardUtils());
     resetTiles();
     updateSelectableTiles();
+    TutorialsModel::registerOrigin(TutorialsModel::BOARD, *this);
     listen(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
     listen(_bus, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
     listen(_bus, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);

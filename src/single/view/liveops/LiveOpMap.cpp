@@ -72,7 +72,7 @@ void LiveOpMap::build(const LiveOpVO& op)
     if (content)
         content->dispose();
     currentLevelNo = LiveOpsModel::current().nextLevelNo();
-    CURRENT_LEVEL_INDEX = 0;
+    LiveOpsModel::CURRENT_LEVEL_INDEX = 0;
     content = addChild(make<Container>());
     ground = content->addChild(make<Image>(AssetsManager::current().getTexture(LiveOpsModel::getGround(op))));
     levelsLayer = content->addChild(make<Container>());
@@ -84,8 +84,8 @@ void LiveOpMap::build(const LiveOpVO& op)
 void LiveOpMap::createChildren(const LiveOpVO& op)
 {
     const auto stage = op.getLevelsForStage();
-    CURRENT_LEVEL_AMOUNT = static_cast<int>(stage.size());
-    for (int place = CURRENT_LEVEL_AMOUNT; place > 0; --place) {
+    LiveOpsModel::CURRENT_LEVEL_AMOUNT = static_cast<int>(stage.size());
+    for (int place = LiveOpsModel::CURRENT_LEVEL_AMOUNT; place > 0; --place) {
         const LiveOpLevelVO& level = *stage[static_cast<size_t>(place - 1)];
         mapLevels[level.id] = levelsLayer->addChild(createLevel(op, level, place));
     }

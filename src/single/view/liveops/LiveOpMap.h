@@ -19,9 +19,6 @@ class TouchSheet;
 /// The kinds of maps differ in what stands on them and who walks there.
 class LiveOpMap : public Container {
 public:
-    // How levels are counted on this map: the number on the last one that was tapped, and how many there are.
-    inline static Static<int> CURRENT_LEVEL_INDEX{0}, CURRENT_LEVEL_AMOUNT{0};
-
     LiveOpMap();
 
     /// Builds the event's present stage, unless that is there already, and shows how far the player has come.

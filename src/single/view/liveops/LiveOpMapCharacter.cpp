@@ -2,9 +2,9 @@
 
 #include "managers/SoundsManager.h"
 #include "model/DialoguesModel.h"
+#include "model/LevelsModel.h"
 #include "tween/Tween.h"
 #include "view/map/IMapControl.h"
-#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ constexpr Rect BELLY{-60, -180, 120, 140}; // seen from the feet
 } // namespace
 
 LiveOpMapCharacter::LiveOpMapCharacter(Container& parent, std::string category)
-    : MapCharacter(parent, MapScreen::SELECTED_MAP, 2),
+    : MapCharacter(parent, LevelsModel::SELECTED_MAP, 2),
       category(std::move(category)),
       _belly(container->addChild(make<Quad>(BELLY.width, BELLY.height, 0)))
 {

@@ -109,7 +109,7 @@ void LiveOpsMapLevel::onLevel()
     if (AutoPopController::current().hasEvents() ||
         EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
         return;
-    LiveOpMap::CURRENT_LEVEL_INDEX = static_cast<int>(Value(number->text()).whole());
+    LiveOpsModel::CURRENT_LEVEL_INDEX = static_cast<int>(Value(number->text()).whole());
     EventSender& bus = Context::dispatcher();
     const bool costsLife = EnergyModel::useRegularLives();
     if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) > 0)

@@ -23,6 +23,8 @@
 #include "model/LiveOpsModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "systems/attempt/LevelEndAnimations.h"
+#include "systems/attempt/VoiceLines.h"
 #include "systems/difficulty/RigTables.h"
 #include "systems/tasks/TasksSystem.h"
 #include "tween/Tween.h"
@@ -46,13 +48,10 @@
 #include "view/game/BoardHints.h"
 #include "view/game/FlowersTime.h"
 #include "view/game/Game.h"
-#include "view/game/LevelEndAnimations.h"
 #include "view/game/elements/TileClips.h"
 #include "view/game/systems/EndingSystem.h"
 #include "view/game/systems/HelpersSystem.h"
-#include "view/screens/MapScreen.h"
 #include "view/screens/PoiStages.h"
-#include "view/screens/VoiceLines.h"
 
 #include <algorithm>
 
@@ -84,14 +83,14 @@ std::vector<std::string> GameScreen::getRequiredAssets(const InitObject& init)
     const std::string mode = LevelsModel::current().getMode(game.level);
     AssetsMap::Paths paths = AssetsMap::getCommonAssets();
     const AssetsMap::Paths own = AssetsMap::getGameAssets(
-        MapScreen::SELECTED_MAP, Background::getBackgroundForLevel(game.level, mode), mode == LevelVO::POI);
+        LevelsModel::SELECTED_MAP, Background::getBackgroundForLevel(game.level, mode), mode == LevelVO::POI);
     paths.insert(paths.end(), own.begin(), own.end());
     return paths;
 }
 
 std::vector<std::string> GameScreen::getAssetsToUnload()
 {
-    return AssetsMap::getGameAssets(MapScreen::SELECTED_MAP,
+    return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP,
                                     Background::getBackgroundForLevel(_level.number, _level.mode),
                                     _level.mode == LevelVO::POI);
 }

@@ -13,6 +13,7 @@
 #include "managers/ToolTipManager.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
+#include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -24,7 +25,6 @@
 #include "view/liveops/LiveOpMapCave.h"
 #include "view/liveops/LiveOpMapNormal.h"
 #include "view/liveops/LiveOpMapSky.h"
-#include "view/screens/MapScreen.h"
 
 static const ScreensMap::Route<LiveOpMapScreen> route{ScreensMap::LIVE_OP_MAP_SCREEN};
 
@@ -53,7 +53,7 @@ std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
     const auto add = [](AssetsMap::Paths& to, const AssetsMap::Paths& more) {
         to.insert(to.end(), more.begin(), more.end());
     };
-    add(all, AssetsMap::getGuideAssets(MapScreen::SELECTED_MAP));
+    add(all, AssetsMap::getGuideAssets(LevelsModel::SELECTED_MAP));
     if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
         add(_ownAssets, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
         add(_ownAssets, LiveOpsModel::getMapAssets(*op));
@@ -160,7 +160,7 @@ void LiveOpMapScreen::onClose()
     if (isWanted())
         Context::dispatcher().send(
             ScreenEvent::CHANGE_SCREEN,
-            {ScreensMap::MAP_SCREEN, MapInit{.mapNo = MapScreen::SELECTED_MAP, .isChanged = true}});
+            {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP, .isChanged = true}});
 }
 
 /// Another player has come, or the server knows better.

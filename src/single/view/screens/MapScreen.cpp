@@ -15,8 +15,8 @@
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
-#include "events/TutorialEvent.h"
 #include "events/StoryEvent.h"
+#include "events/TutorialEvent.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -106,7 +106,7 @@ void MapScreen::show(const InitObject& init)
 {
     Screen::show(init);
     const auto map = init.as<MapInit>();
-    SELECTED_MAP = map.mapNo > 0 ? map.mapNo : UserModel::current().maxMap();
+    LevelsModel::SELECTED_MAP = map.mapNo > 0 ? map.mapNo : UserModel::current().maxMap();
     _toWorlds = false;
     dropOtherWorld();
     createSheet();
@@ -151,11 +151,11 @@ void MapScreen::show(const InitObject& init)
 void MapScreen::dropOtherWorld()
 {
     static Static<int> loaded{0};
-    const int before = std::exchange(loaded.change(), *SELECTED_MAP);
-    if (before == 0 || before == *SELECTED_MAP)
+    const int before = std::exchange(loaded.change(), *LevelsModel::SELECTED_MAP);
+    if (before == 0 || before == *LevelsModel::SELECTED_MAP)
         return;
     AssetsMap::Paths gone = AssetsMap::getMinimalMapAtlases(before);
-    const AssetsMap::Paths needed = AssetsMap::getMinimalMapAtlases(SELECTED_MAP);
+    const AssetsMap::Paths needed = AssetsMap::getMinimalMapAtlases(LevelsModel::SELECTED_MAP);
     std::erase_if(gone, [&needed](const std::string& path) { return std::ranges::find(needed, path) != needed.end(); });
     AssetsManager::current().removeAssets(gone);
 }
@@ -203,7 +203,7 @@ void MapScreen::onLoadingHidden()
 
 void MapScreen::createSheet()
 {
-    _map = make<Map>(SELECTED_MAP);
+    _map = make<Map>(LevelsModel::SELECTED_MAP);
     _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));
     _sheet->defaultZoom = AlignUtil::STAGE_WIDTH / SHOWN_WIDTH;
     _top = addChild(make<Container>());
@@ -278,7 +278,7 @@ void MapScreen::stackCorner()
 
 void MapScreen::updateButtons()
 {
-    const int map = SELECTED_MAP;
+    const int map = LevelsModel::SELECTED_MAP;
     const bool hasStories = map <= static_cast<int>(std::size(STORIES_BEFORE)) &&
                             ProfileModel::current().storyNo() > STORIES_BEFORE[map - 1];
     _storyButton->setEnabled(hasStories);
@@ -370,7 +370,7 @@ void MapScreen::onNewStory()
     const int order = _map->lastOpenedLockOrder();
     if (order <= 0)
         return;
-    const int story = LevelsModel::current().getStoryNo(SELECTED_MAP, order + 1);
+    const int story = LevelsModel::current().getStoryNo(LevelsModel::SELECTED_MAP, order + 1);
     const bool isNew = story != 0 && ProfileModel::current().setStory(story);
     if (isNew)
         openStory(false);

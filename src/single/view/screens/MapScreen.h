@@ -22,8 +22,6 @@ class TouchSheet;
 /// here after every level; then the queue of `AutoPopController` begins.
 class MapScreen : public Screen {
 public:
-    inline static Static<int> SELECTED_MAP{1}; // the world that is shown
-
     void show(const InitObject& init) override;
     void hide() override;
     std::vector<std::string> getRequiredAssets(const InitObject& init) override;

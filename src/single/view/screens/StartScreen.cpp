@@ -30,7 +30,6 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "utils/ObjectUtil.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 #include <cmath>
@@ -337,7 +336,7 @@ void StartScreen::setCurrentScreen()
 void StartScreen::openStory(int world, bool leadsToLevel)
 {
     Context::stage().setColor(0);
-    MapScreen::SELECTED_MAP = world;
+    LevelsModel::SELECTED_MAP = world;
     ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, 1));
     const auto next = [this, leadsToLevel] {
         if (leadsToLevel)

@@ -6,6 +6,7 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
+#include "time/Random.h"
 #include "touch/Touches.h"
 #include "view/screens/GameScreen.h"
 
@@ -19,6 +20,7 @@ struct HelpersBarTest : GameTest {
     void begin(const std::string& film)
     {
         run = std::make_unique<GameRun>(server.address(), folder);
+        Random::current().seed(1); // in some deals the first pair is a booster itself
         GameRun::command("ad " + film);
         run->play(6);
         AdMediationModel::current().init();

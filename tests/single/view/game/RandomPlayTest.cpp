@@ -4,10 +4,9 @@
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
+#include "systems/attempt/LevelEndAnimations.h"
 #include "time/Random.h"
-#include "view/game/LevelEndAnimations.h"
 #include "view/screens/GameScreen.h"
-#include "view/screens/MapScreen.h"
 
 #include <cstdlib>
 
@@ -30,10 +29,13 @@ std::string situation()
 {
     const GameModel& game = GameModel::current();
     std::string text = GameRun::screen() + ", level " + std::to_string(game.levelNo());
-    for (const auto& [name, isTrue] :
-         {std::pair("started", game.gameStarted()), {"playing", game.playing}, {"paused", game.isPaused()},
-          {"active", LevelPlayer::screen().isGameActive()}, {"board", LevelPlayer::board() != nullptr},
-          {"ended", LevelEndAnimations::current().isRunning()}, {"asleep", !Application::current().isActive()}})
+    for (const auto& [name, isTrue] : {std::pair("started", game.gameStarted()),
+                                       {"playing", game.playing},
+                                       {"paused", game.isPaused()},
+                                       {"active", LevelPlayer::screen().isGameActive()},
+                                       {"board", LevelPlayer::board() != nullptr},
+                                       {"ended", LevelEndAnimations::current().isRunning()},
+                                       {"asleep", !Application::current().isActive()}})
         if (isTrue)
             text += std::string(", ") + name;
     for (const std::string_view name : EventsMap::names())
@@ -54,7 +56,7 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
     UserModel::current().addCoins(10'000);
     for (int i = 0; i < attempts(); ++i) {
         const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
-        MapScreen::SELECTED_MAP = LevelsModel::current().getLevel(level)->map;
+        LevelsModel::SELECTED_MAP = LevelsModel::current().getLevel(level)->map;
         ASSERT_TRUE(player.playLevel(level)) << "attempt " << i << ": " << level << " on " << situation();
         run->play(5); // the map receives what was won
     }

@@ -30,7 +30,7 @@ struct MapFlowTest : GameTest {
     void openMap(int map = 1)
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
-        ASSERT_TRUE(player.playUntil([map] { return MapScreen::shownMap() && MapScreen::SELECTED_MAP == map; }));
+        ASSERT_TRUE(player.playUntil([map] { return MapScreen::shownMap() && LevelsModel::SELECTED_MAP == map; }));
         run->play(4);
     }
     /// Nothing lies over the map, seen or unseen, and it takes taps.

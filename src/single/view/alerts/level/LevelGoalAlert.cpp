@@ -3,10 +3,10 @@
 #include "controller/EventsMap.h"
 #include "display/Stage.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "touch/Touch.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 
@@ -37,7 +37,7 @@ struct GoalView : Container {
 void LevelGoalAlert::createChildren()
 {
     const Parts parts(*this, "LevelGoalAlert");
-    parts.mascot("mascot", "panels/levelStartPicture", MapScreen::SELECTED_MAP)->setTouchable(false);
+    parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     support = parts.frame("support", "panels/alertBack", LayoutManager::askRectangle("LevelGoalAlert.support.grid"));
     createGoals(initObj.as<LevelGoalInit>().tasks);
     listen(*stage(), TouchEvent::TOUCH, &LevelGoalAlert::onStageTouch);

@@ -53,10 +53,12 @@ struct HelpersSystem::Effect {
 
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
 {
+    GameModel::current().helpersUsed = 0;
     listen(board.bus(), HelperEvent::ACTIVATE_HELPER, &HelpersSystem::onActivateHelper);
     listen(board.bus(), HelperEvent::MAKE_HELPER_FINISHED, &HelpersSystem::onMakeHelperFinished);
     listen(board.bus(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
     listen(board.bus(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
+    listen(board.bus(), GameEvent::TIME_IS_UP, &HelpersSystem::showTimeoutAlert);
 }
 
 void HelpersSystem::onActivateHelper(const HelperEvent& event)
@@ -80,7 +82,7 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
         return;
     }
     _isInProgress = true;
-    ++_helpersUsed;
+    ++GameModel::current().helpersUsed;
     later(TUNING->effectDelay + effect->second.later, effect->second.run);
 }
 
@@ -209,7 +211,7 @@ void HelpersSystem::onActivateBomb(Tile& tile)
     if (_isInProgress)
         return;
     _currentTile = &tile;
-    ++_helpersUsed;
+    ++GameModel::current().helpersUsed;
     _isInProgress = true;
     useBomb();
     later(BOMB_WORK, &HelpersSystem::finish, "bomb");

@@ -44,8 +44,6 @@ public:
     /// The player is asked whether he wants a booster, or more time.
     static bool isOfferOpen();
     bool helperInProgress() const { return _isInProgress; }
-    /// On this board.
-    int helpersUsed() const { return _helpersUsed; }
 
     /// The player has thrown the bomb at a tile.
     void onActivateBomb(Tile& tile);
@@ -57,8 +55,6 @@ public:
 
     /// When nothing can be matched: a shuffle is given, or offered. False when the player can go on.
     bool checkReshuffle();
-    /// The time is over: offers more.
-    void showTimeoutAlert();
 
     /// The clock ticks audibly.
     void playClockSound(int times);
@@ -70,7 +66,6 @@ private:
     MagnifyingGlass _glass;
     bool _isInProgress = false;
     bool _mustBeDivided = false; // only one pile is left
-    int _helpersUsed = 0;
     Weak<Tile> _currentTile;
     DelayedCall _lampEnd;
 
@@ -78,6 +73,7 @@ private:
     void onMakeHelperFinished(const HelperEvent& event);
     void onPauseGame() { _lampEnd.pause(); }
     void onResumeGame() { _lampEnd.resume(); }
+    void showTimeoutAlert();
     void finish(const std::string& helper);
     void tellUsed(const std::string& helper);
     void tellUsing(const std::string& helper, bool isUsing) const;

@@ -3,12 +3,12 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/AdEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
+#include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -19,18 +19,6 @@
 #include "view/screens/MapScreen.h"
 
 #include <numbers>
-
-static const Wiring::Tuning tuning{[](const Value& data) {
-    const auto read = [&data]<class T>(const char* key, Static<T>& setting) {
-        if (data.has(key))
-            setting = fromValue<T>(data[key]);
-    };
-    read("DAILY_BONUS_NUMBER_OF_COINS_FLY", DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY);
-    read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUYERS",
-         DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS);
-    read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS",
-         DailyBonusPanel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS);
-}};
 
 namespace {
 
@@ -94,7 +82,7 @@ void DailyBonusPanel::createChildren()
     parts.image("daysSupport", "panels/daysSupport");
     parts.frame("bonusListSupport", "panels/panelShopBack",
                 LayoutManager::askRectangle(parts.key("bonusListSupport.grid")));
-    parts.mascot("mascot", "panels/mascotPoi", MapScreen::SELECTED_MAP)->setTouchable(false);
+    parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createDays(parts);
     _shareButton = parts.button("continueButton", "panels/continueBlueButton", texts.getLang("button_continue"),
                                 [this] { close(); });
@@ -193,7 +181,8 @@ void DailyBonusPanel::flyPrize()
     const Point target = isLife    ? MapScreen::livesTarget()
                          : isCoins ? MapScreen::coinsTarget()
                                    : Point{AlignUtil::STAGE_WIDTH / 2, 0};
-    fly(*_slots->resultSymbol(), target, "useBombHelper", isCoins ? *DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins);
+    fly(*_slots->resultSymbol(), target, "useBombHelper",
+        isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins);
     if (isCoins)
         StatsController::current().awardStat("coins", award.coins, "daily_bonus");
     else

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/Static.h"
 #include "ui/Panel.h"
 #include "view/components/GiftDisplay.h"
 #include "view/components/Slots.h"
@@ -14,11 +13,6 @@ class Parts;
 /// paid and the day ticked off.
 class DailyBonusPanel : public Panel {
 public:
-    // In how many pieces coins fly: the machine's, and those of each day for players who have paid and for the others.
-    inline static Static<int> DAILY_BONUS_NUMBER_OF_COINS_FLY{10};
-    inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS{{1, 2, 3, 4, 5, 6, 7}};
-    inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS{{1, 2, 3, 4, 5, 6, 7}};
-
     DailyBonusPanel();
 
     void createChildren() override;

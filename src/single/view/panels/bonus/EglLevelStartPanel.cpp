@@ -12,12 +12,12 @@
 #include "managers/PopUpManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/HelpersModel.h"
+#include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "view/components/EglTreeMeter.h"
-#include "view/screens/MapScreen.h"
-#include "view/screens/VoiceLines.h"
 
 namespace {
 
@@ -70,7 +70,7 @@ void EglLevelStartPanel::build()
     const EndGameLoopModel& loop = EndGameLoopModel::current();
     const std::string root = Context::isLandscape() ? "EglLevelStartPanel" : "EglLevelStartPanel_Portrait";
     const Parts parts(*this, root);
-    parts.mascot("mascot", "panels/levelStartPicture", MapScreen::SELECTED_MAP)->setTouchable(false);
+    parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createCommonChildren(root, "", {}, [this] { onClose(); });
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level", loop.currentLevel(), loop.totalLevels()));
     LayoutManager::roundParameters(*parts.frame("msgSupport", "panels/imagesSupport", {50, 35, 210, 150}));

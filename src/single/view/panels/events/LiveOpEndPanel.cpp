@@ -3,8 +3,8 @@
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/LiveOpsModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "utils/MathUtil.h"
-#include "view/screens/VoiceLines.h"
 
 #include <map>
 

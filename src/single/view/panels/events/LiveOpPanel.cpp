@@ -7,13 +7,13 @@
 #include "events/PanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
+#include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/LiveOpReward.h"
 #include "view/components/LiveOpRewardItem.h"
 #include "view/screens/LiveOpMapScreen.h"
-#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -75,7 +75,7 @@ void LiveOpPanel::createPicture(const LiveOpVO& op, const Parts& parts)
     const Ref<Image> picture = parts.fitted("picture", op.artName() + "Picture" + number);
     if (!number.empty())
         return;
-    const Ref<Image> mascot = parts.mascot("mascot", _mascot, MapScreen::SELECTED_MAP);
+    const Ref<Image> mascot = parts.mascot("mascot", _mascot, LevelsModel::SELECTED_MAP);
     mascot->setTouchable(false);
     AlignUtil::rightBottom(picture, mascot.get(), {-5, 0});
 }

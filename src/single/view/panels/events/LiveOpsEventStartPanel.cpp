@@ -8,8 +8,8 @@
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
 #include "model/LiveOpsModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "view/panels/events/ExampleEvents.h"
-#include "view/screens/VoiceLines.h"
 
 static const EventsMap::Route<LiveOpsEventStartPanel> route{
     OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,

@@ -7,11 +7,10 @@
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "systems/tasks/TasksSystem.h"
 #include "utils/LayoutManager.h"
-#include "view/liveops/LiveOpMap.h"
 #include "view/panels/events/ExampleEvents.h"
-#include "view/screens/VoiceLines.h"
 
 static const EventsMap::Route<LiveOpsLevelStartPanel> route{
     OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL,
@@ -37,8 +36,8 @@ void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const Parts& parts)
     const LiveOpsModel& events = LiveOpsModel::current();
     const bool countsStage = events.shouldBeLevelNoReset();
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level",
-                                         countsStage ? *LiveOpMap::CURRENT_LEVEL_INDEX : events.nextLevelNo(),
-                                         countsStage ? *LiveOpMap::CURRENT_LEVEL_AMOUNT : events.totalLevels()));
+                                         countsStage ? *LiveOpsModel::CURRENT_LEVEL_INDEX : events.nextLevelNo(),
+                                         countsStage ? *LiveOpsModel::CURRENT_LEVEL_AMOUNT : events.totalLevels()));
     const auto task = static_cast<size_t>(events.currentTask());
     const std::string name = TasksSystem::ORDER_BY_CHESTS[task];
     parts.frame("taskSupport", "panels/subBonusHolder", LayoutManager::askRectangle(parts.key("taskSupport.grid")));

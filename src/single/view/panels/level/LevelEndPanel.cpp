@@ -15,6 +15,7 @@
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
@@ -25,7 +26,6 @@
 #include "view/components/PossibleItem.h"
 #include "view/panels/level/Goals.h"
 #include "view/panels/level/LevelState.h"
-#include "view/screens/VoiceLines.h"
 
 namespace {
 

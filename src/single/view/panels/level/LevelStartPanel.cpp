@@ -20,6 +20,7 @@
 #include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "systems/chests/PredictionTreasureSystem.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -30,7 +31,6 @@
 #include "view/components/MerchantMascot.h"
 #include "view/panels/friends/FriendsExample.h"
 #include "view/panels/level/LevelState.h"
-#include "view/screens/VoiceLines.h"
 
 namespace {
 

@@ -10,13 +10,13 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/components/KeyIcon.h"
 #include "view/panels/map/PoiExamples.h"
-#include "view/screens/VoiceLines.h"
 
 namespace {
 

@@ -24,11 +24,11 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/attempt/TimeLimits.h"
+#include "systems/attempt/VoiceLines.h"
 #include "ui/Parts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
 #include "view/panels/map/PoiExamples.h"
-#include "view/screens/VoiceLines.h"
 
 #include <algorithm>
 

@@ -3,13 +3,13 @@
 #include "controller/Context.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
-#include "view/screens/MapScreen.h"
 
 CurrencyItem::CurrencyItem(int no, const ProductVO& product, const std::string& currency)
     : StoreItem("CurrencyItem", product.id)
@@ -46,5 +46,5 @@ void CurrencyItem::setTag(const std::string& tagId)
 
 void CurrencyItem::showMascot()
 {
-    moveChild(*_parts.mascot("mascot", "saleMascot", MapScreen::SELECTED_MAP), 0);
+    moveChild(*_parts.mascot("mascot", "saleMascot", LevelsModel::SELECTED_MAP), 0);
 }

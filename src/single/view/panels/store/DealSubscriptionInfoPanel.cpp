@@ -4,9 +4,9 @@
 #include "events/OpenPanelEvent.h"
 #include "events/SubscriptionEvent.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
 #include "ui/Parts.h"
-#include "view/screens/MapScreen.h"
 
 static const EventsMap::Route<DealSubscriptionInfoPanel> route{
     OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL,
@@ -24,7 +24,7 @@ void DealSubscriptionInfoPanel::createChildren()
     _benefits.emplace(*this, "DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_footer"));
     support->setHeight(support->height() - _benefits->spareHeight());
     okButton->setY(okButton->y() - _benefits->spareHeight());
-    parts.mascot("mascot", "panels/mascotSale", MapScreen::SELECTED_MAP);
+    parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
     showTime();
     listen(*dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &DealSubscriptionInfoPanel::showTime);

@@ -4,11 +4,11 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
 #include "ui/Parts.h"
 #include "view/components/DealSubBenefits.h"
-#include "view/screens/MapScreen.h"
 
 #include <cmath>
 
@@ -40,7 +40,7 @@ void DealSubscriptionPanel::createChildren()
     }
     support->setHeight(support->height() - spare);
     buyButton->setY(buyButton->y() - spare);
-    parts.mascot("mascot", "panels/mascotSale", MapScreen::SELECTED_MAP);
+    parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     listenToPayment();
     announceContentReady();
     checkStore();

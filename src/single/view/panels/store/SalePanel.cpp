@@ -5,9 +5,9 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
 #include "ui/Parts.h"
-#include "view/screens/MapScreen.h"
 
 static const EventsMap::Route<SalePanel> route{OpenPanelEvent::SALE_PANEL};
 
@@ -27,7 +27,7 @@ void SalePanel::createChildren()
         parts.image("crossedLine", "panels/bigCrossedLine");
     }
     parts.text("txtFooter", texts.getLang("panel_sale_footer"));
-    parts.mascot("mascot", "panels/mascotSale", MapScreen::SELECTED_MAP);
+    parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     listenToPayment();
     announceContentReady();
     checkStore();

@@ -4,10 +4,10 @@
 #include "events/ProductEvent.h"
 #include "managers/LangManager.h"
 #include "model/GameModel.h"
+#include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/StringUtil.h"
-#include "view/screens/MapScreen.h"
 
 void TimedOfferPanel::createChildren()
 {
@@ -36,7 +36,7 @@ void TimedOfferPanel::createGoods(const Parts& parts)
     parts.image("currencyIcon", "icons/coinsBigIcon");
     parts.image("livesIcon", "icons/livesBigIcon");
     parts.image("plusSign", "panels/plus");
-    parts.mascot("mascot", _look.mascot, MapScreen::SELECTED_MAP);
+    parts.mascot("mascot", _look.mascot, LevelsModel::SELECTED_MAP);
     createCurrency(parts, "panel_sale_coins");
     parts.text("lblLives", texts.getLang("panel_sale_lives"));
     parts.text("txtLives", product() ? shownLives(*product()) : "");

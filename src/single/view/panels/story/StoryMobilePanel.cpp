@@ -22,7 +22,6 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 #include <span>
@@ -33,7 +32,7 @@ namespace {
 /// For an example: the player has come so far.
 void reach(int world, int page)
 {
-    MapScreen::SELECTED_MAP = world;
+    LevelsModel::SELECTED_MAP = world;
     ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, page));
 }
 
@@ -48,7 +47,7 @@ constexpr int LEADING_ON[] = {6, 13, 20, 25, 30, 36, 37};
 constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // seconds
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
 constexpr double FAR_SWIPE = 100;
-constexpr double BELOW_TEXT = 14; // to the edge of the screen
+constexpr double BELOW_TEXT = 14;   // to the edge of the screen
 constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text
 constexpr double SLANT = 180;       // of the edge that uncovers the text
 
@@ -72,7 +71,7 @@ void StoryMobilePanel::createChildren()
 void StoryMobilePanel::readPages()
 {
     _lastStoryNo = ProfileModel::current().storyNo();
-    std::tie(_firstPage, _lastPage) = LevelsModel::current().getStoryRange(_lastStoryNo, MapScreen::SELECTED_MAP);
+    std::tie(_firstPage, _lastPage) = LevelsModel::current().getStoryRange(_lastStoryNo, LevelsModel::SELECTED_MAP);
     if (_lastStoryNo == _lastPage && isIn(LAST_BUT_ONE, _lastStoryNo))
         ++_lastPage;
 }
@@ -128,7 +127,7 @@ void StoryMobilePanel::startStory()
     GameModel::current().setStoryStarted(true);
     dispatcher->send(StoryEvent::START_STORY);
     _playAnimation = !_init.fromButton;
-    const bool isReadAgain = !_init.callBack && UserModel::current().isMapFinished(MapScreen::SELECTED_MAP);
+    const bool isReadAgain = !_init.callBack && UserModel::current().isMapFinished(LevelsModel::SELECTED_MAP);
     setCurrentStory(isReadAgain ? _firstPage : _lastStoryNo);
 }
 

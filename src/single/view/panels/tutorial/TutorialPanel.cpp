@@ -24,7 +24,9 @@ namespace {
 
 const EventsMap::Route<TutorialPanel> route{
     OpenPanelEvent::TUTORIAL_PANEL,
-    {{"", {.id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.place = {234, 900, 300, 120}}}}}}};
+    {{"",
+      {.step = {
+           .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.place = {234, 900, 300, 120}}}}}}}};
 
 constexpr Point MARGIN{10, 10};
 constexpr double ARROW = 130; // its height, and its swing
@@ -60,7 +62,7 @@ void TutorialPanel::createChildren()
 {
     offsets = Point();
     centerOnScreen = false;
-    _step = initObj.as<TutorialVO>();
+    _step = initObj.as<TutorialInit>().step;
     createDarkness();
     createMessage();
     createArrows();
@@ -75,8 +77,8 @@ void TutorialPanel::dispose()
     if (isDisposed())
         return;
     Panel::dispose();
-    if (const auto callBack = std::exchange(_callBack, {}))
-        callBack();
+    if (const auto onGone = initObj.as<TutorialInit>().onGone)
+        onGone();
 }
 
 void TutorialPanel::createDarkness()
@@ -87,13 +89,7 @@ void TutorialPanel::createDarkness()
     if (alpha > 0)
         for (const BubbleVO& bubble : _step.bubbles)
             _disablerScreen->cutOut(bubble);
-    if (_step.type != TutorialVO::Type::SIMPLE_CLICK && !_step.bubbles.empty())
-        _disablerScreen->bubbles = _step.touchBubbles;
-}
-
-bool TutorialPanel::isInBubble(Point place) const
-{
-    return _disablerScreen && _disablerScreen->isInBubble(place);
+    _disablerScreen->bubbles = _step.openPlaces();
 }
 
 // ---- the sentence

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Static.h"
-#include "model/vos/TutorialVO.h"
+#include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 #include "view/components/TutorialScreen.h"
 
@@ -11,21 +11,14 @@ struct TouchEvent;
 /// ends by itself; it only asks for it, as does whoever sees that the player has done what it says.
 class TutorialPanel : public Panel {
 public:
-    using Init = TutorialVO;
+    using Init = TutorialInit;
 
     inline static Static<Point> DEFAULT_PANEL_OFFSETS{{10, 10}}; // from what is light to the sentence
-
-    /// Called when the panel has gone.
-    explicit TutorialPanel(std::function<void()> callBack = {}) : _callBack(std::move(callBack)) {}
 
     void createChildren() override;
     void dispose() override;
 
-    /// Whether touches go through at this place of the stage.
-    bool isInBubble(Point place) const;
-
 private:
-    std::function<void()> _callBack;
     TutorialVO _step;
     Ref<TutorialScreen> _disablerScreen;
     Ref<Container> _message;

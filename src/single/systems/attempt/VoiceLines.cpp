@@ -1,4 +1,4 @@
-#include "view/screens/VoiceLines.h"
+#include "systems/attempt/VoiceLines.h"
 
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
@@ -7,7 +7,6 @@
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "utils/ArrayUtil.h"
-#include "view/screens/MapScreen.h"
 
 #include <numeric>
 
@@ -59,7 +58,7 @@ void VoiceLines::play(const std::string& kind)
 {
     SoundsManager& sounds = SoundsManager::current();
     sounds.stopSound(_lastSoundName);
-    const int world = MapScreen::SELECTED_MAP;
+    const int world = LevelsModel::SELECTED_MAP;
     if (world < 1 || world > SetupMap::MAPS)
         return;
     std::vector<int>& bag = _bags.change()[kind + std::to_string(world)];

@@ -1,4 +1,4 @@
-#include "view/game/LevelEndAnimations.h"
+#include "systems/attempt/LevelEndAnimations.h"
 
 #include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
@@ -12,10 +12,9 @@
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "systems/attempt/VoiceLines.h"
 #include "tween/Tween.h"
 #include "utils/DisplayUtil.h"
-#include "view/screens/MapScreen.h"
-#include "view/screens/VoiceLines.h"
 
 namespace {
 
@@ -73,7 +72,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
     if (ending == GameModel::END_EXIT)
         return finish(then);
     const bool isWon = ending == GameModel::END_SUCCESS;
-    const std::string world = std::to_string(MapScreen::SELECTED_MAP), complete = "LevelComplete" + world;
+    const std::string world = std::to_string(LevelsModel::SELECTED_MAP), complete = "LevelComplete" + world;
     if (isWon)
         funnel(FunnelController::FUNNEL_POI_X_COMPLETE_ANIM_START, FunnelController::FUNNEL_LEVEL_X_COMPLETE_ANIM_START,
                levelNo);
@@ -87,7 +86,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
     else {
         SoundsManager::current().playSound("levelFailed", FAILED_VOLUME);
         for (int map = 1; map <= SetupMap::MAPS; ++map)
-            clip->showPart("animation_mascot_m" + std::to_string(map), map == MapScreen::SELECTED_MAP);
+            clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);
     }
     PopUpManager::current().addBackgroundScreen(DIM);
     playClip(clip, [=, this] {
