@@ -66,8 +66,10 @@ void deliver(const Call& call, const Value& package)
     grantLives(call, award);
     if (const int64_t length = amountOf(award["subscription"]); length > 0) {
         const Value subscription = own["subscription"];
-        subscription.set("end", std::max(subscription["end"].whole(), call.world.now) + length);
-        subscription.set("nextGift", call.world.now);
+        const int64_t end = subscription["end"].whole(), now = call.world.now;
+        if (end <= now) // one that runs goes on, with a gift a day
+            subscription.set("nextGift", now);
+        subscription.set("end", std::max(end, now) + length);
     }
     own.set("isBuyer", true);
     own.set("lastPackage", package["id"]);

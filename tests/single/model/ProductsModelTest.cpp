@@ -1,4 +1,4 @@
-// What players pay for, what they get, and when something goes wrong in between.
+// What players pay for, what they hear of it, and the catalogue. PurchaseTableTest tells what they have in the end.
 #include "model/ProductsModel.h"
 
 #include "codec/Json.h"
@@ -7,7 +7,6 @@
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "model/ProfileModel.h"
-#include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
 
 #include <fstream>
@@ -15,8 +14,6 @@
 namespace {
 
 constexpr const char *ANDROID = "Linux", *IOS = "iPhone OS 14.4 iPhone12,1";
-/// One of each kind that is sold for money.
-const std::vector<std::string> KINDS{"6001", "1001", "7001", "8001", "9001"};
 
 struct ProductsModelTest : GameTest, Owner {
     std::string heard;
@@ -123,50 +120,6 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
         }
 }
 
-TEST_F(ProductsModelTest, what_was_paid_for_survives_the_end_of_the_game_at_any_moment)
-{
-    constexpr double STEP = 0.05; // seconds; the store answers after 0.3
-    for (const char* system : {ANDROID, IOS})
-        for (const int steps : {0, 4, 6, 7, 8}) {
-            newPlayer(system);
-            const std::string when = "killed after " + std::to_string(steps) + " steps on " + system;
-            Belongings expected = onDevice();
-            for (const std::string& id : KINDS) {
-                expected = expected.with(id);
-                buy(id);
-            }
-            for (int i = 0; i < steps; ++i)
-                run->play(STEP);
-            kill();
-            start();
-            run->play(3);
-            expectBoth(expected, when);
-            start();
-            expectBoth(expected, when + ", and a day later");
-        }
-}
-
-TEST_F(ProductsModelTest, a_subscription_runs_whoever_closed_the_game_before_it_began)
-{
-    for (const int steps : {0, 6, 8, 40}) {
-        newPlayer(ANDROID);
-        const Belongings expected = onDevice().with("4001");
-        buy("4001");
-        for (int i = 0; i < steps; ++i)
-            run->play(0.05);
-        kill();
-        start();
-        run->play(3);
-        EXPECT_TRUE(SubscriptionModel::current().isActive()) << steps;
-        start();
-        Belongings withGift = expected; // of the first day, which may be there already
-        withGift.coins += SubscriptionModel::current().getAvailableSubscription().at(1).quantity;
-        EXPECT_TRUE(onDevice() == expected || onDevice() == withGift) << onDevice() << " after " << steps;
-        EXPECT_EQ(onDevice(), atServer()) << steps;
-        EXPECT_EQ(stored()["server"]["orders"].size(), 1u);
-    }
-}
-
 TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again)
 {
     const Belongings before = onDevice(), expected = before.with("1001");
@@ -184,20 +137,6 @@ TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again)
     buy("1001");
     EXPECT_EQ(after(5), "got 1001 ") << "once more, as often as the player likes";
     expectBoth(expected.with("1001"), "twice");
-}
-
-TEST_F(ProductsModelTest, an_answer_that_comes_after_the_next_start_counts)
-{
-    for (const char* system : {ANDROID, IOS}) {
-        newPlayer(system);
-        const Belongings expected = onDevice().with("1001");
-        run->command("purchase late");
-        buy("1001");
-        EXPECT_EQ(after(3), "") << system;
-        start();
-        run->play(3);
-        expectBoth(expected, system);
-    }
 }
 
 TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)

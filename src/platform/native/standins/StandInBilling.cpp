@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr const char* FILE_NAME = "store.json";
+constexpr const char *SOLD = "store.json", *PENDING = "store-pending.json";
 
 bool isAndroid()
 {
@@ -45,15 +45,18 @@ StandInBilling::StandInBilling()
 void StandInBilling::setOutcome(std::string_view outcome)
 {
     _outcome = outcome;
-    if (outcome == "ok")
-        for (const Purchase& purchase : std::exchange(_deferred, {}))
-            pay(purchase, true);
+    const std::vector<Purchase> pending = read(PENDING);
+    if (outcome != "ok" || pending.empty())
+        return;
+    write(PENDING, {});
+    for (const Purchase& purchase : pending)
+        pay(purchase, true);
 }
 
 void StandInBilling::setUp(const std::string&)
 {
     answer(Event::SET_UP, Event::SET_UP_FAILED, {});
-    if (const auto purchases = read(); !isAndroid() && !purchases.empty())
+    if (const auto purchases = read(SOLD); !isAndroid() && !purchases.empty())
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = purchases});
 }
 
@@ -67,7 +70,8 @@ void StandInBilling::requestProducts(const std::vector<std::string>& ids)
 
 void StandInBilling::purchase(const std::string& productId, int)
 {
-    const bool isOwned = isAndroid() && std::ranges::count(read(), productId, &Purchase::productId) > 0;
+    const std::vector<Purchase> sold = read(SOLD);
+    const auto own = std::ranges::find(sold, productId, &Purchase::productId);
     const auto report = [&](State state) {
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {makePurchase(productId, state)}});
     };
@@ -79,7 +83,9 @@ void StandInBilling::purchase(const std::string& productId, int)
         fail("1", "cancelled");
     else if (_outcome == "cancel")
         report(State::CANCELLED);
-    else if (_outcome == "fail" || _outcome == "owned" || isOwned) {
+    else if (own != sold.end() && !isAndroid()) // the game has not finished it yet
+        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {*own}});
+    else if (_outcome == "fail" || _outcome == "owned" || own != sold.end()) {
         if (_outcome == "fail")
             fail("6", "the card is refused");
         else
@@ -87,17 +93,20 @@ void StandInBilling::purchase(const std::string& productId, int)
         if (!isAndroid())
             report(State::FAILED);
     } else if (_outcome == "defer") {
-        _deferred.push_back(makePurchase(productId, State::PURCHASED));
+        add(PENDING, makePurchase(productId, State::PURCHASED));
         report(State::DEFERRED);
     } else
         pay(makePurchase(productId, State::PURCHASED), _outcome != "late");
 }
 
+void StandInBilling::requestOwned()
+{
+    answer(Event::OWNED, Event::OWNED_FAILED, {.purchases = read(SOLD)});
+}
+
 void StandInBilling::pay(const Purchase& purchase, bool isTold)
 {
-    std::vector<Purchase> purchases = read();
-    purchases.push_back(purchase);
-    write(purchases);
+    add(SOLD, purchase);
     if (isTold)
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {purchase}});
 }
@@ -105,7 +114,7 @@ void StandInBilling::pay(const Purchase& purchase, bool isTold)
 /// Android keeps it until it is consumed.
 void StandInBilling::finish(const Purchase& purchase)
 {
-    std::vector<Purchase> purchases = read();
+    std::vector<Purchase> purchases = read(SOLD);
     const auto own = std::ranges::find(purchases, purchase.transactionId, &Purchase::transactionId);
     if (own == purchases.end())
         return;
@@ -113,18 +122,18 @@ void StandInBilling::finish(const Purchase& purchase)
         own->isFinished = true;
     else
         purchases.erase(own);
-    write(purchases);
+    write(SOLD, purchases);
 }
 
 void StandInBilling::consume(const std::string& productId)
 {
-    std::vector<Purchase> purchases = read();
+    std::vector<Purchase> purchases = read(SOLD);
     const auto own = std::ranges::find(purchases, productId, &Purchase::productId);
     if (own == purchases.end() || !_isOpen)
         return answer(Event::CONSUME_FAILED, Event::CONSUME_FAILED, {.errorText = "not owned: " + productId});
     const Purchase consumed = *own;
     purchases.erase(own);
-    write(purchases);
+    write(SOLD, purchases);
     answer(Event::CONSUMED, Event::CONSUME_FAILED, {.purchases = {consumed}});
 }
 
@@ -143,9 +152,9 @@ void StandInBilling::answer(EventType<Event> good, EventType<Event> bad, Event e
 
 // ---- what the store remembers
 
-std::vector<Billing::Purchase> StandInBilling::read()
+std::vector<Billing::Purchase> StandInBilling::read(const char* file)
 {
-    const Value list = Json::read(Files::current().own.read(FILE_NAME).value_or("")).value_or(Value());
+    const Value list = Json::read(Files::current().own.read(file).value_or("")).value_or(Value());
     std::vector<Purchase> purchases;
     for (const Value& stored : list.items())
         purchases.push_back({.productId = stored["productId"].text(),
@@ -157,7 +166,14 @@ std::vector<Billing::Purchase> StandInBilling::read()
     return purchases;
 }
 
-void StandInBilling::write(const std::vector<Purchase>& purchases)
+void StandInBilling::add(const char* file, const Purchase& purchase)
+{
+    std::vector<Purchase> purchases = read(file);
+    purchases.push_back(purchase);
+    write(file, purchases);
+}
+
+void StandInBilling::write(const char* file, const std::vector<Purchase>& purchases)
 {
     const Value list = Value::list();
     for (const Purchase& purchase : purchases)
@@ -167,5 +183,5 @@ void StandInBilling::write(const std::vector<Purchase>& purchases)
                                 {"message", purchase.message},
                                 {"signature", purchase.signature},
                                 {"isFinished", purchase.isFinished}}));
-    static_cast<void>(Files::current().own.write(FILE_NAME, Json::write(list)));
+    static_cast<void>(Files::current().own.write(file, Json::write(list)));
 }

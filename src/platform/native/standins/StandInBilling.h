@@ -6,7 +6,8 @@
 #include <string_view>
 
 /// A store in which nobody pays. It has whatever the game asks for, at the game's own price or at the one that `price`
-/// names, and remembers all purchases in the file `store.json`, as a real store does outside the device.
+/// names, and remembers all purchases in files of its own, as a real store does outside the device. What a game on iOS
+/// has not finished is not paid twice: it is told again.
 ///
 /// `purchase` tells how the next ones end:
 ///   ok       bought
@@ -26,20 +27,20 @@ public:
     void requestProducts(const std::vector<std::string>& ids) override;
     void purchase(const std::string& productId, int quantity) override;
     void finish(const Purchase& purchase) override;
-    void requestOwned() override { answer(Event::OWNED, Event::OWNED_FAILED, {.purchases = read()}); }
+    void requestOwned() override;
     void consume(const std::string& productId) override;
 
 private:
     std::string _outcome = "ok";
     std::string _price;
     bool _isOpen = true;
-    std::vector<Purchase> _deferred;
 
     void setOutcome(std::string_view outcome);
     void pay(const Purchase& purchase, bool isTold);
     void fail(const char* code, const char* text);
     void answer(EventType<Event> good, EventType<Event> bad, Event event);
 
-    static std::vector<Purchase> read();
-    static void write(const std::vector<Purchase>& purchases);
+    static std::vector<Purchase> read(const char* file);
+    static void add(const char* file, const Purchase& purchase);
+    static void write(const char* file, const std::vector<Purchase>& purchases);
 };

@@ -1,0 +1,318 @@
+// Everything that the store sells, however the purchase goes, and whenever the game is killed meanwhile.
+#include "codec/Json.h"
+#include "files/Files.h"
+#include "managers/StorageManager.h"
+#include "model/LivesModel.h"
+#include "model/ProductsModel.h"
+#include "model/SubscriptionModel.h"
+#include "single/GameTest.h"
+
+#include <cmath>
+#include <fstream>
+#include <map>
+
+namespace {
+
+/// One of each kind that is sold for money. They are bought together, in one game.
+const std::string PRODUCTS[] = {"6001", "1001", "2001", "7001", "4001", "8001", "9001"};
+/// And one that is sold for coins: an hour of lives.
+const std::string LIVES = "5002";
+
+/// Told from the start screen on: commands, "buy", "buy lives" and "restart".
+struct Story {
+    const char* name;
+    std::vector<std::string> steps;
+    size_t sold; // in the end, if nobody kills the game
+
+    friend void PrintTo(const Story& story, std::ostream* out) { *out << story.name; }
+};
+constexpr size_t ALL = std::size(PRODUCTS);
+const Story STORIES[] = {
+    {"bought", {"buy"}, ALL},
+    {"cancelled", {"purchase cancel", "buy"}, 0},
+    {"failed", {"purchase fail", "buy"}, 0},
+    {"pending", {"purchase defer", "buy", "purchase ok"}, ALL},
+    {"owned_already", {"purchase late", "buy", "purchase ok", "buy"}, ALL},
+    {"no_answer", {"purchase none", "buy"}, 0},
+    {"an_answer_after_a_restart", {"purchase late", "buy", "restart"}, ALL},
+    {"unheard_by_the_server", {"network off", "buy", "network on"}, ALL},
+    {"the_servers_answer_is_lost", {"network deaf", "buy", "network off", "network on"}, ALL},
+    {"lives_bought", {"buy lives"}, 1},
+    {"lives_unheard_by_the_server", {"network off", "buy lives", "network on"}, 0},
+    {"lives_the_servers_answer_is_lost", {"network deaf", "buy lives", "network on", "buy lives"}, 1},
+};
+struct System {
+    const char *name, *text;
+
+    friend void PrintTo(const System& system, std::ostream* out) { *out << system.name; }
+};
+constexpr System SYSTEMS[] = {{"Android", "Linux"}, {"iOS", "iPhone OS 14.4 iPhone12,1"}};
+
+// ---- what there is to compare
+
+/// Coins, cash, boosters, hours in which lives cost nothing.
+using Belongings = std::map<std::string, int64_t>;
+
+/// The server and the device keep them in the same form.
+Belongings belongingsOf(const Value& record)
+{
+    Belongings all{{"coins", record["userData"]["coins"].whole()},
+                   {"cash", record["userData"]["cash"].whole()},
+                   {"hours", std::lround(record["lives"]["freeLives"].number() / 3600)}};
+    const Value helpers = record["helpers"];
+    for (const Value& each : helpers.items())
+        if (each["amount"].whole() > 0)
+            all[each["name"].text()] = each["amount"].whole();
+    return all;
+}
+
+void add(Belongings& all, const ProductVO::Award& award)
+{
+    all["coins"] += award.coins;
+    all["cash"] += award.cash;
+    all["hours"] += award.lives == "day"   ? 24 * award.interval
+                    : award.lives == "sec" ? award.interval / 3600
+                                           : award.interval;
+    for (const ProductVO::Helper& each : award.helpers)
+        all[each.helper] += each.amount;
+}
+
+using Files = std::map<std::string, std::string>;
+
+std::string readFile(const std::filesystem::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void write(const std::string& folder, const Files& files)
+{
+    for (const auto& [name, bytes] : files)
+        std::ofstream(folder + "/" + name, std::ios::binary) << bytes;
+}
+
+// ---- a player's world
+
+/// What a kill leaves.
+struct Moment {
+    std::string device;                      // the player's record there
+    Files store;                             // what the device's store knows
+    Files server;                            // its database
+    std::string player;                      // the record in it
+    std::map<std::string, std::string> paid; // products by their transactions
+    size_t nextStep;
+    int64_t time;
+
+    bool isLike(const Moment& other) const
+    {
+        return device == other.device && store == other.store && player == other.player;
+    }
+};
+
+/// A device, its store and a game server.
+class World {
+public:
+    explicit World(const System& system)
+    {
+        write(_device.path(), {{"device.json", Json::write(Value::record({{"systemText", system.text}}))}});
+        start(0);
+        play(6);
+        _user = GameRun::user();
+        _before = belongingsOf(StorageManager::current().getUserData());
+    }
+    /// Goes on where another one was killed, on the same device.
+    World(const World& other, const Moment& moment) : _user(other._user), _paid(moment.paid), _before(other._before)
+    {
+        std::filesystem::copy(other._device.path(), _device.path(), std::filesystem::copy_options::recursive);
+        for (const char* file : STORE)
+            std::filesystem::remove(_device.path() + "/" + file);
+        write(_device.path(), {{SetupMap::STORAGE_NAME, moment.device}});
+        write(_device.path(), moment.store);
+        write(_server.path(), moment.server);
+        start(moment.time);
+        play(6);
+    }
+
+    /// There is one at a time.
+    void end()
+    {
+        _run.reset();
+        _game.reset();
+    }
+
+    void play(double seconds)
+    {
+        _run->play(seconds);
+        const Value sold = Json::read(readFile(_device.path() + "/" + STORE[0])).value_or(Value());
+        for (const Value& each : sold.items())
+            _paid[each["transactionId"].text()] = each["productId"].text();
+    }
+    void take(const std::string& step)
+    {
+        if (step == "restart")
+            start(Clock::current().unixTime());
+        else if (step == "buy lives")
+            LivesModel::current().buyLives(LIVES);
+        else if (step == "buy again")
+            ProductsModel::current().purchaseProduct(PRODUCTS[0]);
+        else if (step == "buy")
+            for (const std::string& id : PRODUCTS)
+                ProductsModel::current().purchaseProduct(id);
+        else
+            _run->command(step);
+        play(0);
+    }
+
+    Moment look(size_t nextStep) const
+    {
+        Moment moment{.device = readFile(_device.path() + "/" + SetupMap::STORAGE_NAME),
+                      .player = Json::write(_game->player(_user)),
+                      .paid = _paid,
+                      .nextStep = nextStep,
+                      .time = Clock::current().unixTime()};
+        for (const char* file : STORE)
+            if (std::string bytes = readFile(_device.path() + "/" + file); !bytes.empty())
+                moment.store[file] = std::move(bytes);
+        return moment;
+    }
+    void lookCloser(Moment& moment) const
+    {
+        for (const char* file : {"players.db", "players.db-wal"})
+            moment.server[file] = readFile(_server.path() + "/" + file);
+    }
+
+    size_t sold() const { return _paid.size() + static_cast<size_t>(packagesOfLives()); }
+
+    /// Exactly what was paid for is there, once, on the device and at the server.
+    void check(const std::string& when) const
+    {
+        const bool isSubscribed =
+            std::ranges::any_of(_paid, [](const auto& paid) { return productOf(paid.second).award.subscription > 0; });
+        EXPECT_EQ(SubscriptionModel::current().isActive(), isSubscribed) << when;
+        Belongings expected = paidFor();
+        expected["hours"] += packagesOfLives();
+        expected["coins"] -= packagesOfLives() * std::lround(ProductsModel::current().getProductById(LIVES)->price);
+        EXPECT_EQ(belongingsOf(_game->player(_user)), expected) << when << ", at the server";
+        EXPECT_EQ(belongingsOf(StorageManager::current().getUserData()), expected) << when << ", on the device";
+        EXPECT_EQ(UserModel::current().coins(), expected["coins"]) << when << ", on the screen";
+        EXPECT_TRUE(UncheckedPurchases::all().empty()) << when;
+    }
+
+private:
+    static constexpr const char* STORE[] = {"store.json", "store-pending.json"};
+
+    TestFolder _device, _server;
+    std::unique_ptr<GameServer> _game;
+    std::unique_ptr<GameRun> _run;
+    std::string _user;
+    std::map<std::string, std::string> _paid;
+    Belongings _before;
+
+    void start(int64_t time)
+    {
+        static const Value CASH = *Json::read(R"({"SERVER_PRODUCTS": {"cashPanel": {"packages": [
+            {"id": "2001", "platformId": "kelmara.2001", "price": "$0.99", "award": {"cash": 20}}]}}})");
+        end();
+        GameServer::Options options = SERVER;
+        options.database = _server.path() + "/players.db";
+        options.tables = CASH;
+        _game = std::make_unique<GameServer>(options);
+        _run = std::make_unique<GameRun>(_game->address(), _device);
+        if (time != 0)
+            Clock::current().setUnixTime(time);
+        serverTime = Clock::current().unixTime() / 1000;
+    }
+
+    static const ProductVO& productOf(const std::string& platformId)
+    {
+        return *ProductsModel::current().getProductById(platformId.substr(platformId.find('.') + 1));
+    }
+    Belongings paidFor() const
+    {
+        Belongings all = _before;
+        bool isSubscribed = false;
+        for (const auto& [transaction, platformId] : _paid) {
+            const ProductVO::Award& award = productOf(platformId).award;
+            add(all, award);
+            isSubscribed |= award.subscription > 0;
+        }
+        if (isSubscribed) // the gift of its first day
+            all["coins"] +=
+                SubscriptionModel::current().getAvailableSubscription().at(SubscriptionAwardVO::COINS).quantity;
+        return all;
+    }
+    /// Whatever hours the player has besides were sold for coins.
+    int64_t packagesOfLives() const { return belongingsOf(_game->player(_user))["hours"] - paidFor()["hours"]; }
+};
+
+// ---- the table
+
+struct PurchaseTableTest : testing::TestWithParam<std::tuple<Story, System>> {
+    const Story& story = std::get<0>(GetParam());
+    std::vector<Moment> moments; // of which none leaves the same
+
+    /// A kill can come between what the device and what the others write in one turn.
+    void note(const World& world, Moment now)
+    {
+        if (!moments.empty() && now.isLike(moments.back()))
+            return;
+        world.lookCloser(now);
+        if (!moments.empty() && now.device != moments.back().device && now.player != moments.back().player) {
+            Moment deviceLast = now, deviceFirst = moments.back();
+            deviceLast.device = moments.back().device;
+            deviceFirst.device = now.device;
+            moments.push_back(deviceLast);
+            moments.push_back(deviceFirst);
+        }
+        moments.push_back(now);
+    }
+    void tell(World& world)
+    {
+        constexpr int TURNS = 90;
+        for (size_t i = 0; i < story.steps.size(); ++i) {
+            world.take(story.steps[i]);
+            for (int turn = 0; turn < TURNS; ++turn) {
+                note(world, world.look(i + 1));
+                world.play(1.0 / 60);
+            }
+        }
+    }
+    void check(World& world, const std::string& when)
+    {
+        world.play(2);
+        world.check(when);
+        const size_t sold = world.sold();
+        world.take("purchase ok");
+        world.take("buy again");
+        world.play(3);
+        world.check(when + ", and then bought again");
+        EXPECT_EQ(world.sold(), sold + 1) << when << ": the store still sells";
+    }
+};
+
+TEST_P(PurchaseTableTest, what_was_paid_for_is_there_once_whenever_the_game_is_killed)
+{
+    World world(std::get<1>(GetParam()));
+    tell(world);
+    world.play(2);
+    EXPECT_EQ(world.sold(), story.sold);
+    check(world, "never killed");
+    world.end();
+    for (const Moment& moment : moments) {
+        World next(world, moment);
+        for (size_t i = moment.nextStep; i < story.steps.size(); ++i) {
+            next.take(story.steps[i]);
+            next.play(2);
+        }
+        check(next, "killed in moment " + std::to_string(&moment - moments.data()) + " of " +
+                        std::to_string(moments.size()) + ", after step " + std::to_string(moment.nextStep));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, PurchaseTableTest,
+                         testing::Combine(testing::ValuesIn(STORIES), testing::ValuesIn(SYSTEMS)),
+                         [](const auto& cell) {
+                             return std::string(std::get<0>(cell.param).name) + "_" + std::get<1>(cell.param).name;
+                         });
+
+} // namespace
