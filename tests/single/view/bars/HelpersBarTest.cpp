@@ -20,7 +20,7 @@ struct HelpersBarTest : GameTest {
     void begin(const std::string& film)
     {
         run = std::make_unique<GameRun>(server.address(), folder);
-        Random::current().seed(1); // in some deals the first pair is a booster itself
+        Random::current().seed(1); // the same deal each time
         GameRun::command("ad " + film);
         run->play(6);
         AdMediationModel::current().init();
