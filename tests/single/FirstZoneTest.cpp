@@ -12,7 +12,11 @@ constexpr int ZONE = 1, GATE = 1, BEHIND_GATE = 21;
 
 struct FirstZoneTest : GameTest {
     static UserModel& user() { return UserModel::current(); }
-    static bool isPassed() { return user().isLevelFinished(BEHIND_GATE); }
+    /// And no treasure waits for the map to come to rest.
+    static bool isPassed()
+    {
+        return user().isLevelFinished(BEHIND_GATE) && TreasuresModel::current().waitingZones().empty();
+    }
 
     /// All that does not depend on chance.
     static std::string reached()
