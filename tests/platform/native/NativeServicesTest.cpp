@@ -57,7 +57,7 @@ TEST_F(NativeServicesTest, a_purchase_ends_as_the_command_says)
         const bool isAndroid = system == std::string("Linux");
         for (const auto& [line, android, iOS] : cases) {
             command(line);
-            store.purchase("coins" + std::string(line));
+            store.purchase(std::string(system) + line);
             EXPECT_EQ(after(1), isAndroid ? android : iOS) << system << ", " << line;
         }
         command("purchase ok");
