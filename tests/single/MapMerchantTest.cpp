@@ -214,6 +214,22 @@ TEST_F(MapMerchantTest, parcels_cover_no_level)
     }
 }
 
+/// He stands beside the level that is next, and others can still be tapped.
+TEST_F(MapMerchantTest, the_guide_covers_no_level)
+{
+    for (const int world : {1, 2, 9}) {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
+        play(6);
+        const auto& levels = MapScreen::shownMap()->levels();
+        for (const auto& [number, level] : levels) {
+            const Point feet = level->characterPos();
+            const Rect body{feet.x - 40, feet.y - 115, 80, 110};
+            for (const auto& [other, covered] : levels)
+                EXPECT_FALSE(body.contains(covered->pos())) << "level " << other << ", from level " << number;
+        }
+    }
+}
+
 /// A week later the next one waits behind him.
 TEST_F(MapMerchantTest, missed)
 {

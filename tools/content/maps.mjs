@@ -8,6 +8,7 @@ import { ICONS } from './art/icons.mjs';
 import { Definitions, render } from './art/svg.mjs';
 import { WORLDS, ZONES } from './levels/world.mjs';
 import { drawMap } from './maps/draw.mjs';
+import { MARGIN } from './maps/grid.mjs';
 import { raiseLand } from './maps/land.mjs';
 import { layNodes, placeGuides } from './maps/nodes.mjs';
 import { findRoad } from './maps/road.mjs';
@@ -39,15 +40,15 @@ function readWorld(file, number) {
     };
 }
 
-/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, zone }].
+/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, stand, zone }].
 export function makeMap(content, out, number) {
     const file = fileOf(content, number);
     openKit(content, out);
     const world = readWorld(file, number), plan = layNodes(world, findRoad(world));
     const land = raiseLand(plan), scene = furnish(plan, land);
     placeGuides(plan, land);
-    const nodes = plan.nodes.map(({ kind, number: bears, x, y, guide, zone }) => (
-        { kind, number: bears, x: Math.round(x), y: Math.round(y), guide, zone: world.zones[zone].number }));
+    const nodes = plan.nodes.map(({ kind, number: bears, x, y, guide, stand, zone }) => (
+        { kind, number: bears, x: Math.round(x), y: Math.round(y), guide, stand, zone: world.zones[zone].number }));
     return { picture: drawMap(plan, land, scene), nodes, size: world.size };
 }
 
@@ -69,7 +70,8 @@ function mapStep(content, definitions, world) {
             fs.writeFileSync(path.join(out, `${image}.xml`), `<atlas image="map${world}.jpg" scale="${SCALE}">
   <region name="map${world}-00" x="0" y="0" left="0" top="0" ${full} fullWidth="${ground.width}" fullHeight="${ground.height}"/>
 </atlas>\n`);
-            fs.writeFileSync(path.join(out, nodesOf(world)), JSON.stringify(nodes));
+            const onGround = nodes.map(node => ({ ...node, x: node.x + MARGIN }));
+            fs.writeFileSync(path.join(out, nodesOf(world)), JSON.stringify(onGround));
         },
     };
 }

@@ -6,6 +6,7 @@ import { encode } from '../art/png.mjs';
 import { saveJpeg } from '../art/save.mjs';
 import { Definitions, draw, frameOf, render } from '../art/svg.mjs';
 import { makeMap } from '../maps.mjs';
+import { MARGIN } from './grid.mjs';
 import { cornerOf } from './tables.mjs';
 
 const PHONE = [700, 1240];
@@ -34,7 +35,7 @@ const laid = Object.keys(PICTURES).flatMap(kind => nodes.filter(node => node.kin
     const scale = node.kind === 'moreLevels' ? ' scale(0.55)' : '';
     return `<g transform="translate(${x} ${y})${scale}"><use href="#${PICTURES[node.kind](node)}"/>${node.kind === 'level' ? number : ''}</g>`;
 });
-const [x, y, width, height] = place ? [...place.split(',').map(Number), ...PHONE] : [0, 0, ...size];
+const [x, y, width, height] = place ? [...place.split(',').map(Number), ...PHONE] : [-MARGIN, 0, size[0] + 2 * MARGIN, size[1]];
 const svg = picture.replace(/width="\d+" height="\d+" viewBox="[^"]*"/, `width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}"`)
     .replace(/<\/svg>\s*$/, `<defs>${pictures.join('')}</defs><g font-family="Kelmara Display">${laid.join('\n')}</g></svg>`);
 saveJpeg(await render(svg, place ? 1 : 0.5, out), path.resolve(file));

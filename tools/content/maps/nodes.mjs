@@ -2,6 +2,7 @@
 
 import { distanceTo } from './grid.mjs';
 import { BEFORE_GATE, BEHIND_GATE } from './road.mjs';
+import { placeAtLevels } from './tables.mjs';
 import { roomAt } from './things.mjs';
 
 /// Room that a node takes, as left, top, right, bottom from its place: the middle of a button, the foot of all else.
@@ -210,14 +211,17 @@ export const landmarksOf = ({ zones, things = [] }) => [
 
 /// Where the guide stands beside each level and house: 1 right, -1 left; on land, and covering as little as can be.
 export function placeGuides({ world, nodes, away }, { height }) {
-    const others = nodes.map(node => ({ node, room: roomOf(node) }));
-    others.push(...landmarksOf(world).map(room => ({ room })));
-    for (const level of nodes.filter(n => n.kind === 'level' || n.kind === 'house')) {
+    const others = nodes.map(node => ({ node, room: roomOf(node) })), landmarks = landmarksOf(world);
+    others.push(...landmarks.map(room => ({ room })));
+    const UNDER_BUTTONS = 110; // of the screen, when the map is moved as far as it goes
+    const cost = (x, y) => (height.at(x, y - 4) < 10 ? 4 : 0) + (away.at(x, y - 10) < 20 ? .5 : 0) + (x < UNDER_BUTTONS ? 4 : 0)
+        + (landmarks.some(room => overlap([x - 40, y - 100, x + 40, y], room)) ? 1 : 0);
+    placeAtLevels(nodes, cost);
+    for (const house of nodes.filter(n => n.kind === 'house')) {
         const [right, left] = [1, -1].map(side => {
-            const x = level.x + side * (level.kind === 'house' ? 108 : 96), room = [x - 52, level.y - 78, x + 52, level.y + 34];
-            const covered = others.filter(o => o.node !== level && overlap(room, o.room)).length;
-            return covered * 3 + (height.at(x, level.y + 26) < 10 ? 2 : 0) + (away.at(x, level.y + 20) < 20 ? .5 : 0);
+            const x = house.x + side * 108, room = [x - 52, house.y - 78, x + 52, house.y + 34];
+            return others.filter(o => o.node !== house && overlap(room, o.room)).length * 3 + cost(x, house.y + 30);
         });
-        level.guide = right <= left ? 1 : -1;
+        house.guide = right <= left ? 1 : -1;
     }
 }

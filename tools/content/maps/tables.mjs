@@ -3,7 +3,7 @@ import fs from 'fs';
 import path from 'path';
 import { WORLDS, ZONES } from '../levels/world.mjs';
 
-/// Where the compiler keeps the nodes of a world: [{ kind, number, x, y, guide, zone }].
+/// Where the compiler keeps the nodes of a world: [{ kind, number, x, y, guide, stand, zone }].
 export const nodesOf = world => `parts/maps/nodes${world}.json`;
 export const readNodes = out => WORLDS.map(({ world }) => JSON.parse(fs.readFileSync(path.join(out, nodesOf(world)), 'utf8')));
 
@@ -25,6 +25,13 @@ const SPOTS = [[30, -60], [-20, -60], [112, 40], [-92, 40], [10, 190], [112, -30
 
 const LITTLE = 800; // square units that are hardly seen
 
+/// Where the guide can stand beside his level, seen from it, and how odd it is there: at its right, and the same at its left.
+/// Some have long beaks, which cover no number.
+const STANDS = [[92, 30, 0], [92, -8, .5], [84, -50, 1], [116, 34, 1], [116, 66, 1], [116, -20, 1.5], [116, 96, 1.5],
+    [134, 20, 2.5], [70, 156, 4]];
+/// Where he takes taps, around his feet.
+const GUIDE = [-40, -115, 40, -5];
+
 const overlap = (a, b) => Math.max(0, Math.min(a[2], b[2]) - Math.max(a[0], b[0])) * Math.max(0, Math.min(a[3], b[3]) - Math.max(a[1], b[1]));
 const around = ([left, top, right, bottom], x, y) => [x + left, y + top, x + right, y + bottom];
 
@@ -37,6 +44,36 @@ function parcelOffsets(node, nodes) {
     return best === SPOTS[0] ? {} : { prOffsetX: best[0] - SPOTS[0][0], prOffsetY: best[1] - SPOTS[0][1] };
 }
 
+/// Where the parcel of a level stands, with the room that it takes.
+const parcelOf = (node, nodes) => {
+    const { prOffsetX = 0, prOffsetY = 0 } = parcelOffsets(node, nodes);
+    return around(PARCEL, node.x + SPOTS[0][0] + prOffsetX, node.y + SPOTS[0][1] + prOffsetY);
+};
+
+/// Sets where the guide stands at each level, `guide` telling at which side: where he covers as little as can be of all
+/// that can be tapped. `cost` tells what else speaks against a place.
+export function placeAtLevels(nodes, cost) {
+    const tapped = nodes.flatMap(node => [
+        ...(ROOM[node.kind] ? [{ room: around(ROOM[node.kind], node.x, node.y) }] : []),
+        ...(node.kind === 'level' ? [{ room: parcelOf(node, nodes), before: node.number }] : []),
+    ]);
+    for (const level of nodes.filter(node => node.kind === 'level')) {
+        const near = tapped.filter(({ room: [left, top] }) => Math.hypot(left - level.x, top - level.y) < 400);
+        // Levels are always there; parcels now and then, ahead of the player, and seldom behind him.
+        const weight = ({ before }) => !before ? 3 : before > level.number ? 1 : .2;
+        let least = Infinity;
+        for (const [x, y, odd] of STANDS)
+            for (const side of [1, -1]) {
+                const feet = [level.x + side * x, level.y + y], guide = around(GUIDE, ...feet);
+                const covered = near.reduce((sum, other) => sum + weight(other) * overlap(guide, other.room), 0) / LITTLE;
+                const all = covered + cost(...feet) + odd;
+                if (all >= least) continue;
+                least = all;
+                Object.assign(level, { guide: side, stand: [side * x, y] });
+            }
+    }
+}
+
 export const cornerOf = ({ kind, x, y }) => ({ x: x - PLACE[kind][0], y: y - PLACE[kind][1] });
 const text = ({ x, y }) => `${x},${y}`;
 
@@ -44,12 +81,12 @@ const text = ({ x, y }) => `${x},${y}`;
 /// LEVELS that tell where the guide stands. The game moves him a little by itself: 4 left and 7 up beside a level, 92 down
 /// beside a house.
 export function placesOf(worlds) {
-    const guided = (node, x, y, reach) => ({ chrOffsetX: x + reach * node.guide, chrOffsetY: y, chrDir: node.guide });
+    const guided = (node, x, y) => ({ chrOffsetX: x, chrOffsetY: y, chrDir: node.guide });
     return new Map(worlds.flatMap(nodes => nodes.flatMap(node => {
         const key = `${node.kind}${node.number}`, [x, y] = PLACE[node.kind] ?? [];
-        if (node.kind === 'level') return [[key, { place: text(node), params: { ...guided(node, 4, 37, 92), ...parcelOffsets(node, nodes) } }]];
+        if (node.kind === 'level') return [[key, { place: text(node), params: { ...guided(node, node.stand[0] + 4, node.stand[1] + 7), ...parcelOffsets(node, nodes) } }]];
         if (node.kind === 'house')
-            return [[key, { place: text(cornerOf(node)), params: { ...guided(node, x, y - 84, 108), prOffsetX: 54, prOffsetY: 100 } }]];
+            return [[key, { place: text(cornerOf(node)), params: { ...guided(node, x + 108 * node.guide, y - 84), prOffsetX: 54, prOffsetY: 100 } }]];
         return [];
     })));
 }
