@@ -1,0 +1,36 @@
+// From the end of a level to the largest world's map: what all cores do until it is there.
+#include "Bench.h"
+#include "GameScene.h"
+#include "Progress.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
+#include "model/LevelsModel.h"
+#include "view/screens/MapScreen.h"
+
+#include <ctime>
+
+int main()
+{
+    constexpr int LARGEST = 9;
+    setenv("GALLIUM_NOOP", "1", 1);
+    GameScene scene;
+    const int level = LevelsModel::current().getMaxLevelForMap(LARGEST);
+    Progress::reach(level);
+    const auto goTo = [&] {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST}});
+    };
+    goTo();
+    scene.player.play(12);
+    if (!scene.player.openLevel(level))
+        return 1;
+    const std::clock_t begin = std::clock();
+    goTo();
+    scene.player.play(3);
+    scene.frame();
+    if (!MapScreen::shownMap())
+        return 1;
+    return Bench::report({"map opening", "seconds of all cores", 0.5},
+                         static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC);
+}
