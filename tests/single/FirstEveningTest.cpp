@@ -42,16 +42,7 @@ struct FirstEveningTest : GameTest {
         run->play(1.2);
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
             return true; // it went while it was read
-        if (step.type == TutorialVO::Type::SIMPLE_CLICK)
-            player.tap(*panel->childByName("tutorialMessage"));
-        else if (TutorialsModel::isLocationPermitted({3, 3})) // all of the board is free
-            player.takePair();
-        else
-            for (const BubbleVO& bubble : step.bubbles) {
-                player.tap(bubble.place.center());
-                if (bubble.type != BubbleVO::Type::TILE)
-                    break;
-            }
+        MapPlayer::obey(*panel, player);
         run->play(0.5);
         return true;
     }

@@ -157,17 +157,23 @@ bool MapPlayer::followHint()
     if (!panel || !TutorialsModel::isTutorialDisplayed(step.id))
         return true; // it went while it was read
     _story += "hint " + step.id + "\n";
+    obey(*panel.get(), _player);
+    return true;
+}
+
+void MapPlayer::obey(const TutorialPanel& hint, LevelPlayer& player)
+{
+    const auto step = hint.initObj.as<TutorialInit>().step;
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
-        _player.tap(*panel->childByName("tutorialMessage"));
+        player.tap(*hint.childByName("tutorialMessage"));
     else if (TutorialsModel::isLocationPermitted({3, 3})) // all of the board is free
-        _player.takePair();
+        player.takePair();
     else
         for (const BubbleVO& bubble : step.bubbles) {
-            _player.tap(bubble.place.center());
+            player.tap(bubble.place.center());
             if (bubble.type != BubbleVO::Type::TILE)
                 break;
         }
-    return true;
 }
 
 // ---- panels

@@ -24,6 +24,8 @@ public:
 
     /// The one that shows, or none.
     static const TutorialPanel* hint();
+    /// Does what it asks for.
+    static void obey(const TutorialPanel& hint, LevelPlayer& player);
 
     /// What it has done, the latest last.
     const std::string& story() const { return _story; }
