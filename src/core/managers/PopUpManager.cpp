@@ -24,6 +24,7 @@ bool isLandscape()
 
 constexpr double BACKGROUND_FADE = 0.5;
 constexpr size_t OPENING = 0, CLOSING = 1;
+constexpr double LARGEST = 0.97; // part of the stage that a panel may fill
 
 double duration(const Panel& panel, size_t way)
 {
@@ -123,7 +124,7 @@ void PopUpManager::openPanel(Panel& panel)
     panel.setScale(1);
     panel.setAlpha(1);
     panel.setVisible(true);
-    place(panel);
+    place(panel, panel.fitToScreen);
     panel.send(PanelEvent::ON_OPEN_TRANSITION_START);
     if (panel._isClosing || panel.isDisposed())
         return;
@@ -149,18 +150,23 @@ void PopUpManager::onOpened(Panel& panel)
 }
 
 /// In the middle, smaller when the stage is; or where its offsets say.
-void PopUpManager::place(Panel& panel) const
+void PopUpManager::place(Panel& panel, bool isFitted) const
 {
     if (!panel.centerOnScreen) {
         if (panel.offsets)
             panel.setPosition(*panel.offsets);
         return;
     }
-    if (panel.fitToScreen)
-        AlignUtil::fit(AlignUtil::stageRect(), &panel);
+    if (isFitted)
+        AlignUtil::fit(AlignUtil::stageRect(), &panel, {.differencePercentage = LARGEST});
     else
         AlignUtil::centerMiddle(AlignUtil::stageRect(), &panel);
-    panel.setPosition(panel.position() + panel.offsets.value_or(Point()));
+    const Point middle = panel.position();
+    panel.setPosition(middle + panel.offsets.value_or(Point()));
+    if (isFitted) { // a high one has little room for its offset
+        const double room = std::max(0.0, AlignUtil::STAGE_HEIGHT - panel.height()) / 4;
+        panel.setY(std::clamp(panel.y(), middle.y - room, middle.y + room));
+    }
 }
 
 void PopUpManager::playSound(const std::string& id) const
@@ -236,12 +242,7 @@ void PopUpManager::onResize()
         panel->_openTransition.finish(); // it led to the old place
         if (_isLandscape != wasLandscape)
             panel->onTurn();
-        if (panel->centerOnScreen) {
-            AlignUtil::fit(AlignUtil::stageRect(), panel.get());
-            panel->setPosition(panel->position() + panel->offsets.value_or(Point()));
-        } else if (panel->offsets) {
-            panel->setPosition(*panel->offsets);
-        }
+        place(*panel, true);
         panel->onResize();
     }
     resizeBackgroundScreen();

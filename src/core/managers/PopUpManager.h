@@ -91,7 +91,7 @@ private:
     std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
-    void place(Panel& panel) const;
+    void place(Panel& panel, bool isFitted) const;
     void playSound(const std::string& id) const;
     void track(Panel& panel);
     void letGo(Panel& panel);

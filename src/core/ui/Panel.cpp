@@ -57,8 +57,9 @@ void Panel::showArrowAt(const DisplayObject& button)
     addChild(DisplayUtil::showArrow(arrow, {x, button.y() + button.height() / 2}, look));
 }
 
-Ref<DisplayObject> Panel::createPlate(const std::string& key, const std::string& texture)
+Ref<DisplayObject> Panel::createPlate(const std::string& layout, const std::string& name, const std::string& texture)
 {
+    const std::string key = layout + "." + name;
     if (!LayoutManager::has(key))
         return nullptr;
     const Ref<Texture> picture = AssetsManager::current().getTexture(texture);
@@ -67,6 +68,7 @@ Ref<DisplayObject> Panel::createPlate(const std::string& key, const std::string&
         plate = make<NineSlice>(picture, LayoutManager::askRectangle(key + ".grid"));
     else
         plate = make<Image>(picture);
+    plate->name = name;
     LayoutManager::apply(plate.get(), key);
     return addChild(plate);
 }
@@ -78,18 +80,20 @@ void Panel::createCommonChildren(const std::string& layoutKey, const std::string
     AssetsManager& assets = AssetsManager::current();
     if (!offsets && LayoutManager::has(key(elements.offsets)))
         offsets = LayoutManager::askPoint(key(elements.offsets));
-    support = createPlate(key(elements.support), elements.supportTexture);
-    header = createPlate(key(elements.header), elements.headerTexture);
+    support = createPlate(layoutKey, elements.support, elements.supportTexture);
+    header = createPlate(layoutKey, elements.header, elements.headerTexture);
 
     for (const auto& [layout, texture] : elements.decorations) {
         const Ref<Image> image =
             addChild(make<Image>(assets.getTexture(texture.empty() ? "panels/" + layout : texture)));
         image->setTouchable(false);
+        image->name = layout;
         LayoutManager::apply(image.get(), key(layout));
         decorations[layout] = image;
     }
     if (LayoutManager::has(key(elements.closeSupport))) {
         closeSupport = addChild(make<Image>(assets.getTexture(elements.closeSupportTexture)));
+        closeSupport->name = elements.closeSupport;
         LayoutManager::apply(closeSupport.get(), key(elements.closeSupport));
     }
     if (LayoutManager::has(key(elements.closeButton))) {
@@ -101,6 +105,7 @@ void Panel::createCommonChildren(const std::string& layoutKey, const std::string
     }
     if (LayoutManager::has(key(elements.txtTitle))) {
         txtTitle = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(key(elements.txtTitle))));
+        txtTitle->name = elements.txtTitle;
         txtTitle->setText(title);
     }
 }

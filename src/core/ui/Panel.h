@@ -82,6 +82,6 @@ private:
     bool _isReady = false;
     std::function<void()> _onClose;
 
-    Ref<DisplayObject> createPlate(const std::string& key, const std::string& texture);
+    Ref<DisplayObject> createPlate(const std::string& layout, const std::string& name, const std::string& texture);
     void takeBackKey();
 };

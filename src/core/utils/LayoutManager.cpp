@@ -1,7 +1,10 @@
 #include "utils/LayoutManager.h"
 
 #include "base/Missing.h"
+#include "display/Container.h"
 #include "display/NineSlice.h"
+#include "text/TextField.h"
+#include "utils/AlignUtil.h"
 #include "utils/MathUtil.h"
 #include "utils/TextStyle.h"
 
@@ -133,6 +136,26 @@ void LayoutManager::roundParameters(DisplayObject& target)
     target.setWidth(MathUtil::round(target.width()));
     target.setHeight(MathUtil::round(target.height()));
     target.setPosition(MathUtil::round(target.x()), MathUtil::round(target.y()));
+}
+
+std::string LayoutManager::held(std::string_view view)
+{
+    return std::string(view) + (AlignUtil::STAGE_WIDTH >= AlignUtil::STAGE_HEIGHT ? "" : "_Portrait");
+}
+
+void LayoutManager::arrange(const Container& view, const std::string& layout)
+{
+    for (const Ref<DisplayObject>& child : view.children()) {
+        const std::string key = layout + "." + child->name;
+        if (child->name.empty() || !has(key))
+            continue;
+        if (auto* field = dynamic_cast<TextField*>(child.get())) {
+            askStyle(key).applyTo(*field);
+        } else {
+            position(child.get(), key);
+            scale(child.get(), key);
+        }
+    }
 }
 
 Point LayoutManager::getDefaultLayoutSize(bool isLandscape)

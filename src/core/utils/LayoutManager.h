@@ -6,6 +6,7 @@
 
 #include <string_view>
 
+class Container;
 class DisplayObject;
 struct TextStyle;
 
@@ -50,6 +51,11 @@ struct LayoutManager {
     static void dimension(DisplayObject* target, const Source& source, Point offset = {});
     /// Rounds place and size to whole numbers.
     static void roundParameters(DisplayObject& target);
+
+    /// The layout of a view for the way in which the device is held: upright it is "LevelEndPanel_Portrait".
+    static std::string held(std::string_view view);
+    /// Puts each child of a view, by its name, to its place in a layout; what the layout does not know stays.
+    static void arrange(const Container& view, const std::string& layout);
 
     /// The size that the layouts are made for; views keep their distance to the right and lower edge by it.
     static Point getDefaultLayoutSize(bool isLandscape = true);

@@ -1,6 +1,5 @@
 #include "model/vos/BubbleVO.h"
 
-#include "controller/Context.h"
 #include "display/DisplayObject.h"
 #include "utils/LayoutManager.h"
 
@@ -14,7 +13,7 @@ BubbleVO BubbleVO::around(const DisplayObject& object, const Rect& margin, doubl
 std::optional<BubbleVO> BubbleVO::read(const Value& form)
 {
     if (form.isText()) {
-        const char* places = Context::isLandscape() ? "TutorialObjects." : "TutorialObjects_Portrait.";
+        const std::string places = LayoutManager::held("TutorialObjects") + ".";
         const Value named = LayoutManager::ask(places + form.text());
         return named.isText() ? std::nullopt : read(named);
     }

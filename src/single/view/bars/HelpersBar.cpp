@@ -11,6 +11,7 @@
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "systems/tasks/TasksSystem.h"
+#include "utils/LayoutManager.h"
 #include "view/game/systems/HelpersSystem.h"
 
 #include <algorithm>
@@ -53,7 +54,7 @@ void HelpersBar::createHelpers()
 /// Without the lamp the place in the middle stays free.
 void HelpersBar::layOut()
 {
-    const std::string root = Context::isLandscape() ? "HelpersBar." : "HelpersBar_Portrait.";
+    const std::string root = LayoutManager::held("HelpersBar") + ".";
     for (size_t i = 0; i < _helpers.size(); ++i)
         _helpers[i]->placeAt(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
     if (_undoAction)

@@ -6,11 +6,11 @@
 #include "utils/StringUtil.h"
 #include "view/components/DealSubItem.h"
 
-DealSubBenefits::DealSubBenefits(Container& panel, const std::string& layout, const std::string& heading)
+DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& heading)
 {
     constexpr size_t ROWS = 4; // for which the layout is made
     const auto& benefits = SubscriptionModel::current().getAvailableSubscription();
-    const Parts parts(panel, layout);
+    const Parts parts(*this, layout);
     const Value rows = LayoutManager::ask(parts.key("items"));
     const double rowHeight = rows["gap"].number();
     if (benefits.empty()) {
@@ -28,7 +28,7 @@ DealSubBenefits::DealSubBenefits(Container& panel, const std::string& layout, co
     for (const auto& [id, benefit] : benefits) {
         if (id != benefits.begin()->first)
             parts.image("separator", "panels/subSeparator")->setY(y);
-        panel.addChild(make<DealSubItem>(benefit))->setPosition(rows["x"].number(), y);
+        addChild(make<DealSubItem>(benefit))->setPosition(rows["x"].number(), y);
         y += rowHeight;
     }
 }

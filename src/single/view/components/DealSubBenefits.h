@@ -7,10 +7,10 @@
 
 /// The box with the benefits of the subscription and a badge that tells how long they last. Both panels of the
 /// subscription have one, at places of their own. With no benefit there is no box.
-class DealSubBenefits {
+class DealSubBenefits : public Container {
 public:
-    /// Adds it to the panel, by the panel's own layout.
-    DealSubBenefits(Container& panel, const std::string& layout, const std::string& heading);
+    /// The layout is the panel's.
+    DealSubBenefits(const std::string& layout, const std::string& heading);
 
     bool isEmpty() const { return !_txtDays; }
     /// That the panel needs less than its layout says.

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double READABLE = 0.7;    // part of its usual size to which a text with a name may shrink
+constexpr double READABLE = 0.85;   // part of its usual size to which a text with a name may shrink
 constexpr size_t SHORTEST_NAME = 6; // letters that always stay
 constexpr const char* OMISSION = "…";
 

@@ -28,7 +28,7 @@ void HighScores::build()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    const std::string root = Context::isLandscape() ? "HighScores" : "HighScores_Portrait";
+    const std::string root = LayoutManager::held("HighScores");
     const FriendParts parts(*this, root);
     parts.frame("support", "panels/highScoresBack", PLATE_GRID);
     parts.text("txtTitle", LangManager::current().getLang("highScores_title"));

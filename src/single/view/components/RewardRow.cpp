@@ -10,8 +10,8 @@
 namespace {
 
 constexpr double GAP = 6;
-constexpr double ICON = 104, LARGEST_SCALE = 1.2;
-constexpr Point ICON_SHIFT{-3, -3};
+constexpr double ICON = 94, LARGEST_SCALE = 1.2;
+constexpr Point ICON_SHIFT{-3, -16};
 
 } // namespace
 

@@ -68,7 +68,7 @@ constexpr int REPORTED_TAPS[] = {2, 6, 12};
 
 std::string layoutRoot()
 {
-    return Context::isLandscape() ? "GameScreen." : "GameScreen_Portrait.";
+    return LayoutManager::held("GameScreen") + ".";
 }
 
 } // namespace

@@ -27,6 +27,7 @@ constexpr double FLIGHT = 2, BETWEEN_COPIES = 0.2, TAIL = 1.55; // seconds
 constexpr double REWARD_WAIT = 2, MARK_WAIT = 2;                // behind the machine, and behind the reward
 constexpr double LANDED_SIZE = 0.6;
 constexpr GiftDisplay::Frames GIFT{15, 39};
+constexpr const char* WEEK = "DailyBonusWeek"; // its layout
 
 void play(const char* sound)
 {
@@ -72,28 +73,42 @@ DailyBonusPanel::DailyBonusPanel()
 void DailyBonusPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    createCommonChildren("DailyBonusPanel", texts.getLang("panel_dailyBonus_title"));
-    const Parts parts(*this, "DailyBonusPanel");
-    _slots = addChild(make<Slots>());
-    LayoutManager::apply(_slots.get(), parts.key("slots"));
+    const std::string layout = LayoutManager::held("DailyBonusPanel");
+    createCommonChildren(layout, texts.getLang("panel_dailyBonus_title"));
+    const Parts parts(*this, layout);
+    _slots = parts.place("slots", make<Slots>());
     listen(*_slots, SlotsEvent::SPIN_STARTED, &DailyBonusPanel::onSpinStarted);
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
-    parts.text("txtDailyBonus", texts.getLang("panel_dailyBonus_play_everyday"));
-    parts.image("daysSupport", "panels/daysSupport");
-    parts.frame("bonusListSupport", "panels/panelShopBack",
-                LayoutManager::askRectangle(parts.key("bonusListSupport.grid")));
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
-    createDays(parts);
+    _week = parts.place("week", make<Container>());
+    createWeek();
     _shareButton = parts.button("continueButton", "panels/continueBlueButton", texts.getLang("button_continue"),
                                 [this] { close(); });
     _shareButton->setAlpha(0); // keeps its room below the panel
     _shareButton->setTouchable(false);
-    parts.text("txtDaysRaw", texts.getLang("daily_bonus_bottom_label"));
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(DARK);
 }
 
+/// The machine may be turning.
+void DailyBonusPanel::onTurn()
+{
+    LayoutManager::arrange(*this, LayoutManager::held("DailyBonusPanel"));
+}
+
 // ---- the days
+
+void DailyBonusPanel::createWeek()
+{
+    const LangManager& texts = LangManager::current();
+    const Parts parts(*_week, WEEK);
+    parts.text("txtDailyBonus", texts.getLang("panel_dailyBonus_play_everyday"));
+    parts.image("daysSupport", "panels/daysSupport");
+    parts.frame("bonusListSupport", "panels/panelShopBack",
+                LayoutManager::askRectangle(parts.key("bonusListSupport.grid")));
+    createDays(parts);
+    parts.text("txtDaysRaw", texts.getLang("daily_bonus_bottom_label"));
+}
 
 void DailyBonusPanel::createDays(const Parts& parts)
 {
@@ -109,11 +124,11 @@ void DailyBonusPanel::createDays(const Parts& parts)
             AlignUtil::centerMiddle(column, _currentBack.get());
         }
         if (number < today)
-            addToDay(parts, day, "itemMark", "panels/itemMark");
+            addToDay(day, "itemMark", "panels/itemMark");
         else if (content.isGift()) // a box says nothing of what is in it
-            day.icon = addToDay(parts, day, "rewardCDB", "slots/rewardCDB");
+            day.icon = addToDay(day, "rewardCDB", "slots/rewardCDB");
         else {
-            day.icon = addToDay(parts, day, "coin", "bars/coin");
+            day.icon = addToDay(day, "coin", "bars/coin");
             day.amount = parts.text("txtCount", std::to_string(content.coins));
             day.amount->setPosition(day.amount->position() + day.place);
         }
@@ -121,8 +136,9 @@ void DailyBonusPanel::createDays(const Parts& parts)
     }
 }
 
-Ref<Image> DailyBonusPanel::addToDay(const Parts& parts, const Day& day, const char* name, const char* texture) const
+Ref<Image> DailyBonusPanel::addToDay(const Day& day, const char* name, const char* texture) const
 {
+    const Parts parts(*_week, WEEK);
     const Ref<Image> image = parts.image(name, texture);
     image->setPosition(day.place + LayoutManager::askPoint(parts.key(name)));
     return image;
@@ -211,7 +227,7 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
             own->later(1.2, [panel = own.get()] { panel->setButtonsEnabled(true); });
     };
     if (!day.icon)
-        day.icon = addToDay(Parts(*this, "DailyBonusPanel"), day, "coin", "bars/coin");
+        day.icon = addToDay(day, "coin", "bars/coin");
     fly(*day.icon, MapScreen::coinsTarget(), "collectFlower1", DailyBonusModel::current().gatFlyCoinsCount(), coins,
         onLanded);
 }
@@ -221,8 +237,8 @@ void DailyBonusPanel::openGift(const Day& day, const RewardVO& reward)
     if (_rewardPanel)
         _rewardPanel->claim();
     const Ref<ClipFrameAnimator> gift =
-        addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
-    const Rect box = LayoutManager::askRectangle("DailyBonusPanel.rewardCDB");
+        _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
+    const Rect box = LayoutManager::askRectangle(std::string(WEEK) + ".rewardCDB");
     AlignUtil::fit(Rect{box.x + day.place.x, box.y + day.place.y, box.width, box.height}, gift.get());
     _rewardPanel =
         GiftDisplay::show(*gift, GIFT, reward, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
@@ -247,7 +263,7 @@ void DailyBonusPanel::markDay()
         .add(tween(*_currentBack, 1, {.scale = 2, .rotation = HALF_TURN}, Ease::backOut))
         .add(tween(*_currentBack, 1, {.scale = 1, .rotation = 2 * HALF_TURN}, Ease::backOut))
         .add(tween(*_currentBack, 0.3, {.alpha = 0}));
-    const Ref<Image> mark = addToDay(Parts(*this, "DailyBonusPanel"), day, "itemMark", "panels/itemMark");
+    const Ref<Image> mark = addToDay(day, "itemMark", "panels/itemMark");
     AlignUtil::pivotCenter(mark.get());
     tweenFrom(*mark, 1, {.alpha = 0});
     timeline().add(tween(*mark, 1, {.scale = 2}, Ease::backOut)).add(tween(*mark, 1, {.scale = 1}, Ease::backOut));

@@ -16,6 +16,7 @@ public:
     DailyBonusPanel();
 
     void createChildren() override;
+    void onTurn() override;
     void close(std::function<void()> onClose = {}) override;
     void dispose() override;
 
@@ -23,21 +24,23 @@ public:
 
 private:
     struct Day {
-        Point place;           // of its column
+        Point place;           // of its column in the week
         Ref<Image> icon;       // of its reward; none once it is ticked off
         Ref<TextField> amount; // of coins
     };
 
     Ref<Slots> _slots;
     Ref<Button> _shareButton;
+    Ref<Container> _week;
     Ref<Image> _currentBack;
     std::vector<Day> _days;
     Ref<GiftDisplay> _rewardPanel;
     bool _isSpinning = false;
     bool _isClosed = false;
 
+    void createWeek();
     void createDays(const Parts& parts);
-    Ref<Image> addToDay(const Parts& parts, const Day& day, const char* name, const char* texture) const;
+    Ref<Image> addToDay(const Day& day, const char* name, const char* texture) const;
     void setButtonsEnabled(bool isOn, bool withContinue = true);
 
     void onSpinStarted();

@@ -2,7 +2,6 @@
 
 #include "controller/AssetsMap.h"
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
@@ -68,7 +67,7 @@ void EglLevelStartPanel::build()
 {
     const LangManager& texts = LangManager::current();
     const EndGameLoopModel& loop = EndGameLoopModel::current();
-    const std::string root = Context::isLandscape() ? "EglLevelStartPanel" : "EglLevelStartPanel_Portrait";
+    const std::string root = LayoutManager::held("EglLevelStartPanel");
     const Parts parts(*this, root);
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createCommonChildren(root, "", {}, [this] { onClose(); });

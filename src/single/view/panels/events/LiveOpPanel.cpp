@@ -1,6 +1,5 @@
 #include "view/panels/events/LiveOpPanel.h"
 
-#include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
@@ -61,7 +60,7 @@ void LiveOpPanel::build()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    const std::string root = _layout + (Context::isLandscape() ? "" : "_Portrait");
+    const std::string root = LayoutManager::held(_layout);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
     const Parts parts(*this, root);
     createPicture(*op(), parts);

@@ -50,7 +50,7 @@ void InviteFriendsPanel::createItems()
 void InviteFriendsPanel::build(const std::string& searched)
 {
     const LangManager& texts = LangManager::current();
-    const std::string root = Context::isLandscape() ? "InviteFriendsPanel" : "InviteFriendsPanel_Portrait";
+    const std::string root = LayoutManager::held("InviteFriendsPanel");
     const std::string way = !_init.gift.empty() ? "sendGift" : _init.askGift ? "askGift" : "inviteFriends";
     createCommonChildren(root, texts.getLang("panel_" + way + "_title"));
     const FriendParts parts(*this, root);

@@ -52,7 +52,7 @@ void SendLivesPanel::build()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     const LangManager& texts = LangManager::current();
-    const std::string root = Context::isLandscape() ? "SendLivesPanel" : "SendLivesPanel_Portrait";
+    const std::string root = LayoutManager::held("SendLivesPanel");
     createCommonChildren(root, texts.getLang("panel_sendLives_title"));
     const FriendParts parts(*this, root);
     parts.text("txtSubtitle", texts.getLang("panel_sendLives_subtitle"));

@@ -1,7 +1,6 @@
 #include "view/panels/level/LevelEndPanel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/FunnelController.h"
 #include "events/MapEvent.h"
@@ -80,7 +79,7 @@ void LevelEndPanel::onTurn()
 void LevelEndPanel::build(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
-    _root = Context::isLandscape() ? "LevelEndPanel" : "LevelEndPanel_Portrait";
+    _root = LayoutManager::held("LevelEndPanel");
     const Parts parts(*this, _root);
     parts.place("highScores", make<HighScores>(_game.levelNo, [this] { close(); }));
     createCommonChildren(

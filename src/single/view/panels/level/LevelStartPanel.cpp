@@ -102,7 +102,7 @@ void LevelStartPanel::build(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
     const bool isAllCollected = ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
-    const std::string root = Context::isLandscape() ? "LevelStartPanel" : "LevelStartPanel_Portrait";
+    const std::string root = LayoutManager::held("LevelStartPanel");
     const Parts parts(*this, root);
     parts.place("highScores", make<HighScores>(_levelNo, [this] { close(); }));
     createPicture(parts);

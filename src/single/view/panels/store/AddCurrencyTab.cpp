@@ -73,8 +73,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
     const bool isIos = DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM;
     const size_t count = std::min(products.size(), isIos ? MOST_ROWS_IOS : MOST_ROWS);
 
-    const Value place =
-        LayoutManager::ask(Context::isLandscape() ? "AddCurrencyTab.packages" : "AddCurrencyTab_Portrait.packages");
+    const Value place = LayoutManager::ask(LayoutManager::held("AddCurrencyTab") + ".packages");
     double y = place["y"].number();
     for (size_t i = 0; i < count; ++i) {
         const Ref<CurrencyItem> row =

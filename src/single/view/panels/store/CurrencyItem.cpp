@@ -1,6 +1,5 @@
 #include "view/panels/store/CurrencyItem.h"
 
-#include "controller/Context.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
@@ -36,7 +35,7 @@ void CurrencyItem::setTag(const std::string& tagId)
     constexpr double BELOW_SHADOW = 3; // of the button, which begins there
     const Ref<Container> tag = make<Container>();
     const Ref<Image> ribbon = tag->addChild(make<Image>(AssetsManager::current().getTexture(tagId)));
-    const std::string tab = Context::isLandscape() ? "AddCurrencyTab." : "AddCurrencyTab_Portrait.";
+    const std::string tab = LayoutManager::held("AddCurrencyTab") + ".";
     tag->addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(tab + tagId + ".label")))
         ->setText(LangManager::current().getLang("panel_addCoins_" + tagId));
     const Rect button = _buyButton->support()->bounds(*this);

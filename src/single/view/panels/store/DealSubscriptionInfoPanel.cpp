@@ -21,7 +21,8 @@ void DealSubscriptionInfoPanel::createChildren()
     const Parts parts(*this, "DealSubscriptionInfoPanel");
     const Ref<Button> okButton =
         parts.button("okButton", "panels/okButton", texts.getLang("button_gotit"), [this] { close(); });
-    _benefits.emplace(*this, "DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_footer"));
+    _benefits =
+        addChild(make<DealSubBenefits>("DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_footer")));
     support->setHeight(support->height() - _benefits->spareHeight());
     okButton->setY(okButton->y() - _benefits->spareHeight());
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);

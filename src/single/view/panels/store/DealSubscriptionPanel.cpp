@@ -8,7 +8,7 @@
 #include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
 #include "ui/Parts.h"
-#include "view/components/DealSubBenefits.h"
+#include "utils/LayoutManager.h"
 
 #include <cmath>
 
@@ -16,34 +16,53 @@ static const EventsMap::Route<DealSubscriptionPanel> route{OpenPanelEvent::DEAL_
 
 void DealSubscriptionPanel::createChildren()
 {
-    constexpr double DAY = 86'400, GAP = 20;
+    constexpr double DAY = 86'400;
     const auto offers = ProductsModel::current().subscriptionProducts();
     productId = offers.empty() ? "" : offers.front()->id;
     const LangManager& texts = LangManager::current();
-    createCommonChildren("DealSubscriptionPanel", texts.getLang("panel_sub_deal_title"));
-    const Parts parts(*this, "DealSubscriptionPanel");
+    createCommonChildren(layout(), texts.getLang("panel_sub_deal_title"));
+    const Parts parts(*this, layout());
     parts.text("txtSubtitle", texts.getLang("panel_sub_deal_subtitle"));
     createGoods(parts);
     createBuyButton(parts, "panels/okButton");
-    const Ref<Image> ampersand = parts.image("ampersand", "panels/ampersandBig");
-    const DealSubBenefits benefits(*this, "DealSubscriptionPanel", texts.getLang("panel_sub_deal_footer"));
-    addChild(ampersand); // above the box
+    _benefits = parts.place(
+        "everyDay", make<DealSubBenefits>("DealSubscriptionPanel_Portrait", texts.getLang("panel_sub_deal_footer")));
+    _ampersand = parts.image("ampersand", "panels/ampersandBig");
     if (product()) {
         const long days = std::lround(product()->award.subscription / DAY);
-        benefits.showTime(std::to_string(days),
-                          texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
+        _benefits->showTime(std::to_string(days),
+                            texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
     }
-    double spare = benefits.spareHeight();
-    if (benefits.isEmpty()) {
-        spare += ampersand->height() - GAP;
-        ampersand->removeFromParent();
-    }
-    support->setHeight(support->height() - spare);
-    buyButton->setY(buyButton->y() - spare);
+    takeSpareRoom();
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     listenToPayment();
     announceContentReady();
     checkStore();
+}
+
+void DealSubscriptionPanel::onTurn()
+{
+    LayoutManager::arrange(*this, layout());
+    takeSpareRoom();
+}
+
+/// Held sideways, what comes every day has the right half.
+std::string DealSubscriptionPanel::layout() const
+{
+    const bool isSmall = SubscriptionModel::current().getAvailableSubscription().empty();
+    return isSmall ? "DealSubscriptionPanel_Portrait" : LayoutManager::held("DealSubscriptionPanel");
+}
+
+/// With few benefits the panel is lower.
+void DealSubscriptionPanel::takeSpareRoom()
+{
+    constexpr double GAP = 20;
+    _ampersand->setVisible(!_benefits->isEmpty());
+    if (!layout().ends_with("_Portrait"))
+        return;
+    const double spare = _benefits->spareHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - GAP : 0);
+    support->setHeight(support->height() - spare);
+    buyButton->setY(buyButton->y() - spare);
 }
 
 void DealSubscriptionPanel::createGoods(const Parts& parts)

@@ -1,15 +1,22 @@
 #pragma once
 
+#include "view/components/DealSubBenefits.h"
 #include "view/panels/store/OfferPanel.h"
 
 /// Offers the subscription: something now, and more every day.
 class DealSubscriptionPanel : public OfferPanel {
 public:
     void createChildren() override;
+    void onTurn() override;
 
 protected:
     void onPaymentSuccess(const ProductEvent& event) override;
 
 private:
+    Ref<Image> _ampersand;
+    Ref<DealSubBenefits> _benefits;
+
+    std::string layout() const;
     void createGoods(const Parts& parts);
+    void takeSpareRoom();
 };

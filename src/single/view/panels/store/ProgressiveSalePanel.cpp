@@ -45,12 +45,23 @@ void ProgressiveSalePanel::createMore(const Parts& parts)
 {
     parts.image("ampersand", "panels/ampersand");
     if (product()) {
-        const Ref<Group> boosters = parts.row("helpersGroup");
+        _boosters = parts.row("helpersGroup");
         for (const ProductVO::Helper& helper : product()->award.helpers)
-            boosters->addChild(make<SaleHelperItem>(helper.helper, helper.amount));
-        AlignUtil::centerMiddle(_shelf, boosters.get());
+            _boosters->addChild(make<SaleHelperItem>(helper.helper, helper.amount));
     }
+    fillShelf();
     listen(*dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &ProgressiveSalePanel::showTime);
+}
+
+void ProgressiveSalePanel::onTurn()
+{
+    TimedOfferPanel::onTurn();
+    fillShelf();
+}
+
+void ProgressiveSalePanel::fillShelf()
+{
+    AlignUtil::centerMiddle(_shelf, _boosters.get());
 }
 
 std::string ProgressiveSalePanel::shownLives(const ProductVO& product) const

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "ui/Group.h"
 #include "view/panels/store/TimedOfferPanel.h"
 
 /// The progressive sale: coins, lives and boosters at a cut price.
 class ProgressiveSalePanel : public TimedOfferPanel {
 public:
     ProgressiveSalePanel();
+
+    void onTurn() override;
 
 protected:
     std::string saleId() const override;
@@ -16,5 +19,8 @@ protected:
     void endSale() override;
 
 private:
-    Ref<DisplayObject> _shelf; // of the boosters
+    Ref<DisplayObject> _shelf;
+    Ref<Group> _boosters; // on it
+
+    void fillShelf();
 };

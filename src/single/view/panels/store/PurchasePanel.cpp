@@ -68,7 +68,7 @@ constexpr double REQUEST_PAUSE = 2; // two taps on packages are one
 
 std::string layoutKey()
 {
-    return Context::isLandscape() ? "PurchasePanel" : "PurchasePanel_Portrait";
+    return LayoutManager::held("PurchasePanel");
 }
 
 void showError(const char* error)
@@ -119,7 +119,6 @@ void PurchasePanel::createChildren()
     if (!products.productsLoaded() && !products.productsPending())
         products.loadMobileProducts();
     pause();
-    createAdsButton();
     slideIn();
     shade();
 
@@ -151,6 +150,7 @@ void PurchasePanel::build()
         close();
     });
     closeButton->addShadow();
+    createAdsButton();
 }
 
 void PurchasePanel::createTab(const std::string& layout)
@@ -188,14 +188,11 @@ void PurchasePanel::shade()
 
 void PurchasePanel::onTurn()
 {
-    const bool hadAdsButton = _adsButton != nullptr;
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     _adsButton = nullptr;
     _shade = nullptr;
     build();
-    if (hadAdsButton)
-        createAdsButton();
     if (_isPaying)
         setPaying(true);
 }

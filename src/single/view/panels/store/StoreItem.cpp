@@ -6,7 +6,7 @@
 #include "utils/LayoutManager.h"
 
 StoreItem::StoreItem(const std::string& layout, std::string productId)
-    : _parts(*this, layout + (Context::isLandscape() ? "" : "_Portrait")), _productId(std::move(productId))
+    : _parts(*this, LayoutManager::held(layout)), _productId(std::move(productId))
 {
     _support = _parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(_parts.key("support.grid")));
 }

@@ -7,14 +7,16 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "ui/Parts.h"
+#include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 
 void TimedOfferPanel::createChildren()
 {
     pause();
     productId = saleId();
-    createCommonChildren(_look.layout, LangManager::current().getLang(_look.title));
-    const Parts parts(*this, _look.layout);
+    const std::string layout = LayoutManager::held(_look.layout);
+    createCommonChildren(layout, LangManager::current().getLang(_look.title));
+    const Parts parts(*this, layout);
     createHolders(parts);
     createGoods(parts);
     createBuyButton(parts, "panels/specialBuyButton");
@@ -26,6 +28,11 @@ void TimedOfferPanel::createChildren()
     announceContentReady();
     checkStore();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &TimedOfferPanel::pause);
+}
+
+void TimedOfferPanel::onTurn()
+{
+    LayoutManager::arrange(*this, LayoutManager::held(_look.layout));
 }
 
 void TimedOfferPanel::createGoods(const Parts& parts)

@@ -6,6 +6,7 @@
 class TimedOfferPanel : public OfferPanel {
 public:
     void createChildren() override;
+    void onTurn() override;
     void close(std::function<void()> onClose = {}) override;
 
 protected:

@@ -1,0 +1,64 @@
+#include "LevelPlayer.h"
+#include "TextFaults.h"
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "managers/StorageManager.h"
+#include "single/GameTest.h"
+#include "ui/Panel.h"
+
+namespace {
+
+size_t letters(std::string_view text)
+{
+    return static_cast<size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
+}
+
+/// Of each text the longest of all languages.
+void speakLongest()
+{
+    std::map<std::string, std::string> longest;
+    for (const Value& locale : StorageManager::current().gameData()["LOCALES"].items())
+        for (const auto& [key, text] : locale["keys"].members())
+            if (std::string& known = longest[std::string(key)]; letters(text.view()) > letters(known))
+                known = text.text();
+    const Value texts = Value::record({});
+    for (const auto& [key, text] : longest)
+        texts.set(key, text);
+    LangManager::current().loadLangObject(texts, "longest");
+    LangManager::current().setLocale("longest");
+}
+
+struct Device {
+    const char* name;
+    int width, height;
+};
+
+struct TextsFitTest : testing::TestWithParam<Device> {};
+
+} // namespace
+
+TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
+{
+    const TestFolder folder;
+    GameServer server(SERVER);
+    GameRun run(server.address(), folder, GetParam().width, GetParam().height);
+    run.play(6);
+    run.loadPanels();
+    speakLongest();
+    LevelPlayer player([&run](double seconds) { run.play(seconds); });
+    ASSERT_TRUE(player.openLevel(3)); // some panels are about a level
+    for (const std::string_view name : EventsMap::names())
+        for (const EventsMap::State& state : EventsMap::examples(name)) {
+            EventsMap::current().open(name, state.name);
+            run.play(state.seconds);
+            if (const Panel* panel = PopUpManager::current().getTopPanel<Panel>())
+                for (const std::string& fault : TextFaults::find(*panel))
+                    ADD_FAILURE() << state.name << ": " << fault;
+            PopUpManager::current().closeAllPanels();
+            run.play(1);
+        }
+}
+
+INSTANTIATE_TEST_SUITE_P(devices, TextsFitTest,
+                         testing::Values(Device{"upright", 720, 1560}, Device{"sideways", 1560, 720}),
+                         [](const auto& device) { return device.param.name; });

@@ -1,0 +1,80 @@
+#include "TextFaults.h"
+
+#include "display/Stage.h"
+#include "text/TextField.h"
+
+#include <cmath>
+
+namespace {
+
+/// The part of a line that its letters fill.
+constexpr double FILLED = 0.6;
+/// How far letters may come over others, or over the edge, before it is seen.
+constexpr double TOLERANCE = 2;
+
+struct Shown {
+    const TextField* field;
+    Rect letters; // on the stage
+    double size;
+};
+
+void collect(const DisplayObject& view, Rect seen, std::vector<Shown>& texts)
+{
+    if (!view.isVisible() || view.alpha() < 0.1)
+        return;
+    const Matrix toStage = view.matrixTo(nullptr);
+    if (const auto* field = dynamic_cast<const TextField*>(&view)) {
+        if (field->text().find_first_not_of(" \n") == std::string::npos)
+            return;
+        Rect own = field->textBounds();
+        const double margin = TextLayout::LINE_HEIGHT * (1 - FILLED) / 2 * field->fittedSize();
+        own.y += margin;
+        own.height -= 2 * margin;
+        const Rect letters = toStage.around(own);
+        if (intersect(letters, seen).width > 0 && intersect(letters, seen).height > 0)
+            texts.push_back({field, letters, field->fittedSize() * std::hypot(toStage.c, toStage.d)});
+        return;
+    }
+    const auto* container = dynamic_cast<const Container*>(&view);
+    if (!container)
+        return;
+    if (container->clip())
+        seen = intersect(seen, toStage.around(*container->clip()));
+    for (const Ref<DisplayObject>& child : container->children())
+        collect(*child, seen, texts);
+}
+
+std::string name(const TextField& field)
+{
+    std::string path = field.name;
+    for (const DisplayObject* at = field.parent(); at && at->parent(); at = at->parent())
+        if (!at->name.empty())
+            path = at->name + "." + path;
+    return path + " \"" + field.text() + '"';
+}
+
+} // namespace
+
+std::vector<std::string> TextFaults::find(const DisplayObject& view)
+{
+    const Rect screen{0, 0, Stage::current().stageWidth(), Stage::current().stageHeight()};
+    std::vector<Shown> texts;
+    collect(view, screen, texts);
+    std::vector<std::string> faults;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        const auto& [field, letters, size] = texts[i];
+        if (size < SMALLEST)
+            faults.push_back("small, " + std::to_string(std::lround(size)) + " of " +
+                             std::to_string(std::lround(size * field->size() / field->fittedSize())) + ": " +
+                             name(*field));
+        if (letters.x < -TOLERANCE || letters.right() > screen.width + TOLERANCE || letters.y < -TOLERANCE ||
+            letters.bottom() > screen.height + TOLERANCE)
+            faults.push_back("beyond the edge: " + name(*field));
+        for (size_t other = 0; other < i; ++other) {
+            const Rect both = intersect(letters, texts[other].letters);
+            if (both.width > TOLERANCE && both.height > TOLERANCE)
+                faults.push_back("over each other: " + name(*field) + " and " + name(*texts[other].field));
+        }
+    }
+    return faults;
+}
