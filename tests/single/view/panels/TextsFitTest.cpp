@@ -3,6 +3,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
+#include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
 
@@ -42,9 +43,11 @@ TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
     const TestFolder folder;
     GameServer server(SERVER);
     GameRun run(server.address(), folder, GetParam().width, GetParam().height);
+    GameRun::command("price 1.234,56 kr.");
     run.play(6);
     run.loadPanels();
     speakLongest();
+    ASSERT_EQ(ProductsModel::current().subscriptionProducts().front()->priceDisplay, "1.234,56 kr.");
     LevelPlayer player([&run](double seconds) { run.play(seconds); });
     ASSERT_TRUE(player.openLevel(3)); // some panels are about a level
     for (const std::string_view name : EventsMap::names())
