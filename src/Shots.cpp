@@ -27,6 +27,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "native/DebugCommands.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "text/Fonts.h"
 #include "time/Random.h"
@@ -95,6 +96,8 @@ struct Session {
                        .launchParameters = options})
     {
         Random::current().seed(1); // the same pictures each time
+        if (options.contains("do"))
+            DebugCommands::current().runAll(options.at("do"));
         Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // they would lie above all else
         application.play(START);

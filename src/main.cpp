@@ -17,7 +17,6 @@
 #include "managers/AssetsManager.h"
 #include "native/DebugCommands.h"
 #include "text/Fonts.h"
-#include "utils/StringUtil.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -90,19 +89,6 @@ std::map<std::string, std::string> readOptions(std::span<char*> words)
     return options;
 }
 
-/// How the store, the network and others behave: "purchase cancel; network off".
-void runCommands(std::string_view lines)
-{
-    DebugCommands& commands = DebugCommands::current();
-    while (!lines.empty()) {
-        const size_t end = std::min(lines.find(';'), lines.size());
-        const std::string line = StringUtil::trim(lines.substr(0, end));
-        if (!commands.run(line))
-            throw std::invalid_argument("There is no command \"" + line + "\"; there are\n" + commands.list());
-        lines.remove_prefix(std::min(end + 1, lines.size()));
-    }
-}
-
 void checkName(const std::string& view)
 {
     std::vector<std::string_view> names = EventsMap::names();
@@ -140,7 +126,7 @@ try {
                              .packagedFolder = options["content"],
                              .privateFolder = options["data"],
                              .launchParameters = options});
-    runCommands(options["do"]);
+    DebugCommands::current().runAll(options["do"]);
     if (!Window::current().isSeen()) {
         std::cerr << "There is no display here. Pictures of all views: ./play --shots FOLDER\n";
         return 1;

@@ -22,6 +22,9 @@ public:
     void add(const Owner& owner, const std::string& name, std::string use, Command command);
     /// False if there is no such command.
     bool run(std::string_view line);
+    /// Several, with ";" between them: "purchase cancel; network off". Throws an `invalid_argument` that names all
+    /// commands if there is no such one.
+    void runAll(std::string_view lines);
     /// One line for each command, to be read by a developer.
     std::string list() const;
 

@@ -195,6 +195,21 @@ TEST(ProductVOTest, prices_are_read_from_the_stores_own_text)
     }
 }
 
+TEST(ProductVOTest, an_old_price_is_told_in_the_currency_of_the_new_one)
+{
+    ProductVO product =
+        ProductVO::fromPackage(Value::record({{"id", 7}, {"price", "$2"}, {"defaultPrice", "$5.00"}}), "specialOffer");
+    for (const auto& [price, old] : {std::pair("$2", "$5.00"),
+                                     {"$2.10", "$5.00"},
+                                     {"21,00 kr.", "52,50 kr."},
+                                     {"€ 2,00", "€ 5,00"},
+                                     {"¥300", "¥750"},
+                                     {"1.234,56 kr.", "3086,40 kr."}}) {
+        product.setPrice(price);
+        EXPECT_EQ(product.oldPriceDisplay(), old) << price;
+    }
+}
+
 TEST_F(ProductsModelTest, the_offer_follows_the_last_purchase)
 {
     const struct {

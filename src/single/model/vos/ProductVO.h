@@ -47,7 +47,7 @@ struct ProductVO {
     std::string platformId; // at the device's store
     Award award;
     std::string locale;            // the key of its description
-    std::string defaultPrice{"0"}; // what it cost before the offer, for the eye
+    std::string defaultPrice{"0"}; // what it cost before the offer, in the game server's currency
     std::string tag;
 
     std::string priceDisplay; // as the player reads it, "1,99 €"; the next ones are taken from it
@@ -66,6 +66,8 @@ struct ProductVO {
     /// From the game server's record of a package.
     static ProductVO fromPackage(const Value& package, const std::string& type);
     void setPrice(const std::string& text);
+    /// What it cost before the offer, written as the store writes the present price.
+    std::string oldPriceDisplay() const;
 
     static void fields(auto&& field)
     {

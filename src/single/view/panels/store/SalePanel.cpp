@@ -23,7 +23,7 @@ void SalePanel::createChildren()
     createGoods(parts);
     createBuyButton(parts, "panels/okButton");
     if (product()) {
-        parts.text("txtOldCost", product()->defaultPrice);
+        parts.text("txtOldCost", product()->oldPriceDisplay());
         parts.image("crossedLine", "panels/bigCrossedLine");
     }
     parts.text("txtFooter", texts.getLang("panel_sale_footer"));
