@@ -98,19 +98,22 @@ Value packageOf(const World& world, const Value& id)
     return {};
 }
 
-/// The game asks again when the answer was lost.
+/// The game asks again when the answer was lost, perhaps after it has bought another package.
 Value buy(const Call& call)
 {
     const Value own = call.record["server"], order = call.params["order"];
-    if (order && own["livesOrder"] == order)
-        return true;
     const Value package = packageOf(call.world, call.params["package_id"]), user = call.record["userData"];
+    const std::string id = package["id"].text();
+    if (!own["livesOrders"].isRecord())
+        own.set("livesOrders", Value::record({}));
+    if (order && own["livesOrders"][id] == order)
+        return true;
     const int64_t price = amountOf(package["price"]);
     if (!package || user["coins"].whole() < price)
         return {};
     change(user, "coins", -price);
     grantLives(call, package["award"]);
-    own.set("livesOrder", order);
+    own["livesOrders"].set(id, order);
     return true;
 }
 

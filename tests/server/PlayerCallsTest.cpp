@@ -137,6 +137,17 @@ TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
     EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4) << "they cost nothing now";
 }
 
+TEST_F(PlayerCallsTest, lives_whose_answer_was_lost_are_sold_once)
+{
+    report("single/removeLife", "{}");
+    const char* first = R"({"package_id": "3000", "order": "a"})";
+    EXPECT_TRUE(ask("single/buyLives", first));
+    EXPECT_TRUE(ask("single/buyLives", R"({"package_id": "5002", "order": "b"})"));
+    const int64_t left = coins();
+    EXPECT_TRUE(ask("single/buyLives", first));
+    EXPECT_EQ(coins(), left);
+}
+
 TEST_F(PlayerCallsTest, an_order_is_delivered_once)
 {
     EXPECT_EQ(pay("1001", "stand-in-1"), 800);
