@@ -50,7 +50,6 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{player, seed};
-    bool isDeaf = false;
 
     RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
 
@@ -101,7 +100,6 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
         case 0:
             return command("network off");
         case 1:
-            isDeaf = true;
             return command("network deaf");
         case 2:
             return command("network on");
@@ -141,8 +139,6 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
     /// Whoever does what the game shows comes to another level, and mostly back to the map.
     void expectWayOn(int turn)
     {
-        if (std::exchange(isDeaf, false))
-            command("network on"); // what is paid for waits for the server's answer
         if (LivesModel::current().fullLives() == 0)
             sleep();
         constexpr int STEPS = 2000;

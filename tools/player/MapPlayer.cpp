@@ -16,6 +16,7 @@
 #include "touch/Touches.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
+#include "view/components/MerchantGift.h"
 #include "view/game/Board.h"
 #include "view/liveops/LiveOpsMapLevel.h"
 #include "view/map/Map.h"
@@ -51,6 +52,15 @@ LiveOpsMapLevel* nextOfEvent(const Container& view)
             return found;
     }
     return nullptr;
+}
+
+/// The merchant's, which stands beside a level and leads to him.
+bool isOnParcel(const DisplayObject& view)
+{
+    for (const Container* above = view.parent(); above; above = above->parent())
+        if (dynamic_cast<const MerchantGift*>(above))
+            return true;
+    return false;
 }
 
 std::string panelOf(const DisplayObject& view)
@@ -203,7 +213,8 @@ bool MapPlayer::pressButton(const std::string& name)
 bool MapPlayer::goOnMap()
 {
     const Map* map = MapScreen::shownMap();
-    if (!map || !map->isTouchable() || AutoPopController::current().hasEvents())
+    if (!map || !map->isTouchable() || PopUpManager::current().panelsNo() > 0 ||
+        AutoPopController::current().hasEvents())
         return false;
     if (IMapControl* place = nextPlace(*map))
         return tapPlace(*place);
@@ -244,7 +255,7 @@ bool MapPlayer::tapPlace(IMapControl& place)
         const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,
                           seen.y + seen.height * (at / GRID + 0.5) / GRID};
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
-        if (!hit || !hit->isInside(place))
+        if (!hit || !hit->isInside(place) || isOnParcel(*hit))
             continue;
         _story += "map " + std::to_string(place.levelNo()) + "\n";
         _shownLevels.clear();
