@@ -3,7 +3,7 @@
 import fs from 'fs';
 import { execFile, execFileSync } from 'child_process';
 import { promisify } from 'util';
-import { RATE, filter, highpass, lowpass } from './samples.mjs';
+import { RATE, filter, floatsOf, highpass, lowpass } from './samples.mjs';
 
 /// Seconds kept free before the first beat, for instruments that start early.
 export const LEAD = 0.4;
@@ -55,8 +55,7 @@ async function sampled(part, notes, size, file) {
     fs.writeFileSync(`${file}.mid`, midi(part, notes, (size / 2 / RATE) * 1000));
     const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-oaudio.period-size=8192', '-R0', '-C0', '-g0.6', `-r${RATE}`, '-Traw', '-Ofloat', `-F${file}.raw`];
     await promisify(execFile)('fluidsynth', [...output, soundFont(), `${file}.mid`]);
-    const { buffer, byteOffset, length } = fs.readFileSync(`${file}.raw`);
-    return new Float32Array(buffer.slice(byteOffset, byteOffset + length));
+    return floatsOf(fs.readFileSync(`${file}.raw`));
 }
 
 /// Made from nothing: something struck, `air` (a whoosh) or a `whistle` (a bird).

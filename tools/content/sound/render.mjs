@@ -8,7 +8,7 @@ import { LEAD, LOUDNESS, play } from './instruments.mjs';
 import { RATE, loudness, peakOf, reverb, wav } from './samples.mjs';
 import { notesOf, readScore } from './score.mjs';
 
-const RING = 5; // seconds after the last bar in which everything fades
+const ringOf = score => (isStereo(score) ? 5 : 2); // seconds after the last bar in which everything fades
 
 const decibel = level => 10 ** (level / 20);
 
@@ -17,14 +17,19 @@ const randomFrom = seed => () => (seed = (seed * 48271) % 2147483647) / 21474836
 
 async function mixOf(score, notes, size, random, folder) {
     const [mix, echo] = [new Float32Array(size), new Float32Array(size)];
-    await Promise.all(Object.values(score.parts).map(async (part, index) => {
-        const sound = await play(part, notes.filter(note => note.part === part), size, random, path.join(folder, `${index}`));
+    const playing = Object.values(score.parts).map((part, index) => {
+        const end = play(part, notes.filter(note => note.part === part), size, random, path.join(folder, `${index}`));
+        end.catch(() => {}); // a mistake is told when its turn comes
+        return [part, end];
+    });
+    for (const [part, end] of playing) { // always in this order, so that the same sound comes out
+        const sound = await end;
         const sides = [-1, 1].map(side => decibel(part.gain) * Math.min(1, 1 + (side * part.pan) / 100));
         for (let i = 0; i < size; i++) {
             mix[i] += sound[i] * sides[i % 2];
             echo[i] += (sound[i] * sides[i % 2] * part.room) / 100;
         }
-    }));
+    }
     reverb(echo, score.room).forEach((value, i) => (mix[i] += value));
     return mix;
 }
@@ -48,7 +53,7 @@ function trimmed(samples, first, milliseconds = 99000) {
 async function render(score, variant, folder) {
     const random = randomFrom(variant + 1);
     const { notes, seconds } = notesOf(score, variant, random);
-    const mix = await mixOf(score, notes, 2 * Math.ceil((LEAD + seconds + RING) * RATE), random, folder);
+    const mix = await mixOf(score, notes, 2 * Math.ceil((LEAD + seconds + ringOf(score)) * RATE), random, folder);
     const first = 2 * Math.round(LEAD * RATE);
     const out = score.kind === 'music' ? looped(mix, first, seconds) : trimmed(mix, first, score.length);
     if (!isStereo(score)) for (let i = 0; i < out.length; i += 2) out[i] = out[i + 1] = (out[i] + out[i + 1]) / 2;

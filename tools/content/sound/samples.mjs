@@ -6,6 +6,10 @@ export const RATE = 44100;
 
 export const peakOf = samples => samples.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
 
+/// Samples as a program has written them. Large ones are not copied.
+export const floatsOf = ({ buffer, byteOffset, length }) =>
+    byteOffset % 4 ? new Float32Array(buffer.slice(byteOffset, byteOffset + length)) : new Float32Array(buffer, byteOffset, length / 4);
+
 /// Two poles and two zeros: b0 b1 b2 on what comes in, a1 a2 on what went out.
 export function filter(samples, [b0, b1, b2, a1, a2]) {
     for (const side of [0, 1]) {
@@ -45,8 +49,7 @@ export function loudness(samples, mean) {
 export function reverb(samples, room) {
     const raw = ['-tf32', `-r${RATE}`, '-c2', '-'];
     const options = { input: Buffer.from(samples.buffer), maxBuffer: 2 * samples.byteLength };
-    const { buffer, byteOffset, length } = execFileSync('sox', ['-V1', ...raw, ...raw, 'reverb', '-w', ...room], options);
-    return new Float32Array(buffer.slice(byteOffset, byteOffset + length));
+    return floatsOf(execFileSync('sox', ['-V1', ...raw, ...raw, 'reverb', '-w', ...room], options));
 }
 
 /// A WAV file of 16 bits.
