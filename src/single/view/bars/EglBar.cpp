@@ -36,7 +36,7 @@ void play(const char* sound)
 EglBar::EglBar(EventSender& bus, Screen screen) : LevelBar(bus), _screen(std::move(screen))
 {
     const Parts parts(*this, "EglBar");
-    parts.image("support", "bars/chestBarHolder");
+    _support = parts.image("support", "bars/chestBarHolder");
     _scene = addChild(make<Container>());
     _coins = parts.image("coins", "icons/coins3");
     if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1)
@@ -97,7 +97,7 @@ void EglBar::dropCoins()
 void EglBar::dropCoin(bool isLast)
 {
     const double fall = MathUtil::randomNumber(1.5, 2);
-    const double middle = LayoutManager::askPoint("EglBar.support").x + childAt(0)->width() / 2;
+    const double middle = _support->bounds().center().x;
     const Ref<Image>& coin =
         _droppedCoins.emplace_back(addChild(make<Image>(AssetsManager::current().getTexture("bars/coin"))));
     coin->setTouchable(false);
@@ -167,6 +167,7 @@ void EglBar::showTree()
     AlignUtil::flyPath(*this, *_watercan, {place["x"].number(), place["y"].number()},
                        {.scale = place["scaleX"].number(), .duration = 1, .delay = 1, .curvatureFactor = -0.3})
         .then(&EglBar::onWatercanThere);
+    tween(*_support, 0.3, {.alpha = 0}).after(1); // it is empty now
     later(1, [] { play("panelChestFly"); });
 }
 

@@ -30,7 +30,7 @@ protected:
 
 private:
     const Screen _screen;
-    Ref<DisplayObject> _coins;
+    Ref<DisplayObject> _support, _coins;
     std::vector<Ref<DisplayObject>> _multiplier; // badge and text, when there is one
     Ref<ClipFrameAnimator> _watercan;
     Ref<Container> _scene; // what needs more room than the bar, in the places of the layout
