@@ -43,6 +43,7 @@ function filesOf(module, found = new Set()) {
 
 async function collectSteps(content, mistakes) {
     const modules = fs.readdirSync(here).filter(name => name.endsWith('.mjs')).map(name => path.join(here, name));
+    modules.sort().reverse(); // sound before art: to start its programs takes longer once the painter has filled the memory
     const steps = [];
     for (const module of modules) {
         if (!/^export (async )?(function|const) steps\b/m.test(fs.readFileSync(module, 'utf8'))) continue;

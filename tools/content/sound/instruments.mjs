@@ -1,6 +1,7 @@
 // Everything that sounds: programs of the sound font, and what is made from nothing.
 
 import fs from 'fs';
+import path from 'path';
 import { execFile, execFileSync } from 'child_process';
 import { promisify } from 'util';
 import { RATE, filter, floatsOf, highpass, lowpass } from './samples.mjs';
@@ -25,10 +26,10 @@ export const isInstrument = sound => isProgram(sound) || sound in MATERIALS || s
 let font;
 const soundFont = () => (font ??= process.env.SOUNDFONT ?? /.*\.sf2/.exec(execFileSync('dpkg', ['-L', 'fluid-soundfont-gm']))[0]);
 
-/// Notes as a MIDI file of which one tick is a millisecond.
-function midi({ sound, early, ring, sing }, notes, milliseconds) {
+/// What a part tells the synthesizer: a time in milliseconds, then the bytes. It ends what another has left.
+function eventsOf({ sound, early, ring, sing }, notes) {
     const [program, bank = 0] = sound.split('/');
-    const events = [[0, 0xb0, 0, +bank], [0, 0xc0, program - 1], [milliseconds, 0xb0, 0, 0]];
+    const events = [[0, 0xb0, 120, 0], [0, 0xb0, 121, 0], [0, 0xb0, 0, +bank], [0, 0xc0, program - 1]];
     for (const note of notes) {
         const again = notes.find(other => other.pitch === note.pitch && other.start > note.start + 0.01)?.start ?? Infinity;
         const start = (LEAD + note.start) * 1000 - early;
@@ -40,22 +41,34 @@ function midi({ sound, early, ring, sing }, notes, milliseconds) {
                 [start + t, 0xb0, 1, Math.min(sing, t / 15)],
             );
     }
-    const sorted = events.map(event => event.map(Math.round)).sort((a, b) => a[0] - b[0] || a[1] - b[1]);
-    const track = sorted.flatMap(([time, ...event], i) => {
-        const wait = time - (sorted[i - 1]?.[0] ?? 0);
-        return [(wait >> 14) | 128, (wait >> 7) | 128, wait & 127, ...event];
+    return events.map(event => event.map(Math.round)).sort((a, b) => a[0] - b[0] || a[1] - b[1]);
+}
+
+/// A MIDI file of which one tick is a millisecond.
+function midi(events) {
+    const track = events.flatMap(([time, ...event], i) => {
+        const wait = time - (events[i - 1]?.[0] ?? 0);
+        return [(wait >> 21) | 128, (wait >> 14) | 128, (wait >> 7) | 128, wait & 127, ...event];
     });
     const head = Buffer.from('MThd\0\0\0\x06\0\0\0\x01\x03\xe8MTrk\0\0\0\0\0\xff\x51\x03\x0f\x42\x40', 'latin1');
     head.writeUInt32BE(track.length + 11, 18);
     return Buffer.concat([head, Buffer.from(track), Buffer.from([0, 0xff, 0x2f, 0])]);
 }
 
-/// Played by a program of the sound font; `file` names scratch files.
-async function sampled(part, notes, size, file) {
-    fs.writeFileSync(`${file}.mid`, midi(part, notes, (size / 2 / RATE) * 1000));
-    const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-oaudio.period-size=8192', '-R0', '-C0', '-g0.6', `-r${RATE}`, '-Traw', '-Ofloat', `-F${file}.raw`];
-    await promisify(execFile)('fluidsynth', [...output, soundFont(), `${file}.mid`]);
-    return floatsOf(fs.readFileSync(`${file}.raw`));
+/// Whole blocks of the synthesizer, and whole milliseconds.
+const SPAN = 640;
+
+/// Played by programs of the sound font, one part behind the other: the synthesizer takes long to start.
+async function sampled(parts, size, folder) {
+    const span = Math.ceil(size / 2 / RATE * 1000 / SPAN) * SPAN;
+    const events = parts.flatMap(([part, notes], i) => eventsOf(part, notes).map(([time, ...event]) => [i * span + time, ...event]));
+    const [score, file] = ['score.mid', 'score.raw'].map(name => path.join(folder, name));
+    events.push([parts.length * span, 0xb0, 0, 0]);
+    fs.writeFileSync(score, midi(events.sort((a, b) => a[0] - b[0]))); // a long ring may reach into the next part
+    const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-oaudio.period-size=8192', '-R0', '-C0', '-g0.6', `-r${RATE}`, '-Traw', '-Ofloat', `-F${file}`];
+    await promisify(execFile)('fluidsynth', [...output, soundFont(), score]);
+    const all = floatsOf(fs.readFileSync(file)), step = span / 1000 * RATE * 2;
+    return parts.map((_, i) => all.subarray(i * step, i * step + size));
 }
 
 /// Made from nothing: something struck, `air` (a whoosh) or a `whistle` (a bird).
@@ -88,10 +101,14 @@ function built({ sound }, notes, size, random) {
     return out;
 }
 
-/// The notes of one part, left and right samples in turn.
-export async function play(part, notes, size, random, file) {
-    const sound = isProgram(part.sound) ? await sampled(part, notes, size, file) : built(part, notes, size, random);
-    if (part.highpass) filter(sound, highpass(part.highpass));
-    if (part.lowpass) filter(sound, lowpass(part.lowpass));
-    return sound;
+/// The sound of each part with its notes, left and right samples in turn; the folder takes scratch files.
+export async function play(parts, size, random, folder) {
+    const programs = parts.filter(([{ sound }]) => isProgram(sound));
+    const played = programs.length ? await sampled(programs, size, folder) : [];
+    return parts.map(([part, notes]) => {
+        const sound = isProgram(part.sound) ? played.shift() : built(part, notes, size, random);
+        if (part.highpass) filter(sound, highpass(part.highpass));
+        if (part.lowpass) filter(sound, lowpass(part.lowpass));
+        return sound;
+    });
 }

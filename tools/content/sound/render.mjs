@@ -17,19 +17,15 @@ const randomFrom = seed => () => (seed = (seed * 48271) % 2147483647) / 21474836
 
 async function mixOf(score, notes, size, random, folder) {
     const [mix, echo] = [new Float32Array(size), new Float32Array(size)];
-    const playing = Object.values(score.parts).map((part, index) => {
-        const end = play(part, notes.filter(note => note.part === part), size, random, path.join(folder, `${index}`));
-        end.catch(() => {}); // a mistake is told when its turn comes
-        return [part, end];
-    });
-    for (const [part, end] of playing) { // always in this order, so that the same sound comes out
-        const sound = await end;
-        const sides = [-1, 1].map(side => decibel(part.gain) * Math.min(1, 1 + (side * part.pan) / 100));
+    const parts = Object.values(score.parts);
+    const sounds = await play(parts.map(part => [part, notes.filter(note => note.part === part)]), size, random, folder);
+    parts.forEach((part, number) => {
+        const sound = sounds[number], sides = [-1, 1].map(side => decibel(part.gain) * Math.min(1, 1 + (side * part.pan) / 100));
         for (let i = 0; i < size; i++) {
             mix[i] += sound[i] * sides[i % 2];
             echo[i] += (sound[i] * sides[i % 2] * part.room) / 100;
         }
-    }
+    });
     reverb(echo, score.room).forEach((value, i) => (mix[i] += value));
     return mix;
 }
