@@ -59,6 +59,7 @@ Value readGameData(const std::string& file)
 LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
+    listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
     dispatcher.addListener<ScreenEvent>(ScreenEvent::ON_SHOW, *this,
                                         [this](const ScreenEvent&) { _missingScreen.clear(); });
 }
@@ -80,6 +81,12 @@ void LoadController::checkAuthentication()
         CallsMap::current().forcedLogin();
     else
         loadInitEndpoint();
+}
+
+void LoadController::onAskPlayer(const UserEvent::Ask& event)
+{
+    if (!event.isFirst || !IS_ENDPOINT_INITED)
+        loadInitEndpoint(event.clearsGameData);
 }
 
 void LoadController::loadInitEndpoint(bool clearGameData)

@@ -4,6 +4,7 @@
 #include "base/Owner.h"
 #include "base/Static.h"
 #include "codec/Value.h"
+#include "events/UserEvent.h"
 
 #include <functional>
 #include <string>
@@ -76,6 +77,7 @@ private:
     void openVersionAlert();
     void giveControls();
     void reloadInitEndpoint();
+    void onAskPlayer(const UserEvent::Ask& event);
     void onError(std::function<void()> callback = {}, const std::string& key = "alert_serverError_gameData");
     void onErrorAssetsLoading(const ScreenEvent& event);
 };

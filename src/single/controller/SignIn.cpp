@@ -3,7 +3,6 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
-#include "controller/LoadController.h"
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
 #include "events/OpenPanelEvent.h"
@@ -62,7 +61,7 @@ void SignIn::logoutUser()
 void SignIn::forcedLogin()
 {
     if (Context::isRegisteredGuest() && !isMergeOpen())
-        LoadController::current().loadInitEndpoint();
+        _dispatcher.send(UserEvent::ASK_PLAYER);
     else
         onLoggedIn({});
 }
@@ -163,7 +162,7 @@ void SignIn::finalizeLogin(bool reloadData)
 {
     _explicitLogin = false;
     _dispatcher.send(UserEvent::USER_LOGIN);
-    LoadController::current().loadInitEndpoint(reloadData);
+    _dispatcher.send(UserEvent::ASK_PLAYER, {.clearsGameData = reloadData});
 }
 
 void SignIn::onLoggedFailed()
@@ -187,6 +186,6 @@ void SignIn::onLoggedOut()
     HelpersModel::current().clearMessages();
     if (std::exchange(_explicitLogin, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
-    else if (!Context::isRegisteredGuest() || !LoadController::IS_ENDPOINT_INITED)
-        LoadController::current().loadInitEndpoint();
+    else
+        _dispatcher.send(UserEvent::ASK_PLAYER, {.isFirst = Context::isRegisteredGuest()});
 }

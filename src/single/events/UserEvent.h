@@ -19,4 +19,11 @@ struct UserEvent {
     static constexpr EventType<UserEvent> ACTIVE_TIME_AWARD{"activeTimeAward"};
 
     const UserVO* user = nullptr;
+
+    /// The server shall tell who the player is.
+    struct Ask {
+        bool clearsGameData = false;
+        bool isFirst = false; // only if it has not told in this run
+    };
+    static constexpr EventType<Ask> ASK_PLAYER{"askPlayer"};
 };
