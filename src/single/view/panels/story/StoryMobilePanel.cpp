@@ -48,7 +48,7 @@ constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // second
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
 constexpr double FAR_SWIPE = 100;
 constexpr double BELOW_TEXT = 14;   // to the edge of the screen
-constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text
+constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text, as far as that is free
 constexpr double SLANT = 180;       // of the edge that uncovers the text
 
 bool isIn(std::span<const int> pages, int number)
@@ -171,7 +171,8 @@ void StoryMobilePanel::layOut()
     _background->setWidth(stage.width);
     _background->setHeight(stage.height);
     AlignUtil::centerBottom(stage, _text.get(), {0, -BELOW_TEXT});
-    const Rect area{0, 0, stage.width, stage.height - _text->height() + TEXT_OVERLAP};
+    const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
+    const Rect area{0, 0, stage.width, _text->y() + overlap};
     AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false});
     _place = _picture->position();
     AlignUtil::rightTop(stage, closeButton.get(), {-5, 5});
