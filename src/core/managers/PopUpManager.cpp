@@ -17,11 +17,6 @@
 
 namespace {
 
-bool isLandscape()
-{
-    return AlignUtil::STAGE_WIDTH >= AlignUtil::STAGE_HEIGHT;
-}
-
 constexpr double BACKGROUND_FADE = 0.5;
 constexpr size_t OPENING = 0, CLOSING = 1;
 constexpr double LARGEST = 0.97; // part of the stage that a panel may fill
@@ -82,7 +77,7 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
         if (own->isDisposed()) // by somebody else
             letGo(*own);
     });
-    _isLandscape = isLandscape();
+    _isLandscape = AlignUtil::isLandscape();
     panel->init();
     if (!panel->_isClosing && !panel->isDisposed())
         track(*panel);
@@ -237,7 +232,7 @@ void PopUpManager::closeAllPanels()
 
 void PopUpManager::onResize()
 {
-    const bool wasLandscape = std::exchange(_isLandscape, isLandscape());
+    const bool wasLandscape = std::exchange(_isLandscape, AlignUtil::isLandscape());
     for (const Ref<Panel>& panel : std::vector(_panels)) {
         panel->_openTransition.finish(); // it led to the old place
         if (_isLandscape != wasLandscape)

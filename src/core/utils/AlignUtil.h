@@ -165,6 +165,8 @@ struct AlignUtil {
     /// Flies in an arc, thrown to the left of its way as seen on the screen: rightwards flights bend up.
     static Tween flyBalisticPath(Owner& owner, DisplayObject& target, Point destination, Flight flight);
 
+    /// How the device is held.
+    static bool isLandscape() { return STAGE_WIDTH >= STAGE_HEIGHT; }
     static Point screenCenter() { return {STAGE_WIDTH / 2, STAGE_HEIGHT / 2}; }
     static Point screenSize() { return {STAGE_WIDTH, STAGE_HEIGHT}; }
     static Rect stageRect() { return {0, 0, STAGE_WIDTH, STAGE_HEIGHT}; }

@@ -140,7 +140,7 @@ void LayoutManager::roundParameters(DisplayObject& target)
 
 std::string LayoutManager::held(std::string_view view)
 {
-    return std::string(view) + (AlignUtil::STAGE_WIDTH >= AlignUtil::STAGE_HEIGHT ? "" : "_Portrait");
+    return std::string(view) + (AlignUtil::isLandscape() ? "" : "_Portrait");
 }
 
 void LayoutManager::arrange(const Container& view, const std::string& layout)

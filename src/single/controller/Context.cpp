@@ -7,6 +7,7 @@
 #include "model/UserModel.h"
 #include "native/Reachability.h"
 #include "service/ServiceCaller.h"
+#include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
 
 Stage& Context::stage()
@@ -37,7 +38,7 @@ bool Context::isFBConnected()
 
 bool Context::isLandscape()
 {
-    return stage().stageWidth() >= stage().stageHeight();
+    return AlignUtil::isLandscape();
 }
 
 bool Context::isPhone()
