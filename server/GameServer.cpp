@@ -169,6 +169,7 @@ struct GameServer::Implementation {
     void offer()
     {
         http.set_socket_options(reusePort);
+        http.set_tcp_nodelay(true); // an answer on an open connection would wait 28 ms for nothing
         http.set_payload_max_length(LARGEST_REQUEST);
         http.set_read_timeout(LONGEST_SILENCE);
         http.new_task_queue = [] { return new httplib::ThreadPool(MOST_CONNECTIONS); };
