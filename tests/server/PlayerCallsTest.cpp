@@ -2,39 +2,12 @@
 
 namespace {
 
-/// The game's tables, as small as they may be.
-constexpr const char* TABLES = R"({
-    "CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600, "MERGE_GUEST_BONUS": 200,
-               "ACTIVE_TIME_DURATION": 900, "ACTIVE_TIME_AWARD": 10, "SPECIAL_SALE_COOLDOWN": 3600,
-               "SEND_LIFE_COOLDOWN": 24},
-    "HELPERS": [["life", "preLevel", 0, "coins", true, 1, {"coolDown": 600}]],
-    "EXPERIENCE_LEVELS": [[], [100, 0, 0], [200, 3, 50], [300, 4, 60]],
-    "SERVER_NEW_PLAYER": {"coins": 500, "cash": 5, "lives": 4, "lifeSlots": 4},
-    "SERVER_ADS_PROFILE": {"placements": [{"name": "adCoins", "awards": [{"name": "coins", "amount": 30}], "duration": 600}]},
-    "SERVER_BUY_LIVES_PACKAGES": [{"id": "3000", "price": "200", "award": {"lives": "refil"}},
-                                  {"id": "5002", "price": "300", "award": {"lives": "hour", "interval": 1}}],
-    "SERVER_PRODUCTS": {
-        "coinsPanel": {"packages": [{"id": "1001", "platformId": "sku1001", "award": {"coins": 400}}]},
-        "subscription": {"packages": [{"id": "4001", "platformId": "sku4001", "award": {"coins": 50, "subscription": 604800}}]},
-        "progressivePanel": {"packages": [{"id": "9001", "platformId": "sku9001", "award": {"coins": 1, "helpers": [{"helper": "bomb", "amount": 3}]}}]}},
-    "SERVER_PROGRESSIVE_SALE": {"statusFlag": true, "saleId": "9001", "defaultClientCooldown": 86400, "pause": 1209600},
-    "SERVER_DAILY_BONUS": {"config": {"spinCost": 40, "spinCostCurrency": "coins"}, "cooldown": 72000,
-                           "paytable": [{"id": 3, "award": {"helper": "lamp"}, "weight": 1}]},
-    "SERVER_LIVE_OPS": [{"category": "festival", "type": "regular", "opens": {"weekday": 0, "week": 1, "of": 1},
-                         "joinable": 604800, "duration": 1000, "tier": 1, "lives": [5, 5, 0, 0],
-                         "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "name": "coins", "amount": 40},
-                                                                    {"type": "helper", "name": "undo", "amount": 2}]}]},
-                        {"category": "journey", "type": "training", "opens": {"weekday": 0, "week": 1, "of": 1},
-                         "joinable": 604800, "duration": 1000, "tier": 1, "lives": [0, 0, 0, 0],
-                         "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "amount": 40}]}, {"id": 3}, {"id": 4}]}]
-})";
-
 struct PlayerCallsTest : ServerTest {
     std::string user;
 
     void SetUp() override
     {
-        tables = TABLES;
+        tables = SMALL_TABLES;
         ServerTest::SetUp();
         user = newGuest();
     }

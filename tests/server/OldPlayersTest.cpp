@@ -1,0 +1,176 @@
+#include "server/ServerTest.h"
+
+namespace {
+
+/// Players as earlier versions of the server have left them, in the middle of everything. Beside each database stands
+/// what its own server told their games at the end.
+constexpr const char* SAMPLES = "tests/server/players";
+
+/// What a starting game is told of the player, without what the content says.
+constexpr const char* OWN[] = {"userData", "lives",  "helpers", "items",        "profile",   "tutorials",
+                               "endGame",  "orders", "isBuyer", "subscription", "dailyBonus", "sequential_daily_bonus",
+                               "fbData"};
+
+/// Whatever was there is there; more may have come.
+void expectKept(const Value& before, const Value& now, const std::string& path)
+{
+    if (before.isRecord())
+        for (const auto [key, value] : before.members())
+            expectKept(value, now[key], path + "." + std::string(key));
+    else if (before.isList())
+        for (size_t i = 0; i < before.size(); ++i)
+            expectKept(before[i], now[i], path + "." + std::to_string(i));
+    else
+        EXPECT_EQ(Json::write(now), Json::write(before)) << path;
+}
+
+struct OldPlayersTest : ServerTest {
+    void SetUp() override
+    {
+        tables = SMALL_TABLES;
+        ServerTest::SetUp();
+    }
+    Value tell(const std::string& user, const std::string& login) const
+    {
+        const Value answer = startGame(user, login), told = Value::record();
+        for (const char* name : OWN)
+            told.set(name, answer[name]);
+        return told;
+    }
+    void send(const std::string& user, std::initializer_list<std::pair<const char*, std::string>> calls) const
+    {
+        for (const auto& [endpoint, params] : calls)
+            EXPECT_EQ(report(user, endpoint, params).status, 200) << endpoint;
+    }
+    std::string joinEvent(const std::string& user, const std::string& category) const
+    {
+        const Value events = startGame(user)["userData"]["liveOps"];
+        for (const Value& event : events.items())
+            if (event["category"] == category) {
+                const std::string id = R"({"eventId": )" + event["event_id"].text();
+                EXPECT_TRUE(ask("liveOpsStartEvent", user, id + "}").value());
+                return id;
+            }
+        return "";
+    }
+    void buy(const std::string& user, const std::string& package, const std::string& order) const
+    {
+        const Value receipt = Value::record({{"orderId", order}, {"productId", "sku" + package}});
+        ask("verifyPayment", user,
+            Json::write(Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}})));
+    }
+    static Value read(const std::filesystem::path& path)
+    {
+        std::ifstream file(path);
+        return Json::read(std::string(std::istreambuf_iterator<char>(file), {})).value_or(Value());
+    }
+    static std::string loginOf(std::string_view user)
+    {
+        return user == MEMBER ? TOKEN : R"({"token": "stand-in-)" + std::string(user) + R"("})";
+    }
+    bool merge(const std::string& guest) const
+    {
+        const std::string request = R"({"guestId": ")" + guest + R"(", "token": "stand-in"})";
+        return static_cast<bool>(ask("single/mergeGuestToFb", MEMBER, request).value());
+    }
+    int sendLost(const std::string& user) const
+    {
+        return post("/api/processCalls", {{"USERID", user}, {"MESSAGEID", "lostlost"}},
+                    {{"data", R"([{"endpoint": "addCoins", "params": {"amount": 7}}])"}})
+            .status;
+    }
+    /// A bit of everything.
+    void play(const std::string& user) const
+    {
+        send(user, {{"setTutorialStep", R"({"tutorialStep": "level1_1"})"},
+                    {"setStoryNo", R"({"storyNo": 2})"},
+                    {"changeLocale", R"({"locale": "el"})"},
+                    {"rateGame", R"({"platform": "iOS"})"},
+                    {"single/removeLife", R"({"level": 1})"},
+                    {"single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 2, "ttf": 95})"},
+                    {"single/removeLife", R"({"level": 2})"},
+                    {"single/saveUserData", R"({"levelNo": 2, "score": 900, "fails": true, "fuuu": true})"},
+                    {"single/removeLife", R"({"level": 30002})"},
+                    {"single/saveUserData", R"({"levelNo": 30002, "score": 700, "stars": 3})"},
+                    {"storePoiData", R"({"data": {"levelId": 2, "time": 90, "entries": 1}})"},
+                    {"addItem", R"({"item": "key", "amount": 1, "info": "30002,"})"},
+                    {"addItem", R"({"item": "item7", "amount": 2, "info": "1,2,"})"},
+                    {"addItem", R"({"item": "chest", "amount": 1, "info": "3_2,"})"},
+                    {"addHelper", R"({"helper": "bomb", "amount": 3})"},
+                    {"removeHelper", R"({"helper": "bomb"})"},
+                    {"awardTrophy", R"({"trophyId": 4})"},
+                    {"customData", R"({"data": {"finishedZoneTimestamp": 77, "lastOpenedChestTimestamp": 78}})"},
+                    {"setPlacement", R"({"name": "adCoins"})"},
+                    {"enableSpecialSale", R"({"saleId": 8001})"}});
+        buy(user, "1001", "stand-in-coins-" + user);
+        buy(user, "4001", "stand-in-gifts-" + user);
+        ask("single/buyLives", user, R"({"package_id": "5002", "order": "a"})");
+        ask("single/sequentialDailyBonus", user, R"({"paid": false, "awards": {"coins": 15}})");
+        ask("showProgressiveSale", user, R"({"saleId": "9001"})");
+        const std::string event = joinEvent(user, "festival");
+        send(user, {{"LiveOpsStartLevel", event + R"(, "eventStep": 1})"},
+                    {"LiveOpsSaveData", event + R"(, "eventStep": 1, "success": true})"},
+                    {"LiveOpsStartLevel", event + R"(, "eventStep": 2})"},
+                    {"single/startEndGame", R"({"seed": 1234561, "level_count": 2})"},
+                    {"single/failEndGame", R"({"end_game_level": 1, "is_close": true})"},
+                    {"single/completeEndGame", R"({"end_game_level": 1, "awards_data": {"coins": 30, "lives": 900}})"},
+                    {"single/setEndGameExpire", R"({"levels_remaining": 2})"}});
+    }
+};
+
+TEST_F(OldPlayersTest, they_find_all_that_they_had)
+{
+    for (const auto& file : std::filesystem::directory_iterator(SAMPLES)) {
+        if (file.path().extension() != ".db")
+            continue;
+        SCOPED_TRACE(file.path());
+        server.reset();
+        std::filesystem::copy_file(file, folder.path() + "/players.db",
+                                   std::filesystem::copy_options::overwrite_existing);
+        const Value told = read(std::filesystem::path(file.path()).replace_extension(".json"));
+        now = told["now"].whole();
+        start();
+        std::string guest;
+        for (const auto [user, before] : told["players"].members()) {
+            const bool isGuest = user.starts_with("GUEST");
+            if (isGuest)
+                guest = user;
+            expectKept(before, tell(std::string(user), isGuest ? "{}" : loginOf(user)), std::string(user));
+        }
+        const auto coins = [&] { return server->player(guest)["userData"]["coins"].whole(); };
+        const int64_t had = coins();
+        EXPECT_GT(had, 0);
+        EXPECT_EQ(sendLost(guest), 200);
+        EXPECT_EQ(coins(), had) << "the server has had this batch, whose answer was lost";
+        EXPECT_TRUE(merge(told["merged"].text())) << "nor has the game heard that the guest has moved";
+        expectKept(told["players"][MEMBER], tell(MEMBER, TOKEN), "merged again");
+    }
+}
+
+/// Writes the next sample, once the database has changed: give it a new number.
+TEST_F(OldPlayersTest, DISABLED_leave_them)
+{
+    const std::string guest = newGuest(), merged = newGuest();
+    play(guest);
+    play(merged);
+    startGame(MEMBER, TOKEN);
+    send(MEMBER, {{"addItem", R"({"item": "key", "amount": 1, "info": "30005,"})"}});
+    EXPECT_TRUE(merge(merged));
+    server->makePlayer("kim");
+    startGame("kim", loginOf("kim"));
+    for (const auto& [from, to] : {std::pair{MEMBER, std::string("kim")}, {"kim", MEMBER}})
+        send(from, {{"sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +
+                                     R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})"}});
+    send(MEMBER, {{"single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})"}});
+    EXPECT_EQ(sendLost(guest), 200);
+    now += 500;
+
+    const Value players = Value::record({{guest, tell(guest, "{}")}, {MEMBER, tell(MEMBER, TOKEN)}});
+    players.set("kim", tell("kim", loginOf("kim")));
+    server.reset();
+    std::filesystem::copy_file(folder.path() + "/players.db", std::string(SAMPLES) + "/new.db");
+    std::ofstream(std::string(SAMPLES) + "/new.json")
+        << Json::write(Value::record({{"now", now}, {"merged", merged}, {"players", players}})) << '\n';
+}
+
+} // namespace
