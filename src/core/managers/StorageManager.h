@@ -15,6 +15,10 @@
 /// a change and the call that reports it) is on the device together or not at all, whenever the game is killed.
 class StorageManager : public Owner, public Current<StorageManager> {
 public:
+    /// Of the form in which all this is stored, which the store tells (`version`). Before the first there was none.
+    /// Players skip versions: whoever changes the form reads every earlier one.
+    static constexpr int VERSION = 1;
+
     /// A player whom nobody knows yet.
     inline static Static<std::string> UNIDENTIFIED_ACCOUNT{"unidentified"};
 
