@@ -126,7 +126,7 @@ test('a picture goes where it is named most closely; each world has atlases and 
 });
 
 test('every mistake is one line with its place, and leaves nothing half-made', async () => {
-    const alone = ['filter', 'name', 'icon', 'size', 'grid', 'broken', 'shared', 'good'];
+    const alone = ['filter', 'kind', 'name', 'icon', 'size', 'grid', 'broken', 'shared', 'good'];
     write({
         'atlases.json': `{"atlases": {
             "huge": { "scale": 1, "pictures": ["wide"] },
@@ -134,6 +134,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         }}`,
         'art/defs.svg': '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n</defs></svg>',
         'art/filter.svg': svg(4, 4, '<filter id="f">\n<feComposite operator="arithmetic"/></filter>'),
+        'art/kind.svg': svg(4, 4, '<g id="soft"/>\n<g filter="url(#soft)"/>'),
         'art/name.svg': svg(4, 4, '<rect width="4" height="4" fill="url(#goldd)"/>'),
         'art/icon.svg': svg(4, 4, '\n<use href="icon:bomp" width="4"/>'),
         'art/size.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"></svg>',
@@ -146,6 +147,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     const lines = await build({ out, content });
     for (const start of [
         'content/art/filter.svg:3: shapes can\'t be reckoned',
+        'content/art/kind.svg:3: "soft" is a <g>; filter wants a <filter>',
         'content/art/name.svg:2: nothing is called "goldd"',
         'content/art/icon.svg:3: no icon is called "bomp"',
         'content/art/size.svg:1: has no size',
@@ -155,7 +157,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'content/atlases.json:2: "huge" does not fit',
     ])
         assert.equal(lines.filter(line => line.startsWith(start) && !line.includes('\n')).length, 1, `${start}\n${lines.join('\n')}`);
-    assert.equal(lines.length, 8, lines.join('\n'));
+    assert.equal(lines.length, 9, lines.join('\n'));
     assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
 
     write({ 'atlases.json': '{\n"atlases": { "gone": { "pictures": ["good", "missing"] },\n"empty": { "pictures": ["nowhere/"] } } }' });

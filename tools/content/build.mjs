@@ -242,7 +242,8 @@ if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.me
     const jobs = Number(option('--jobs')) || undefined;
     const out = path.resolve(args[0] ?? path.join(root, 'build/content'));
     const cache = new Cache(path.join(process.env.XDG_CACHE_HOME || path.join(os.homedir(), '.cache'), 'kelmara-content'));
-    const mistakes = await build({ out, content, jobs, cache, log: console.log });
+    const mistakes = await build({ out, content, jobs, cache, log: console.log })
+        .catch(error => linesOf(error, content, 'content'));
     for (const line of new Set(mistakes)) console.error(line);
     process.exitCode = mistakes.length ? 1 : 0;
 }

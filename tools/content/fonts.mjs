@@ -31,6 +31,12 @@ const FOLDER = 'assets/fonts';
 /// Tells the game, and whoever draws text in pictures, that the fonts lie beside it.
 export const FONTS = `${FOLDER}/fonts.json`;
 
+/// The files in the order in which a character is looked for.
+export function fontFiles(out) {
+    const { families } = JSON.parse(fs.readFileSync(path.join(out, FONTS), 'utf8'));
+    return Object.values(families).flat().map(file => path.join(out, FOLDER, file));
+}
+
 /// The font's table of names, with the family's name in place of its own; who made it and its licence stay.
 function nameTable(table, family) {
     const OWN = { 1: family, 2: 'Regular', 4: family, 6: family.replace(/ /g, '') };

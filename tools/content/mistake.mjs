@@ -12,6 +12,11 @@ export class Mistake extends Error {
     }
 }
 
+/// For programs that report success on a file that they could not write whole.
+export function checkSize(file, size) {
+    if (fs.statSync(file).size < size) throw Object.assign(new Error(`${file} is cut off`), { code: 'ENOSPC' });
+}
+
 /// The line, counted from 1, on which the character at `index` stands.
 export const lineAt = (text, index) => text.slice(0, index).split('\n').length;
 
@@ -19,6 +24,7 @@ export const lineAt = (text, index) => text.slice(0, index).split('\n').length;
 /// Any other error is a fault of the compiler and keeps its stack.
 export function linesOf(error, content, stepName) {
     if (error instanceof AggregateError) return error.errors.flatMap(one => linesOf(one, content, stepName));
+    if (error?.code === 'ENOSPC') return ['The disk is full, or was: make room, then start again.'];
     if (!(error instanceof Mistake)) return [`${stepName}: ${error?.stack ?? error}`];
     const file = path.relative(path.dirname(path.resolve(content)), path.resolve(error.file));
     return [`${file}${error.line ? `:${error.line}` : ''}: ${error.message.replace(/\s*\n\s*/g, ' ')}`];

@@ -63,6 +63,26 @@ test('music tells the player how much silence to cut, so that it loops without a
     assert.equal(frames * 1152 - (silence >> 12) - (silence & 4095), 2 * 44100);
 });
 
+test('a sound that did not fit on the disk does not count as made', async () => {
+    const programs = fs.mkdtempSync(path.join(home, 'programs-')), usual = process.env.PATH;
+    const cut = (program, file) => fs.writeFileSync(path.join(programs, program), // reports success, too
+        `#!/usr/bin/env bash\nPATH=\${PATH#*:}\n${program} "$@"\nfile=${file}\ntruncate -s 5000 "\${file#-F}"\n`, { mode: 0o755 });
+    try {
+        process.env.PATH = `${programs}:${usual}`;
+        for (const [program, file] of [['lame', '${@: -1}'], ['fluidsynth', '${@: -3:1}']]) {
+            fs.rmSync(programs, { recursive: true });
+            fs.mkdirSync(programs);
+            cut(program, file);
+            score('song', 'kind music\ntempo 120\npart harp 47\nharp | a5 d6 e6 a5 |');
+            assert.deepEqual(await build({ out, content }), ['The disk is full, or was: make room, then start again.'], program);
+            assert.ok(!fs.existsSync(path.join(out, 'assets/sounds/music/song.mp3')));
+        }
+    } finally {
+        process.env.PATH = usual;
+    }
+    assert.deepEqual(await build({ out, content }), []);
+});
+
 test('every mistake in a score is one line with its place and what to do', async () => {
     score('head', 'kind bang\nbar fast\npart wood bambo\npart air air wide 3\nfoo 3\nair | a5 |');
     score('notes', `${TAP}wood | h5 a5 | [a5 d6 |\nsteel | a5 |\nwood | a5`);

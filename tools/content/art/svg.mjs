@@ -6,7 +6,7 @@ import { createRequire } from 'module';
 import { renderAsync } from '@resvg/resvg-js';
 import { guidesIn, putGuides } from './guides.mjs';
 import { icon, ICONS } from './icons.mjs';
-import { FONTS } from '../fonts.mjs';
+import { FONTS, fontFiles } from '../fonts.mjs';
 import { lineAt, Mistake } from '../mistake.mjs';
 
 const PAINTER = createRequire(import.meta.url).resolve('@resvg/resvg-js/package.json');
@@ -68,14 +68,26 @@ export function frameOf(file) {
     return { width, height, grid };
 }
 
-/// What can't be drawn right, or not at all.
-function mistakesIn(file, xml, firstLine, isKnown, out) {
+/// What may stand behind each attribute; the painter leaves out whatever names something else.
+const KINDS = {
+    filter: ['filter'], 'clip-path': ['clipPath'], mask: ['mask'],
+    fill: ['linearGradient', 'radialGradient', 'pattern'], stroke: ['linearGradient', 'radialGradient', 'pattern'],
+};
+
+const tagOf = (xml, id) => new RegExp(`<(\\w+)[^>]*\\sid="${id}"`).exec(xml)?.[1];
+
+/// What can't be drawn right, or not at all. `tagOf(id)` tells what is defined by that name.
+function mistakesIn(file, xml, firstLine, tagOf, out) {
     const found = [];
     const tell = (match, text) => found.push(new Mistake(file, firstLine + lineAt(xml, match.index) - 1, text));
     for (const match of xml.matchAll(/operator="arithmetic"/g)) // the painter ends the program at some sizes
         tell(match, 'shapes can\'t be reckoned with each other; use operator="in", "out" or "atop"');
     for (const match of xml.matchAll(/(?:url\(#|href="#)([^")]+)/g))
-        if (!isKnown(match[1])) tell(match, `nothing is called "${match[1]}"; define it here or in defs.svg`);
+        if (!tagOf(match[1])) tell(match, `nothing is called "${match[1]}"; define it here or in defs.svg`);
+    for (const match of xml.matchAll(/\s([\w-]+)="url\(#([^")]+)\)"/g)) {
+        const tag = tagOf(match[2]), kinds = KINDS[match[1]];
+        if (tag && kinds && !kinds.includes(tag)) tell(match, `"${match[2]}" is a <${tag}>; ${match[1]} wants a <${kinds[0]}>`);
+    }
     for (const match of xml.matchAll(/<use[^>]*href="icon:([^"]*)"/g))
         if (!icon(out, match[1]))
             tell(match, `no icon is called "${match[1]}"; see icon-sets.iconify.design/fluent-emoji`);
@@ -86,10 +98,10 @@ function mistakesIn(file, xml, firstLine, isKnown, out) {
 function complete(file, drawing, definitions, out) {
     const text = putGuides(file, drawing, definitions.art);
     const used = definitions.usedBy(text), icons = new Map();
-    const defines = (xml, id) => xml.includes(` id="${id}"`);
-    const mistakes = mistakesIn(file, text, 1, id => defines(text, id) || used.has(id), out);
+    const commonTag = id => tagOf(definitions.get(id)?.xml ?? '', id);
+    const mistakes = mistakesIn(file, text, 1, id => tagOf(text, id) ?? commonTag(id), out);
     for (const { xml, file: place, line } of used.values())
-        mistakes.push(...mistakesIn(place, xml, line, id => defines(xml, id) || definitions.get(id), out));
+        mistakes.push(...mistakesIn(place, xml, line, id => tagOf(xml, id) ?? commonTag(id), out));
     if (mistakes.length) throw new AggregateError(mistakes);
 
     const putIcons = xml => xml.replace(/<use([^>]*?)\shref="icon:([^"]+)"([^>]*?)\/>/g, (_, before, name, after) => {
@@ -108,7 +120,7 @@ function complete(file, drawing, definitions, out) {
 
 /// An SVG as pixels, `scale` of them a unit.
 export async function render(svg, scale, out) {
-    const font = { loadSystemFonts: false, fontDirs: svg.includes('<text') ? [path.join(out, path.dirname(FONTS))] : [] };
+    const font = { loadSystemFonts: false, fontFiles: svg.includes('<text') ? fontFiles(out) : [] };
     const { width, height, pixels: data } = await renderAsync(svg, { fitTo: { mode: 'zoom', value: scale }, font });
     for (let at = 0; at < data.length; at += 4) { // its colours are multiplied by alpha
         const alpha = data[at + 3];

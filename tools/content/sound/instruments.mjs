@@ -4,6 +4,7 @@ import fs from 'fs';
 import path from 'path';
 import { execFile, execFileSync } from 'child_process';
 import { promisify } from 'util';
+import { checkSize } from '../mistake.mjs';
 import { RATE, filter, floatsOf, highpass, lowpass } from './samples.mjs';
 
 /// Seconds kept free before the first beat, for instruments that start early.
@@ -67,7 +68,9 @@ async function sampled(parts, size, folder) {
     fs.writeFileSync(score, midi(events.sort((a, b) => a[0] - b[0]))); // a long ring may reach into the next part
     const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-oaudio.period-size=8192', '-R0', '-C0', '-g0.6', `-r${RATE}`, '-Traw', '-Ofloat', `-F${file}`];
     await promisify(execFile)('fluidsynth', [...output, soundFont(), score]);
-    const all = floatsOf(fs.readFileSync(file)), step = span / 1000 * RATE * 2;
+    const step = span / 1000 * RATE * 2;
+    checkSize(file, parts.length * step * Float32Array.BYTES_PER_ELEMENT);
+    const all = floatsOf(fs.readFileSync(file));
     return parts.map((_, i) => all.subarray(i * step, i * step + size));
 }
 

@@ -4,6 +4,7 @@ import fs from 'fs';
 import os from 'os';
 import path from 'path';
 import { execFileSync } from 'child_process';
+import { checkSize } from '../mistake.mjs';
 import { LEAD, LOUDNESS, play } from './instruments.mjs';
 import { RATE, loudness, peakOf, reverb, wav } from './samples.mjs';
 import { notesOf, readScore } from './score.mjs';
@@ -67,6 +68,8 @@ function write(samples, score, file) {
     if (file.endsWith('.wav')) return fs.writeFileSync(file, sound);
     // lame notes in the file how much silence it adds, which the player cuts off again: so music loops without a seam.
     execFileSync('lame', ['--quiet', '-b', isStereo(score) ? '112' : '64', '-', file], { input: sound });
+    const made = fs.readFileSync(file), tag = made.indexOf('Info');
+    checkSize(file, tag < 0 ? Infinity : made.readUInt32BE(tag + 12)); // lame notes the length, too
 }
 
 /// Makes the sounds of a score; `fileOf(name)` says where each goes, by its ending as WAV or MP3.
