@@ -111,11 +111,9 @@ TEST_F(Tasks, no_more_is_asked_for_than_the_board_holds)
         {TaskVO::COLLECT_GEMS_TASK, 3, true, 2},    {TaskVO::COLLECT_TILES_TASK, 0, false, 4},
     };
     for (const auto& [type, asked, isEasy, amount] : cases) {
-        PredictionLevelSystem::rigMode =
-            isEasy ? PredictionLevelSystem::RigMode::EASY : PredictionLevelSystem::RigMode::UNRIGGED;
         const AttemptTasks tasks{{type, std::make_shared<TaskVO>(TaskVO{.type = type, .amount = asked})}};
         PlainBoard board(levelWith("0.0,3.0,6.0,9.0", {}), {});
-        board.tasks().init(tasks);
+        board.tasks().init(tasks, isEasy);
         board.predictTilesAgain();
         EXPECT_EQ(tasks.at(type)->amount, amount) << type << " " << asked;
     }

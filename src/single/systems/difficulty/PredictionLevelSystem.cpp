@@ -1,6 +1,7 @@
 #include "systems/difficulty/PredictionLevelSystem.h"
 
 #include "controller/Context.h"
+#include "controller/Wiring.h"
 #include "events/GameEvent.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -14,6 +15,8 @@
 
 #include <algorithm>
 #include <sstream>
+
+static const Wiring::Tuning tuning{[](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
 
 namespace {
 

@@ -70,7 +70,7 @@ Board::Board(const LevelVO& level, EventSender& bus, IGameScreen& screen)
         for (const TilePlace& place : places)
             addTile(place).setVisible(isPoi());
     GameModel::current().totalTiles = static_cast<int>(_tiles.size());
-    boardUtils().tasks().init(GameModel::current().tasks);
+    boardUtils().tasks().init(GameModel::current().tasks, PredictionLevelSystem::isEasy());
     PredictionLevelSystem::startPrediction(boardUtils());
     resetTiles();
     updateSelectableTiles();

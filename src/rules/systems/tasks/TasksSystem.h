@@ -18,7 +18,7 @@ public:
     TasksSystem(const LevelVO& level, const TileGrid& grid, EventSender& bus) : _level(level), _grid(grid), _bus(bus) {}
 
     /// Their amounts become those of the board.
-    void init(const AttemptTasks& tasks);
+    void init(const AttemptTasks& tasks, bool isEasy = false);
     const Controls& taskControls() const { return _taskControls; }
     bool hasTask(const std::string& type) const { return _taskControls.contains(type); }
     bool hasGoldenTask() const { return hasTask(TaskVO::COLLECT_GOLDEN_TASK); }
@@ -66,6 +66,6 @@ private:
     int _animations = 0;
     bool _areLeftovers = false;
 
-    std::unique_ptr<TaskControl> createTaskByType(const std::shared_ptr<TaskVO>& task) const;
+    std::unique_ptr<TaskControl> createTaskByType(const std::shared_ptr<TaskVO>& task, bool isEasy) const;
     void tellStable();
 };

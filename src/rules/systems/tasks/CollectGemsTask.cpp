@@ -1,7 +1,6 @@
 #include "systems/tasks/CollectGemsTask.h"
 
 #include "model/Serializer.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
 #include "utils/ArrayUtil.h"
 
 namespace {
@@ -12,7 +11,7 @@ constexpr int EASY_AMOUNT = 2;
 
 void CollectGemsTask::finishInit()
 {
-    if (PredictionLevelSystem::isEasy())
+    if (_isEasy)
         _task->amount = EASY_AMOUNT;
     TileGrid::Tiles tiles = getCandidates();
     tiles.resize(std::min(tiles.size(), static_cast<size_t>(std::max(_task->amount, 0))));

@@ -1,6 +1,6 @@
 #include "Attempts.h"
 
-#include "Drawing.h"
+#include "../Drawing.h"
 #include "Progress.h"
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"

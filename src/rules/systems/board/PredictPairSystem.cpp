@@ -1,14 +1,11 @@
 #include "systems/board/PredictPairSystem.h"
 
-#include "controller/Wiring.h"
 #include "utils/ArrayUtil.h"
 #include "utils/MathUtil.h"
 
 #include <algorithm>
 #include <limits>
 #include <optional>
-
-static const Wiring::Tuning tuning{[](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
 
 namespace {
 

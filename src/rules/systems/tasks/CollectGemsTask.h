@@ -5,7 +5,11 @@
 /// Tiles with a gem, which have their symbols as well.
 class CollectGemsTask : public TaskControl {
 public:
-    using TaskControl::TaskControl;
+    /// On an easy board two of them are enough.
+    CollectGemsTask(std::shared_ptr<TaskVO> task, const LevelVO& level, const TileGrid& grid, bool isEasy)
+        : TaskControl(std::move(task), level, grid), _isEasy(isEasy)
+    {
+    }
 
     void finishInit() override;
     /// While a board is dealt its gems stay where they are, whichever tiles come there.
@@ -13,6 +17,7 @@ public:
     bool hasTile(const ITile& tile) const override { return tile.hasGem(); }
 
 private:
+    const bool _isEasy;
     std::vector<TilePlace> _usedPositions; // until the deal has ended
 
     TileGrid::Tiles getCandidates() const;

@@ -8,20 +8,20 @@
 #include "systems/tasks/CollectTilesTask.h"
 #include "tween/Tween.h"
 
-void TasksSystem::init(const AttemptTasks& tasks)
+void TasksSystem::init(const AttemptTasks& tasks, bool isEasy)
 {
     _taskControls.clear();
     for (const auto& [type, task] : tasks)
-        if (auto control = createTaskByType(task))
+        if (auto control = createTaskByType(task, isEasy))
             _taskControls[type] = std::move(control);
 }
 
-std::unique_ptr<TaskControl> TasksSystem::createTaskByType(const std::shared_ptr<TaskVO>& task) const
+std::unique_ptr<TaskControl> TasksSystem::createTaskByType(const std::shared_ptr<TaskVO>& task, bool isEasy) const
 {
     if (task->type == TaskVO::COLLECT_GOLDEN_TASK)
         return std::make_unique<CollectGoldTask>(task, _level, _grid);
     if (task->type == TaskVO::COLLECT_GEMS_TASK)
-        return std::make_unique<CollectGemsTask>(task, _level, _grid);
+        return std::make_unique<CollectGemsTask>(task, _level, _grid, isEasy);
     if (task->type == TaskVO::COLLECT_TILES_TASK)
         return std::make_unique<CollectTilesTask>(task, _level, _grid);
     return nullptr;

@@ -3,7 +3,7 @@
 #include "GameBase.h"
 #include "GameServer.h"
 #include "LevelPlayer.h"
-#include "Player.h"
+#include "../Player.h"
 #include "app/Application.h"
 
 #include <filesystem>

@@ -1,0 +1,26 @@
+// Shows the levels in the game itself.
+//   levels_in_game [7 20-25 30001 …]   these, or all
+//     --draw FILE.png [--lamp]         a picture of them; under the lamp free tiles are bright
+//     --attempts                       a normal player lives through them, with clock, tasks and offers
+#include "../Drawing.h"
+#include "../Wish.h"
+#include "Attempts.h"
+#include "Sheet.h"
+
+#include <cstdlib>
+
+int main(int count, char** arguments)
+{
+    const Wish wish({arguments, static_cast<size_t>(count)});
+    setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    setenv("SDL_AUDIODRIVER", "dummy", 0);
+    if (wish.isWhole) {
+        Attempts(wish.content).play([&wish](const LevelVO& level) { return wish.has(level); });
+        return 0;
+    }
+    std::vector<Sheet::Level> shown;
+    for (const auto& [number, level] : wish.levelsOf(wish.data()))
+        shown.push_back({number, std::to_string(number) + " " + Drawing(number).name + " · " +
+                                     std::to_string(level.totalTiles())});
+    return Sheet::draw(shown, wish.isLampOn, wish.content, wish.picture) ? 0 : 1;
+}
