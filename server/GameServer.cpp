@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <httplib.h>
+#include <stdexcept>
 #include <thread>
 
 namespace {
@@ -50,12 +51,22 @@ int64_t revisionOf(const std::string& content)
     return duration_cast<seconds>(file_clock::to_sys(time).time_since_epoch()).count();
 }
 
-/// It can be joined from each Sunday to the next.
-void openAlways(const Value& event)
+/// The event "training" or "festival2" can be joined from each Sunday to the next. Throws the mistake if there is none.
+void openAlways(const Value& events, const std::string& wanted)
 {
     constexpr int WEEK = 7 * 86'400;
-    event.set("opens", Value::record({{"weekday", 0}, {"week", 1}, {"of", 1}}));
-    event.set("joinable", WEEK);
+    std::string names;
+    for (const Value& event : events.items()) {
+        const std::string category = event["category"].text(), number = event["levels"][size_t{0}]["localeNo"].text(),
+                          name = event["type"].view() == "regular" ? category + number : category;
+        names += " " + name;
+        if (name != wanted)
+            continue;
+        event.set("opens", Value::record({{"weekday", 0}, {"week", 1}, {"of", 1}}));
+        event.set("joinable", WEEK);
+        return;
+    }
+    throw std::invalid_argument("There is no live event \"" + wanted + "\"; there are" + names);
 }
 
 /// None when there is no such file, or it is damaged.
@@ -71,11 +82,8 @@ Value readTables(const GameServer::Options& options)
 {
     const Value tables = readJson(options.content + "/assets/mobileData.json");
     layOver(tables, options.tables);
-    for (const Value& event : tables["SERVER_LIVE_OPS"].items())
-        if (const std::string category = event["category"].text();
-            !options.event.empty() &&
-            (options.event == category || options.event == category + event["levels"][size_t{0}]["localeNo"].text()))
-            openAlways(event);
+    if (!options.event.empty())
+        openAlways(tables["SERVER_LIVE_OPS"], options.event);
     return tables;
 }
 

@@ -33,6 +33,7 @@
 #include "time/Random.h"
 #include "ui/Panel.h"
 #include "view/game/Game.h"
+#include "view/panels/account/LocalesPanel.h"
 #include "view/panels/events/ExampleEvents.h"
 #include "view/panels/merchant/MerchantExample.h"
 #include "view/panels/story/StoryMobilePanel.h"
@@ -42,6 +43,8 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <ranges>
+#include <stdexcept>
 
 namespace {
 
@@ -74,6 +77,18 @@ constexpr Taught TAUGHT_PANELS[] = {
 constexpr double START = 8; // seconds until the start screen stands
 constexpr double SETTLED = 1.5;
 
+/// Throws the mistake, with what there is.
+template <class Names>
+void checkChoice(const std::string& kind, const std::string& wanted, const Names& names)
+{
+    if (std::ranges::find(names, wanted) != std::ranges::end(names))
+        return;
+    std::string all;
+    for (const auto& name : names)
+        all += " " + std::string(name);
+    throw std::invalid_argument("There is no " + kind + " \"" + wanted + "\"; there are" + all);
+}
+
 struct Session {
     const std::filesystem::path folder;
     const std::string only;
@@ -102,9 +117,16 @@ struct Session {
         TutorialsModel::TUTORIALS_ENABLED = false; // they would lie above all else
         application.play(START);
         if (options.contains("locale"))
-            UserModel::current().setLocale(options.at("locale"));
+            speak(options.at("locale"));
         else
             _isLongest = true;
+    }
+
+    /// Throws the mistake when there is no such language.
+    static void speak(const std::string& locale)
+    {
+        checkChoice("language", locale, *LocalesPanel::SUPPORTED_LOCALES);
+        UserModel::current().setLocale(locale);
     }
 
     bool isWanted(std::string_view name) const { return only.empty() || only == name; }
@@ -131,7 +153,6 @@ struct Session {
         player.tap(*player.screen().childByName("settingsBar"));
         GameModel::current().endGame(GameModel::END_TIMEOUT);
         shootEnd("gameScreen-lost");
-        shootLoop();
     }
     void shootLevel(const std::string& name)
     {
@@ -188,6 +209,18 @@ struct Session {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         application.play(START);
         shoot("mapScreen-merchant");
+        player.tap(*ScreensManager::current().currentScreen()->childByName("settingsBar"));
+        application.play(SETTLED);
+        shoot("mapScreen-settings");
+        player.tap(*ScreensManager::current().currentScreen()->childByName("settingsBar"));
+    }
+
+    void shootWorlds()
+    {
+        Progress::reach(LevelsModel::current().getMaxLevelForMap(4) + 10);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+        application.play(START);
+        shoot("worldsScreen");
     }
 
     /// The maps of live events, each with a level that is next.
@@ -345,6 +378,10 @@ struct Session {
             shootLevels();
         if (isWanted("mapScreen"))
             shootMaps();
+        if (isWanted("worldsScreen"))
+            shootWorlds();
+        if (isWanted("gameScreen"))
+            shootLoop(); // its panels would lie on the maps
         if ((only.empty() || isOverLevel(only)) && player.openLevel(3))
             for (const std::string_view name : LEVEL_ALERTS)
                 if (isWanted(name))
@@ -356,6 +393,8 @@ struct Session {
 
 bool Shots::take(const std::map<std::string, std::string>& options)
 {
+    if (options.contains("device"))
+        checkChoice("device", options.at("device"), std::views::transform(DEVICES, &Device::name));
     std::filesystem::create_directories(options.at("shots"));
     std::filesystem::remove_all(std::filesystem::path(options.at("shots")) / ".players"); // each begins anew
     bool isWhole = true;

@@ -1,9 +1,10 @@
 // The game.
 //   kelmara [--server ADDRESS] [--content FOLDER] [--data FOLDER] [--size WIDTHxHEIGHT] [--open NAME] [--level NUMBER]
-//   kelmara --shots FOLDER [--open NAME] [--locale CODE]     pictures of all views, or of one, without a display
+//   kelmara --shots FOLDER [--open NAME] [--locale CODE] [--device NAME]     pictures of all views, or of one, without a display
 #include "GameBase.h"
 #include "Shots.h"
 #include "app/Application.h"
+#include "app/Window.h"
 #include "codec/Picture.h"
 #include "controller/AssetsMap.h"
 #include "controller/Context.h"
@@ -15,6 +16,8 @@
 #include "events/ScreenEvent.h"
 #include "files/Files.h"
 #include "managers/AssetsManager.h"
+#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "native/DebugCommands.h"
 #include "text/Fonts.h"
 
@@ -31,10 +34,15 @@ namespace {
 /// The game on a device, behind its first picture until it has something to show.
 class MobileMain : public GameBase {
 public:
-    MobileMain(std::string toOpen, int level) : _toOpen(std::move(toOpen)), _level(level)
+    /// What to look at, once the game has loaded: a panel or an alert, a level, or the map of a live event.
+    struct Goal {
+        std::string view, level, event;
+    };
+
+    explicit MobileMain(Goal goal) : _goal(std::move(goal))
     {
         showPreloading();
-        if (!_toOpen.empty() || _level != 0)
+        if (!_goal.view.empty() || !_goal.level.empty() || !_goal.event.empty())
             _opening = repeat(200ms, &MobileMain::open);
     }
 
@@ -47,9 +55,7 @@ protected:
     }
 
 private:
-    // What to look at, once the game has loaded: a panel or an alert, or a level.
-    const std::string _toOpen;
-    const int _level;
+    const Goal _goal;
     Timer _opening;
 
     void open()
@@ -57,12 +63,32 @@ private:
         if (!LoadController::ASSETS_LOADED || !SetupMap::DATA_LOADED)
             return;
         _opening.stop();
-        if (_level != 0)
-            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
-                                       {ScreensMap::GAME_SCREEN, GameInit{.level = _level}});
-        if (!_toOpen.empty())
+        if (!_goal.level.empty())
+            openLevel(std::atoi(_goal.level.c_str()));
+        if (!_goal.event.empty())
+            openEvent();
+        if (!_goal.view.empty())
             AssetsManager::current().loadAssets(*this, AssetsMap::getPanelAssets(),
-                                                [this] { EventsMap::current().open(_toOpen); });
+                                                [this] { EventsMap::current().open(_goal.view); });
+    }
+
+    static void openLevel(int level)
+    {
+        const LevelsModel& levels = LevelsModel::current();
+        if (!levels.getLevel(level))
+            throw std::invalid_argument("There is no level " + std::to_string(level) + "; there are 1 to " +
+                                        std::to_string(levels.maxLevel()) + ", and houses from " +
+                                        std::to_string(LevelsModel::FIRST_POI + 1) + " on");
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
+    }
+
+    void openEvent() const
+    {
+        LiveOpsModel& events = LiveOpsModel::current();
+        events.checkEventProgress(); // joins it
+        for (const Ref<LiveOpVO>& event : events.getActiveOpsByType())
+            if (_goal.event == (event->isRegular() ? event->localeName() : event->category))
+                return events.openEvent(event->event_id);
     }
 };
 
@@ -89,10 +115,11 @@ std::map<std::string, std::string> readOptions(std::span<char*> words)
     return options;
 }
 
-void checkName(const std::string& view)
+void checkName(const std::string& view, bool isForPictures)
 {
     std::vector<std::string_view> names = EventsMap::names();
-    names.insert(names.end(), Shots::SCREENS.begin(), Shots::SCREENS.end());
+    if (isForPictures)
+        names.insert(names.end(), Shots::SCREENS.begin(), Shots::SCREENS.end());
     if (std::ranges::find(names, view) != names.end())
         return;
     std::string all;
@@ -107,7 +134,7 @@ int main(int count, char** arguments)
 try {
     auto options = readOptions(std::span(arguments + 1, static_cast<size_t>(count - 1)));
     if (options.contains("open"))
-        checkName(options["open"]);
+        checkName(options["open"], options.contains("shots"));
     const auto beside = std::filesystem::absolute(arguments[0]).parent_path();
     options.try_emplace("content", (beside.parent_path() / "content").string());
     options.try_emplace("data", (beside / "player").string());
@@ -116,9 +143,13 @@ try {
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         return Shots::take(options) ? 0 : 1;
     }
+    for (const char* name : {"device", "locale"})
+        if (options.contains(name))
+            throw std::invalid_argument("--" + std::string(name) + " is for pictures: --shots FOLDER");
     int width = 540, height = 960;
-    if (options.contains("size"))
-        std::sscanf(options["size"].c_str(), "%dx%d", &width, &height);
+    if (options.contains("size") && (std::sscanf(options["size"].c_str(), "%dx%d", &width, &height) != 2 ||
+                                     width < 100 || height < 100 || width > 10'000 || height > 10'000))
+        throw std::invalid_argument("--size wants pixels, as 540x960");
 
     Application application({.title = "Kelmara",
                              .width = width,
@@ -131,8 +162,10 @@ try {
         std::cerr << "There is no display here. Pictures of all views: ./play --shots FOLDER\n";
         return 1;
     }
+    if (!options.contains("size"))
+        Window::current().fillRoom();
     Fonts::current().load(options["content"] + "/assets/fonts/fonts.json");
-    const MobileMain game(options["open"], std::atoi(options["level"].c_str()));
+    const MobileMain game({options["open"], options["level"], options["event"]});
     return application.run();
 } catch (const std::invalid_argument& mistake) {
     std::cerr << mistake.what() << '\n';

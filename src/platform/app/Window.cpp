@@ -5,6 +5,8 @@
 
 #include <SDL.h>
 
+#include <algorithm>
+
 Window::Window(const Options& options)
     : _gpu(GpuWindow::open(options.title, options.width, options.height,
                            {.isFullScreen = options.isFullScreen, .isHidden = options.isHidden})),
@@ -60,6 +62,23 @@ void Window::resize(int width, int height)
         _height = height;
         send(WindowEvent::RESIZE);
     }
+}
+
+void Window::fillRoom()
+{
+    SDL_Rect room;
+    if (!_gpu || SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(_gpu->window()), &room) != 0)
+        return;
+    int top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
+    if (SDL_GetWindowBordersSize(_gpu->window(), &top, &left, &bottom, &right) != 0 || top == 0)
+        top = 40; // the title's bar, when the desktop does not tell
+    SDL_GetWindowSize(_gpu->window(), &width, &height);
+    const double wide = room.w - left - right, high = room.h - top - bottom;
+    const double scale = std::min(wide / width, high / height);
+    const auto scaled = [scale](int length) { return static_cast<int>(length * scale); };
+    SDL_SetWindowPosition(_gpu->window(), room.x + left + static_cast<int>(wide - scaled(width)) / 2, room.y + top);
+    SDL_SetWindowSize(_gpu->window(), scaled(width), scaled(height));
+    takeSize();
 }
 
 /// A minimised window has no size: the last one stays.

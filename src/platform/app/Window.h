@@ -47,6 +47,8 @@ public:
     void setFullScreen(bool isFullScreen);
     /// What a hand at the window's edge does, or a turn of the device.
     void resize(int width, int height);
+    /// Takes the largest size of its shape that the screen has room for.
+    void fillRoom();
 
     /// Lies above everything that the renderer draws, in pixels of the window.
     Container& overlay() const;

@@ -36,6 +36,7 @@ Point fromCorner(Point distance)
 SettingsBar::SettingsBar(std::optional<Level> level)
     : _level(std::move(level)), _disabler(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR))
 {
+    name = "settingsBar";
     _settingsButton = addChild(
         Button::createButton(AssetsManager::current().getTexture(_level ? "bars/pauseButton" : "bars/settingsButton"),
                              [this] { onSettings(); }));

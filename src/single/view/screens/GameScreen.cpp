@@ -215,7 +215,6 @@ void GameScreen::createSettingsBar()
     };
     _settingsBar = addChild(make<SettingsBar>(SettingsBar::Level{
         .canPause = canPause, .isActive = [this] { return isGameActive(); }, .showPause = showPause}));
-    _settingsBar->name = "settingsBar";
     _settingsBar->setTouchable(false); // until the board has started
 }
 
