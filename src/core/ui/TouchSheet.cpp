@@ -51,10 +51,24 @@ void TouchSheet::setContents(Ref<DisplayObject> contents)
 
 void TouchSheet::setViewport(const Rect& viewport)
 {
+    if (_contents)
+        _glide.finish();
+    const std::optional<MapPos> shown = _contents ? std::optional(getMapPos()) : std::nullopt;
     _viewport = viewport;
     if (_isClipped)
         setClip(viewport);
-    zoomOutAndReset();
+    if (!shown)
+        return;
+    restoreByPos(*shown);
+    change(_position);
+}
+
+/// Also where nothing lies, so that a finger can always bring the content back.
+DisplayObject* TouchSheet::hitTest(Point local)
+{
+    DisplayObject* hit = Container::hitTest(local);
+    const bool isWaiting = isVisible() && isTouchable() && _contents && _contents->isTouchable();
+    return hit || !isWaiting || !_viewport.contains(local) ? hit : this;
 }
 
 bool TouchSheet::isMoving() const
@@ -80,6 +94,13 @@ Rect TouchSheet::clamp(Rect bounds, double tolerance) const
     if (bounds.bottom() < _viewport.bottom() - tolerance)
         bounds.y = std::min(0.0, std::floor(_viewport.bottom() - tolerance - bounds.height));
     return bounds;
+}
+
+/// At which the content just covers the window.
+double TouchSheet::leastZoom() const
+{
+    const Rect own = _contents->ownBounds();
+    return own.isEmpty() ? 1 : std::max(_viewport.width / own.width, _viewport.height / own.height);
 }
 
 /// The largest and the least scale; the least sizes win.
@@ -235,14 +256,22 @@ void TouchSheet::release()
     callLaterOnce(_dragEndCall, dragEnd);
 }
 
+/// Whoever sets the content's place ends all that still moves it; a finger that lies on it begins anew.
+void TouchSheet::endMove()
+{
+    Tweens::current().stop(*_contents);
+    _finger.reset();
+    _throw = {};
+}
+
 void TouchSheet::moveContents(Point place, double seconds)
 {
-    tween(*_contents, seconds, {.x = place.x, .y = place.y})
-        .atStep([this] {
-            if (ROUND_COORDINATES)
-                AlignUtil::position(*_contents, _contents->x(), _contents->y());
-        })
-        .then([this] { change(_contents->position()); });
+    _glide = tween(*_contents, seconds, {.x = place.x, .y = place.y})
+                 .atStep([this] {
+                     if (ROUND_COORDINATES)
+                         AlignUtil::position(*_contents, _contents->x(), _contents->y());
+                 })
+                 .then([this] { change(_contents->position()); });
 }
 
 /// Each step of the fingers zooms by the same amount; a quick pinch by twenty at once.
@@ -283,6 +312,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
         zoomStart();
     if (!_contents)
         return;
+    Tweens::current().stop(*_contents);
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = floored(_contents->matrix().inverse() * about);
     _contents->setPivot(pivot.x, pivot.y);
@@ -293,7 +323,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     coverWindow();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
-        tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
+        _glide = tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
     change(about);
     callLaterOnce(_zoomEndCall, zoomEnd);
 }
@@ -302,6 +332,7 @@ void TouchSheet::scroll(Point delta, bool tweened)
 {
     if (!enabled || !_contents)
         return;
+    endMove();
     Rect bounds = _contents->bounds();
     bounds.x += delta.x;
     bounds.y += delta.y;
@@ -318,14 +349,9 @@ void TouchSheet::zoomOutAndReset()
 {
     if (!_contents)
         return;
+    endMove();
     _contents->setPivot(0, 0);
-    if (_contents->height() >= _contents->width()) {
-        _contents->setWidth(_viewport.width);
-        _contents->setScaleY(_contents->scaleX());
-    } else {
-        _contents->setHeight(_viewport.height);
-        _contents->setScaleX(_contents->scaleY());
-    }
+    _contents->setScale(leastZoom());
     _contents->setPosition(0, 0);
     change({});
 }
@@ -334,14 +360,9 @@ void TouchSheet::showAll(Point pos)
 {
     if (!_contents)
         return;
+    endMove();
     _contents->setPivot(0, 0);
-    if (std::ceil(_contents->height()) > std::ceil(_contents->width())) {
-        _contents->setWidth(_viewport.width);
-        _contents->setScaleY(_contents->scaleX());
-    } else {
-        _contents->setHeight(_viewport.height);
-        _contents->setScaleX(_contents->scaleY());
-    }
+    _contents->setScale(leastZoom());
     clampZoom();
     _contents->setPosition(0, 0);
     coverWindow();
@@ -352,42 +373,34 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
 {
     if (!_contents)
         return;
-    const MapPos old = getMapPos();
-    zoomOutAndReset();
-    if (!_contents)
-        return;
-    const Point middle{_viewport.width / 2, _viewport.height / 2};
-    if (lockZoom)
-        return scroll({middle.x - pos.x * _contents->scaleX(), middle.y - pos.y * _contents->scaleY()}, tweened);
-    _contents->setPivot(pos.x, pos.y);
-    _contents->setPosition(middle);
-    _contents->setScale(defaultZoom);
-    clampZoom();
-    coverWindow();
-    if (tweened)
-        tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
-                  {.x = std::trunc(old[0]),
-                   .y = std::trunc(old[1]),
-                   .pivotX = std::trunc(old[2]),
-                   .pivotY = std::trunc(old[3]),
-                   .width = std::trunc(old[4]),
-                   .height = std::trunc(old[5])})
-            .then([this, pos] { change(pos); });
+    if (lockZoom) {
+        zoomOutAndReset();
+        return _contents ? scroll(_viewport.center() - _contents->matrix() * pos, tweened) : void();
+    }
+    const Point before = _contents->matrix() * pos;
+    const double oldScale = _contents->scaleX();
+    restoreByPos({pos, defaultZoom});
+    if (tweened) // about the same pivot all the way, so that the window stays covered
+        _glide = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
+                           {.x = before.x, .y = before.y, .scale = oldScale})
+                     .then([this, pos] { change(pos); });
     change(pos);
 }
 
 TouchSheet::MapPos TouchSheet::getMapPos() const
 {
-    return {_contents->x(),      _contents->y(),     _contents->pivotX(),
-            _contents->pivotY(), _contents->width(), _contents->height()};
+    return {_contents->matrix().inverse() * _viewport.center(), _contents->scaleX()};
 }
 
-void TouchSheet::restoreByPos(const MapPos& values)
+void TouchSheet::restoreByPos(const MapPos& pos)
 {
-    _contents->setPivot(values[2], values[3]);
-    _contents->setWidth(values[4]);
-    _contents->setHeight(values[5]);
-    _contents->setPosition(values[0], values[1]);
+    endMove();
+    _contents->setPivot(pos.middle.x, pos.middle.y);
+    _contents->setPosition(_viewport.center());
+    _contents->setScale(lockZoom ? std::max(pos.zoom, leastZoom()) : pos.zoom);
+    if (!lockZoom)
+        clampZoom();
+    coverWindow();
 }
 
 Point TouchSheet::scrollPos() const

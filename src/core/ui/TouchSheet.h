@@ -4,7 +4,6 @@
 #include "display/Container.h"
 #include "tween/Tween.h"
 
-#include <array>
 #include <functional>
 #include <optional>
 
@@ -44,10 +43,13 @@ public:
     void showAll(Point pos);
     void zoomOutAndReset();
 
-    /// x, y, the pivot's x and y, width and height: enough to show the same part of the content again.
-    using MapPos = std::array<double, 6>;
+    /// Enough to show the same part of the content again, whatever shape the window has by then.
+    struct MapPos {
+        Point middle; // of the window, in the content
+        double zoom;
+    };
     MapPos getMapPos() const;
-    void restoreByPos(const MapPos& values);
+    void restoreByPos(const MapPos& pos);
     bool haveToMove(Point pos) const { return (pos - _position).length() > 5; }
     /// How far it is scrolled, from 0 to 1 each way.
     Point scrollPos() const;
@@ -55,6 +57,7 @@ public:
     const Ref<DisplayObject>& contents() const { return _contents; }
     void setContents(Ref<DisplayObject> contents);
     const Rect& viewport() const { return _viewport; }
+    /// What lay in its middle stays there, at the same zoom, as far as the content reaches.
     void setViewport(const Rect& viewport);
 
     int scrollerTolerance;
@@ -64,6 +67,7 @@ public:
     double defaultZoom = 1;
     std::function<void()> dragStart, dragEnd, zoomStart, zoomEnd;
 
+    DisplayObject* hitTest(Point local) override;
     void dispose() override;
 
 private:
@@ -78,11 +82,13 @@ private:
     Point _throw;
     bool _isDragging = false;
     std::optional<MapPos> _saved;
+    Tween _glide; // of the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
     bool isMoving() const;
     Point corner() const;
     Rect clamp(Rect bounds, double tolerance) const;
+    double leastZoom() const;
     void clampZoom();
     void placeCorner(Point corner);
     void coverWindow();
@@ -96,6 +102,7 @@ private:
     void onWheel(const WheelEvent& event);
     void savePosition();
     void restorePosition();
+    void endMove();
     void moveContents(Point place, double seconds);
     void callLaterOnce(DelayedCall& call, const std::function<void()>& what);
 };

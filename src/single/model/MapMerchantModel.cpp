@@ -166,7 +166,7 @@ bool MapMerchantModel::shouldShowStartPanel() const
 
 bool MapMerchantModel::willStartMerchantPanel() const
 {
-    return isAnimaitionStart || (farFromTheEndLevel() && shouldShowStartPanel());
+    return isAnimaitionStart || (farFromTheEndLevel() && canStartEvent());
 }
 
 bool MapMerchantModel::canStartEvent() const

@@ -21,11 +21,12 @@ struct TouchSheetTest : StageTest {
     }
     void expectCovered()
     {
-        const Rect seen = map->bounds(*root);
+        constexpr double ROUNDING = 1e-6;
+        const Rect seen = map->bounds(*root), window = sheet->viewport();
         EXPECT_LE(seen.x, 0);
         EXPECT_LE(seen.y, 0);
-        EXPECT_GE(seen.right(), 400);
-        EXPECT_GE(seen.bottom(), 300);
+        EXPECT_GE(seen.right() + ROUNDING, window.right());
+        EXPECT_GE(seen.bottom() + ROUNDING, window.bottom());
     }
 };
 
@@ -106,6 +107,36 @@ TEST_F(TouchSheetTest, the_second_finger_drags_on_when_the_first_one_lifts)
     EXPECT_EQ(corner(), (before + Point{0, 20}));
 }
 
+TEST_F(TouchSheetTest, a_turned_window_shows_the_same_place)
+{
+    const auto middle = [this] { return sheet->getMapPos().middle; };
+    const double zoom = map->scaleX();
+    for (const bool isGliding : {false, true}) {
+        sheet->setViewport({0, 0, 400, 300});
+        sheet->autoZoom({900, 600}, isGliding);
+        play(0.1);
+        sheet->setViewport({0, 0, 300, 400});
+        EXPECT_NEAR(middle().x, 900, 2);
+        EXPECT_NEAR(middle().y, 600, 2);
+        EXPECT_EQ(map->scaleX(), zoom);
+        play(1);
+        EXPECT_NEAR(middle().x, 900, 2) << "nothing glides on";
+    }
+}
+
+TEST_F(TouchSheetTest, whoever_sets_the_place_ends_what_was_thrown)
+{
+    press({200, 150});
+    move({240, 150});
+    move({300, 150});
+    lift({300, 150});
+    play(0.05);
+    sheet->autoZoom({600, 500});
+    play(1);
+    EXPECT_NEAR(sheet->getMapPos().middle.x, 600, 2);
+    EXPECT_NEAR(sheet->getMapPos().middle.y, 500, 2);
+}
+
 TEST_F(TouchSheetTest, can_be_disposed_by_whoever_listens)
 {
     const std::function<void(TouchSheet&)> uses[] = {[](TouchSheet& sheet) { sheet.onZoom(0.2, {}, true); },
@@ -151,8 +182,12 @@ TEST_F(TouchSheetTest, stays_whole_under_wild_fingers)
         for (int i = 0; i < 60 && !HasFailure(); ++i) {
             const Point place{double(draw(400)), double(draw(300))};
             const int finger = int(draw(2));
-            const auto what = draw(5);
-            if (what == 0)
+            const auto what = draw(30) == 0 ? draw(2) + 5 : draw(5);
+            if (what == 5)
+                sheet->autoZoom(place * 3, draw(2) == 0);
+            else if (what == 6)
+                sheet->setViewport({0, 0, 200.0 + draw(200), 200.0 + draw(200)});
+            else if (what == 0)
                 press(place, finger);
             else if (what == 1)
                 lift(place, finger);

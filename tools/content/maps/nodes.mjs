@@ -7,7 +7,7 @@ import { roomAt } from './things.mjs';
 
 /// Room that a node takes, as left, top, right, bottom from its place: the middle of a button, the foot of all else.
 export const ROOM = {
-    level: [-38, -36, 38, 56], house: [-60, -152, 66, 14], gate: [-116, -150, 120, 14], chest: [-72, -118, 78, 32],
+    level: [-38, -36, 38, 56], house: [-60, -152, 66, 14], gate: [-116, -150, 120, 14], chest: [-98, -118, 98, 92],
     decor: [-20, -100, 44, 8], moreLevels: [-130, -172, 130, 10],
     previous: [-58, -58, 58, 66], next: [-58, -58, 58, 66],
 };

@@ -7,9 +7,10 @@ import { WORLDS, ZONES } from '../levels/world.mjs';
 export const nodesOf = world => `parts/maps/nodes${world}.json`;
 export const readNodes = out => WORLDS.map(({ world }) => JSON.parse(fs.readFileSync(path.join(out, nodesOf(world)), 'utf8')));
 
-/// From the corner of a node's picture to its place: the middle of a button, the foot of all else.
+/// From what the game calls a node's place, mostly the corner of its picture, to ours: the middle of a button, the foot of
+/// all else. A chest lies around its place (layout "MapChest").
 const PLACE = {
-    level: [80, 80], house: [84, 176], gate: [118, 156], decor: [46, 100], chest: [81, 130], moreLevels: [128, 172],
+    level: [80, 80], house: [84, 176], gate: [118, 156], decor: [46, 100], chest: [0, 0], moreLevels: [128, 172],
     previous: [68, 66], next: [68, 66],
 };
 

@@ -185,12 +185,6 @@ void Map::hide()
     DialoguesModel::current().discardDialogue();
 }
 
-void Map::onResize()
-{
-    if (_camera)
-        _camera->restore();
-}
-
 void Map::placeCharacter()
 {
     const int chosen = memory->poiNo > 0 ? memory->poiNo : memory->levelNo;

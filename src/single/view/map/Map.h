@@ -53,7 +53,6 @@ public:
     /// All is as the player's record has it now.
     void update(bool makeZoom = true, bool tweenedZoom = true);
     void hide();
-    void onResize();
 
     int mapNo() const { return _mapNo; }
     TouchSheet& sheet() const { return *_sheet; }

@@ -28,6 +28,7 @@ constexpr double GROWN = 1.4, INFO_COMES = 0.3, REST = 1;
 
 MapChest::MapChest(const ChestVO& chest) : _zone(chest.chestNo)
 {
+    name = "chest" + std::to_string(_zone);
     setPosition(chest.pos);
     setVisible(false);
 }

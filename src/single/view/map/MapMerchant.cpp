@@ -19,6 +19,8 @@ constexpr double ARRIVAL = 2; // seconds
 
 MapMerchant::MapMerchant(Map& map) : _map(map)
 {
+    MapMerchantModel& merchant = MapMerchantModel::current();
+    merchant.isAnimaitionStart = merchant.isAnimaitionStart && merchant.canStartEvent(); // or he has arrived long ago
     EventSender& bus = Context::dispatcher();
     listen(bus, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
     listen(bus, MerchantEvent::FAIL_MERCHANT, &MapMerchant::refresh);

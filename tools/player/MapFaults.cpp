@@ -1,0 +1,115 @@
+#include "MapFaults.h"
+
+#include "controller/Context.h"
+#include "display/Stage.h"
+#include "ui/TouchSheet.h"
+#include "utils/AlignUtil.h"
+#include "view/map/HitAreaButton.h"
+#include "view/map/IMapControl.h"
+#include "view/map/Map.h"
+#include "view/screens/MapScreen.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int GRID = 12; // taps along each side of a face
+
+std::string text(Point place)
+{
+    return std::to_string(std::lround(place.x)) + "," + std::to_string(std::lround(place.y));
+}
+
+/// What takes the taps of a place, and what the player sees of it.
+struct Face {
+    DisplayObject* area;
+    const DisplayObject* picture;
+    double margin = 1; // how much larger the area is than what is seen
+
+    bool contains(Point onStage) const
+    {
+        const Point middle = picture->bounds(Context::stage()).center();
+        return area->hitTest(area->fromGlobal(middle + (onStage - middle) * margin));
+    }
+};
+
+Face faceOf(IMapControl& place)
+{
+    constexpr double LEVEL_MARGIN = 1.5;
+    for (const Ref<DisplayObject>& child : place.children())
+        if (auto* button = dynamic_cast<HitAreaButton*>(child.get()))
+            return {button, button->view().get(), place.isLevel() ? LEVEL_MARGIN : 1};
+    return {&place, &place};
+}
+
+std::string nameOf(const DisplayObject* view)
+{
+    while (view && view->name.empty())
+        view = view->parent();
+    return view ? view->name : "nothing";
+}
+
+/// The part of its picture that takes taps, of all that would if nothing lay above it, 1 when it takes none at all; and
+/// what takes one instead.
+std::pair<double, std::string> freePart(const Face& face)
+{
+    Stage& stage = Context::stage();
+    const Rect seen = face.picture->bounds(stage);
+    int all = 0, free = 0;
+    std::string other;
+    for (int i = 0; i < GRID * GRID; ++i) {
+        const Point point{seen.x + seen.width * (i % GRID + 0.5) / GRID, seen.y + seen.height * (i / GRID + 0.5) / GRID};
+        if (!face.contains(point))
+            continue;
+        ++all;
+        const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
+        if (hit && hit->isInside(*face.area))
+            ++free;
+        else
+            other = nameOf(hit);
+    }
+    return {all == 0 ? 1 : static_cast<double>(free) / all, other};
+}
+
+} // namespace
+
+std::vector<std::string> MapFaults::ofGround()
+{
+    const Map* map = MapScreen::shownMap();
+    if (!map)
+        return {};
+    std::vector<std::string> faults;
+    const Rect window = map->sheet().viewport(), ground = map->bounds(map->sheet());
+    constexpr double ROUNDING = 1e-6;
+    if (ground.x > window.x || ground.y > window.y || ground.right() + ROUNDING < window.right() ||
+        ground.bottom() + ROUNDING < window.bottom())
+        faults.push_back("the ground goes from " + text({ground.x, ground.y}) + " to " +
+                         text({ground.right(), ground.bottom()}) + " only, in a window of " +
+                         text({window.width, window.height}));
+    return faults;
+}
+
+std::vector<std::string> MapFaults::ofPlaces()
+{
+    const Map* map = MapScreen::shownMap();
+    if (!map)
+        return {};
+    std::vector<std::string> faults;
+    TouchSheet& sheet = map->sheet();
+    const TouchSheet::MapPos before = sheet.getMapPos();
+    for (const Ref<DisplayObject>& child : std::vector(map->layer().children())) {
+        auto* place = dynamic_cast<IMapControl*>(child.get());
+        if (!place || !place->isVisible() || place->levelNo() < 0)
+            continue;
+        const Face face = faceOf(*place);
+        if (!face.area->isVisible())
+            continue;
+        const Point middle = face.picture->bounds(Context::stage()).center();
+        sheet.scroll(AlignUtil::screenCenter() - middle);
+        if (const auto [free, other] = freePart(face); free < FREE)
+            faults.push_back(place->name + " takes taps on " + std::to_string(std::lround(free * 100)) +
+                             " % of its face, " + other + " on others");
+    }
+    sheet.restoreByPos(before);
+    return faults;
+}

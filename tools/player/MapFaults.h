@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/// What a player could not do on the map that is shown, though it must always be possible.
+struct MapFaults {
+    static constexpr double FREE = 0.8; // of a place's face, which takes its taps
+
+    /// The ground covers the screen just now, and a finger anywhere finds something.
+    static std::vector<std::string> ofGround();
+    /// Each place that is there can be dragged to where most of its face takes taps, whatever lies beside it. The map
+    /// has to take taps; it lies as before afterwards.
+    static std::vector<std::string> ofPlaces();
+};
