@@ -92,8 +92,7 @@ void PopUpManager::track(Panel& panel)
 /// Nothing waits for the panel any more, and its hold on the background ends.
 void PopUpManager::letGo(Panel& panel)
 {
-    const Ref<Panel> kept = &panel;
-    std::erase(_panels, kept);
+    std::erase(_panels, &panel);
     releaseBackground(&panel);
 }
 
@@ -106,7 +105,6 @@ void PopUpManager::openPanel(Panel& panel)
 {
     if (!panel.parent())
         return;
-    const Ref<Panel> kept = &panel; // a listener may close it
     ToolTipManager::current().closeAllToolTips();
     Tweens::current().stop(panel); // also what closes it just now
     if (std::exchange(panel._isClosing, false))

@@ -220,7 +220,6 @@ void Button::onTouch(const TouchEvent& event)
         rawTouch(event, *this);
     if (isDisposed() || !_isEnabled)
         return;
-    const Ref<Button> kept = this;
     const std::vector<const Touch*> touches = event.allOn(*this);
     if (touches.empty())
         changeState(restingState());
@@ -267,14 +266,13 @@ void Button::release()
 {
     if (_state != DOWN_STATE && _state != SELECTED_DOWN_STATE)
         return;
-    const Lifetime life = lifetime(); // the action may dispose the button
     if (isToggle)
         setSelected(!_isSelected);
     else
         changeState(UP_STATE);
-    if (!life.isOver())
+    if (!isDisposed())
         click();
-    if (!life.isOver())
+    if (!isDisposed())
         send(Event::TRIGGERED);
 }
 

@@ -193,7 +193,6 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, co
 {
     if (actions.isEnable && !actions.isEnable())
         return;
-    const Ref<DisplayObject> kept = &target;
     const Touch* touch = event.on(target);
     if (!touch) {
         if (actions.onRollOut)

@@ -1,6 +1,7 @@
 #include "app/Application.h"
 
 #include "base/Static.h"
+#include "display/Disposed.h"
 #include "display/Painter.h"
 #include "display/Stage.h"
 #include "files/Files.h"
@@ -80,6 +81,7 @@ struct Application::Services {
     Fonts fonts;
     DeviceKeyboard keyboard;
     Mixer mixer;
+    Disposed disposed;
     Timers timers; // the calls that they hold go before what they may show
     Tweens tweens;
     NativeServices nativeServices;
@@ -188,6 +190,7 @@ void Application::turn(double seconds)
     _services->takeTime();
     if (isShowing)
         renderer->stage().send(FrameEvent::FRAME, {seconds});
+    _services->disposed.forget();
 }
 
 /// True when it had to wait for the screen, which sets the pace then.

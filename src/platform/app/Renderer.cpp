@@ -2,6 +2,7 @@
 
 #include "app/Statistics.h"
 #include "app/Window.h"
+#include "display/Disposed.h"
 #include "display/Stage.h"
 #include "gpu/Gpu.h"
 #include "touch/Touches.h"
@@ -21,6 +22,7 @@ Renderer::Renderer(MakeRoot makeRoot, Rect viewport)
 Renderer::~Renderer()
 {
     _stage->dispose();
+    Disposed::current().forget();
 }
 
 /// In the first turn of the main loop after it was made, so that whoever made it can listen first.

@@ -1,6 +1,7 @@
 #include "display/DisplayObject.h"
 
 #include "display/Container.h"
+#include "display/Disposed.h"
 #include "display/Filter.h"
 #include "display/Stage.h"
 
@@ -197,10 +198,10 @@ void DisplayObject::markAbove()
 
 void DisplayObject::dispose()
 {
-    const Ref<DisplayObject> kept = this; // its parent may be the last who holds it
-    _isDisposed = true;
+    if (!std::exchange(_isDisposed, true) && Disposed::exists())
+        Disposed::current().keep(*this);
     endOwnership();
-    removeFromParent();
     setFilter(nullptr);
     setMask(nullptr);
+    removeFromParent(); // which may be the last that holds it
 }

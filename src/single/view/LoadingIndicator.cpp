@@ -77,7 +77,6 @@ void LoadingIndicator::playCurtain(int frame, const char* event, void (LoadingIn
     _loadingCurtain = addChildAt(AssetsManager::current().createBundleAnimation("LoadingCurtain", BUNDLE), 0);
     AlignUtil::centerTop(AlignUtil::stageRect(), _loadingCurtain.get(), {0, -40});
     _loadingCurtain->addListener<ClipEvent>(ClipEvent::named(event), *this, [this, then](const ClipEvent&) {
-        const Ref<LoadingIndicator> kept = this;
         _loadingCurtain->removeListeners(*this);
         (this->*then)();
     });

@@ -82,6 +82,27 @@ TEST_F(PopUpManagerTest, a_panel_closes_once_however_often_it_is_asked)
     }
 }
 
+TEST_F(PopUpManagerTest, a_view_that_closes_itself_stays_in_memory_until_the_turn_ends)
+{
+    struct Leaver : Panel {
+        bool& isGone;
+        explicit Leaver(bool& isGone) : isGone(isGone) {}
+        ~Leaver() override { isGone = true; }
+        void createChildren() override { later(0.01, &Leaver::leave); }
+        void leave()
+        {
+            bool& hasGone = isGone;
+            close();
+            EXPECT_TRUE(isDisposed());
+            EXPECT_FALSE(hasGone);
+        }
+    };
+    bool isGone = false;
+    popUps.createPanel(make<Leaver>(isGone), {});
+    play(0.05);
+    EXPECT_TRUE(isGone);
+}
+
 TEST_F(PopUpManagerTest, a_panel_may_close_while_it_is_made)
 {
     const Ref<Card> card = make<Card>();

@@ -45,11 +45,9 @@ void Dialogue::play(double seconds, std::function<void()> then)
         tween(*_txtDialogue, GROW, {.scale = 0, .alpha = 0}).after(seconds);
     });
     _animation->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this, then = std::move(then)](const ClipEvent&) {
-        const Ref<Dialogue> kept = this;
-        removeFromParent();
+        dispose();
         if (then)
             then();
-        dispose();
     });
     _animation->playFrom(1);
 }

@@ -73,6 +73,16 @@ Map::Map(int mapNo)
 
 Map::~Map() = default;
 
+void Map::dispose()
+{
+    _merchant.reset();
+    _guide.reset();
+    _rewards.reset();
+    _camera.reset();
+    _character.reset();
+    Container::dispose();
+}
+
 // ---- what stands on it
 
 void Map::createNodes()

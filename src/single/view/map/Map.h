@@ -47,6 +47,7 @@ public:
 
     explicit Map(int mapNo);
     ~Map() override;
+    void dispose() override;
 
     /// Once the sheet is on the stage.
     void start(TouchSheet& sheet);

@@ -46,9 +46,10 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     }});
 }
 
-MapLevelsHighlighting::~MapLevelsHighlighting()
+void MapLevelsHighlighting::dispose()
 {
     for (const Weak<IMapControl>& node : _mapControls)
         if (node)
             node->setHighlighting(false);
+    Container::dispose();
 }

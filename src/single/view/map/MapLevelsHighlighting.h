@@ -8,7 +8,7 @@ class MapLevelsHighlighting : public Container {
 public:
     /// The first place decides what the guide says.
     MapLevelsHighlighting(const std::vector<IMapControl*>& mapControls, std::function<void()> removeCall);
-    ~MapLevelsHighlighting() override;
+    void dispose() override;
 
 private:
     std::vector<Weak<IMapControl>> _mapControls;

@@ -33,7 +33,6 @@ Tile::Tile(const TilePlace& place) : ITile(place)
 
 void Tile::dispose()
 {
-    const Ref<Tile> kept = this;
     Container::dispose();
     const auto onDestroyed = std::exchange(_onDestroyed, nullptr);
     if (onDestroyed && !_destroyedOwner.isOver())
