@@ -25,7 +25,6 @@
 #include "ui/Panel.h"
 #include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
-#include "utils/OnScreenLogger.h"
 #include "utils/TextStyle.h"
 #include "view/GameApp.h"
 #include "view/alerts/OfflineAlert.h"
@@ -49,7 +48,6 @@ bool isAndroid()
 
 GameBase::GameBase()
 {
-    OnScreenLogger::enabled = false;
     SetupMap::basicSetup();
     useDevice();
 

@@ -2,6 +2,7 @@
 
 #include "base/Missing.h"
 #include "codec/Picture.h"
+#include "codec/Zip.h"
 #include "display/Image.h"
 #include "display/RenderTexture.h"
 #include "files/Files.h"
@@ -20,6 +21,13 @@ constexpr double LOADED_PART = 0.9;   // the rest is for the conversion of bundl
 bool isPicture(const std::string& extension)
 {
     return extension == "png" || extension == "jpg";
+}
+
+/// Networks that want a login first answer everything with a page of their own.
+bool isWhole(const std::string& extension, const std::string& bytes)
+{
+    return isPicture(extension) ? Picture::readSize(bytes).has_value()
+                                : extension != "zip" || Zip::open(bytes).has_value();
 }
 
 bool isRemote(std::string_view path)
@@ -59,6 +67,11 @@ bool AssetsManager::isMissing(const Asset& asset) const
     if (asset.extension == "xml")
         return !_store.atlas(asset.name);
     return asset.isAnimationBundle() && !_bundles.contains(asset.name);
+}
+
+bool AssetsManager::areLoaded(const std::vector<std::string>& paths) const
+{
+    return std::ranges::none_of(processAssetsPaths(paths), [this](const Asset& asset) { return isMissing(asset); });
 }
 
 bool AssetsManager::loadAssets(const Owner& owner, const std::vector<std::string>& paths, OnComplete onComplete,
@@ -190,6 +203,32 @@ Ref<Texture> AssetsManager::getTexture(std::string_view key) const
 bool AssetsManager::hasCashedFile(const std::string& path) const
 {
     return _store.copies().has(completePath(path, BASE_PATH, GRAPHICS_REV));
+}
+
+void AssetsManager::fetch(const Owner& owner, const std::vector<std::string>& paths,
+                          std::function<void(bool areAllHere)> onEnd)
+{
+    std::vector<Asset> missing = processAssetsPaths(paths);
+    std::erase_if(missing, [this](const Asset& asset) { return _store.copies().isPresent(asset.path); });
+    const auto left = std::make_shared<size_t>(missing.size());
+    const auto areAllHere = std::make_shared<bool>(true);
+    const auto end = [left, areAllHere, onEnd](bool isHere) {
+        *areAllHere &= isHere;
+        if (--*left == 0)
+            onEnd(*areAllHere);
+    };
+    for (const Asset& asset : missing)
+        Http::current().send(owner, HttpRequest::get(asset.path), [this, &owner, asset, end](HttpAnswer&& answer) {
+            if (!answer.isGood())
+                return end(false);
+            const auto keep = [asset, bytes = std::move(answer.body), copies = _store.copies()] {
+                return isWhole(asset.extension, bytes) && copies.write(asset.path, bytes);
+            };
+            Workers::current().run(owner, keep, end);
+        });
+    if (missing.empty())
+        Workers::current().run(
+            owner, [] { return true; }, onEnd); // in a later turn, as always
 }
 
 void AssetsManager::loadData(const Owner& owner, const std::string& path,

@@ -58,6 +58,8 @@ public:
     /// others. False when all was there.
     bool loadAssets(const Owner& owner, const std::vector<std::string>& paths, OnComplete onComplete = {},
                     OnProgress onProgress = {}, OnError onError = {});
+    /// None of them is missing.
+    bool areLoaded(const std::vector<std::string>& paths) const;
     /// Forgets what is under way, and everyone who waits for it.
     void purgeQueue();
     void removeAssets(const std::vector<std::string>& paths);
@@ -70,6 +72,11 @@ public:
     /// All whose keys begin so, in the order of their keys.
     std::vector<Ref<Texture>> getTextures(std::string_view prefix) const { return _store.textures(prefix); }
     bool hasCashedFile(const std::string& path) const;
+    /// Brings files from the server onto the device beside the game, whose own loading waits for none of them. The end
+    /// tells whether all are here in the present revision.
+    void fetch(const Owner& owner, const std::vector<std::string>& paths, std::function<void(bool areAllHere)> onEnd);
+    /// Those of earlier revisions, when nobody needs them any more.
+    void removeOldCopies() const { _store.copies().removeOlderThan(GRAPHICS_REV); }
     AssetStore& rawAssetManager() { return _store; }
 
     /// A whole file, from a complete path or address.

@@ -31,7 +31,6 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
     _currentScreenName = event.screenName;
     _currentInit = event.initObj;
     _dispatcher.send(ScreenEvent::LOAD_SCREEN, {_currentScreenName});
-    _requiredAssets = _currentScreen->getRequiredAssets(_currentInit);
     later(delay, &ScreensManager::loadScreen);
 }
 
@@ -51,6 +50,7 @@ void ScreensManager::hideScreen(const std::string& name)
 void ScreensManager::loadScreen()
 {
     _loading = std::make_unique<Owner>();
+    _requiredAssets = _currentScreen->getRequiredAssets(_currentInit); // another try may need less
     _assets.loadAssets(
         *_loading, _requiredAssets, [this] { showScreen(); }, {},
         [this](const AssetError& error) { onLoadingError(error); });

@@ -7,6 +7,7 @@
 void OnScreenLogger::createDebugWindow()
 {
     constexpr size_t SIZE = 900;
+    removeDebugWindow();
     const Ref<TextField> field = make<TextField>(SIZE, SIZE);
     field->setX(10);
     field->setFont("Verdana");
@@ -21,10 +22,16 @@ void OnScreenLogger::createDebugWindow()
     _lines.change().clear();
 }
 
+void OnScreenLogger::removeDebugWindow()
+{
+    if (const Ref<TextField> field = std::exchange(_field.change(), nullptr))
+        field->dispose();
+}
+
 void OnScreenLogger::write(std::initializer_list<std::string> values)
 {
     constexpr size_t MOST_LINES = 50;
-    if (!enabled || !*_field)
+    if (!*_field)
         return;
     std::string line = std::to_string(Clock::current().now()) + ": ";
     for (const std::string& value : values)

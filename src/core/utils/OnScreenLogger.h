@@ -9,10 +9,10 @@
 
 /// Lines for devices without a console: the last fifty, above the game.
 struct OnScreenLogger {
-    inline static Static<bool> enabled{false};
-
     /// On top of the window's overlay; each call begins with an empty one.
     static void createDebugWindow();
+    static void removeDebugWindow();
+    /// Nothing without a window.
     template <class... Values>
     static void log(const Values&... values)
     {

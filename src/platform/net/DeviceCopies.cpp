@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr std::string_view REVISION = "?rev=";
+
 /// The number that follows the mark, if there is one.
 std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
 {
@@ -22,14 +24,50 @@ std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
 /// A hash of the address, with its revision behind: "0c5e….412".
 std::string DeviceCopies::fileName(std::string_view address)
 {
+    const auto revision = numberAfter(REVISION, address);
+    const std::string_view file = revision ? address.substr(0, address.rfind(REVISION)) : address;
     unsigned char hash[32];
-    mbedtls_sha256_ret(reinterpret_cast<const unsigned char*>(address.data()), address.size(), hash, 0);
+    mbedtls_sha256_ret(reinterpret_cast<const unsigned char*>(file.data()), file.size(), hash, 0);
     std::string name;
     for (const unsigned char byte : hash)
         name += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
-    if (const auto revision = numberAfter("?rev=", address))
-        name += "." + std::to_string(*revision);
-    return name;
+    return revision ? name + "." + std::to_string(*revision) : name;
+}
+
+std::optional<std::string> DeviceCopies::find(std::string_view address) const
+{
+    const std::string wanted = fileName(address), file = wanted.substr(0, wanted.find('.'));
+    if (_folder.has(wanted))
+        return wanted;
+    std::optional<std::string> latest;
+    for (const std::string& name : _folder.names())
+        if (name.substr(0, name.find('.')) == file &&
+            (!latest || numberAfter(".", name).value_or(0) > numberAfter(".", *latest).value_or(0)))
+            latest = name;
+    return latest;
+}
+
+std::optional<std::string> DeviceCopies::read(std::string_view address) const
+{
+    const auto name = find(address);
+    return name ? _folder.read(*name) : std::nullopt;
+}
+
+bool DeviceCopies::write(std::string_view address, std::string_view bytes) const
+{
+    const std::string own = fileName(address);
+    if (!_folder.write(own, bytes))
+        return false;
+    for (const std::string& name : _folder.names())
+        if (name != own && name.substr(0, name.find('.')) == own.substr(0, own.find('.')))
+            _folder.remove(name);
+    return true;
+}
+
+void DeviceCopies::remove(std::string_view address) const
+{
+    if (const auto name = find(address))
+        _folder.remove(*name);
 }
 
 void DeviceCopies::removeOlderThan(int64_t revision) const

@@ -60,8 +60,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
-    dispatcher.addListener<ScreenEvent>(ScreenEvent::ON_SHOW, *this,
-                                        [this](const ScreenEvent&) { _missingScreen.clear(); });
+    listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
 }
 
 void LoadController::startLoadingChain()
@@ -189,7 +188,6 @@ void LoadController::loadGameData(bool isLocal)
 {
     if (!_gameData.isNone())
         return finishLoading();
-    AssetsManager::current().rawAssetManager().copies().removeOlderThan(AssetsManager::GRAPHICS_REV);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
     if (!isLocal && mustDownload())
         downloadGameData();
@@ -394,6 +392,12 @@ void LoadController::onError(std::function<void()> callback, const std::string& 
                      {.initObj = {.type = type, .error = key, .callback = std::move(callback)}});
 }
 
+void LoadController::onScreenShown()
+{
+    _missingScreen.clear();
+    OnScreenLogger::removeDebugWindow();
+}
+
 /// Whoever has tried twice in vain gets back to the map, which is on the device.
 void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
 {
@@ -401,7 +405,6 @@ void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
     const bool isSecond = std::exchange(_missingScreen, event.screenName) == event.screenName;
     if (isSecond && event.screenName != ScreensMap::MAP_SCREEN)
         report.callback = [this] { _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); };
-    OnScreenLogger::enabled = true;
     OnScreenLogger::createDebugWindow();
     OnScreenLogger::log("onErrorAssetsLoading");
     OnScreenLogger::log("uid " + UserModel::current().userId());

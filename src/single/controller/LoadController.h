@@ -80,4 +80,5 @@ private:
     void onAskPlayer(const UserEvent::Ask& event);
     void onError(std::function<void()> callback = {}, const std::string& key = "alert_serverError_gameData");
     void onErrorAssetsLoading(const ScreenEvent& event);
+    void onScreenShown();
 };

@@ -30,21 +30,11 @@ int rankOf(const LiveOpVO& op)
     return op.isRegular() ? 0 : op.isCounter() ? 1 : 2;
 }
 
-AssetsMap::LiveOpArt artOf(const LiveOpVO& op)
-{
-    return {.artName = op.artName(),
-            .category = op.category,
-            .bgArt = op.bgArt(),
-            .isCart = op.isCart(),
-            .isCave = op.isCave(),
-            .hasCharacter = op.hasCharacter(),
-            .maxPlatformNo = op.maxPlatformNo()};
-}
-
 } // namespace
 
-LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher)
+LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher), _pictures(dispatcher)
 {
+    listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsCalendar::onPictures);
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
 }
 
@@ -73,6 +63,9 @@ void LiveOpsCalendar::loadData(const Value& source)
     std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return rankOf(*op); });
     onLoaded();
     updateActiveOps();
+    Ops shown;
+    std::ranges::copy_if(_ops, std::back_inserter(shown), [](const Ref<LiveOpVO>& op) { return !op->ack; });
+    _pictures.load(shown);
 }
 
 /// Of each theme one event runs at a time, and while it does no other can be joined.
@@ -121,7 +114,8 @@ LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) 
     Ops found;
     for (const Ref<LiveOpVO>& op : _ops)
         if (isOfType(*op, type) && (op->isActiveAvailable() || op->isActiveStarted()) &&
-            (Context::isOnline() || op->isCounter() || hasCachedAssets(op.get()))) // the merchant has no map of his own
+            (Context::isOnline() || op->isCounter() ||
+             LiveOpsPictures::hasMap(*op))) // the merchant has no map of his own
             found.push_back(op);
     return found;
 }
@@ -139,36 +133,6 @@ LiveOpVO* LiveOpsCalendar::getOpByEventId(int eventId) const
 {
     const auto found = std::ranges::find(_ops, eventId, [](const Ref<LiveOpVO>& op) { return op->event_id; });
     return found == _ops.end() ? nullptr : found->get();
-}
-
-// ---- pictures
-
-std::string LiveOpsCalendar::getGround(const LiveOpVO& op)
-{
-    return AssetsMap::getLiveOpGround(artOf(op), op.getCurrentStageNo());
-}
-
-AssetsMap::Paths LiveOpsCalendar::getMapAssets(const LiveOpVO& op)
-{
-    return AssetsMap::getLiveOpMapExternal(artOf(op), op.getCurrentStageNo());
-}
-
-bool LiveOpsCalendar::hasCachedAssets(const LiveOpVO* op)
-{
-    return op && std::ranges::all_of(getMapAssets(*op), [](const std::string& path) {
-               return AssetsManager::current().hasCashedFile(path);
-           });
-}
-
-AssetsMap::Paths LiveOpsCalendar::assets() const
-{
-    AssetsMap::Paths all;
-    for (const Ops& some : {getActiveOpsByType(), getInactiveOpsByType()})
-        for (const Ref<LiveOpVO>& op : some)
-            if (!op->isCounter())
-                for (const std::string& path : AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()))
-                    all.push_back(path);
-    return all;
 }
 
 // ---- time
@@ -232,6 +196,7 @@ void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
 
 void LiveOpsCalendar::checkEventProgress()
 {
+    _isPlayerHere = true;
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
@@ -252,6 +217,12 @@ void LiveOpsCalendar::joinAll()
     }
 }
 
+void LiveOpsCalendar::onPictures()
+{
+    if (_isPlayerHere)
+        joinAll();
+}
+
 /// The server may ask for it.
 void LiveOpsCalendar::resetStages(LiveOpVO& op)
 {
@@ -265,10 +236,11 @@ void LiveOpsCalendar::resetStages(LiveOpVO& op)
         }
 }
 
-/// One merchant at a time, and only where the road is long enough for him.
+/// The player's time begins then, so that all must be here that the event shows. Of merchants there is one at a time,
+/// and only where the road is long enough for him.
 bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
 {
-    if (op.optin || _joining.contains(op.event_id))
+    if (op.optin || _joining.contains(op.event_id) || !LiveOpsPictures::areLoaded(op) || !LiveOpsPictures::hasMap(op))
         return false;
     return !op.isCounter() ||
            (MapMerchantModel::current().farFromTheEndLevel() &&
@@ -350,22 +322,25 @@ void LiveOpsCalendar::sendStat(int eventId, const std::string& action, const Val
 
 // ---- panels
 
+template <class Panel>
+void LiveOpsCalendar::openPanel(const Panel& panel, int eventId) const
+{
+    if (const LiveOpVO* op = getOpByEventId(eventId); op && LiveOpsPictures::areLoaded(*op))
+        dispatcher.send(panel, {.initObj = {.eventId = eventId}});
+}
+
 std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
 {
     if (op.isCounter())
         return [this] { dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL); };
-    return [this, id = op.event_id] {
-        dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {.eventId = id}});
-    };
+    return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, id); };
 }
 
 /// The merchant stays as long as he has something to give.
 std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
 {
     if (!op.isCounter())
-        return [this, id = op.event_id] {
-            dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, {.initObj = {.eventId = id}});
-        };
+        return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, id); };
     return [this, id = op.event_id] {
         if (!MapMerchantModel::current().waitingReward())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/Owner.h"
-#include "controller/AssetsMap.h"
 #include "controller/PlayState.h"
+#include "model/LiveOpsPictures.h"
 #include "model/vos/LiveOpVO.h"
 #include "time/Timer.h"
 
@@ -37,15 +37,6 @@ public:
     /// None when there is no such event.
     LiveOpVO* getOpByEventId(int eventId) const;
     int numLevelsLeft(const LiveOpVO& op) const { return op.levelsNo() - maxCompletedLevel(op); }
-
-    /// The picture below the event's map at its present stage.
-    static std::string getGround(const LiveOpVO& op);
-    /// All that this map shows.
-    static AssetsMap::Paths getMapAssets(const LiveOpVO& op);
-    /// All of it is on the device.
-    static bool hasCachedAssets(const LiveOpVO* op);
-    /// What the world map needs for all events: their buttons, and the pictures of their panels.
-    AssetsMap::Paths assets() const;
 
     /// "2 days", "59:59"
     static std::string formatTime(double seconds);
@@ -86,6 +77,8 @@ protected:
 private:
     Ops _ops;
     Ops _active;
+    LiveOpsPictures _pictures;
+    bool _isPlayerHere = false; // on the map or beyond
     Value _reminders;
     std::set<int> _shown;
     std::set<int> _joining;           // asked for, not answered
@@ -97,9 +90,13 @@ private:
     void tick();
     void endTime(int eventId);
     void joinAll();
+    void onPictures();
     bool canJoin(const LiveOpVO& op) const;
     void onJoined(int eventId);
     static void resetStages(LiveOpVO& op);
+    /// One whose pictures are missing comes another time.
+    template <class Panel>
+    void openPanel(const Panel& panel, int eventId) const;
     std::function<void()> startPanelOf(const LiveOpVO& op) const;
     std::function<void()> failPanelOf(const LiveOpVO& op) const;
     int countReminders(const LiveOpVO& op) const;

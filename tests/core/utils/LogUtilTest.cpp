@@ -95,8 +95,6 @@ TEST(OnScreenLogger, shows_the_last_fifty_lines)
 {
     Application application{{.isHeld = true}};
     OnScreenLogger::log("nobody", "sees");
-    OnScreenLogger::enabled = true;
-    OnScreenLogger::log("neither");
     OnScreenLogger::createDebugWindow();
     application.play(1);
     for (int line = 1; line <= 51; ++line)

@@ -151,17 +151,23 @@ TEST(HttpSilence, ends_a_request_after_30_seconds_of_the_game)
     EXPECT_EQ(asker.error, "no answer");
 }
 
-TEST(DeviceCopies, are_found_by_their_address_until_a_newer_revision)
+TEST(DeviceCopies, of_another_revision_serve_until_their_successor_is_here)
 {
     const std::filesystem::path root = std::filesystem::temp_directory_path() / ("copies" + std::to_string(getpid()));
     const DeviceCopies copies{Folder(root)};
     const std::string old = "http://a/b.png?rev=4", present = "http://a/b.png?rev=12", plain = "http://a/../../c";
-    for (const std::string& address : {old, present, plain})
-        ASSERT_TRUE(copies.write(address, address));
-    copies.removeOlderThan(12);
-    EXPECT_FALSE(copies.has(old));
-    EXPECT_EQ(copies.read(present), present);
-    EXPECT_EQ(copies.read(plain), plain);
+    ASSERT_TRUE(copies.write(old, "old"));
+    ASSERT_TRUE(copies.write(plain, "plain"));
+    EXPECT_FALSE(copies.has("http://a/c.png?rev=4"));
+    EXPECT_FALSE(copies.isPresent(present));
+    EXPECT_EQ(copies.read(present), "old");
+    ASSERT_TRUE(copies.write(present, "new"));
+    EXPECT_TRUE(copies.isPresent(present));
+    EXPECT_FALSE(copies.isPresent(old));
+    EXPECT_EQ(copies.read(old), "new");
+    copies.removeOlderThan(13);
+    EXPECT_FALSE(copies.has(present));
+    EXPECT_EQ(copies.read(plain), "plain");
     std::filesystem::remove_all(root);
 }
 

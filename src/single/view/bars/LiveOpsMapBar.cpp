@@ -21,6 +21,7 @@ void LiveOpsMapBar::build()
     listen(bus, LiveOpsEvent::UPDATE_TIME, &LiveOpsMapBar::onTime);
     listen(bus, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::showButtons);
     listen(bus, LiveOpsEvent::EVENTS_LOADED, &LiveOpsMapBar::showButtons);
+    listen(bus, LiveOpsEvent::PICTURES_LOADED, &LiveOpsMapBar::showButtons);
     listen(bus, ScreenEvent::RESIZE, &LiveOpsMapBar::place);
     showButtons();
 }
@@ -45,8 +46,7 @@ void LiveOpsMapBar::addNew()
 {
     for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
         for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
-            if (op->optin && op->timeToOut > 0 && !_buttons.contains(op->event_id) &&
-                AssetsManager::current().hasTexture(op->artName() + "Button"))
+            if (op->optin && op->timeToOut > 0 && !_buttons.contains(op->event_id) && LiveOpsPictures::areLoaded(*op))
                 addButton(*op);
 }
 

@@ -74,7 +74,7 @@ void LiveOpMap::build(const LiveOpVO& op)
     currentLevelNo = LiveOpsModel::current().nextLevelNo();
     LiveOpsModel::CURRENT_LEVEL_INDEX = 0;
     content = addChild(make<Container>());
-    ground = content->addChild(make<Image>(AssetsManager::current().getTexture(LiveOpsModel::getGround(op))));
+    ground = content->addChild(make<Image>(AssetsManager::current().getTexture(LiveOpsPictures::ground(op))));
     levelsLayer = content->addChild(make<Container>());
     createChildren(op);
     _coins = std::make_unique<LiveOpCoins>(*content);

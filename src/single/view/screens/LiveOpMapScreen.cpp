@@ -56,8 +56,8 @@ std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
     add(all, AssetsMap::getGuideAssets(LevelsModel::SELECTED_MAP));
     if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
         add(_ownAssets, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
-        add(_ownAssets, LiveOpsModel::getMapAssets(*op));
-        add(_ownAssets, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()));
+        add(_ownAssets, LiveOpsPictures::ofMap(*op));
+        add(all, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt())); // which the world map shows, too
     }
     add(all, _ownAssets);
     return all;

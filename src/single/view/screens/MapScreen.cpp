@@ -94,7 +94,6 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
     AssetsMap::Paths paths = AssetsMap::getCommonAssets();
     const auto add = [&paths](const AssetsMap::Paths& more) { paths.insert(paths.end(), more.begin(), more.end()); };
     add(AssetsMap::getMinimalMapAtlases(map));
-    add(LiveOpsModel::current().assets());
     if (EndGameLoopModel::current().isAvailable())
         add(AssetsMap::getEglAssets());
     if (MapMerchantModel::current().activeEvent())

@@ -44,7 +44,7 @@ void LiveOpsEventStartPanel::dispose()
 
 bool LiveOpsEventStartPanel::isAvailable() const
 {
-    return Context::isOnline() || LiveOpsModel::hasCachedAssets(op());
+    return op() && (Context::isOnline() || LiveOpsPictures::hasMap(*op()));
 }
 
 void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const Parts& parts)

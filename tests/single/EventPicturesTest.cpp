@@ -1,0 +1,139 @@
+// Live events whose pictures don't come, or come late: the way to the map never leads through them.
+#include "app/Window.h"
+#include "controller/CallsMap.h"
+#include "model/LiveOpsModel.h"
+#include "single/GameTest.h"
+#include "view/alerts/ServerErrorAlert.h"
+
+#include <fstream>
+#include <httplib.h>
+
+namespace {
+
+enum class Network { GOOD, ONE_IS_MISSING, WANTS_A_LOGIN, SILENT };
+
+/// Where the game's files lie, behind a network that may have its moods.
+struct Files {
+    std::atomic<Network> network = Network::GOOD;
+
+    Files()
+    {
+        _http.new_task_queue = [] { return new httplib::ThreadPool(32); }; // those that say nothing keep theirs
+        _http.Get(".*",
+                  [this](const httplib::Request& request, httplib::Response& response) { answer(request, response); });
+        _port = _http.bind_to_any_port("127.0.0.1");
+        _thread = std::thread([this] { _http.listen_after_bind(); });
+    }
+    ~Files()
+    {
+        network = Network::GOOD;
+        _http.stop();
+        _thread.join();
+    }
+    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port) + "/"; }
+
+private:
+    httplib::Server _http;
+    int _port = 0;
+    std::thread _thread;
+
+    void answer(const httplib::Request& request, httplib::Response& response) const
+    {
+        while (network == Network::SILENT)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        if (network == Network::WANTS_A_LOGIN)
+            return response.set_content("<html>Welcome to our hotel</html>", "text/html");
+        std::ifstream file(CONTENT + request.path.substr(request.path.find("/assets")), std::ios::binary);
+        if (!file || (network == Network::ONE_IS_MISSING && request.path.ends_with("Button.png")))
+            response.status = 404;
+        else
+            response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
+    }
+};
+
+struct EventPicturesTest : GameTest {
+    Files files;
+
+    EventPicturesTest() : GameTest(withEvent()) {}
+    static GameServer::Options withEvent()
+    {
+        GameServer::Options options = SERVER;
+        options.event = "festival1";
+        return options;
+    }
+    void SetUp() override
+    {
+        announce(7);
+        GameTest::SetUp();
+        for (int level = 1; level <= 12; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+        run->play(2);
+    }
+    void announce(int revision)
+    {
+        server.announce(Value::record(
+            {{"assetsPath", files.address()}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
+    }
+    void goToMap(const char* network = "network on")
+    {
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->command(network);
+        run->play(4);
+        run->tap("Just play");
+        run->play(4);
+        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        EXPECT_TRUE(ScreensManager::current().currentScreen()->isShow());
+        EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());
+    }
+    bool hasButton() const { return run->sees("festival1Button"); }
+};
+
+TEST_F(EventPicturesTest, the_map_opens_without_an_event_and_shows_it_later)
+{
+    for (const Network network : {Network::ONE_IS_MISSING, Network::WANTS_A_LOGIN, Network::SILENT}) {
+        SCOPED_TRACE(static_cast<int>(network));
+        std::filesystem::remove_all(folder.path() + "/copies");
+        files.network = network;
+        goToMap();
+        EXPECT_FALSE(hasButton());
+        files.network = Network::GOOD;
+        run->play(65);
+        EXPECT_TRUE(hasButton());
+    }
+}
+
+/// The server has new pictures, and the network breaks before they are here.
+TEST_F(EventPicturesTest, old_pictures_serve_until_the_new_ones_are_here)
+{
+    goToMap();
+    EXPECT_TRUE(hasButton());
+    announce(8);
+    files.network = Network::SILENT;
+    goToMap();
+    EXPECT_TRUE(hasButton());
+    goToMap("network off");
+    EXPECT_TRUE(hasButton());
+}
+
+TEST_F(EventPicturesTest, after_a_failed_download_nothing_stays_on_the_screen)
+{
+    goToMap();
+    const auto above = [] { return Window::current().overlay().childCount(); };
+    const size_t usual = above();
+    std::filesystem::remove_all(folder.path() + "/copies");
+    files.network = Network::WANTS_A_LOGIN;
+    LiveOpsModel& events = LiveOpsModel::current();
+    events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR).at(0)->event_id);
+    run->play(4);
+    auto* alert = PopUpManager::current().getPanel<ServerErrorAlert>();
+    ASSERT_TRUE(alert);
+    EXPECT_GT(above(), usual) << "what developers want to know";
+    files.network = Network::GOOD;
+    alert->close();
+    run->play(4);
+    EXPECT_TRUE(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN)->isShow());
+    EXPECT_EQ(above(), usual);
+}
+
+} // namespace
