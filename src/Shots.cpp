@@ -196,6 +196,8 @@ struct Session {
                 Progress::reach(level);
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
             application.play(START);
+            PopUpManager::current().closeAllPanels(); // the end of a level, or an offer
+            application.play(SETTLED);
             shoot("mapScreen-" + std::to_string(world) + "-" + std::to_string(level));
         };
         shootMap(1, 0);

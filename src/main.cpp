@@ -1,6 +1,7 @@
 // The game.
 //   kelmara [--server ADDRESS] [--content FOLDER] [--data FOLDER] [--size WIDTHxHEIGHT] [--open NAME] [--level NUMBER]
-//   kelmara --shots FOLDER [--open NAME] [--locale CODE] [--device NAME]     pictures of all views, or of one, without a display
+//   kelmara --shots FOLDER [--open NAME] [--locale CODE] [--device NAME]     pictures of all views, or of one, without
+//   a display
 #include "GameBase.h"
 #include "Shots.h"
 #include "app/Application.h"

@@ -49,12 +49,17 @@ void Panel::dispose()
         onClose();
 }
 
+/// From the left, or from above where the panel has no room there.
 void Panel::showArrowAt(const DisplayObject& button)
 {
-    const DisplayUtil::Arrow look{.angle = MathUtil::degreesToRadians(270), .delay = 0.1};
     const Ref<Texture> arrow = AssetsManager::current().getTexture("panels/tutorialArrow");
-    const double x = std::max(button.x(), arrow->height() + look.displacement);
-    addChild(DisplayUtil::showArrow(arrow, {x, button.y() + button.height() / 2}, look));
+    DisplayUtil::Arrow look{.angle = MathUtil::degreesToRadians(270), .delay = 0.1};
+    Point place{button.x(), button.y() + button.height() / 2};
+    if (place.x < arrow->height() + look.displacement) {
+        look = {.scale = 0.6, .displacement = 10, .delay = look.delay};
+        place = {button.x() + button.width() / 4, button.y() + 14}; // the button's light edge
+    }
+    addChild(DisplayUtil::showArrow(arrow, place, look));
 }
 
 Ref<DisplayObject> Panel::createPlate(const std::string& layout, const std::string& name, const std::string& texture)

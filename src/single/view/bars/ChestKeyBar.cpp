@@ -79,6 +79,10 @@ void ChestKeyBar::onStartGame()
     txtTime->setColor(_timeColor);
     if (!hasKey)
         showKeyClip("KeyAll");
+    const bool isAlone = !hasKey && isInfinityTime; // it has the bar for itself
+    LayoutManager::position(_keyHolder.get(), isAlone ? "ChestKeyBar.loneKeyHolder" : "ChestKeyBar.keyHolder");
+    if (endClip && isAlone)
+        LayoutManager::position(endClip.get(), "ChestKeyBar.loneKey");
     refresh();
 }
 

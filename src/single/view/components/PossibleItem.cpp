@@ -44,12 +44,14 @@ void PossibleItem::updateLabel()
 {
     _txtAmount->setText(std::to_string(_count) + "/" + std::to_string(_needed));
     const bool isComplete = _count >= _needed;
-    _mark->setVisible(_showLabel && isComplete && !_isMarkHidden);
-    _txtAmount->setVisible(_showLabel && !_mark->isVisible());
+    _mark->setVisible(_showLabel && isComplete && !_isMarkHidden && !_isGrey);
+    _txtAmount->setVisible(_showLabel && (!isComplete || _isMarkHidden));
 }
 
 void PossibleItem::disable()
 {
+    _isGrey = true;
+    updateLabel();
     DisplayUtil::greyOut(*_picture);
     _support->setAlpha(0.05);
 }
@@ -101,6 +103,7 @@ bool PossibleItem::startToFly(int cnt, double duration, double delay)
 void PossibleItem::land(const Ref<Image>& icon)
 {
     DisplayUtil::clearFilter(*_picture);
+    _isGrey = false;
     tween(*_support, 0.3, {.alpha = 1});
     const bool hadMark = _mark->isVisible();
     ++_count;

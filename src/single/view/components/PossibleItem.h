@@ -46,6 +46,7 @@ private:
     const int _needed;
     const bool _showLabel;
     bool _isFound;
+    bool _isGrey = false; // not found in this level
     bool _isMarkHidden = false;
     int _count = 0;
     Ref<Container> _picture;

@@ -89,6 +89,8 @@ void Slots::enableSpinAgain()
     _spinButton->setVisible(isOffered);
     _spinButton->setTouchable(isOffered);
     _spinButton->setLabel(LangManager::current().getLang(isFree ? "button_freeSpin" : "button_paidSpin"));
+    _spinButton->setLabelStyle(
+        Button::UP_STATE, LayoutManager::askStyle(isFree ? "Slots.spinButton.freeLabel" : "Slots.spinButton.label"));
     _txtSpinCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
     for (DisplayObject* price : std::initializer_list<DisplayObject*>{_currency.get(), _txtSpinCost.get()})
         price->setVisible(!isFree);

@@ -130,7 +130,15 @@ void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration
     later(std::max(0.0, delay + duration + TOUCH_AFTER), &LiveOpMap::giveTouchBack);
 }
 
-/// At its own zoom, unless the stage needs a larger ground.
+Rect LiveOpMap::seenLevels() const
+{
+    Rect all;
+    for (const auto& [id, button] : mapLevels)
+        all = all.isEmpty() ? button->face() : unite(all, button->face());
+    return all;
+}
+
+/// At its own zoom, unless the stage needs a larger ground. No level is cut by the sides that need not be.
 void LiveOpMap::look(Point place, bool tweened, double duration)
 {
     auto* sheet = dynamic_cast<TouchSheet*>(parent());
@@ -139,6 +147,9 @@ void LiveOpMap::look(Point place, bool tweened, double duration)
     const Rect& window = sheet->viewport();
     const Point before = position();
     setScale(std::max({ZOOM, window.width / ground->width(), window.height / ground->height()}));
+    const Rect levels = seenLevels();
+    if (const double seen = window.width / scaleX(); levels.width < seen)
+        place.x = std::clamp(place.x, levels.right() - seen / 2, levels.x + seen / 2);
     sheet->scroll(window.center() - matrix() * place);
     if (tweened)
         tweenFrom(*this, duration < 0 ? USUAL_MOVE : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);

@@ -61,6 +61,7 @@ private:
     std::unique_ptr<LiveOpCoins> _coins;
 
     void build(const LiveOpVO& op);
+    Rect seenLevels() const;
     void look(Point place, bool tweened, double duration);
     void giveTouchBack() { setTouchable(true); }
 

@@ -25,6 +25,8 @@ public:
     LiveOpRewardInit makeRewardData(std::function<void()> callback) const;
     /// The middle of its button, on the map. What is won here comes out of it.
     virtual Point fixedPos() const;
+    /// What is seen of its button, on the map.
+    Rect face() const { return _picture->bounds(*parent()); }
     const LiveOpLevelVO& data() const { return level; }
 
     int levelNo() const override { return level.id; }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "managers/AssetsManager.h"
+#include "utils/LayoutManager.h"
 #include "view/liveops/LiveOpsMapLevel.h"
 
-/// A level in the caves: a stone with its number, which stays bright while the stone is grey.
+/// A level in the caves: a stone with its number, which stays bright while the stone is grey. The next one glows.
 class LiveOpsMapLevelCave : public LiveOpsMapLevel {
 public:
     LiveOpsMapLevelCave(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
@@ -12,7 +14,19 @@ public:
                            .scale = 1,
                            .hitArea = "liveOpsMapLevelCave",
                            .hitAreaOffset = {50, 10},
-                           .greysNumber = false})
+                           .greysNumber = false}),
+          _next(view->addChild(make<Image>(AssetsManager::current().getTexture("mapLevelCurrent"))))
     {
+        LayoutManager::apply(_next.get(), "LiveOpsMapLevelCave.next");
+        LiveOpsMapLevelCave::setState(CLOSED);
     }
+
+    void setState(State state) override
+    {
+        LiveOpsMapLevel::setState(state);
+        _next->setVisible(state == CURRENT);
+    }
+
+private:
+    const Ref<Image> _next;
 };

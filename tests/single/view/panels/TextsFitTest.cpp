@@ -1,5 +1,5 @@
 #include "LevelPlayer.h"
-#include "TextFaults.h"
+#include "PanelFaults.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
@@ -55,8 +55,8 @@ TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
             EventsMap::current().open(name, state.name);
             run.play(state.seconds);
             if (const Panel* panel = PopUpManager::current().getTopPanel<Panel>())
-                for (const std::string& fault : TextFaults::find(*panel))
-                    ADD_FAILURE() << state.name << ": " << fault;
+                for (const std::string& fault : PanelFaults::find(*panel))
+                    ADD_FAILURE() << name << " " << state.name << ": " << fault;
             PopUpManager::current().closeAllPanels();
             run.play(1);
         }

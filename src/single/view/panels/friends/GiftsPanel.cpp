@@ -66,7 +66,8 @@ Ref<Button> GiftsPanel::createTab(const FriendParts& parts, const std::string& n
     const AssetsManager& assets = AssetsManager::current();
     return parts.place(name, Button::createToggleButton(assets.getTexture("panels/giftsTab"),
                                                         assets.getTexture("panels/giftsTabActive"), {}, label,
-                                                        LayoutManager::askStyle(parts.key(name + ".label"))));
+                                                        LayoutManager::askStyle(parts.key(name + ".label")),
+                                                        LayoutManager::askStyle(parts.key(name + ".chosenLabel"))));
 }
 
 /// The guides of all worlds that the player has seen look on, as far as their pictures are there.

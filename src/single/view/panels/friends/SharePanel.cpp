@@ -29,7 +29,7 @@ void SharePanel::createChildren()
     parts.image("holder", "panels/passedFriendOpponent");
     if (!init.picture.empty()) {
         const Ref<Image> picture = addChild(make<Image>(AssetsManager::current().getTexture(init.picture)));
-        AlignUtil::fit(LayoutManager::askRectangle("SharePanel.picture"), picture.get());
+        AlignUtil::fit(LayoutManager::askRectangle("SharePanel.picture"), picture.get(), {.shrinkOnly = false});
     }
     parts.text("txtFooter", say(init.footer, init.footerParam));
     parts.button("shareButton", "panels/shareButtonFb", texts.getLang("button_share"), [this] { onShare(); })

@@ -27,6 +27,7 @@ constexpr double DARK = 0.5, BOX_SCALE = 1.5;
 constexpr double AWNING = 145; // the room that it takes above
 constexpr double BELOW = 215;  // for the time and the button
 constexpr double EDGE = 15, GAP = 10;
+constexpr Rect PLANKS{300, 186, 144, 60}; // of the table, which grow
 
 const EventsMap::Route<MapMerchantPanel> route{
     OpenPanelEvent::MAP_MERCHANT_PANEL,
@@ -83,12 +84,13 @@ void MapMerchantPanel::createStall()
     const Parts parts(*_content, "MapMerchantPanel");
     const Rect table = LayoutManager::askRectangle(parts.key("merchantTable"));
     const Ref<Clip> merchant = _content->addChild(AssetsManager::current().createClip("MerchantPanelCat", "Merchant"));
-    const Ref<Image> stall = parts.image("merchantTable", "panels/merchantTable");
+    _boxes = _content->addChild(make<Container>()); // what is torn off a parcel falls behind the table
+    const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", PLANKS);
     merchant->setPosition(stall->bounds().center().x, table.y);
+    merchant->setScale(isWide ? 0.85 : 1); // all of him
     merchant->play();
     const Ref<TextField> words =
         parts.text("txtDescription", LangManager::current().getLang("map_merchant_panel_description"));
-    _boxes = _content->addChild(make<Container>()); // below all that is written
     for (int index = 1; index <= BOXES; ++index)
         createBox(parts, index);
 
@@ -103,7 +105,7 @@ void MapMerchantPanel::createStall()
         words->setWidth(room);
         words->setHeight(260);
         words->setPosition(curtain + MARGIN - left, -300);
-        return;
+        return standOnGround(*stall);
     }
     const double above = -words->y(), below = 110; // from the table's edge to the end of its texts
     const double room = AlignUtil::STAGE_HEIGHT - AWNING - BELOW;
@@ -111,6 +113,14 @@ void MapMerchantPanel::createStall()
     _content->setScale(scale);
     _content->setPosition(AlignUtil::STAGE_WIDTH / 2 - place.center().x * scale,
                           AWNING + above * scale + (room - (above + below) * scale) / 8);
+    standOnGround(*stall);
+}
+
+/// Its front goes on to the lower edge of the screen.
+void MapMerchantPanel::standOnGround(NineSlice& stall) const
+{
+    constexpr double SHADOW = 24; // below the planks
+    stall.setHeight((AlignUtil::STAGE_HEIGHT - _content->y()) / _content->scaleY() - stall.y() + SHADOW);
 }
 
 /// A parcel that the event does not have is not there.

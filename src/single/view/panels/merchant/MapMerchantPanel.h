@@ -4,6 +4,7 @@
 #include "ui/Panel.h"
 
 class MerchantToolTip;
+class NineSlice;
 class Parts;
 
 /// The merchant's stall: his parcels, and the levels that open them. After his first words they fall onto the map.
@@ -32,6 +33,7 @@ private:
 
     void build();
     void createStall();
+    void standOnGround(NineSlice& stall) const;
     void createBox(const Parts& parts, int index);
     void createButtons(const Parts& parts);
     void updateTime();

@@ -46,8 +46,10 @@ constexpr int LEADING_ON[] = {6, 13, 20, 25, 30, 36, 37};
 
 constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // seconds
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
+constexpr Color PAGE = 0x2A1230; // nothing shines through while one reads
 constexpr double FAR_SWIPE = 100;
 constexpr double BELOW_TEXT = 14;   // to the edge of the screen
+constexpr double BESIDE_TEXT = 40;  // to the picture
 constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text, as far as that is free
 constexpr double SLANT = 180;       // of the edge that uncovers the text
 
@@ -95,6 +97,8 @@ void StoryMobilePanel::onLoaded()
     _background = addChildAt(make<Quad>(1, 1, 0), 0);
     _background->setAlpha(BACKDROP);
     listen(*_background, TouchEvent::TOUCH, &StoryMobilePanel::onTouch);
+    _page = addChildAt(make<Quad>(1, 1, PAGE), 1);
+    _page->setTouchable(false);
     _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("StoryPanel.txtStory")));
     createButtons();
     startStory();
@@ -153,7 +157,7 @@ void StoryMobilePanel::setCurrentStory(int number)
         _picture->dispose();
     const std::string name = "story" + std::to_string(number);
     const AssetsManager& assets = AssetsManager::current();
-    _picture = addChildAt(make<Image>(assets.hasTexture(name) ? assets.getTexture(name) : nullptr), 1);
+    _picture = addChildAt(make<Image>(assets.hasTexture(name) ? assets.getTexture(name) : nullptr), 2);
     _picture->setTouchable(false);
     _text->setText(LangManager::current().getLang("story" + LevelsModel::current().getStoryInfo(number)));
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_picture.get(), _text.get()})
@@ -168,20 +172,38 @@ void StoryMobilePanel::layOut()
     if (!_picture)
         return;
     const Rect stage = AlignUtil::stageRect();
-    _background->setWidth(stage.width);
-    _background->setHeight(stage.height);
-    AlignUtil::centerBottom(stage, _text.get(), {0, -BELOW_TEXT});
-    const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
-    const Rect area{0, 0, stage.width, _text->y() + overlap};
-    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false});
+    for (const Ref<Quad>& sheet : {_background, _page}) {
+        sheet->setWidth(stage.width);
+        sheet->setHeight(stage.height);
+    }
+    const double height = placePicture(stage);
     _place = _picture->position();
     AlignUtil::rightTop(stage, closeButton.get(), {-5, 5});
     if (!_nextButton)
         return;
+    const Rect area{0, 0, stage.width, height};
     AlignUtil::rightMiddle(area, _nextButton.get(), {-3, 0});
     AlignUtil::leftMiddle(area, _previousButton.get(), {3, 0});
     _nextButton->setVisible(_currentStory < _lastPage);
     _previousButton->setVisible(_currentStory > _firstPage);
+}
+
+/// Above its text, or beside it where the screen has room for both at full size. Returns the height of its field.
+double StoryMobilePanel::placePicture(const Rect& stage)
+{
+    const Rect own = _picture->ownBounds();
+    const double width = own.height > 0 ? stage.height * own.width / own.height : 0;
+    const double left = (stage.width - width - BESIDE_TEXT - _text->width()) / 2;
+    if (width > 0 && left > 0) {
+        AlignUtil::fit(Rect{left, 0, width, stage.height}, _picture.get(), {.shrinkOnly = false});
+        _text->setPosition(left + width + BESIDE_TEXT, (stage.height - _text->height()) / 2);
+        return stage.height;
+    }
+    AlignUtil::centerBottom(stage, _text.get(), {0, -BELOW_TEXT});
+    const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
+    const Rect area{0, 0, stage.width, _text->y() + overlap};
+    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false});
+    return area.height;
 }
 
 void StoryMobilePanel::onResize()

@@ -34,7 +34,7 @@ private:
     bool _isLoadingShown = false;
     int _clickCount = 0; // since the page is complete
 
-    Ref<Quad> _background;
+    Ref<Quad> _background, _page;
     Ref<Image> _picture;
     Ref<TextField> _text;
     Ref<Shape> _textMask;
@@ -56,6 +56,7 @@ private:
     void createButtons();
     void startStory();
     void layOut();
+    double placePicture(const Rect& stage);
     void funnel(const char* first, const char* gate) const;
 
     void writeText();

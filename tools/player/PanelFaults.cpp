@@ -1,7 +1,8 @@
-#include "TextFaults.h"
+#include "PanelFaults.h"
 
 #include "display/Stage.h"
 #include "text/TextField.h"
+#include "ui/Button.h"
 
 #include <cmath>
 
@@ -53,9 +54,25 @@ std::string name(const TextField& field)
     return path + " \"" + field.text() + '"';
 }
 
+/// A button that hangs below the panel does so on purpose.
+void findOnFrame(const Container& panel, std::vector<std::string>& faults)
+{
+    constexpr double FRAME = 45, SHADOW = 15; // at the lower edge of a panel's and a button's picture
+    const DisplayObject* support = panel.childByName("support");
+    if (!support)
+        return;
+    const double bottom = support->bounds().bottom();
+    for (const Ref<DisplayObject>& child : panel.children())
+        if (const double end = child->bounds().bottom() - SHADOW; dynamic_cast<const Button*>(child.get()) &&
+                                                                  child->isVisible() && end < bottom - SHADOW &&
+                                                                  end > bottom - FRAME - PanelFaults::PAPER)
+            faults.push_back("paper below the button " + child->name + ": " +
+                             std::to_string(std::lround(bottom - FRAME - end)));
+}
+
 } // namespace
 
-std::vector<std::string> TextFaults::find(const DisplayObject& view)
+std::vector<std::string> PanelFaults::find(const Container& view)
 {
     const Rect screen{0, 0, Stage::current().stageWidth(), Stage::current().stageHeight()};
     std::vector<Shown> texts;
@@ -76,5 +93,6 @@ std::vector<std::string> TextFaults::find(const DisplayObject& view)
                 faults.push_back("over each other: " + name(*field) + " and " + name(*texts[other].field));
         }
     }
+    findOnFrame(view, faults);
     return faults;
 }
