@@ -88,7 +88,7 @@ private:
         LiveOpsModel& events = LiveOpsModel::current();
         events.checkEventProgress(); // joins it
         for (const Ref<LiveOpVO>& event : events.getActiveOpsByType())
-            if (_goal.event == (event->isRegular() ? event->localeName() : event->category))
+            if (!event->isCounter() && _goal.event == (event->isRegular() ? event->localeName() : event->category))
                 return events.openEvent(event->event_id);
     }
 };
@@ -158,6 +158,10 @@ try {
                              .packagedFolder = options["content"],
                              .privateFolder = options["data"],
                              .launchParameters = options});
+    if (options["do"] == "help") {
+        std::cout << DebugCommands::current().list();
+        return 0;
+    }
     DebugCommands::current().runAll(options["do"]);
     if (!Window::current().isSeen()) {
         std::cerr << "There is no display here. Pictures of all views: ./play --shots FOLDER\n";

@@ -38,7 +38,7 @@ int open(const std::string& name, const std::string& content)
 {
     Application application({.title = "Kelmara samples", .width = WIDTH, .height = HEIGHT, .packagedFolder = content});
     if (!Window::current().isSeen()) {
-        std::cerr << "There is no display here. A picture of every page: ./play --shots FOLDER\n";
+        std::cerr << "There is no display here. A picture of every page: ./play --samples --shots FOLDER\n";
         return 1;
     }
     Fonts::current().load(content + "/assets/fonts/fonts.json");
