@@ -10,7 +10,9 @@ struct HelperEvent {
     static constexpr EventType<HelperEvent> MESSAGES_CHANGE{"messagesChange"};
     static constexpr EventType<HelperEvent> ACTIVATE_HELPER{"activateHelper"}; // helper
     static constexpr EventType<HelperEvent> USE_HELPER{"useHelper"};
-    static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"};        // helper
+    static constexpr EventType<HelperEvent> HELPER_BEGINS{"helperBegins"};   // helper; the board does its work
+    static constexpr EventType<HelperEvent> HELPER_REFUSED{"helperRefused"}; // helper; the board can do nothing with it
+    static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"};       // helper
     static constexpr EventType<HelperEvent> HELPER_IS_USING{"helperIsUsing"}; // helper, isUsing
     static constexpr EventType<HelperEvent> COOLDOWN_TICK{"coolDownTick"};
     static constexpr EventType<HelperEvent> MAKE_HELPER_FINISHED{"makeHelperFinished"}; // helper, saveUsing

@@ -72,6 +72,8 @@ const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
 
 bool AdMediationModel::isReady(const std::string& name) const
 {
+    if (_kit == Kit::REFUSED)
+        return false;
     if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
         return true; // whoever taps is asked first
     return Ads::current().isReady(name == AD_INTERESTIAL ? Ads::Kind::INTERSTITIAL : Ads::Kind::REWARDED);

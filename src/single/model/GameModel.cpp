@@ -68,6 +68,7 @@ void GameModel::startGame(int levelNo)
     finishedLevelTiles = 0;
     UserModel& user = UserModel::current();
     user.currentLevel = levelNo;
+    HelpersModel::current().returnUnused();
     HelpersModel::current().clearBoughtHelpers();
     HelpersModel::current().restoreAllCosts();
     StatsController::current().setStatsData("movesLeftAtEnding", 0);
@@ -79,6 +80,7 @@ void GameModel::startGame(int levelNo)
     score = 0;
     multiplier = 1;
     activeHelper.clear();
+    _hasUnlimitedLamp = SubscriptionModel::hasUnlimitedLamp();
     ++gameSessionsCounter;
     _isPaused = _hasEnded = false;
     _isInfinityTime = true;
@@ -171,6 +173,7 @@ void GameModel::endGame(const std::string& ending)
     gotNeededItem = false;
     pauseGame();
     playing = false;
+    HelpersModel::current().returnUnused();
     PopUpManager::current().closeAllPanels();
     if (EndGameLoopModel::isSetStarted())
         return EndGameLoopModel::current().endGame(levelNo, ending, score);
@@ -346,7 +349,7 @@ const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
 bool GameModel::clickableTilesReveal() const
 {
     const Value config = Context::config();
-    if (config["CLICKABLE_TILES_REVEAL"] || SubscriptionModel::hasUnlimitedLamp())
+    if (config["CLICKABLE_TILES_REVEAL"] || _hasUnlimitedLamp)
         return true;
     return isPOI() ? 0 < _levelNo && _levelNo <= config["FREE_LAMP_EFFECT_FIRST_X_POI_LEVELS"].whole()
                    : UserModel::current().maxCompletedLevel() < config["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].whole();

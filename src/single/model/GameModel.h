@@ -65,6 +65,8 @@ public:
     int attempts() const;
     /// How the symbols of the level's board are to be dealt.
     const LevelVO::Symbols& getDuplicate(const LevelVO& level) const;
+    /// A subscriber's, as the attempt began: a subscription counts from the next level on, and until its end.
+    bool hasUnlimitedLamp() const { return _hasUnlimitedLamp; }
     /// Free tiles are shown as if a lamp were on.
     bool clickableTilesReveal() const;
     /// The player has all that the point of interest asks for.
@@ -156,6 +158,7 @@ private:
     State _state = State::NONE;
     int _levelNo = 0;
     int _stage = 0; // the chests that were open when the attempt's task was chosen
+    bool _hasUnlimitedLamp = false;
     bool _isPaused = false;
     bool _hasEnded = false;
     int _failsNo = 0; // attempts that were lost in this run

@@ -12,9 +12,11 @@
 #include "managers/StorageManager.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "systems/board/BoardUtils.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
 #include "time/Clock.h"
 #include "tween/Tween.h"
@@ -43,12 +45,21 @@ int order(const HelperVO& helper)
     return place == std::end(NAMES) ? 0 : static_cast<int>(place - NAMES) + 1;
 }
 
+/// Not what brings lives or energy.
+bool isForLevel(const std::string& helper)
+{
+    return helper != HelpersModel::LIFE_GIFT && helper != HelpersModel::REFILL_LIVES &&
+           helper != HelpersModel::REFILL_ENERGY && helper != HelpersModel::INFINITY_TIME;
+}
+
 } // namespace
 
 HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, UserEvent::USER_DATA_CHANGE, &HelpersModel::onUserDataChange);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &HelpersModel::dischargeHelper);
+    listen(dispatcher, HelperEvent::HELPER_BEGINS, &HelpersModel::onBegins);
+    listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onRefused);
 }
 
 void HelpersModel::loadHelpers(const Value& rows)
@@ -79,6 +90,8 @@ void HelpersModel::loadUserHelpers(const Value& list)
         helper.isAvailable = helper.minLevel <= UserModel::current().maxCompletedLevel();
     store();
     tellChange();
+    if (!GameModel::current().gameStarted()) // the game had ended in the middle of a level
+        returnUnused();
     if (_ticker.isRunning())
         return;
     _lastTick = Clock::current().now();
@@ -148,6 +161,8 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
     HelperVO* helper = find(name);
     if (!helper || (helper->type != IN_GAME_TYPE && helper->type != FIXED_GAME_TYPE))
         return false;
+    if (isTooLate(*helper))
+        return false;
     if (!how.isFree && helper->amount == 0)
         return buy(*helper, how);
     if (!how.isFree)
@@ -156,12 +171,21 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
     return true;
 }
 
+/// The level's task is done, or the level has ended: there is nothing left for a booster to do.
+bool HelpersModel::isTooLate(const HelperVO& helper)
+{
+    const GameModel& game = GameModel::current();
+    return isForLevel(helper.name) && game.gameStarted() &&
+           (!game.playing || (BoardUtils::exists() && BoardUtils::current().isOver()));
+}
+
 /// What costs nothing just now, as while it is taught, stays in stock.
 void HelpersModel::takeOne(HelperVO& helper, const Use& how)
 {
     if (helper.cost == 0)
         return;
     --helper.amount;
+    noteUnused(helper.name);
     tellChange();
     store();
     if (!how.localOnly)
@@ -180,6 +204,8 @@ bool HelpersModel::buy(HelperVO& helper, const Use& how)
         return false;
     }
     _hasBoughtHelpers = true;
+    if (cost > 0)
+        noteUnused(helper.name);
     int pack = static_cast<int>(helper.params["amount"].whole());
     execute(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
@@ -208,16 +234,67 @@ void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, con
         id = "Free_Stuck_Reshuffle";
     else if (helper.name == SHUFFLE && how.fromBar)
         id = "inlevel_shuffle" + std::to_string(helper.usesFromBar + 1);
+    if (helper.name == REFILL_ENERGY && LiveOpsModel::current().currentOpVO())
+        id = LiveOpsModel::current().currentOpVO()->category + "_" + REFILL_ENERGY;
     if (!TutorialsModel::isTutorialDisplayed()) {
-        const bool isForLevel =
-            GameModel::current().gameStarted() && helper.name != REFILL_LIVES && helper.name != REFILL_ENERGY;
-        reports.setStatsData("levelNo",
-                             isForLevel ? GameModel::current().levelNo() : UserModel::current().maxCompletedLevel());
+        reports.setStatsData("levelNo", BoardUtils::exists() && isForLevel(helper.name)
+                                            ? BoardUtils::current().levelVO().number
+                                            : UserModel::current().maxCompletedLevel());
         reports.setStatsData("buyAfterCoinsPurchase", paid > 0);
         reports.helperStat(id, paid, quantity, how.fromOOM, true, PredictionLevelSystem::isRigged(),
                            PredictionLevelSystem::isEasy());
     }
     reports.setStatsData("buyAfterCoinsPurchase", false);
+}
+
+void HelpersModel::dischargeHelper()
+{
+    _chargedHelper.clear();
+    cancelLater(&HelpersModel::useCharged);
+}
+
+// ---- what was taken, and not used yet
+
+/// It is kept on the device, since the game may end at any moment.
+void HelpersModel::noteUnused(const std::string& name)
+{
+    if (!BoardUtils::exists())
+        return;
+    const Value record = StorageManager::current().getUserData();
+    if (!record["unusedHelpers"].isList())
+        record.set("unusedHelpers", Value::list());
+    record["unusedHelpers"].add(name);
+}
+
+bool HelpersModel::forgetUnused(const std::string& name)
+{
+    auto names = fromValue<std::vector<std::string>>(StorageManager::current().getUserData()["unusedHelpers"]);
+    const auto found = std::ranges::find(names, name);
+    if (found == names.end())
+        return false;
+    names.erase(found);
+    StorageManager::current().getUserData().set("unusedHelpers", toValue(names));
+    StorageManager::current().flushData();
+    return true;
+}
+
+void HelpersModel::onBegins(const HelperEvent& event)
+{
+    forgetUnused(event.helper);
+}
+
+void HelpersModel::onRefused(const HelperEvent& event)
+{
+    if (forgetUnused(event.helper))
+        addHelpers(event.helper, 1);
+}
+
+void HelpersModel::returnUnused()
+{
+    const Value record = StorageManager::current().getUserData(), names = record["unusedHelpers"];
+    record.set("unusedHelpers", Value());
+    for (const Value& name : names.items())
+        addHelpers(name.text(), 1);
 }
 
 /// The player has more coins: enough for what he wanted, or he gets something else for them.
@@ -304,16 +381,18 @@ void HelpersModel::restoreAllCosts()
     tellChange();
 }
 
+/// Houses have numbers of their own: there it counts how far the player has come.
 bool HelpersModel::bombIsUnlocked() const
 {
     constexpr int LATE_LEVEL = 21, LATE_POI = 30004;
+    const GameModel& game = GameModel::current();
+    const int level = game.isPOI() ? UserModel::current().nextLevel() : game.levelNo();
     const auto isTaught = [](const char* step) {
         return TutorialsModel::hasCompletedTutorial(step) || TutorialsModel::isTutorialDisplayed(step);
     };
-    return getHelper(BOMB) &&
-           (GameModel::current().levelNo() >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) ||
-            TutorialsModel::hasCompletedTutorial("level4_1_helper") || isTaught("poi_2_2_helper") ||
-            isTaught("poi_3_1_helper") || TutorialsModel::isTutorialDisplayed("poi_3_2_helper"));
+    return getHelper(BOMB) && (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) ||
+                               TutorialsModel::hasCompletedTutorial("level4_1_helper") || isTaught("poi_2_2_helper") ||
+                               isTaught("poi_3_1_helper") || TutorialsModel::isTutorialDisplayed("poi_3_2_helper"));
 }
 
 // ---- gifts of friends

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+struct HelperEvent;
 struct UserEvent;
 
 /// The boosters: what they cost, how many the player has, and what it takes to use one. What they do is the matter of
@@ -60,7 +61,11 @@ public:
     /// That waits for the player to have more coins; "" for none.
     const std::string& chargeHelper() const { return _chargedHelper; }
     /// The player wants it no more.
-    void dischargeHelper() { _chargedHelper.clear(); }
+    void dischargeHelper();
+
+    /// A booster that was taken is the player's until the board begins with it: a bomb can be armed and never thrown.
+    /// What an attempt leaves unused, he has again.
+    void returnUnused();
 
     /// Any since the level began.
     bool hasBoughtHelpers() const { return _hasBoughtHelpers; }
@@ -109,6 +114,7 @@ private:
     HelperVO* find(const std::string& name);
     template <class Test>
     std::vector<const HelperVO*> select(Test test) const;
+    static bool isTooLate(const HelperVO& helper);
     void takeOne(HelperVO& helper, const Use& how);
     bool buy(HelperVO& helper, const Use& how);
     void execute(const HelperVO& helper, int paid, int quantity, const Use& how);
@@ -116,6 +122,10 @@ private:
     static void raiseCost(HelperVO& helper, bool fromBar);
     void onUserDataChange(const UserEvent& event);
     void useCharged(const std::string& name);
+    static void noteUnused(const std::string& name);
+    static bool forgetUnused(const std::string& name);
+    void onBegins(const HelperEvent& event);
+    void onRefused(const HelperEvent& event);
     void tick();
     void store() const;
     void tellChange();

@@ -197,6 +197,11 @@ bool BoardUtils::areAllTilesAvailable() const
            _grid.getSelectableTiles().size() == tiles.size();
 }
 
+bool BoardUtils::hasTileForBomb() const
+{
+    return std::ranges::any_of(getAllVisibleTilesByArray(), [](const ITile* tile) { return takesBomb(*tile); });
+}
+
 bool BoardUtils::hasNextMatch() const
 {
     const Tiles free = _grid.getSelectableTiles();

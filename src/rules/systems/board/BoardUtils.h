@@ -97,6 +97,10 @@ public:
     static Tiles getAllPairFor(const ITile& tile, Tiles tiles, int without = NOTHING);
     /// Free tiles that match, for a hint; of another kind than this symbol and not golden, if there are such.
     Tiles findGroup(const std::optional<std::string>& otherThan) const;
+    /// Golden tiles and tiles that are boosters themselves take no bomb.
+    static bool takesBomb(const ITile& tile) { return !tile.isGolden() && !tile.isHelper(); }
+    /// Some tile that the player can see takes one.
+    bool hasTileForBomb() const;
     /// All that go when a bomb hits the tile.
     Tiles getBombTiles(const ITile& tile) const { return getAllPairFor(tile, _grid.getAllTilesByArray()); }
 

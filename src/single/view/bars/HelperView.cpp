@@ -8,8 +8,8 @@
 #include "managers/LayersManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
-#include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/board/BoardUtils.h"
@@ -18,6 +18,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/game/elements/TileView.h"
 #include "view/game/systems/EndingSystem.h"
 #include "view/game/systems/HelpersSystem.h"
 
@@ -53,7 +54,9 @@ bool isNeeded(const HelperVO& helper)
 {
     const BoardUtils& board = BoardUtils::current();
     if (helper.name == HelpersModel::LAMP)
-        return !board.areAllTilesAvailable();
+        return !TileView::CLICKABLE_TILES_REVEAL && !board.areAllTilesAvailable();
+    if (helper.name == HelpersModel::BOMB)
+        return board.hasTileForBomb();
     return helper.name != HelpersModel::UNDO || board.hasUndoTiles();
 }
 
@@ -105,9 +108,9 @@ void HelperView::dispose()
 
 HelperView::State HelperView::findState(const HelperVO& record) const
 {
-    if (helper == HelpersModel::LAMP && SubscriptionModel::hasUnlimitedLamp())
+    if (helper == HelpersModel::LAMP && GameModel::current().hasUnlimitedLamp())
         return State::UNLIMITED;
-    if (_isUsing)
+    if (_isUsing || _isFilmAwaited || isArmed())
         return State::IN_USE;
     if (!BoardUtils::exists() || BoardUtils::current().isOver() || EndingSystem::isEnding() ||
         BoardUtils::current().tasks().goldenAnimationRun())
@@ -115,6 +118,11 @@ HelperView::State HelperView::findState(const HelperVO& record) const
     if (!isUnlocked(record))
         return State::LOCKED;
     return isNeeded(record) ? State::AVAILABLE : State::NOT_NEEDED;
+}
+
+bool HelperView::isArmed() const
+{
+    return helper == HelpersModel::BOMB && HelpersSystem::exists() && HelpersSystem::current().isBombArmed();
 }
 
 void HelperView::update()
@@ -128,8 +136,9 @@ void HelperView::update()
     if (!isFrozen) {
         if (_button->isEnabled() != (_state == State::AVAILABLE)) // a press that is under way goes on
             _button->setEnabled(!_button->isEnabled());
-        const bool isGrey = _state == State::LOCKED ||
-                            ((_state == State::IN_USE || _state == State::NOT_NEEDED) && helper != HelpersModel::LAMP);
+        const bool isLit = helper == HelpersModel::LAMP || isArmed();
+        const bool isGrey =
+            _state == State::LOCKED || ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
         if (isGrey && !_button->filter())
             DisplayUtil::greyOut(*_button);
         else if (!isGrey)
@@ -277,13 +286,29 @@ void HelperView::onClick()
     hideHint();
     setTouchable(false);
     later(PAUSE, [this] { setTouchable(true); });
-    if (_costBar && _costBar->hasAdsBtn())
-        AdMediationModel::current().showAdsAndGetAward(helper, [view = Weak(this)] {
+    if (!_costBar || !_costBar->hasAdsBtn())
+        return onHelper();
+    const auto tell = [view = Weak(this)](void (HelperView::*method)()) {
+        return [view, method] {
             if (view)
-                view->onHelper();
-        });
-    else
-        onHelper();
+                (view.get()->*method)();
+        };
+    };
+    _isFilmAwaited = true; // it may take a while to come
+    update();
+    AdMediationModel::current().showAdsAndGetAward(helper, tell(&HelperView::onFilmSeen), tell(&HelperView::onFilmEnd));
+}
+
+void HelperView::onFilmSeen()
+{
+    onFilmEnd();
+    onHelper();
+}
+
+void HelperView::onFilmEnd()
+{
+    _isFilmAwaited = false;
+    update();
 }
 
 // ---- hints
@@ -298,11 +323,16 @@ void HelperView::showHint()
         beat();
 }
 
-/// The bomb waits to be thrown.
-void HelperView::onActivated(const HelperEvent& event)
+void HelperView::onActivated()
 {
-    if (event.helper == helper)
-        later(0.1, &HelperView::beat); // the others' hints go first
+    later(0.1, &HelperView::showArmed); // the others' hints go first
+}
+
+/// The bomb waits to be thrown.
+void HelperView::showArmed()
+{
+    if (isArmed() && !_glowing.isPending())
+        beat();
 }
 
 void HelperView::beat()
@@ -332,6 +362,8 @@ void HelperView::shake()
 
 void HelperView::hideHint()
 {
+    if (isArmed())
+        return;
     _glowing.stop();
     setFilter(nullptr);
     _glow->setStrength(1);
@@ -347,7 +379,7 @@ void HelperView::pauseHint()
 
 void HelperView::restoreHint()
 {
-    if (std::exchange(_isHintPaused, false))
+    if (std::exchange(_isHintPaused, false) && !_glowing.isPending())
         beat();
 }
 

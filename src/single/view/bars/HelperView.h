@@ -73,12 +73,16 @@ private:
     bool _isUsing = false;
     bool _isTooltipEnabled = true;
     bool _isHintPaused = false;
+    bool _isFilmAwaited = false; // that pays for it
 
     State findState(const HelperVO& record) const;
+    /// A bomb that waits to be thrown.
+    bool isArmed() const;
     void showAmount(const HelperVO& record);
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
-    void onActivated(const HelperEvent& event);
+    void onActivated();
+    void showArmed();
     void showProgress(bool isShown);
     void onPause();
     void onResume();
@@ -87,6 +91,8 @@ private:
     void showToolTip();
     bool isReading() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
     void onClick();
+    void onFilmSeen();
+    void onFilmEnd();
     void shake();
     void beat();
 };

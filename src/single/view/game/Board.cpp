@@ -10,7 +10,6 @@
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
-#include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/attempt/TimeSystem.h"
@@ -123,8 +122,10 @@ void Board::tellInited()
 void Board::onGameStarted()
 {
     unlisten(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
-    if (isPoi())
+    if (isPoi()) {
+        announceLamp();
         return tellReady();
+    }
     const int number = boardUtils().levelVO().number;
     const double base = number == 1 || number == 22 ? 0.3 : 0.1;
     later(base + 0.3 + std::max(base, flyTiles(false)), &Board::beginLevel);
@@ -133,11 +134,17 @@ void Board::onGameStarted()
 void Board::beginLevel()
 {
     startBoard();
-    const bool isLit = SubscriptionModel::hasUnlimitedLamp();
+    later(announceLamp() ? 1 : 0, &Board::tellReady);
+    GameModel::current().makeMatch(false); // from now on the player's pace is measured
+}
+
+/// To a subscriber, whose lamp is always on.
+bool Board::announceLamp()
+{
+    const bool isLit = GameModel::current().hasUnlimitedLamp();
     if (isLit)
         _screen.helperActivateSound("lamp");
-    later(isLit ? 1 : 0, &Board::tellReady);
-    GameModel::current().makeMatch(false); // from now on the player's pace is measured
+    return isLit;
 }
 
 /// Tutorials may wait for a level, or for any that the player has won before.
@@ -407,7 +414,7 @@ void Board::lamp(bool isOn)
 
 std::vector<Tile*> Board::doBombClick(Tile& tapped)
 {
-    if (tapped.isGolden() || tapped.isHelper())
+    if (!BoardUtils::takesBomb(tapped))
         return {};
     std::vector<Tile*> bombs;
     for (ITile* tile : boardUtils().getBombTiles(tapped))

@@ -122,6 +122,7 @@ private:
     void tellInited();
     void onGameStarted();
     void beginLevel();
+    bool announceLamp();
     void tellReady();
     void onBoardStable();
     void clearTutorialMarks();

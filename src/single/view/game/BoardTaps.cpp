@@ -30,8 +30,7 @@ BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
     if (level.order <= 1)
         _note = 1, _noteStep = 1;
     listen(board.screen().playground(), TouchEvent::TOUCH, &BoardTaps::onTouchTile);
-    listen(board.bus(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::onActivateHelper);
-    listen(board.bus(), HelperEvent::HIDE_CUSTOM_CURSOR, &BoardTaps::onHideCursor);
+    listen(board.bus(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
 }
 
 /// Two thumbs may come down at once.
@@ -51,18 +50,12 @@ void BoardTaps::onTap(Point place)
     Tile* tile = _board.tileAt(_board.fromGlobal(place));
     if (!tile)
         return;
-    if (!_isBombHelper)
+    if (!_board.helpers().isBombArmed())
         tileClicked(*tile);
     else if (_board.doBombClick(*tile).empty())
         shakeHead(*tile);
     else
         _board.helpers().onActivateBomb(*tile);
-}
-
-void BoardTaps::onActivateHelper(const HelperEvent& event)
-{
-    deselect();
-    _isBombHelper = event.helper == "bomb";
 }
 
 void BoardTaps::tileClicked(Tile& tile)

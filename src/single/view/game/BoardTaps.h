@@ -8,7 +8,6 @@
 
 class Board;
 struct LevelVO;
-struct HelperEvent;
 struct TouchEvent;
 
 /// The player's hand on the board: which tile a touch means, which one is selected, and what a match sets off.
@@ -30,13 +29,10 @@ private:
 
     Board& _board;
     Weak<Tile> _selectedTile;
-    bool _isBombHelper = false; // the next tap throws it
     int _matchesNo = 0;
 
     void onTouchTile(const TouchEvent& event);
     void onTap(Point place);
-    void onActivateHelper(const HelperEvent& event);
-    void onHideCursor() { _isBombHelper = false; }
 
     void select(Tile& tile);
     void refuse(Tile& tile);

@@ -5,7 +5,7 @@
 #include "events/TutorialEvent.h"
 #include "managers/PopUpManager.h"
 #include "model/EndGameLoopModel.h"
-#include "model/SubscriptionModel.h"
+#include "model/GameModel.h"
 #include "model/TutorialsModel.h"
 #include "systems/board/BoardConfig.h"
 #include "time/Timer.h"
@@ -167,7 +167,7 @@ void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
     if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !isToCome(SECOND) ||
-        SubscriptionModel::hasUnlimitedLamp())
+        GameModel::current().hasUnlimitedLamp())
         return;
     if (TutorialsModel::isTutorialDisplayed(FIRST)) {
         timer(100ms, &BoardTutorials::checkLampTutorial, showImmediately);

@@ -5,9 +5,12 @@
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/LevelsModel.h"
+#include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "touch/Touches.h"
+#include "view/game/elements/TileView.h"
 #include "view/screens/GameScreen.h"
 
 namespace {
@@ -17,17 +20,18 @@ struct HelpersBarTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
     void SetUp() override {}
-    void begin(const std::string& film)
+    void begin(const std::string& film, int level = 41, bool areFilmsPrepared = true)
     {
         run = std::make_unique<GameRun>(server.address(), folder);
         Random::current().seed(1); // the same deal each time
         GameRun::command("ad " + film);
         run->play(6);
-        AdMediationModel::current().init();
-        for (int level = 1; level <= 40; ++level)
-            UserModel::current().user()->levels[level].stars = 3;
+        if (areFilmsPrepared)
+            AdMediationModel::current().init();
+        for (int before = 1; before < (LevelsModel::isPoi(level) ? 16 : level); ++before)
+            UserModel::current().user()->levels[before].stars = 3;
         SetupMap::FIRST_RUN = false;
-        ASSERT_TRUE(player.openLevel(41));
+        ASSERT_TRUE(player.openLevel(level));
         run->play(1);
     }
     static HelpersBar& bar() { return *LevelPlayer::screen().helpersBar(); }
@@ -125,6 +129,57 @@ TEST_F(HelpersBarTest, a_film_pays_for_a_booster_that_the_player_has_not)
     EXPECT_EQ(coins(), 500);
     EXPECT_GT(bar().lampProgressNo(), 0);
     EXPECT_EQ(amount("lamp"), 0);
+}
+
+TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
+{
+    begin("complete", 41, false);
+    tap("lamp");
+    for (int i = 0; i < 10; ++i) {
+        run->play(0.3);
+        tap("lamp");
+    }
+    run->play(6);
+    EXPECT_EQ(coins(), 500);
+    EXPECT_EQ(amount("lamp"), 0);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+}
+
+TEST_F(HelpersBarTest, nothing_is_for_sale_that_has_no_effect_or_is_not_taught)
+{
+    begin("none", LevelsModel::FIRST_POI + 1);
+    for (const char* name : {"lamp", "bomb"}) { // the tiles of this house are lit; the bomb comes later
+        tap(name);
+        run->play(2);
+        EXPECT_EQ(coins(), 500) << name;
+    }
+}
+
+/// For the button and the tiles alike.
+TEST_F(HelpersBarTest, a_subscribers_lamp_shines_from_the_next_level_on)
+{
+    const auto subscribe = [](int seconds) {
+        SubscriptionModel::current().setActive(Value::record({{"expire", seconds}, {"cooldown", 100}}));
+    };
+    begin("none");
+    subscribe(3000);
+    run->play(2);
+    tap("lamp");
+    run->play(3);
+    EXPECT_EQ(coins(), 470);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+
+    ASSERT_TRUE(player.openLevel(41));
+    subscribe(1);
+    run->play(3);
+    ASSERT_FALSE(SubscriptionModel::hasUnlimitedLamp());
+    tap("lamp");
+    run->play(3);
+    EXPECT_EQ(coins(), 470) << "it shines until the level ends";
+    EXPECT_TRUE(TileView::CLICKABLE_TILES_REVEAL);
+
+    ASSERT_TRUE(player.openLevel(41));
+    EXPECT_FALSE(TileView::CLICKABLE_TILES_REVEAL);
 }
 
 } // namespace

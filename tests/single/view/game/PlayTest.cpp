@@ -229,6 +229,40 @@ TEST_F(PlayTest, a_bomb_waits_for_its_tile_and_turns_all_that_match_into_single_
     EXPECT_TRUE(tile(1).isSelected()); // taps are taps again
 }
 
+TEST_F(PlayTest, an_armed_bomb_waits_through_all_that_others_do)
+{
+    deal("0.0,4.0,8.0,12.0,16.0,20.0", {"51", "12", "53", "12", "13", "13"});
+    use("bomb");
+    for (const char* other : {"extraTime", "lamp", "magnifyingGlass", "shuffle"}) {
+        use(other);
+        play(15);
+        EXPECT_TRUE(board->helpers().isBombArmed()) << other;
+    }
+    tap(tile(0));
+    EXPECT_TRUE(tile(0).isHelper());
+    EXPECT_FALSE(board->helpers().isBombArmed());
+}
+
+/// Golden tiles take none, nor do tiles that are boosters.
+TEST_F(PlayTest, a_bomb_that_nothing_can_take_stays_with_the_player)
+{
+    std::string kept;
+    bus.addListener<HelperEvent>(HelperEvent::HELPER_REFUSED, *this,
+                                 [&kept](const HelperEvent& event) { kept += event.helper + " "; });
+    deal("0.0,4.0,8.0,12.0", {"gold", "gold", "12", "12"}, TaskVO::COLLECT_GOLDEN_TASK);
+    use("bomb");
+    use("bomb");
+    EXPECT_EQ(std::exchange(kept, ""), "bomb ") << "one at a time";
+    for (const size_t other : {2, 3})
+        tile(other).setHelper(ITile::INCIDENTAL_BOMB);
+    board->checkEndingAndReshuffle();
+    EXPECT_EQ(std::exchange(kept, ""), "bomb ");
+    use("bomb");
+    EXPECT_EQ(kept, "bomb ");
+    tap(tile(0));
+    EXPECT_TRUE(tile(0).isSelected()) << "taps are taps again";
+}
+
 TEST_F(PlayTest, a_magnifying_glass_shows_so_many_matches)
 {
     deal("0.0,4.0,8.0,12.0,16.0,20.0", {"11", "12", "13", "11", "12", "13"});

@@ -13,6 +13,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
+#include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "time/Timer.h"
@@ -48,7 +49,8 @@ bool HelpersSystem::isOfferOpen()
 
 struct HelpersSystem::Effect {
     void (HelpersSystem::*run)();
-    double later = 0; // seconds more than the others
+    double later = 0;        // seconds more than the others
+    bool isForClock = false; // which adds the time by itself
 };
 
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
@@ -59,24 +61,33 @@ HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
     listen(board.bus(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
     listen(board.bus(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
     listen(board.bus(), GameEvent::TIME_IS_UP, &HelpersSystem::showTimeoutAlert);
+    listen(board.bus(), GameEvent::END_GAME_CALLED, &HelpersSystem::disarmBomb);
 }
 
 void HelpersSystem::onActivateHelper(const HelperEvent& event)
 {
     static const std::map<std::string, Effect> effects{
-        {"shuffle", {&HelpersSystem::shuffle}},     {"magnifyingGlass", {&HelpersSystem::magnifyingGlass}},
-        {"lamp", {&HelpersSystem::lamp}},           {"clock", {&HelpersSystem::clock}},
-        {"extraTime", {&HelpersSystem::extraTime}}, {"extraTimeReshuffle", {&HelpersSystem::extraTimeReshuffle}},
+        {"shuffle", {&HelpersSystem::shuffle}},
+        {"magnifyingGlass", {&HelpersSystem::magnifyingGlass}},
+        {"lamp", {&HelpersSystem::lamp}},
         {"undo", {&HelpersSystem::undo, 0.8}},
+        {"clock", {.run = &HelpersSystem::clock, .isForClock = true}},
+        {"extraTime", {.run = &HelpersSystem::extraTime, .isForClock = true}},
+        {"extraTimeReshuffle", {.run = &HelpersSystem::extraTimeReshuffle, .isForClock = true}},
     };
-    if (_isInProgress)
-        return;
+    const bool isBomb = event.helper == "bomb";
+    const auto effect = effects.find(event.helper);
+    if (effect == effects.end() ? !isBomb : effect->second.isForClock)
+        tellBegins(event.helper);
+    if (_isInProgress || (isBomb && (_isBombArmed || !_board.boardUtils().hasTileForBomb())))
+        return refuse(event.helper);
     _board.boardUtils().tasks().disabled = true;
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
-    if (event.helper == "bomb")
-        return; // the player has to throw it first
-    const auto effect = effects.find(event.helper);
+    if (isBomb) {
+        _isBombArmed = true; // the player has to throw it first
+        return;
+    }
     if (effect == effects.end()) {
         timer(100ms, &HelpersSystem::tellUsed, event.helper); // nothing for the board to do
         return;
@@ -97,10 +108,21 @@ void HelpersSystem::finish(const std::string& helper)
 void HelpersSystem::tellUsed(const std::string& helper)
 {
     if (!_isInProgress) {
-        _board.boardUtils().tasks().disabled = false;
-        GameModel::current().activeHelper.clear();
+        _board.boardUtils().tasks().disabled = _isBombArmed;
+        GameModel::current().activeHelper = _isBombArmed ? "bomb" : "";
     }
     _board.bus().send(HelperEvent::HELPER_USED, {.helper = helper});
+}
+
+void HelpersSystem::tellBegins(const std::string& helper) const
+{
+    _board.bus().send(HelperEvent::HELPER_BEGINS, {.helper = helper});
+}
+
+/// The player keeps it.
+void HelpersSystem::refuse(const std::string& helper) const
+{
+    _board.bus().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
 }
 
 void HelpersSystem::tellUsing(const std::string& helper, bool isUsing) const
@@ -130,6 +152,7 @@ void HelpersSystem::extraTimeReshuffle()
 
 void HelpersSystem::reshuffle(const std::string& helper, bool mustBeDivided)
 {
+    tellBegins(helper);
     _board.reshuffle(mustBeDivided, [this, helper] { onShuffled(helper); });
     _board.bus().send(BoardEvent::BOARD_STOP);
 }
@@ -169,12 +192,14 @@ void HelpersSystem::playClockSound(int times)
 void HelpersSystem::magnifyingGlass()
 {
     _glass.start(TUNING->glassSteps);
+    _glass.isActive() ? tellBegins(MagnifyingGlass::NAME) : refuse(MagnifyingGlass::NAME);
     finish(MagnifyingGlass::NAME);
 }
 
 void HelpersSystem::lamp()
 {
     playSound("useLampHelper");
+    tellBegins("lamp");
     lightLamp(TUNING->lampTime);
     tellUsing("lamp", true);
     finish("lamp");
@@ -203,6 +228,7 @@ void HelpersSystem::endLamp()
 void HelpersSystem::undo()
 {
     playSound("useUndoHelper");
+    _board.boardUtils().hasUndoTiles() ? tellBegins("undo") : refuse("undo");
     _board.undo([this] { finish("undo"); });
 }
 
@@ -210,13 +236,28 @@ void HelpersSystem::onActivateBomb(Tile& tile)
 {
     if (_isInProgress)
         return;
+    tellBegins("bomb");
     _currentTile = &tile;
     ++GameModel::current().helpersUsed;
     _isInProgress = true;
     useBomb();
     later(BOMB_WORK, &HelpersSystem::finish, "bomb");
-    _board.bus().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
+    disarmBomb();
     _board.bus().send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+void HelpersSystem::disarmBomb()
+{
+    if (std::exchange(_isBombArmed, false))
+        _board.bus().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
+}
+
+/// Nothing is left that could take it.
+void HelpersSystem::putBombAway()
+{
+    disarmBomb();
+    refuse("bomb");
+    tellUsed("bomb");
 }
 
 void HelpersSystem::useBomb()
@@ -262,9 +303,11 @@ bool HelpersSystem::isFreeLevel() const
 bool HelpersSystem::checkReshuffle()
 {
     const BoardUtils& utils = _board.boardUtils();
+    if (_isBombArmed && !utils.hasTileForBomb())
+        putBombAway();
     const GameModel& game = GameModel::current();
     if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isInProgress ||
-        utils.hasNextMatch() || isOfferOpen())
+        _isBombArmed || utils.hasNextMatch() || isOfferOpen())
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
     if (TutorialsModel::isTutorialDisplayed("level3_1_helper") ||
@@ -275,7 +318,7 @@ bool HelpersSystem::checkReshuffle()
     const Value config = Context::config();
     const bool isFree = isFreeLevel();
     if (_mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]))
-        _board.bus().send(HelperEvent::ACTIVATE_HELPER, {.helper = helper});
+        HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isStuck = _mustBeDivided});
     else
         _board.bus().send(game.isInfinityTime() ? OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT
                                                 : OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT,

@@ -44,6 +44,9 @@ public:
     /// The player is asked whether he wants a booster, or more time.
     static bool isOfferOpen();
     bool helperInProgress() const { return _isInProgress; }
+    /// The player's next tap throws it. Whatever else happens before, it stays armed until then, or until no tile is
+    /// left that could take it.
+    bool isBombArmed() const { return _isBombArmed; }
 
     /// The player has thrown the bomb at a tile.
     void onActivateBomb(Tile& tile);
@@ -65,6 +68,7 @@ private:
     Board& _board;
     MagnifyingGlass _glass;
     bool _isInProgress = false;
+    bool _isBombArmed = false;
     bool _mustBeDivided = false; // only one pile is left
     Weak<Tile> _currentTile;
     DelayedCall _lampEnd;
@@ -76,6 +80,10 @@ private:
     void showTimeoutAlert();
     void finish(const std::string& helper);
     void tellUsed(const std::string& helper);
+    void tellBegins(const std::string& helper) const;
+    void refuse(const std::string& helper) const;
+    void disarmBomb();
+    void putBombAway();
     void tellUsing(const std::string& helper, bool isUsing) const;
 
     void shuffle();

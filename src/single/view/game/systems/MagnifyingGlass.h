@@ -18,6 +18,8 @@ public:
     void start(int steps);
     /// Ends it, or puts it away for later.
     void stop(bool isKept = false);
+    /// Something shows.
+    bool isActive() const { return _isActive; }
     /// Goes on where it was put away.
     void resume();
 
