@@ -4,7 +4,6 @@
 
 import fs from 'fs';
 import path from 'path';
-import { ZONES } from './levels/world.mjs';
 import { Mistake } from './mistake.mjs';
 
 const LANGUAGES = ['en', 'es', 'de', 'fr', 'nl', 'it', 'pt', 'tr', 'el', 'sv', 'nb'];
@@ -44,12 +43,6 @@ function compare(file, texts, english, mistakes) {
     }
 }
 
-/// The houses of later worlds are called like those of the first.
-function nameHouses(texts) {
-    const named = [...texts.keys()].filter(key => /^poi\d+$/.test(key)).length, houses = 3 * ZONES.length;
-    for (let no = named + 1; named > 0 && no <= houses; no++) texts.set(`poi${no}`, texts.get(`poi${(no - 1) % named + 1}`));
-}
-
 /// The game's table of texts, language by language.
 function locales(folder) {
     const mistakes = [];
@@ -58,7 +51,6 @@ function locales(folder) {
     for (const [i, texts] of all.entries())
         if (i > 0 && texts.size) compare(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
     if (mistakes.length) throw new AggregateError(mistakes);
-    all.forEach(nameHouses);
     return all.map((texts, i) => ({ id: LANGUAGES[i], keys: Object.fromEntries([...texts].map(([key, { text }]) => [key, text])) }));
 }
 
