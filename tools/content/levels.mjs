@@ -1,4 +1,4 @@
-// The table of levels: content/levels/NUMBER.level, one drawing a level, or a stage of a house.
+// The tables of levels: content/levels/NUMBER.level, one drawing a level, or a stage of a house.
 
 import fs from 'fs';
 import path from 'path';
@@ -15,6 +15,23 @@ export function levelFilesIn(folder) {
         .map(file => path.join(folder, file));
 }
 
+/// The houses of a zone are content with what its levels give with one win each.
+function checkNeeds(levels, tell) {
+    const plain = levels.filter(level => !level.house), needed = new Map();
+    let all = 0;
+    for (const house of levels.filter(level => level.house?.stage === 1)) {
+        for (const [item, amount] of house.needs ?? []) {
+            const sum = (needed.get(item) ?? 0) + amount, most = plain.filter(level => level.items?.includes(item)).length;
+            needed.set(item, sum);
+            all += amount;
+            if (sum > most)
+                tell(house, `the houses up to here need ${sum} ${item}, the levels of the zone give ${most}; ask for fewer`);
+        }
+        if (all > plain.length)
+            tell(house, `the houses up to here need ${all} items, the zone has ${plain.length} levels; ask for fewer`);
+    }
+}
+
 /// What only shows when all levels are seen together.
 export function worldMistakes(levels) {
     const mistakes = [], tell = (level, text) => mistakes.push(new Mistake(level.file, 1, text));
@@ -27,34 +44,42 @@ export function worldMistakes(levels) {
         if (number > 1 && house?.stage !== 1 && !numbers.has(number - 1))
             tell(level, `number ${number - 1} is missing before it; levels and the stages of a house run without gaps`);
     }
-    const needed = new Map(), given = (zone, item) =>
-        levels.filter(level => !level.house && level.zone === zone && level.items?.includes(item)).length;
-    for (const level of levels.filter(one => one.house?.stage === 1))
-        for (const [item, amount] of level.needs ?? []) {
-            const sum = (needed.get(item) ?? 0) + amount, most = given(level.zone, item);
-            needed.set(item, sum);
-            if (sum > most)
-                tell(level, `the houses up to here need ${sum} ${item}, the levels of the zone give ${most}; ask for fewer`);
-        }
+    for (const zone of new Set(levels.map(level => level.zone)))
+        checkNeeds(levels.filter(level => level.zone === zone), tell);
     return mistakes;
 }
 
+const POOLS = ['SUPER RELIEF', 'RELIEF', 'BUILD UP', 'BLOCKER', 'SUPER BLOCKER'];
+const HARDNESS = { easy: 0, normal: 1, feast: 1, hard: 2 }, LAST_LESSON = 10;
+
+/// Endless sets and events draw from all levels but the first: five pools of the same size, from the easiest up.
+function poolsOf(levels) {
+    const known = levels.filter(level => !level.house && level.number > LAST_LESSON)
+        .sort((a, b) => HARDNESS[a.feel] - HARDNESS[b.feel] || a.tiles.length - b.tiles.length);
+    return Object.fromEntries(POOLS.map((name, i) => {
+        const [from, to] = [i, i + 1].map(part => Math.round(part * known.length / POOLS.length));
+        return [name, known.slice(from, to).map(level => level.number)];
+    }));
+}
+
 export function steps(content) {
-    const folder = path.join(content, 'levels'), files = levelFilesIn(folder), target = 'parts/data/LEVELS.json';
+    const folder = path.join(content, 'levels'), files = levelFilesIn(folder);
+    const targets = ['LEVELS', 'LEVEL_POOL'].map(table => `parts/data/${table}.json`);
     if (!files.length) return [];
     const hasMaps = fs.existsSync(path.join(content, 'maps'));
     return [{
         name: 'levels',
         sources: files,
         uses: hasMaps ? WORLDS.map(({ world }) => nodesOf(world)) : [],
-        targets: [target],
+        targets,
         make: async out => {
             const levels = files.map(readLevel);
             const mistakes = [...levels.flatMap(level => level.mistakes), ...worldMistakes(levels)];
             if (mistakes.length) throw new AggregateError(mistakes);
             const places = hasMaps ? placesOf(readNodes(out)) : new Map();
             const placeOf = ({ number, house }) => places.get(house ? `house${house.number}` : `level${number}`);
-            fs.writeFileSync(path.join(out, target), JSON.stringify(levels.map(level => rowOf(level, placeOf(level)))));
+            const tables = [levels.map(level => rowOf(level, placeOf(level))), poolsOf(levels)];
+            tables.forEach((table, i) => fs.writeFileSync(path.join(out, targets[i]), JSON.stringify(table)));
         },
     }];
 }

@@ -60,6 +60,24 @@ test('a house belongs to its zone, and its first stage tells what it needs', asy
     assert.equal(stages[0].goldDuplicate, undefined);
 });
 
+test('houses never need more than the levels of their zone give', async () => {
+    write({
+        '001': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`,
+        30001: 'name Tower\nopens 2\nneeds item1 1, item2 1\n\n[]..[]\n[]..[]\n[]..[]\n',
+    });
+    assert.match((await build({ out, content })).join('\n'), /30001\.level:1: .* need 2 items, the zone has 1 levels; /);
+});
+
+test('events draw from all levels but the first ten, in pools from the easiest up', async () => {
+    const row = '[]..[]\n', feels = { 11: 'hard', 12: 'easy', 14: 'easy' };
+    const numbers = Array.from({ length: 15 }, (_, i) => i + 1);
+    write(Object.fromEntries(numbers.map(number => [String(number).padStart(3, '0'),
+        `name Posts\nfeel ${feels[number] ?? 'normal'}\n\n${row.repeat(number > 12 ? number - 12 : number)}${number > 12 ? '..[][]\n' : ''}`])));
+    assert.deepEqual(await build({ out, content }), []);
+    const pools = JSON.parse(fs.readFileSync(path.join(out, 'parts/data/LEVEL_POOL.json')));
+    assert.deepEqual(Object.values(pools), [[14], [12], [13], [15], [11]]);
+});
+
 test('every slip in a drawing is one line with its place and what to do', async () => {
     write({
         '001': `name\nfeel odd\nsame a 99\nstars 60 25 100\ncolour red\nsymbols 9,9\ntasks gems 40\n${PLINTH.replaceAll('b', ']')}`,

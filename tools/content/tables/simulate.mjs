@@ -37,7 +37,7 @@ const LAST_LEVELS = tables.BACKGROUNDS; // of the worlds
 const ZONES = LAST_LEVELS.flatMap((end, world) => {
     const begin = (LAST_LEVELS[world - 1] ?? 0) + 1, size = world < 3 ? 20 : world > 4 && world < 8 ? 45 : 50;
     // things that the three houses need together, as the level files ask for them
-    const needs = world === 0 ? [3, 9, 18] : [4, 11, 21].map(things => things * Math.round(size / 25));
+    const needs = world === 0 ? [3, 9, 18] : [4, 11, 21].map(things => Math.min(size, things * Math.round(size / 25)));
     return Array.from({ length: (end - begin + 1) / size }, (_, i) => ({ first: begin + i * size, size, needs }));
 });
 
