@@ -1,7 +1,6 @@
 #include "Judge.h"
 
 #include "model/Serializer.h"
-#include "systems/board/PlainBoard.h"
 #include "time/Random.h"
 #include "utils/ArrayUtil.h"
 
@@ -74,9 +73,7 @@ Judge::Rates Judge::play()
     checkMarks();
     const auto rate = [this](const Player& player, const LevelVO::Symbols& symbols, const char* task) {
         return rateOf([&] {
-            PlainBoard board(_level, symbols, task);
-            PredictPairSystem::predictTiles(board, {});
-            return player.play(board);
+            return player.play(*deal(symbols, task)).has_value();
         });
     };
     Rates rates{};
@@ -89,10 +86,63 @@ Judge::Rates Judge::play()
         rates.wins[i] = rate(PLAYERS[i], _level.tilesDuplicate, TaskVO::COLLECT_TILES_TASK);
     checkFeel(rates.wins[1]);
     if (_level.mode == LevelVO::NORMAL) {
-        rates.gold = rate(PLAYERS[1], _level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
+        playForGold(rates);
+        checkGold(rates);
         rates.gems = rate(PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
     }
     return rates;
+}
+
+std::unique_ptr<PlainBoard> Judge::deal(const LevelVO::Symbols& symbols, const char* task) const
+{
+    auto board = std::make_unique<PlainBoard>(_level, symbols, task);
+    PredictPairSystem::predictTiles(*board, {});
+    return board;
+}
+
+void Judge::playForGold(Rates& rates)
+{
+    std::vector<int> matches;
+    int bare = 0;
+    for (int i = 0; i < _games; ++i) {
+        const auto board = deal(_level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
+        bare += std::ranges::count_if(board->grid().getSelectableTiles(), &ITile::isGolden) == 2;
+        if (const auto taken = PLAYERS[1].play(*board))
+            matches.push_back(*taken);
+    }
+    std::ranges::sort(matches);
+    const auto early = std::ranges::count_if(matches, [this](int taken) { return 8 * taken < _level.totalTiles(); });
+    const auto percent = [this](auto games) { return (100 * static_cast<int>(games) + _games / 2) / _games; };
+    rates.gold = percent(matches.size());
+    rates.bare = percent(bare);
+    rates.early = percent(early);
+    rates.match = matches.empty() ? 0 : matches[matches.size() / 2];
+}
+
+/// Whoever marks only tiles that are free wants the pair to be found at once.
+void Judge::checkGold(const Rates& rates)
+{
+    constexpr int MOST_BARE = 2, MOST_EARLY = 10; // in 100 games
+    const PlainBoard board(_level, _level.tilesDuplicate);
+    const auto marked = markedPairs();
+    const auto isFree = [&board](const FixedTiles& pair) {
+        return board.getSelectableTilesFor(board.grid().getTiles(pair.places)).size() == pair.places.size();
+    };
+    if (!marked.empty() && std::ranges::all_of(marked, isFree))
+        return;
+    const std::string mend = "; mark tiles further in, or let tools/content/levels/maker/mark.mjs do it";
+    if (rates.bare > MOST_BARE + byChance(MOST_BARE))
+        tell("the golden pair lies free at the start of " + std::to_string(rates.bare) + " of 100 games" + mend);
+    else if (rates.early > MOST_EARLY + byChance(MOST_EARLY))
+        tell("the golden pair is found before a quarter of the tiles is gone in " + std::to_string(rates.early) +
+             " of 100 games" + mend);
+}
+
+/// How much more a rate can be in so many games.
+int Judge::byChance(int rate) const
+{
+    constexpr double DEVIATIONS = 3;
+    return static_cast<int>(std::ceil(DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(_games))));
 }
 
 void Judge::checkStart()
@@ -115,12 +165,16 @@ void Judge::checkMarks()
         for (const TilePlace& place : fixed.places)
             if (!comeFree({place}))
                 tell("a tile of \"same\" seldom gets free; mark another");
-    const auto gold = _level.tasks.find(TaskVO::COLLECT_GOLDEN_TASK);
-    if (gold == _level.tasks.end())
-        return;
-    for (const FixedTiles& pair : Serializer::deserializePairs(gold->second.params.text()))
+    for (const FixedTiles& pair : markedPairs())
         if (!comeFree(pair.places))
             tell("a golden pair seldom gets free together; never put one above the other, mark tiles further out");
+}
+
+std::vector<FixedTiles> Judge::markedPairs() const
+{
+    const auto gold = _level.tasks.find(TaskVO::COLLECT_GOLDEN_TASK);
+    return gold == _level.tasks.end() ? std::vector<FixedTiles>()
+                                      : Serializer::deserializePairs(gold->second.params.text());
 }
 
 void Judge::checkFeel(int wins)

@@ -2,8 +2,10 @@
 
 #include "Drawing.h"
 #include "Player.h"
+#include "systems/board/PlainBoard.h"
 
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -17,6 +19,8 @@ public:
         int trial; // boards that get empty when any two free tiles are taken at a time
         std::array<int, PLAYERS.size()> wins;
         int gold, gems;
+        int bare, early; // the golden pair lies free at the start; is found before a quarter of the tiles is gone
+        int match;       // as which pair it is usually taken
     };
     Rates play();
     /// Deals it so often, goes the way to win by the rules alone, and looks for dead ends of the wanted size.
@@ -36,7 +40,12 @@ private:
     void checkStart();
     void checkMarks();
     void checkFeel(int wins);
+    void playForGold(Rates& rates);
+    void checkGold(const Rates& rates);
+    std::vector<FixedTiles> markedPairs() const;
+    int byChance(int rate) const;
     bool comeFree(const std::vector<TilePlace>& places) const;
+    std::unique_ptr<PlainBoard> deal(const LevelVO::Symbols& symbols, const char* task) const;
     template <class Game>
     int rateOf(Game game) const;
     template <class Game>

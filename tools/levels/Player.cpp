@@ -46,20 +46,22 @@ bool hasGems(const TileGrid& grid)
 
 } // namespace
 
-bool Player::play(const BoardUtils& board) const
+std::optional<int> Player::play(const BoardUtils& board) const
 {
     TileGrid grid = board.grid();
     const bool collectsGems = hasGems(grid);
+    int taken = 0;
     while (grid.countTiles() > 0) {
         const auto best = choose(grid);
         if (!best)
-            return false;
+            return {};
+        ++taken;
         for (ITile* tile : *best)
             grid.removeTile(*tile);
         if ((*best)[0]->isGolden() || (collectsGems && !hasGems(grid)))
-            return true;
+            break;
     }
-    return true;
+    return taken;
 }
 
 std::optional<BoardUtils::Pair> Player::choose(TileGrid& grid) const
@@ -67,6 +69,9 @@ std::optional<BoardUtils::Pair> Player::choose(TileGrid& grid) const
     auto pairs = ArrayUtil::shuffle(pairsOn(grid));
     if (pairs.empty())
         return {};
+    const auto golden = std::ranges::find_if(pairs, [](const auto& pair) { return pair[0]->isGolden(); });
+    if (golden != pairs.end())
+        return *golden;
     pairs.resize(std::min(pairs.size(), notices));
     return bestOf(pairs, grid);
 }
@@ -82,9 +87,7 @@ BoardUtils::Pair Player::bestOf(const std::vector<BoardUtils::Pair>& pairs, Tile
 /// High tiles go first, and those that free others.
 double Player::worthOf(const BoardUtils::Pair& pair, TileGrid& grid) const
 {
-    constexpr double GOLD = 100, FREED = 2, CHOICE = 1.5, LAST_ONES = 6, LEFT_ALONE = -1;
-    if (pair[0]->isGolden())
-        return GOLD;
+    constexpr double FREED = 2, CHOICE = 1.5, LAST_ONES = 6, LEFT_ALONE = -1;
     Tiles around;
     for (const ITile* tile : pair)
         around = ArrayUtil::unite(around, grid.getAllSurroundTiles(*tile));

@@ -8,11 +8,11 @@
 /// One way to play, without boosters. No player knows what lies fully covered.
 struct Player {
     const char* name;
-    size_t notices;  // so many of the pairs that are there, before the best of them is taken
+    size_t notices;  // so many of the pairs that are there, before the best of them is taken; a golden one always
     bool looksAhead; // to what can be matched afterwards
 
-    /// True when the task is done.
-    bool play(const BoardUtils& board) const;
+    /// How many pairs he takes until the task is done; none when he gets stuck before.
+    std::optional<int> play(const BoardUtils& board) const;
     /// The next pair, if there is one.
     std::optional<BoardUtils::Pair> choose(TileGrid& grid) const;
 

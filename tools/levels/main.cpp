@@ -8,9 +8,14 @@
 #include "Wish.h"
 #include "time/Random.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <iostream>
 #include <numeric>
+#include <sstream>
+#include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -20,11 +25,44 @@ void print(const LevelVO& level, const Judge& judge, const Judge::Rates& rates)
     std::printf("%6d %5d %6zu %7d %5d %8d %6d %7d", level.number, level.totalTiles(), level.layout.size(), symbols,
                 rates.trial, rates.wins[0], rates.wins[1], rates.wins[2]);
     if (level.mode == LevelVO::NORMAL)
-        std::printf(" %4d %4d", rates.gold, rates.gems);
+        std::printf(" %4d %4d %4d %5d %5d", rates.gold, rates.gems, rates.bare, rates.early, rates.match);
     else
-        std::printf("          ");
+        std::printf("%27s", "");
     std::printf("  %6s  %s\n", judge.drawing().feel.c_str(), judge.drawing().name.c_str());
+}
+
+/// The row of a level, its mistakes, and a zero.
+void report(const LevelVO& level, const Wish& wish)
+{
+    Judge judge(level, wish.games);
+    print(level, judge, judge.play());
+    judge.replay(wish.replays);
+    for (const std::string& mistake : judge.mistakes())
+        std::puts(mistake.c_str());
+    std::putchar(0);
     std::fflush(stdout);
+}
+
+/// A process that plays every so many levels; the rules know one game at a time. Gives what it reports.
+FILE* begin(const std::map<int, LevelVO>& levels, const Wish& wish, size_t first, size_t step)
+{
+    int ends[2];
+    const pid_t child = pipe(ends) == 0 ? fork() : -1;
+    if (child < 0) {
+        std::perror("levels");
+        std::exit(1);
+    }
+    if (child > 0) {
+        close(ends[1]);
+        return fdopen(ends[0], "r");
+    }
+    dup2(ends[1], STDOUT_FILENO);
+    closefrom(STDERR_FILENO + 1); // the reports of others end with whoever reads them
+    size_t place = 0;
+    for (const auto& [number, level] : levels)
+        if (place++ % step == first)
+            report(level, wish);
+    std::_Exit(0);
 }
 
 } // namespace
@@ -38,17 +76,26 @@ int main(int count, char** arguments)
     PredictPairSystem::initData(data["CONFIG"]);
     const auto levels = wish.levelsOf(data);
 
-    std::puts("number tiles layers symbols trial careless normal careful gold gems    feel  name");
-    std::vector<std::string> mistakes;
-    for (const auto& [number, level] : levels) {
-        Judge judge(level, wish.games);
-        print(level, judge, judge.play());
-        judge.replay(wish.replays);
-        mistakes.insert(mistakes.end(), judge.mistakes().begin(), judge.mistakes().end());
+    std::cout << "number tiles layers symbols trial careless normal careful gold gems bare early match    feel  name"
+              << std::endl; // or each process has it, too
+    std::vector<FILE*> reports(std::clamp<size_t>(std::thread::hardware_concurrency(), 1, levels.size()));
+    for (size_t i = 0; i < reports.size(); ++i)
+        reports[i] = begin(levels, wish, i, reports.size());
+    std::string mistakes;
+    char* text = nullptr;
+    size_t size = 0;
+    for (size_t i = 0; i < levels.size(); ++i) {
+        if (getdelim(&text, &size, 0, reports[i % reports.size()]) <= 0) {
+            std::cerr << "A process has ended before its levels were played\n";
+            return 1;
+        }
+        std::istringstream lines(text);
+        std::string line;
+        std::getline(lines, line);
+        std::cout << line << std::endl;
+        while (std::getline(lines, line))
+            mistakes += line + '\n';
     }
-    for (const std::string& mistake : mistakes)
-        std::cout << mistake << '\n';
-    if (mistakes.empty())
-        std::cout << levels.size() << " levels, nothing is wrong.\n";
+    std::cout << (mistakes.empty() ? std::to_string(levels.size()) + " levels, nothing is wrong.\n" : mistakes);
     return mistakes.empty() ? 0 : 1;
 }

@@ -1,11 +1,13 @@
 #include "Attempts.h"
 
 #include "../Drawing.h"
+#include "MapPlayer.h"
 #include "Progress.h"
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
+#include "events/TutorialEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
@@ -113,6 +115,7 @@ Attempts::Tally Attempts::playLevel(int level)
 std::string Attempts::attempt(int level)
 {
     LevelsModel::SELECTED_MAP = LevelsModel::current().getMap(level);
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // it speaks of the map, and he is gone from there
     if (!_hand.openLevel(level))
         return "not begun";
     const int before = GameModel::current().gameSessionsCounter;
@@ -136,20 +139,10 @@ bool Attempts::isOver()
     return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN;
 }
 
-/// Taps where the light is while something is taught.
-void Attempts::learn()
-{
-    constexpr int TRIES = 1000;
-    Point place;
-    for (int i = 0; i < TRIES && !TutorialsModel::isLocationPermitted(place); ++i)
-        place = {MathUtil::randomNumber(0, AlignUtil::STAGE_WIDTH), MathUtil::randomNumber(0, AlignUtil::STAGE_HEIGHT)};
-    _hand.tap(place);
-}
-
 void Attempts::move()
 {
-    if (TutorialsModel::isTutorialDisplayed())
-        return learn();
+    if (const TutorialPanel* hint = MapPlayer::hint())
+        return MapPlayer::obey(*hint, _hand);
     Board* board = LevelPlayer::board();
     GameModel& game = GameModel::current();
     if (!board || !game.playing || !LevelPlayer::screen().playground().isTouchable())

@@ -42,7 +42,6 @@ private:
 
     Tally playLevel(int level);
     std::string attempt(int level);
-    void learn();
     void move();
     bool answerOffer();
     static bool isOver();

@@ -5,9 +5,12 @@
 // content/levels/README.md tells more.
 import fs from 'fs';
 import path from 'path';
+import { readLevel } from '../level.mjs';
+import { writeLevel } from '../pictures.mjs';
 import { boardsOf, Chooser } from './choose.mjs';
 import { FOLDER, levelFiles } from './files.mjs';
-import { allWishes } from './plan.mjs';
+import { markGold } from './golden.mjs';
+import { allWishes, isHouse } from './plan.mjs';
 import { readShapes } from './shapes.mjs';
 
 const words = process.argv.slice(2);
@@ -31,19 +34,23 @@ function readSubjects() {
 const fileOf = ({ world, number }) =>
     path.join(FOLDER, String(world).padStart(2, '0'), `${String(number).padStart(3, '0')}.level`);
 
-/// The levels that are there, by number: the name and the pictures of each.
+/// The levels that are there, by number: the name and the pictures of each, without marks.
 function readLevels() {
     return new Map([...levelFiles()].map(([number, file]) => {
         const [head, ...pictures] = fs.readFileSync(file, 'utf8').trimEnd().split('\n\n');
-        return [number, { name: head.match(/^name (.*)/m)[1], pictures: pictures.join('\n\n') }];
+        return [number, { name: head.match(/^name (.*)/m)[1], pictures: unmarked(pictures.join('\n\n')) }];
     }));
 }
+
+const unmarked = pictures => pictures.replace(/\[\w/g, '[]').replace(/\(\w/g, '()');
 
 function write(wish, { shape, tiles, pictures }) {
     const head = [`name ${shape.name}`, wish.feel !== 'normal' && `feel ${wish.feel}`,
         `symbols ${symbolsFor(wish.feel, tiles.length)}`, wish.needs && `needs ${wish.needs}`];
     fs.mkdirSync(path.dirname(fileOf(wish)), { recursive: true });
     fs.writeFileSync(fileOf(wish), `${head.filter(Boolean).join('\n')}\n\n${pictures}\n`);
+    const level = readLevel(fileOf(wish));
+    if (!level.house && markGold(level)) writeLevel(level);
 }
 
 /// One that knows all levels that are there.
@@ -60,9 +67,9 @@ function chooserFor(levels, wishes) {
 function missingIn(levels, wishes) {
     if (!numbers.length) return [...wishes.values()].filter(wish => !levels.has(wish.number));
     return numbers.map(number => {
-        const wish = wishes.get(number), isHouse = number !== wish.place, old = levels.get(number)?.name;
+        const wish = wishes.get(number), old = levels.get(number)?.name;
         levels.delete(number);
-        return { ...wish, subject: stencil || (isHouse ? wish.subject : undefined), old };
+        return { ...wish, subject: stencil || (isHouse(wish) ? wish.subject : undefined), old };
     });
 }
 
