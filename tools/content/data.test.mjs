@@ -48,7 +48,7 @@ test('every mistake is one line with its place and what to do', async () => {
 });
 
 test('a translation must have the keys and markers of the English text', async () => {
-    const english = 'key\ttext\tnote\nplay\tPlay %0\tbutton\nok\tOK\tbutton\nhint\t|C a tile.%nThen %0.\t\n';
+    const english = 'key\ttext\tnote\nplay\tPlay %0\tbutton\nok\tOK\tbutton 3\nhint\t|C a tile.%nThen %0.\t\n';
     const right = 'key\ttext\tsame\nplay\tJ %0\nok\tOK\tyes\nhint\t%0%n|C\n';
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
     write({ ...all, 'texts/en.tsv': english, 'tables/T.json': '1' });
@@ -58,14 +58,14 @@ test('a translation must have the keys and markers of the English text', async (
     assert.deepEqual(LOCALES[2].keys, { play: 'J %0', ok: 'OK', hint: '%0%n|C' });
 
     write({
-        'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\nhint\t|c %0%n\nok\tOK\n',
+        'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\nhint\t%n|c\nok\tOK\n',
         'texts/fr.tsv': 'key\ttext\tsame\nplay\tJ %0\nhint\t%0%n|C\nold\tVieux\n',
         'texts/it.tsv': 'key\ttext\tsame\nplay\tG %0\nok\t\nhint\t%0%n|C\nplay\tG %0\n',
     });
     fs.rmSync(path.join(content, 'texts/nb.tsv'));
     assert.deepEqual((await build({ out, content })).sort(), [
         'content/texts/de.tsv:2: "play" has the markers "", but in English "%0"; use the same ones',
-        'content/texts/de.tsv:3: "hint" has the markers "%0 %n |c", but in English "%0 %n |C"; use the same ones',
+        'content/texts/de.tsv:3: "hint" has the markers "%n |c", but in English "%0 %n |c"; use the same ones',
         'content/texts/de.tsv:4: "ok" is the English text; translate it, or write "yes" in the third column if it is meant',
         'content/texts/fr.tsv:3: "ok" is missing; add it here. In English: "OK"',
         'content/texts/fr.tsv:4: en.tsv has no "old"; correct the name, or add it there and in all languages',
@@ -73,6 +73,15 @@ test('a translation must have the keys and markers of the English text', async (
         'content/texts/it.tsv:5: "play" stands on line 2, too; remove one of them',
         'content/texts/nb.tsv: this language is missing; begin it with a copy of en.tsv',
     ]);
+});
+
+test('a text is no longer than the room that en.tsv tells', async () => {
+    const right = 'key\ttext\tsame\ntap_key\tdoigt\nhint\t|C %0\n';
+    const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
+    write({ ...all, 'texts/en.tsv': 'key\ttext\tnote\ntap_key\ttap\tword 12\nhint\t|c %0\tbutton 7: %0 = number\n', 'tables/T.json': '1' });
+    assert.deepEqual(await build({ out, content }), []);
+    write({ 'texts/fr.tsv': right.replace('%0', '%0 !') });
+    assert.deepEqual(await build({ out, content }), ['content/texts/fr.tsv:3: "hint" has 9 letters, and 7 fit; say it shorter']);
 });
 
 test('layouts may name colours and take over styles', async () => {

@@ -8,8 +8,13 @@ import { Mistake } from './mistake.mjs';
 
 const LANGUAGES = ['en', 'es', 'de', 'fr', 'nl', 'it', 'pt', 'tr', 'el', 'sv', 'nb'];
 
-/// Arguments (%0), line breaks (%n) and the word for a tap (|c, |C), in an order that can be compared.
-const markersOf = text => (text.match(/%\d+|%n|\|[cC]/g) ?? []).sort().join(' ');
+/// Arguments (%0), line breaks (%n) and the word for a tap (|c), in an order that can be compared. Whether that word
+/// begins with a capital (|C) is for each language to say.
+const markersOf = text => (text.match(/%\d+|%n|\|[cC]/g) ?? []).map(marker => marker.toLowerCase()).sort().join(' ');
+
+/// How many letters a player sees. What the game fills in counts as one.
+const lengthOf = (text, tap) => [...text.replace(/%(\d+|n)/g, ' ').replace(/\|[cC]/g, tap)].length;
+const roomIn = note => Number(note?.match(/^\w+ (\d+)/)?.[1] ?? Infinity);
 
 function readTexts(file, mistakes) {
     const texts = new Map();
@@ -24,6 +29,15 @@ function readTexts(file, mistakes) {
             texts.set(key, { text: text ?? '', note, line: index + 1 });
         });
     return texts;
+}
+
+function checkLengths(file, texts, english, mistakes) {
+    const tap = texts.get('tap_key')?.text ?? '';
+    for (const [key, { text, line }] of texts) {
+        const length = lengthOf(text, tap), room = roomIn(english.get(key)?.note);
+        if (length > room)
+            mistakes.push(new Mistake(file, line, `"${key}" has ${length} letters, and ${room} fit; say it shorter`));
+    }
 }
 
 function compare(file, texts, english, mistakes) {
@@ -50,6 +64,7 @@ function locales(folder) {
     const all = LANGUAGES.map(language => readTexts(fileOf(language), mistakes));
     for (const [i, texts] of all.entries())
         if (i > 0 && texts.size) compare(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
+    for (const [i, texts] of all.entries()) checkLengths(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
     if (mistakes.length) throw new AggregateError(mistakes);
     return all.map((texts, i) => ({ id: LANGUAGES[i], keys: Object.fromEntries([...texts].map(([key, { text }]) => [key, text])) }));
 }

@@ -119,8 +119,9 @@ void LevelEndPanel::createCoins(const Parts& parts)
         return;
     parts.image("starSupport", "panels/starSupport");
     parts.image("coinChest", "panels/coinChest");
-    const std::string coins = StringUtil::addDigitSeparators(int64_t{_game.totalAwardCoinsNo});
-    parts.text("txtCoins", "+" + LangManager::current().getLang("label_coins", coins));
+    const int coins = _game.totalAwardCoinsNo;
+    parts.text("txtCoins", "+" + LangManager::current().getLang(coins == 1 ? "label_coin" : "label_coins",
+                                                                StringUtil::addDigitSeparators(int64_t{coins})));
 }
 
 /// Easy, medium or hard: which of the level's chests was played for.

@@ -28,13 +28,13 @@ std::string livesText(const ProductVO::Award& award)
     const LangManager& texts = LangManager::current();
     if (award.lives == "sec")
         return AllSalesTopPanel::getTimeLabel(award.interval);
-    constexpr std::pair<const char*, const char*> KEYS[] = {{"minutes", "panel_allsales_minutes"},
-                                                            {"hour", "panel_allsales_hours"},
-                                                            {"day", "panel_allsales_days"},
-                                                            {"week", "panel_allsales_weeks"}};
+    constexpr std::pair<const char*, const char*> KEYS[] = {{"minutes", "panel_allsales_minute"},
+                                                            {"hour", "panel_allsales_hour"},
+                                                            {"day", "panel_allsales_day"},
+                                                            {"week", "panel_allsales_week"}};
     for (const auto& [unit, key] : KEYS)
         if (award.lives == unit)
-            return texts.getLang(key, award.interval);
+            return texts.getLang(std::string(key) + (award.interval == 1 ? "" : "s"), award.interval);
     return "";
 }
 
@@ -43,11 +43,12 @@ std::string livesText(const ProductVO::Award& award)
 std::string AllSalesTopPanel::getTimeLabel(int seconds)
 {
     const LangManager& texts = LangManager::current();
-    constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}, {MINUTE, "minute"}};
+    constexpr std::pair<int, const char*> UNITS[] = {
+        {WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}, {MINUTE, "minute"}, {1, "second"}};
     for (const auto& [length, name] : UNITS)
         if (const int count = seconds / length; count > 0)
             return texts.getLang("panel_allsales_" + std::string(name) + (count == 1 ? "" : "s"), count);
-    return texts.getLang("panel_allsales_seconds", seconds);
+    return texts.getLang("panel_allsales_seconds", 0);
 }
 
 AllSalesTopPanel::AllSalesTopPanel()
