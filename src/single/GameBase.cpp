@@ -12,6 +12,7 @@
 #include "events/GameEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
@@ -267,7 +268,7 @@ void GameBase::networkIsReachable()
     } else if (CallsMap::isFacebookAuthenticated() && !Context::isFBConnected()) {
         CallsMap::current().forcedLogin();
     } else {
-        LoadController::current().loadInitEndpoint();
+        Context::dispatcher().send(UserEvent::CATCH_UP);
     }
     cancelLater(&GameBase::checkOnline);
 }

@@ -1,6 +1,7 @@
 #include "LevelPlayer.h"
 #include "app/Window.h"
 #include "codec/Json.h"
+#include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "model/EnergyModel.h"
@@ -211,6 +212,7 @@ TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
 /// In each of its panels.
 TEST_F(LiveOpsStoryTest, time_runs_out)
 {
+    AutoPopController::current().setRules({}); // nobody offers anything meanwhile
     const auto runOut = [this] { run->play(op()->timeToOut + 5); };
     const auto end = [this](const char* where) {
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << where;

@@ -1,6 +1,8 @@
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "managers/StorageManager.h"
+#include "model/DailyBonusModel.h"
+#include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "view/alerts/OfflineAlert.h"
 #include "view/alerts/ServerErrorAlert.h"
@@ -77,6 +79,34 @@ TEST_F(StartTest, a_known_player_starts_without_a_network_and_keeps_what_is_won)
     run.play(3);
     EXPECT_EQ(server.player(user)["userData"]["coins"].whole(), 600);
     EXPECT_EQ(UserModel::current().coins(), 600);
+}
+
+/// The network is there, and so is the server a little later.
+TEST_F(StartTest, a_start_without_the_server_is_made_up_for_on_the_map)
+{
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+        for (int level = 1; level <= 12; ++level) {
+            UserModel::current().currentLevel = level;
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+        }
+        run.play(1);
+    }
+    GameRun run(server.address(), folder);
+    run.command("network deaf");
+    run.play(10);
+    EXPECT_TRUE(run.tap("Just play"));
+    run.play(0.3);
+    run.command("network on");
+    const auto hasAll = [] {
+        return LoadController::IS_ENDPOINT_INITED && ProductsModel::current().paymentsServiceReady() &&
+               DailyBonusModel::current().freeSpin();
+    };
+    EXPECT_FALSE(hasAll());
+    run.play(4);
+    EXPECT_EQ(run.screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_TRUE(hasAll());
 }
 
 /// What the server may answer instead of what it should.

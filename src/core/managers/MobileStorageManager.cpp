@@ -28,7 +28,7 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
     Files::current().own.tidy();
     std::string error;
     _data = readObject(_storageName, error);
-    _data.set("version", VERSION);
+    update();
     error.clear();
     _gameData = readObject(_gameDataName, error);
     if (!error.empty())

@@ -18,11 +18,23 @@ void StorageManager::flushNow()
         writeData();
 }
 
-Value StorageManager::ask(std::string_view key, const Value& otherwise)
+Value StorageManager::ask(const Value& record, std::string_view key, const Value& otherwise)
 {
-    if (!_data[key])
-        _data.set(key, otherwise);
-    return _data[key];
+    if (!record[key])
+        record.set(key, otherwise);
+    return record[key];
+}
+
+/// Before version 1 all players of a device shared these.
+void StorageManager::update()
+{
+    if (_data["version"].whole() < 1)
+        for (const char* key : {"chests", "customData", "featuresProfile"})
+            if (_data.has(key)) {
+                getUserData().set(key, _data[key]);
+                _data.remove(key);
+            }
+    _data.set("version", VERSION);
 }
 
 Value StorageManager::getUserData()
@@ -32,7 +44,7 @@ Value StorageManager::getUserData()
 
 Value StorageManager::getUserData(const std::string& userId)
 {
-    const Value users = ask("users", Value::record());
+    const Value users = ask(_data, "users", Value::record());
     if (!users[userId].isRecord()) {
         users.set(userId, Value::record());
         flushData();
@@ -59,7 +71,7 @@ void StorageManager::setActiveUser(const std::string& userId)
 
 Value StorageManager::getOpenedChests(int level)
 {
-    const Value chests = ask("chests", Value::record());
+    const Value chests = ask(getUserData(), "chests", Value::record());
     const std::string key = std::to_string(level);
     if (!chests[key])
         chests.set(key, Value::list({0, 0, 0}));
@@ -68,32 +80,30 @@ Value StorageManager::getOpenedChests(int level)
 
 void StorageManager::setOpenedChests(int level, const Value& chests)
 {
-    ask("chests", Value::record()).set(std::to_string(level), chests);
+    ask(getUserData(), "chests", Value::record()).set(std::to_string(level), chests);
     flushData();
 }
 
 void StorageManager::clearOpenedChests()
 {
-    _data.set("chests", Value::record());
+    getUserData().set("chests", Value::record());
     flushData();
 }
 
 Value StorageManager::getCustomData()
 {
-    if (!_data["customData"])
-        setCustomData(Value::record());
-    return _data["customData"];
+    return ask(getUserData(), "customData", Value::record());
 }
 
 void StorageManager::setCustomData(const Value& customData)
 {
-    _data.set("customData", customData);
+    getUserData().set("customData", customData);
     flushData();
 }
 
 Value StorageManager::appleSignIn()
 {
-    return ask("appleSignIn", Value::record());
+    return ask(_data, "appleSignIn", Value::record());
 }
 
 void StorageManager::setAppleSignIn(const Value& record)

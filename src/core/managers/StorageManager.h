@@ -38,6 +38,8 @@ public:
     std::string activeUser();
     void setActiveUser(const std::string& userId);
 
+    // Of the active player, too.
+
     /// For each of a level's three chests 0, or the name of the item that it gave.
     Value getOpenedChests(int level);
     void setOpenedChests(int level, const Value& chests);
@@ -45,6 +47,9 @@ public:
 
     Value getCustomData();
     void setCustomData(const Value& customData);
+
+    // Of the device.
+
     Value appleSignIn();
     void setAppleSignIn(const Value& record);
     /// Made once; the same in every later run.
@@ -63,6 +68,9 @@ public:
     bool isBuyer() const { return static_cast<bool>(additionalData()["isBuyer"]); }
 
 protected:
+    /// Puts what an earlier version has stored into today's form.
+    void update();
+
     Value _data = Value::record();
     Value _gameData = Value::record();
 
@@ -72,6 +80,6 @@ protected:
 private:
     bool _isChanged = false; // since the last write
 
-    /// The member, made by `make` when it is missing or empty.
-    Value ask(std::string_view key, const Value& otherwise);
+    /// The member, made when it is missing or empty.
+    static Value ask(const Value& record, std::string_view key, const Value& otherwise);
 };

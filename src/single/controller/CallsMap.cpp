@@ -65,14 +65,18 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
 
 void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
-    const DeviceUtil::PlatformInfo device = DeviceUtil::getPlatformInfo();
-    ServiceCaller::current().callAPI(owner, aliasOf("single/initGame"),
-                                     bodyWith({{"token", UserModel::current().token()},
-                                               {"ver", SetupMap::VERSION},
-                                               {"os", device.os},
-                                               {"manufacturer", device.manufacturer},
-                                               {"model", device.model}}),
+    ServiceCaller::current().callAPI(owner, aliasOf("single/initGame"), aboutDevice(UserModel::current().token()),
                                      std::move(onAnswer), std::move(onError));
+}
+
+Value CallsMap::aboutDevice(const std::string& token)
+{
+    const DeviceUtil::PlatformInfo device = DeviceUtil::getPlatformInfo();
+    return bodyWith({{"token", token},
+                     {"ver", SetupMap::VERSION},
+                     {"os", device.os},
+                     {"manufacturer", device.manufacturer},
+                     {"model", device.model}});
 }
 
 void CallsMap::rateGame(const std::string& platform)

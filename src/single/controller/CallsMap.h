@@ -30,6 +30,8 @@ public:
     // Start-up, account and profile.
 
     void initGame(const Owner& owner, OnAnswer onAnswer, OnError onError);
+    /// What it tells the server.
+    static Value aboutDevice(const std::string& token);
     void changeLocale(const std::string& locale) { report("changeLocale", {{"locale", locale}}); }
     void setTutorialStep(const std::string& id) { report("setTutorialStep", {{"tutorialStep", id}}); }
     void setStoryNo(int storyNo) { report("setStoryNo", {{"storyNo", storyNo}}); }

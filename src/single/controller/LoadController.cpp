@@ -60,6 +60,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
+    listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
 }
 
@@ -84,18 +85,39 @@ void LoadController::checkAuthentication()
 
 void LoadController::onAskPlayer(const UserEvent::Ask& event)
 {
-    if (!event.isFirst || !IS_ENDPOINT_INITED)
-        loadInitEndpoint(event.clearsGameData);
+    if (event.answer.isNone()) {
+        if (!event.isFirst || !IS_ENDPOINT_INITED)
+            loadInitEndpoint(event.clearsGameData);
+        return;
+    }
+    ++_pass;
+    _isCatchingUp = false;
+    _requests = ServiceCaller::current().requests();
+    onInitEndpoint(event.answer);
+}
+
+void LoadController::catchUp()
+{
+    if (IS_ENDPOINT_INITED || _state != State::DONE || Context::isUnidentified() || !Context::isOnline())
+        return;
+    _isCatchingUp = true;
+    askServer();
 }
 
 void LoadController::loadInitEndpoint(bool clearGameData)
+{
+    _isCatchingUp = false;
+    if (clearGameData)
+        _gameData = {};
+    askServer();
+}
+
+void LoadController::askServer()
 {
     const int pass = ++_pass;
     _initData = {};
     _state = State::ASKING;
     _isDataMissing = false;
-    if (clearGameData)
-        _gameData = {};
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
         return requestInit(pass);
@@ -165,6 +187,11 @@ void LoadController::onInitEndpoint(const Value& answer)
 
 void LoadController::onInitEndpointDisk()
 {
+    if (std::exchange(_isCatchingUp, false)) {
+        _state = State::DONE;
+        return;
+    }
+    IS_ENDPOINT_INITED = false;
     SetupMap::FIRST_RUN = false;
     AssetsManager::BASE_PATH = ".";
     SetupMap::REMOTE_BASE_PATH = ".";
@@ -319,14 +346,19 @@ void LoadController::finishLoading()
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
     if (isOwn(_initData) && _requests != ServiceCaller::current().requests())
-        return loadInitEndpoint(); // the player has gone on meanwhile, of which the answer knows nothing
-    _state = State::DONE;          // whatever else arrives in this pass
+        return askServer(); // the player has gone on meanwhile, of which the answer knows nothing
+    _state = State::DONE;   // whatever else arrives in this pass
     if (_isDataMissing)
         return onError([this] { reloadInitEndpoint(); });
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
+    const auto progress = [] {
+        const UserModel& user = UserModel::current();
+        return std::pair(user.userId(), user.getTotalStars());
+    };
+    const auto before = progress();
     SetupMap::loadData(_gameData, _initData);
     if (Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
         !(SetupMap::FIRST_RUN && Context::isFBConnected()))
@@ -339,7 +371,8 @@ void LoadController::finishLoading()
     openVersionAlert();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    giveControls();
+    if (!std::exchange(_isCatchingUp, false) || progress() != before) // or else the map shows it all
+        giveControls();
 }
 
 void LoadController::openVersionAlert()

@@ -36,7 +36,7 @@ public:
     };
     void setWayIn(WayIn& screen) { _wayIn = &screen; }
 
-    inline static Static<bool> IS_ENDPOINT_INITED{false}; // the server has answered in this run
+    inline static Static<bool> IS_ENDPOINT_INITED{false}; // what the game knows of the player, the server has told
     inline static Static<bool> ASSETS_LOADED{false};      // the first pictures are here, those of alerts among them
     inline static Static<bool> FIRST_LEVEL_ASSETS_LOADED{false};
 
@@ -47,9 +47,10 @@ public:
 
 private:
     EventSender& _dispatcher;
-    int _pass = 0;     // what still comes for an earlier one does nothing
-    Value _initData;   // the server's answer, or the word that the device's own state serves
-    int _requests = 0; // to the server, when it was asked
+    int _pass = 0;              // what still comes for an earlier one does nothing
+    bool _isCatchingUp = false; // the game goes on meanwhile, and stays as it is when nothing comes of it
+    Value _initData;            // the server's answer, or the word that the device's own state serves
+    int _requests = 0;          // to the server, when it was asked
     Value _gameData;
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
@@ -57,6 +58,7 @@ private:
     std::string _missingScreen; // whose pictures could not be loaded
 
     void checkAuthentication();
+    void askServer();
     void requestInit(int pass);
     static bool isOwn(const Value& answer);
     void onInitEndpoint(const Value& answer);
@@ -73,6 +75,7 @@ private:
     void loadAssets();
     void onFirstShow();
 
+    void catchUp();
     void finishLoading();
     void openVersionAlert();
     void giveControls();

@@ -83,9 +83,33 @@ void SignIn::doLogin(const Login& login)
     UserModel& user = UserModel::current();
     if (Context::isRegisteredGuest())
         return mergeGuestToFB(user.userId(), login);
+    if (!Context::isUnidentified() && !isKnown(login.userId))
+        return meet(login);
     user.setUserId(login.userId);
     user.setToken(login.token);
     finalizeLogin();
+}
+
+/// Has played on this device.
+bool SignIn::isKnown(const std::string& userId)
+{
+    return StorageManager::current().data()["users"][userId].has("userData");
+}
+
+/// The game stays with who played before until the server has told of the newcomer.
+void SignIn::meet(const Login& login)
+{
+    if (std::exchange(_isMeeting, true))
+        return;
+    ServiceCaller::current().ask(*this, login.userId, CallsMap::aliasOf("single/initGame"),
+                                 CallsMap::aboutDevice(login.token),
+                                 [this, login](const ServiceCaller::Answer& answer) {
+                                     _isMeeting = false;
+                                     if (!answer.isGood() || answer.value["userData"]["userId"] != login.userId)
+                                         return onLoggedFailed();
+                                     UserModel::current().setToken(login.token);
+                                     finalizeLogin(false, answer.value);
+                                 });
 }
 
 // ---- a guest's progress moves into the account
@@ -158,11 +182,11 @@ void SignIn::onMergeFailed()
     onLoggedFailed();
 }
 
-void SignIn::finalizeLogin(bool reloadData)
+void SignIn::finalizeLogin(bool reloadData, const Value& answer)
 {
     _explicitLogin = false;
     _dispatcher.send(UserEvent::USER_LOGIN);
-    _dispatcher.send(UserEvent::ASK_PLAYER, {.clearsGameData = reloadData});
+    _dispatcher.send(UserEvent::ASK_PLAYER, {.clearsGameData = reloadData, .answer = answer});
 }
 
 void SignIn::onLoggedFailed()

@@ -34,14 +34,17 @@ private:
 
     bool _explicitLogin = false; // the player began a login or logout, which is still under way
     bool _isMerging = false;
+    bool _isMeeting = false; // somebody who is new to this device
 
     void onLoggedIn(const SocialLogin::Event& event);
     void doLogin(const Login& login);
+    static bool isKnown(const std::string& userId);
+    void meet(const Login& login);
     void mergeGuestToFB(const std::string& guestId, const Login& login);
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
     static void takeOver(const std::string& guestId, const std::string& userId);
     void onMergeFailed();
-    void finalizeLogin(bool reloadData = false);
+    void finalizeLogin(bool reloadData = false, const Value& answer = {});
     void onLoggedFailed();
     void onProfileChanged(const SocialLogin::Event& event);
     void onLoggedOut();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "codec/Value.h"
 #include "event/EventSender.h"
 
 struct UserVO;
@@ -20,10 +21,15 @@ struct UserEvent {
 
     const UserVO* user = nullptr;
 
+    /// What the server tells at a start is needed. Nothing happens when it has told; else it is asked again, and the
+    /// game goes on until it answers.
+    static constexpr EventType<UserEvent> CATCH_UP{"catchUp"};
+
     /// The server shall tell who the player is.
     struct Ask {
         bool clearsGameData = false;
-        bool isFirst = false; // only if it has not told in this run
+        bool isFirst = false; // only if it has not told yet
+        Value answer = {};    // that it has given already
     };
     static constexpr EventType<Ask> ASK_PLAYER{"askPlayer"};
 };

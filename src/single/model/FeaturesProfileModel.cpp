@@ -77,9 +77,9 @@ Value FeaturesProfileModel::loadData(const Value& gameData, const Value& initDat
 {
     StorageManager& storage = StorageManager::current();
     if (!initData.isRecord())
-        return apply(gameData, storage.data()["featuresProfile"]);
+        return apply(gameData, storage.getUserData()["featuresProfile"]);
     const Value profile = initData["userData"]["features_profile"];
-    storage.data().set("featuresProfile", profile);
+    storage.getUserData(initData["userData"]["userId"].text()).set("featuresProfile", profile);
     storage.flushData();
     return apply(gameData, profile);
 }

@@ -40,6 +40,19 @@ TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
     }
 }
 
+TEST_F(AutoPopControllerTest, guests_are_invited_to_sign_in)
+{
+    win(12);
+    GameModel::current().gameSessionsCounter = 3;
+    AutoPopController::current().showAutoPopElements();
+    bool isInvited = false;
+    for (int panel = 0; panel < 6; ++panel, PopUpManager::current().closeAllPanels()) {
+        run->play(1);
+        isInvited |= PopUpManager::current().getPanel(OpenPanelEvent::WELCOME_PANEL.name) != nullptr;
+    }
+    EXPECT_TRUE(isInvited);
+}
+
 TEST_F(AutoPopControllerTest, once_a_day_means_a_whole_day)
 {
     AutoPopController& pops = AutoPopController::current();

@@ -2,6 +2,7 @@
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
 #include "events/UserEvent.h"
+#include "model/CustomDataModel.h"
 #include "single/GameTest.h"
 
 namespace {
@@ -50,6 +51,42 @@ TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
         EXPECT_EQ(heard, "userLoginFailed userLogout ") << outcome;
         EXPECT_EQ(run->user(), guest);
     }
+}
+
+/// Two members share a device, and the server says nothing to the second one.
+TEST_F(SignInTest, a_newcomer_waits_for_the_server)
+{
+    CallsMap::current().loginUser();
+    run->play(4);
+    ASSERT_EQ(run->user(), "100200300");
+    const int coins = UserModel::current().coins();
+    CustomDataModel::current().updatePoiTime({.levelId = 2, .time = 33});
+    CallsMap::current().logoutUser();
+    run->play(1);
+
+    run->command("login as ada");
+    run->command("network deaf");
+    heard.clear();
+    CallsMap::current().loginUser();
+    run->play(4);
+    EXPECT_EQ(heard, "userLoginFailed userLogout ") << "which a panel tells";
+    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(UserModel::current().coins(), coins);
+    kill();
+    start();
+    EXPECT_EQ(run->user(), "ada") << "the network still knows the login";
+    EXPECT_EQ(UserModel::current().coins(), 500);
+    EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 0);
+
+    run->command("network off"); // both are known by now
+    run->command("login as 100200300");
+    CallsMap::current().logoutUser();
+    run->play(1);
+    CallsMap::current().loginUser();
+    run->play(4);
+    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(UserModel::current().coins(), coins);
+    EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 33);
 }
 
 /// What is won while the server thinks about the merge, and whoever has to wait for its answer.

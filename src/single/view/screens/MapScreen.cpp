@@ -144,6 +144,7 @@ void MapScreen::show(const InitObject& init)
         bus.send(MapEvent::MAP_STABLE);
     AutoPopController::current().showAutoPopElementsForce();
     updateButtons();
+    bus.send(UserEvent::CATCH_UP);
 }
 
 /// Two worlds at once are too much for a small phone.

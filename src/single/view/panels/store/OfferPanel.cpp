@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ProductEvent.h"
+#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/ProductsModel.h"
 #include "ui/Parts.h"
@@ -65,6 +66,7 @@ void OfferPanel::checkStore()
 {
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
+        dispatcher->send(UserEvent::CATCH_UP);
         close();
         dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
                          {.initObj = {.error = "alert_serverError_paymentsService"}});

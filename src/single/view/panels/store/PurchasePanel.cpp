@@ -113,6 +113,7 @@ void PurchasePanel::createChildren()
 
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
+        dispatcher->send(UserEvent::CATCH_UP);
         close();
         return showError("alert_serverError_paymentsService");
     }
