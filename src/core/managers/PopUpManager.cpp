@@ -93,6 +93,7 @@ void PopUpManager::track(Panel& panel)
 void PopUpManager::letGo(Panel& panel)
 {
     std::erase(_panels, &panel);
+    std::erase(_seen, &panel);
     releaseBackground(&panel);
 }
 
@@ -117,6 +118,8 @@ void PopUpManager::openPanel(Panel& panel)
     panel.setScale(1);
     panel.setAlpha(1);
     panel.setVisible(true);
+    if (std::ranges::find(_seen, &panel) == _seen.end())
+        _seen.push_back(&panel);
     place(panel, panel.fitToScreen);
     panel.send(PanelEvent::ON_OPEN_TRANSITION_START);
     if (panel._isClosing || panel.isDisposed())
@@ -202,6 +205,7 @@ void PopUpManager::onClosed(Panel& panel, bool remove)
         return removePanel(panel);
     panel._isClosing = false;
     panel.setVisible(false);
+    std::erase(_seen, &panel);
 }
 
 void PopUpManager::removePanel(Panel& panel)

@@ -66,6 +66,8 @@ public:
     /// The open modal panel with this name, or none.
     Panel* getPanel(std::string_view name) const;
     int panelsNo() const { return static_cast<int>(_panels.size()); }
+    /// Modal or not, also one that comes or goes.
+    bool isAnyPanelSeen() const { return !_seen.empty(); }
     int lockingPanelsNo() const { return static_cast<int>(_holders.size()); }
 
     /// Takes a hold on the background; alpha -1 is the usual one.
@@ -86,6 +88,7 @@ private:
     EventSender& _dispatcher;
     const int _layer;
     std::vector<Ref<Panel>> _panels;
+    std::vector<const Panel*> _seen;
     Ref<Quad> _background;
     bool _isLandscape = false;                  // as the panels were built
     std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others

@@ -7,5 +7,4 @@ struct BoardEvent {
     static constexpr EventType<BoardEvent> BOARD_START{"boardStart"};
     static constexpr EventType<BoardEvent> BOARD_STOP{"boardStop"};
     static constexpr EventType<BoardEvent> BOARD_STABLE{"boardStable"};
-    static constexpr EventType<BoardEvent> BOARD_CHECK_END_RESHUFFLE{"boardCheckReshuffle"};
 };

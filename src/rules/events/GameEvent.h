@@ -17,15 +17,10 @@ struct GameEvent {
     static constexpr EventType<Start> START_GAME{"startGame"};
     static constexpr EventType<GameEvent> GAME_STARTED{"gameStarted"};
 
-    struct Pause {
-        int level = 0;
-        bool lockBoard = false;
-    };
-    static constexpr EventType<Pause> PAUSE_GAME{"pauseGame"};
-    struct Resume {
-        int level = 0;
-    };
-    static constexpr EventType<Resume> RESUME_GAME{"resumeGame"};
+    // Time stands still, and runs again.
+    static constexpr EventType<GameEvent> PAUSE_GAME{"pauseGame"};
+    static constexpr EventType<GameEvent> RESUME_GAME{"resumeGame"};
+    static constexpr EventType<GameEvent> TIME_CHANGED{"timeChanged"};
 
     struct End {
         std::string endType = {}; // one of the level's endings

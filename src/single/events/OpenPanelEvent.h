@@ -39,7 +39,6 @@ struct ConfirmBuyInit {
     int cost = 0;
     std::string currency = {};
     std::function<bool()> callback = {}; // buys; the panel closes when that worked
-    std::function<void()> closeCallback = {};
 };
 
 struct CrossPromotionInit {

@@ -9,8 +9,6 @@
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/MapInit.h"
-#include "events/OpenAlertEvent.h"
-#include "events/OpenPanelEvent.h"
 #include "events/ScoreEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
@@ -82,9 +80,9 @@ void GameModel::startGame(int levelNo)
     activeHelper.clear();
     _hasUnlimitedLamp = SubscriptionModel::hasUnlimitedLamp();
     ++gameSessionsCounter;
-    _isPaused = _hasEnded = false;
-    _isInfinityTime = true;
-    _timeLeft = _levelTotalTime = INFINITY_TIME;
+    poiStage = 0;
+    playing = _hasEnded = false;
+    startClock(INFINITY_TIME);
     setGameStarted(true);
     levelUsedTiles = 0;
     _levelTotalTiles = levels.getLevelTotalTiles(levelNo);
@@ -97,38 +95,23 @@ void GameModel::startGame(int levelNo)
         firstAttempt = user.user()->currentTime;
     StatsController::current().setRoundHash();
     if (const LevelVO* level = levels.getLevel(levelNo))
-        chooseTime(*level);
+        startClock(timeLimit(*level));
 
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = mode}); // the board is built and dealt here
 
     LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), currentChestsNo(),
                                      PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(),
-                                              _isInfinityTime ? -1 : _timeLeft, levelNo);
+                                              isInfinityTime() ? -1 : timeLeft(), levelNo);
     if (levelNo == 1)
         FunnelController::funnel(FunnelController::FUNNEL_LEVEL_STARTED1);
     else if (levelNo <= LAST_REPORTED_START)
         FunnelController::funnel(FunnelController::FUNNEL_START_LEVEL + std::to_string(levelNo));
 }
 
-void GameModel::pauseGame(bool lockBoard)
+void GameModel::boardStable()
 {
-    if (!gameStarted())
-        return;
-    _isPaused = true;
-    _dispatcher.send(GameEvent::PAUSE_GAME, {.level = UserModel::current().currentLevel, .lockBoard = lockBoard});
-}
-
-void GameModel::resumeGame()
-{
-    _isPaused = false;
-    if (gameStarted())
-        _dispatcher.send(GameEvent::RESUME_GAME, {.level = UserModel::current().currentLevel});
-}
-
-void GameModel::boardStable(bool immediately)
-{
-    later(immediately ? 0.01 : 0.5, &GameModel::tellStable);
+    later(0.01, &GameModel::tellStable);
 }
 
 void GameModel::tellStable()
@@ -136,34 +119,28 @@ void GameModel::tellStable()
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
-/// By an offer that is open.
-bool GameModel::isMoreOffered()
-{
-    const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
-    return isOpen(OpenAlertEvent::OUT_OF_TIME_ALERT.name) || isOpen(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name) ||
-           isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name);
-}
-
 void GameModel::performGameEnding()
 {
     if (!gameStarted() || !playing)
         return;
-    pauseGame();
     const bool isEmpty = BoardUtils::current().grid().countTiles() == 0;
-    if (isPOI() && isEmpty)
-        later(0.033, &GameModel::endGame, std::string(END_SUCCESS));
-    else if (!isPOI() && (isEmpty || checkTaskDone()))
-        endGame(checkTaskDone() ? END_SUCCESS : END_TASKS_LOSE);
-    else if (!isEmpty && (isPOI() || _timeLeft == 0) && !isMoreOffered())
+    if (isEmpty || checkTaskDone())
+        endGame(isPOI() || checkTaskDone() ? END_SUCCESS : END_TASKS_LOSE);
+    else if (timeLeft() == 0)
         _dispatcher.send(GameEvent::TIME_IS_UP);
 }
 
 // ---- its end
 
-void GameModel::endGame(const std::string& ending)
+/// What is won stays won, also for somebody who leaves before he has seen it.
+void GameModel::endGame(const std::string& wanted)
 {
     if (!gameStarted() || std::exchange(_hasEnded, true))
         return;
+    const bool isLeftAsWinner = wanted == END_EXIT && isWon();
+    const std::string ending = isLeftAsWinner ? END_SUCCESS : wanted;
+    if (isLeftAsWinner)
+        scoreLeftovers();
     UserModel& user = UserModel::current();
     const int levelNo = user.currentLevel;
     awardCoinsNo = totalAwardCoinsNo = 0;
@@ -171,9 +148,9 @@ void GameModel::endGame(const std::string& ending)
     allItemsCollected = false;
     chestItem = {};
     gotNeededItem = false;
-    pauseGame();
     playing = false;
     HelpersModel::current().returnUnused();
+    _pause.clear();
     PopUpManager::current().closeAllPanels();
     if (EndGameLoopModel::isSetStarted())
         return EndGameLoopModel::current().endGame(levelNo, ending, score);
@@ -200,7 +177,7 @@ void GameModel::endGame(const std::string& ending)
                   .prize = user.getStarsPrize(user.getStarsWon(levelNo, stars)),
                   .scoreDone = score >= LevelsModel::current().getLevelThreshold(1, levelNo),
                   .tasksDone = checkTaskDone(),
-                  .timeLeft = _timeLeft,
+                  .timeLeft = timeLeft(),
                   .bestScore = user.getBestScore(levelNo),
                   .overallScore = user.getOverallScore()};
     for (const auto& [type, task] : tasks)
@@ -250,6 +227,18 @@ void GameModel::endGame(const std::string& ending)
         _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
         _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
     });
+}
+
+bool GameModel::isWon() const
+{
+    return playing && (isPOI() ? tilesLeft() == 0 : checkTaskDone(false));
+}
+
+/// Nobody waits until they have gone.
+void GameModel::scoreLeftovers()
+{
+    for (int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 0; tiles > 0; --tiles)
+        scoreUpdate("makePair", {});
 }
 
 int GameModel::starsOf(int levelNo) const
@@ -307,7 +296,7 @@ void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, 
     sendClickStat(boardLevelNo);
     if (!end.completed)
         return reports.levelFailedStat(end.ending, isClose, isRigged, isEasy, boardLevelNo, tilesLeftOver);
-    const int played = isPOI() ? std::min(poiTime, LONGEST_POI) : 0;
+    const int played = isPOI() ? std::min(timePlayed(), LONGEST_POI) : 0;
     reports.levelCompleteStat(end.score, end.stars, isRigged, isEasy, 0, played, boardLevelNo, finishedLevelTiles);
     const int poi = LevelsModel::current().getPoiLevel(end.levelNo);
     if (isPOI() ? poi <= LAST_REPORTED_POI : end.levelNo <= LAST_REPORTED_LEVEL)
@@ -423,17 +412,10 @@ std::string GameModel::currentTasksForStatCompleted() const
 
 // ---- time
 
-void GameModel::setTimeLeft(int seconds)
+void GameModel::startClock(int seconds)
 {
-    _timeLeft = std::max(seconds, 0);
-    if (_timeLeft == 0)
-        tellStable();
-}
-
-void GameModel::chooseTime(const LevelVO& level)
-{
-    _levelTotalTime = _timeLeft = timeLimit(level);
-    _isInfinityTime = _timeLeft == INFINITY_TIME;
+    _levelTotalTime = seconds;
+    _clock.start(seconds);
 }
 
 int GameModel::timeLimit(const LevelVO& level) const
@@ -465,7 +447,7 @@ int GameModel::coinAward() const
 
 int GameModel::coinsPerSec() const
 {
-    return _isInfinityTime ? 0 : CoinAwards::forTime(_timeLeft, isPOI());
+    return isInfinityTime() ? 0 : CoinAwards::forTime(timeLeft(), isPOI());
 }
 
 // ---- points
@@ -512,7 +494,7 @@ PlayState GameModel::playState() const
 {
     return {.attempts = gameStarted() ? attempts() : 1,
             .tasks = currentTasksForStatCompleted(),
-            .timeLeft = _isInfinityTime ? std::nullopt : std::optional(_timeLeft),
+            .timeLeft = isInfinityTime() ? std::nullopt : std::optional(timeLeft()),
             .tilesLeft = tilesLeft(),
             .hasBoughtHelpers = HelpersModel::current().hasBoughtHelpers(),
             .hasNeededItem = chestItem.isNeeded,

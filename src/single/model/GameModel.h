@@ -7,7 +7,9 @@
 #include "event/EventSender.h"
 #include "model/vos/GameEndVO.h"
 #include "model/vos/LevelVO.h"
+#include "systems/attempt/AttemptClock.h"
 #include "systems/attempt/ChestItem.h"
+#include "systems/attempt/GamePause.h"
 #include "systems/attempt/MatchTimes.h"
 
 #include <functional>
@@ -31,10 +33,9 @@ public:
     static constexpr const char* END_TASKS_LOSE = "endTaskLose";
     static constexpr const char* END_EXIT = "endExit";
 
-    /// Seconds left where no clock runs.
-    static constexpr int INFINITY_TIME = 1'000'000'000;
+    static constexpr int INFINITY_TIME = AttemptClock::INFINITY_TIME;
 
-    explicit GameModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    explicit GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(dispatcher) {}
 
     // Its course.
 
@@ -42,14 +43,10 @@ public:
     void startGame(int levelNo);
     /// The board takes taps from now on.
     bool playing = false;
-    /// A pause is one for all who ask for it: the first to resume ends it.
-    void pauseGame(bool lockBoard = true);
-    void resumeGame();
-    bool isPaused() const { return _isPaused; }
     /// What reports tell of it.
     PlayState playState() const;
     /// Tells in a moment that the board has come to rest, so that it is looked at for what comes next.
-    void boardStable(bool immediately = false);
+    void boardStable();
     /// Something else begins that will tell it.
     void cancelStable() { cancelLater(&GameModel::tellStable); }
     /// Ends the attempt when there is nothing left to do, or when the time is over and nobody wants more.
@@ -93,15 +90,13 @@ public:
     int totalTiles = 0;         // of the board in play
     int finishedLevelTiles = 0; // that were left when the task was done
 
-    // Time, in seconds. The level's clock counts it down.
+    // Time, in seconds.
 
-    int timeLeft() const { return _timeLeft; }
-    void setTimeLeft(int seconds);
+    int timeLeft() const { return _clock.secondsLeft(); }
+    int timePlayed() const { return _clock.secondsPlayed(); }
     int levelTotalTime() const { return _levelTotalTime; }
-    bool isInfinityTime() const { return _isInfinityTime; }
-    // Of a point of interest: seconds that were played, and the stage, from 0.
-    int poiTime = 0;
-    int poiStage = 0;
+    bool isInfinityTime() const { return _levelTotalTime == INFINITY_TIME; }
+    int poiStage = 0; // of a point of interest, from 0
     /// Something was matched, or the first match can begin: by the pace the next limits are set.
     void makeMatch(bool allTaskDone);
     /// What a victory earns now.
@@ -159,21 +154,21 @@ private:
     int _levelNo = 0;
     int _stage = 0; // the chests that were open when the attempt's task was chosen
     bool _hasUnlimitedLamp = false;
-    bool _isPaused = false;
     bool _hasEnded = false;
     int _failsNo = 0; // attempts that were lost in this run
     int _levelTotalTiles = 0;
-    int _timeLeft = INFINITY_TIME;
+    GamePause _pause;
+    AttemptClock _clock;
     int _levelTotalTime = INFINITY_TIME;
-    bool _isInfinityTime = true;
     MatchTimes _matchTimes;
     double _timeToFinish = 0; // of the whole board, at the player's pace
 
     void setState(State state);
-    void chooseTime(const LevelVO& level);
+    void startClock(int seconds);
     int timeLimit(const LevelVO& level) const;
-    static bool isMoreOffered();
     void tellStable();
+    bool isWon() const;
+    void scoreLeftovers();
     int starsOf(int levelNo) const;
     bool checkFuuu(const std::string& ending);
     void payCoins(int boardLevelNo);

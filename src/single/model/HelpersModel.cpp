@@ -307,17 +307,14 @@ void HelpersModel::onUserDataChange(const UserEvent& event)
     later(0.5, &HelpersModel::useCharged, helper->name);
 }
 
-/// The panels that had paused the level have gone without going on with it. An offer may follow the purchase; the
-/// player shall see what the booster does.
+/// An offer may follow the purchase; the player shall see what the booster does.
 void HelpersModel::useCharged(const std::string& name)
 {
     if (PopUpManager::current().panelsNo() > 0) {
         later(0.5, &HelpersModel::useCharged, name);
         return;
     }
-    GameModel::current().resumeGame();
-    if (useHelper(name))
-        GameModel::current().boardStable();
+    useHelper(name);
 }
 
 // ---- what the player is given

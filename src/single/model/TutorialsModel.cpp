@@ -10,7 +10,6 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
-#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
 #include "systems/tutorials/TutorialGeometry.h"
@@ -161,7 +160,6 @@ void TutorialsModel::showTutorial(const TutorialVO& step, const TutorialEvent& e
         FunnelController::funnel(own.shown);
     if (TutorialVO* record = find(step.id))
         record->viewed = true;
-    GameModel::current().pauseGame(false);
 }
 
 /// With all its places, as they are now. One that has nothing to point at must not keep the player from anything.
@@ -196,7 +194,6 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
         return;
     const Ref<Panel> panel = std::exchange(_current->panel, nullptr); // what else closes it now is too late
     const std::string id = _current->step.id;
-    GameModel::current().resumeGame();
     onTutorialEnd(_current->step);
     _current.reset();
     panel->close();

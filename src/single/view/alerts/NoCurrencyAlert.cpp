@@ -2,7 +2,6 @@
 
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
-#include "model/GameModel.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "view/panels/store/PurchasePanel.h"
@@ -24,7 +23,6 @@ void NoCurrencyAlert::createChildren()
     parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onCancel(); })
         ->addShadow();
     PictureAlert::createChildren();
-    GameModel::current().pauseGame();
 }
 
 void NoCurrencyAlert::onAdd(const std::string& currency)
@@ -37,6 +35,4 @@ void NoCurrencyAlert::onCancel()
 {
     PurchasePanel::forgetCharged();
     close();
-    if (!PopUpManager::current().getPanel<PurchasePanel>()) // it lay over the store
-        GameModel::current().resumeGame();
 }

@@ -56,8 +56,6 @@ void ChestKeyBar::setupListeners()
     CountdownBar::setupListeners();
     listen(bus, GameEvent::START_GAME, &ChestKeyBar::onStartGame);
     listen(bus, BoardEvent::BOARD_START, &ChestKeyBar::onBoardStart);
-    listen(bus, GameEvent::ALL_TASK_DONE, &ChestKeyBar::stopTimer);
-    listen(bus, GameEvent::END_GAME_CALLED, &ChestKeyBar::end);
     listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &ChestKeyBar::onShowKeyAnimation);
 }
 
@@ -68,7 +66,7 @@ void ChestKeyBar::onStartGame()
     const GameModel& game = GameModel::current();
     const int seconds = game.timeLeft();
     const bool hasKey = game.itemsCollectedNo() < ALL_CHESTS;
-    prepare(seconds);
+    prepare();
     if (seconds <= appearTime + SHORTEST_WAIT)
         appearTime = seconds - SHORTEST_WAIT;
     _isStarted = false;
@@ -91,18 +89,12 @@ void ChestKeyBar::onBoardStart()
 {
     if (!std::exchange(_isStarted, true) && endClip)
         endClip->playFrom(1);
-    run();
 }
 
 void ChestKeyBar::showTime(int seconds)
 {
     CountdownBar::showTime(seconds);
     txtTime->setColor(seconds <= LAST_SECONDS ? RED : _timeColor);
-}
-
-void ChestKeyBar::onAdded(int seconds)
-{
-    bus.send(GameEvent::ADDED_EXTRA_TIME, {.seconds = seconds});
 }
 
 void ChestKeyBar::onClockShown()

@@ -15,7 +15,6 @@ public:
 protected:
     void setupListeners() override;
     void showTime(int seconds) override;
-    void onAdded(int seconds) override;
     void onClockShown() override;
     Point placeOfHelper(const std::string& helper) const override;
 

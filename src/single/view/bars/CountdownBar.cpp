@@ -1,8 +1,6 @@
 #include "view/bars/CountdownBar.h"
 
 #include "controller/Wiring.h"
-#include "events/AdsEvent.h"
-#include "events/BoardEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
@@ -49,10 +47,8 @@ CountdownBar::CountdownBar(EventSender& bus, std::string name)
       _clockButton(Button::createButton(
           AssetsManager::current().getTexture("bars/clockButton"), [this] { onClockClick(); },
           LangManager::current().getLang("helper_clock_label", {std::to_string(secondsOf(HelpersModel::CLOCK))}),
-          LayoutManager::askStyle(this->name + ".clockButton.label"))),
-      _timer(repeat(1000ms, &CountdownBar::refresh))
+          LayoutManager::askStyle(this->name + ".clockButton.label")))
 {
-    _timer.reset();
     LayoutManager::apply(_clockButton.get(), this->name + ".clockButton");
     addChild(_clockButton);
     _clockButton->setY(OUT_OF_SIGHT);
@@ -66,62 +62,32 @@ void CountdownBar::dispose()
 
 void CountdownBar::setupListeners()
 {
-    listen(bus, GameEvent::PAUSE_GAME, &CountdownBar::onPause);
-    listen(bus, GameEvent::RESUME_GAME, &CountdownBar::onResume);
-    listen(bus, AdsEvent::PAUSE, &CountdownBar::onPause);
-    listen(bus, AdsEvent::UN_PAUSE, &CountdownBar::onAdsUnPause);
+    listen(bus, GameEvent::TIME_CHANGED, &CountdownBar::refresh);
     listen(bus, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
-    listen(bus, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTimeCheck);
+    listen(bus, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
     listen(bus, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeEndClip);
 }
 
 // ---- the countdown
 
-void CountdownBar::prepare(int seconds)
+void CountdownBar::prepare()
 {
     removeEndClip();
     isInfinityTime = GameModel::current().isInfinityTime();
     appearTime = CLOCK_BOOSTER_APPEAR_TIME;
-    _isOver = false;
     _flying = 0;
-    _timer.reset();
-    _timer.setLimit(seconds);
     txtTime->setText("");
     _isClockHidden = true;
     _clockButton->setVisible(false);
     _clockButton->setY(OUT_OF_SIGHT);
 }
 
-/// A level that is won keeps its last seconds.
-bool CountdownBar::canRun() const
-{
-    return !_isOver && !(TasksSystem::exists() && TasksSystem::current().isFinishTasksDone());
-}
-
-void CountdownBar::run()
-{
-    _isPaused = false;
-    if (!canRun())
-        return;
-    if (secondsLeft() > 0)
-        _timer.start();
-    refresh();
-}
-
-void CountdownBar::end()
-{
-    _isOver = true;
-    _timer.stop();
-    cancelLater(&CountdownBar::resumeAfterHelper);
-}
-
 void CountdownBar::refresh()
 {
-    const int left = secondsLeft();
-    showTime(left);
-    if (left <= appearTime && _isClockHidden)
+    const int seconds = GameModel::current().timeLeft();
+    showTime(std::max(0, seconds - _flying));
+    if (seconds <= appearTime && _isClockHidden)
         slideClock(true);
-    GameModel::current().setTimeLeft(_flying > 0 ? std::max(left, 1) : left); // the level goes on while more is coming
 }
 
 void CountdownBar::showTime(int seconds)
@@ -130,40 +96,17 @@ void CountdownBar::showTime(int seconds)
         txtTime->setText(StringUtil::formatTime(seconds));
 }
 
-void CountdownBar::onPause()
-{
-    _isPaused = true;
-    _timer.stop();
-}
-
-void CountdownBar::onResume()
-{
-    _isPaused = false;
-    if (secondsLeft() > 0 && canRun())
-        _timer.start();
-}
-
-/// The game may have been paused since.
-void CountdownBar::resumeAfterHelper()
-{
-    if (!_isPaused)
-        onResume();
-}
-
 // ---- more time
 
 void CountdownBar::onActivateHelper(const HelperEvent& event)
 {
-    later(0.1, &CountdownBar::stopTimer);
-    later(HelpersSystem::TUNING->clockPause, &CountdownBar::resumeAfterHelper);
-    const bool isClock = event.helper == HelpersModel::CLOCK;
-    if (!isClock && event.helper != HelpersModel::EXTRA_TIME && event.helper != HelpersModel::EXTRA_TIME_RESHUFFLE)
-        return;
     const int seconds = secondsOf(event.helper);
-    if (isClock && !_isClockHidden && _timer.limit() + seconds > appearTime + 1)
+    if (seconds == 0 || isInfinityTime)
+        return;
+    const bool isClock = event.helper == HelpersModel::CLOCK;
+    if (isClock && !_isClockHidden && GameModel::current().timeLeft() > appearTime + 1)
         slideClock(false);
     flySeconds(seconds, placeOfHelper(event.helper), isClock ? 0 : HelpersSystem::TUNING->effectDelay);
-    GameModel::current().setTimeLeft(1);
 }
 
 Point CountdownBar::placeOfHelper(const std::string&) const
@@ -171,12 +114,9 @@ Point CountdownBar::placeOfHelper(const std::string&) const
     return {AlignUtil::STAGE_WIDTH / 2 + 10 * MathUtil::randomInt(-10, 10), AlignUtil::STAGE_HEIGHT + 30};
 }
 
-/// Taken back without a flight when an undo brings clocks back onto the board.
-void CountdownBar::onExtraTimeCheck(const GameEvent::ExtraTime& event)
+/// What an undo takes back goes without a flight.
+void CountdownBar::onExtraTime(const GameEvent::ExtraTime& event)
 {
-    if (event.seconds < 0)
-        return addExtraTime(event.seconds);
-    _timer.stop();
     for (const ITile* tile : event.tiles)
         flySeconds(
             event.seconds,
@@ -191,34 +131,19 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
     AlignUtil::pivotCenter(text.get());
     text->setPosition(from);
     LayersManager::current().maxLayer().addChild(text);
-    ++_flying;
+    _flying += seconds;
+    refresh();
     const Point target = txtTime->toGlobal(txtTime->ownBounds().center());
     AlignUtil::flyPath(*this, *text, target, {.scale = 1, .duration = 1, .delay = delay}).then([=, this] {
         DisplayUtil::fade(*text);
-        --_flying;
-        addExtraTime(seconds);
+        landSeconds(seconds);
     });
 }
 
-void CountdownBar::addExtraTime(int seconds)
+void CountdownBar::landSeconds(int seconds)
 {
-    if (_isOver)
-        return;
-    onAdded(seconds);
-    const int sum = secondsLeft() + seconds;
-    _timer.reset();
-    _timer.setLimit(std::max(sum, 0));
-    if (!_isPaused)
-        run();
-    else if (!isInfinityTime) {
-        showTime(std::max(sum, 0));
-        timer(1100ms, &CountdownBar::tellReshuffle);
-    }
-}
-
-void CountdownBar::tellReshuffle()
-{
-    bus.send(BoardEvent::BOARD_CHECK_END_RESHUFFLE);
+    _flying -= seconds;
+    refresh();
 }
 
 // ---- the clock booster
@@ -247,12 +172,11 @@ void CountdownBar::onClockClick()
         if (clock->amount > 0 || clock->cost <= 0)
             HelpersModel::current().useHelper(HelpersModel::CLOCK);
         else
-            bus.send(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
-                     {.initObj = {.name = clock->name,
-                                  .cost = clock->cost,
-                                  .currency = clock->currency,
-                                  .callback = [] { return HelpersModel::current().useHelper(HelpersModel::CLOCK); },
-                                  .closeCallback = [] { GameModel::current().boardStable(true); }}});
+            bus.send(
+                OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+                {.initObj = {.name = clock->name, .cost = clock->cost, .currency = clock->currency, .callback = [] {
+                                 return HelpersModel::current().useHelper(HelpersModel::CLOCK);
+                             }}});
     }
     bus.send(TutorialEvent::CLOSE_TUTORIAL);
 }

@@ -5,7 +5,6 @@
 #include "display/Quad.h"
 #include "events/HelperEvent.h"
 #include "text/TextField.h"
-#include "time/Timer.h"
 #include "tween/Tween.h"
 #include "ui/Button.h"
 #include "view/bars/LevelBar.h"
@@ -13,9 +12,8 @@
 #include <functional>
 #include <string>
 
-/// The clock of an attempt: it counts the seconds down and tells them to `GameModel`. It stands still in a pause and
-/// while a booster works, takes up seconds that fly in, and brings the clock booster when time runs short. At the end
-/// it turns what is left into coins.
+/// Shows the time of an attempt. Seconds that fly in count there as they land. When time runs short it brings the clock
+/// booster; at the end it turns what is left into coins.
 class CountdownBar : public LevelBar {
 public:
     /// Seconds left at which the clock booster comes.
@@ -40,16 +38,10 @@ protected:
 
     // The countdown.
 
-    int secondsLeft() const { return std::max(0, _timer.limit() - _timer.count()); }
-    void prepare(int seconds);
-    /// Also after a pause.
-    void run();
-    void stopTimer() { _timer.stop(); }
-    /// No booster sets the clock going again.
-    void end();
+    /// For a new attempt.
+    void prepare();
     void refresh();
     virtual void showTime(int seconds);
-    virtual void onAdded(int /*seconds*/) {}
     virtual void onClockShown() {}
     /// Some seconds start at another place than the screen's lower edge.
     virtual Point placeOfHelper(const std::string& helper) const;
@@ -71,23 +63,14 @@ protected:
 
 private:
     const Ref<Button> _clockButton;
-    Timer _timer;
-    bool _isPaused = false;
-    bool _isOver = true; // since the attempt's end
     bool _isClockHidden = true;
-    int _flying = 0; // seconds are under way
+    int _flying = 0; // seconds that are the player's already
     Ref<Quad> _blocker;
 
-    void onPause();
-    void onResume();
-    void onAdsUnPause() { run(); }
     void onActivateHelper(const HelperEvent& event);
-    void resumeAfterHelper();
-    void onExtraTimeCheck(const GameEvent::ExtraTime& event);
+    void onExtraTime(const GameEvent::ExtraTime& event);
     void flySeconds(int seconds, Point from, double delay);
-    void addExtraTime(int seconds);
-    void tellReshuffle();
-    bool canRun() const;
+    void landSeconds(int seconds);
 
     void onClockClick();
     void slideClock(bool isIn);

@@ -12,7 +12,6 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
-#include "model/GameModel.h"
 #include "model/TutorialsModel.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
@@ -106,7 +105,6 @@ bool SettingsBar::canOpen() const
 void SettingsBar::open()
 {
     _isOpen = true;
-    GameModel::current().pauseGame();
     if (!*_settingsPanel || _settingsPanel->get()->isInLevel != _level.has_value())
         createPanel();
     SettingsPanel& panel = *_settingsPanel->get();
@@ -127,7 +125,6 @@ void SettingsBar::close()
 {
     if (!std::exchange(_isOpen, false))
         return;
-    GameModel::current().resumeGame();
     PopUpManager::current().closePanel(_settingsPanel->get(), false);
     fadeOut(*_disabler);
     for (const Ref<DisplayObject>& extra : extras())
@@ -215,9 +212,10 @@ void SettingsBar::onTouchOutside(const TouchEvent& event)
         close();
 }
 
+/// Whoever comes back finds the level as he has left it.
 void SettingsBar::onDeactivated()
 {
-    if (!_isOpen && !GameModel::current().isPaused() && _level->isActive() && canOpen())
+    if (!_isOpen && !PopUpManager::current().isAnyPanelSeen() && canOpen())
         open();
 }
 

@@ -18,8 +18,7 @@ class SettingsBar : public Container {
 public:
     /// What the bar of the level screen has to know.
     struct Level {
-        std::function<bool()> canPause; // when the player asks for it
-        std::function<bool()> isActive; // when the program goes to the background
+        std::function<bool()> canPause;
         std::function<void(bool isOn)> showPause;
     };
     explicit SettingsBar(std::optional<Level> level = {});

@@ -69,7 +69,6 @@ void TimeLeftBar::setupListeners()
     CountdownBar::setupListeners();
     listen(bus, GameEvent::START_GAME, &TimeLeftBar::onStartGame);
     listen(bus, GameEvent::BOARD_INITED, &TimeLeftBar::onBoardInited);
-    listen(bus, GameEvent::GAME_STARTED, &TimeLeftBar::run);
     listen(bus, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::onScoreUpdate);
     listen(bus, GameEvent::END_GAME_CALLED, &TimeLeftBar::onEndGameCalled);
     listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowKeyAnimation);
@@ -79,8 +78,7 @@ void TimeLeftBar::setupListeners()
 
 void TimeLeftBar::onStartGame(const GameEvent::Start& event)
 {
-    prepare(GameModel::current().timeLeft());
-    GameModel::current().poiTime = GameModel::current().poiStage = 0;
+    prepare();
     _progress->setInitialValue(0);
     _infinityIcon->setVisible(isInfinityTime);
     for (size_t i = 1; i < _markers.size(); ++i) {
@@ -105,7 +103,6 @@ void TimeLeftBar::addIcon(int poi)
 void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)
 {
     const auto stage = static_cast<size_t>(std::clamp(event.order - 1, 0, static_cast<int>(_markers.size()) - 1));
-    GameModel::current().poiStage = static_cast<int>(stage);
     const auto& [picture, number] = _markers[stage];
     DisplayUtil::clearFilter(*picture);
     DisplayUtil::clearFilter(*number);
@@ -123,17 +120,10 @@ void TimeLeftBar::onScoreUpdate(const ScoreEvent::Score& event)
         DisplayUtil::clearFilter(*_markers[stage + 1].picture);
 }
 
-void TimeLeftBar::showTime(int seconds)
-{
-    CountdownBar::showTime(seconds);
-    ++GameModel::current().poiTime;
-}
-
 // ---- the end
 
 void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
 {
-    end();
     if (event.endType != GameModel::END_SUCCESS)
         return;
     _progress->setValue(_progress->maxValue());

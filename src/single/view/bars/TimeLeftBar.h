@@ -18,7 +18,6 @@ public:
 
 protected:
     void setupListeners() override;
-    void showTime(int seconds) override;
 
 private:
     struct Marker {

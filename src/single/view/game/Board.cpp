@@ -63,7 +63,6 @@ struct Board::Systems {
 Board::Board(const LevelVO& level, EventSender& bus, IGameScreen& screen)
     : _bus(bus), _screen(screen), _systems(std::make_unique<Systems>(*this, level))
 {
-    IS_INITED = false;
     TileView::CLICKABLE_TILES_REVEAL = GameModel::current().clickableTilesReveal();
     for (const LevelVO::Layer& places : level.layout)
         for (const TilePlace& place : places)
@@ -163,15 +162,11 @@ void Board::tellReady()
     timer(300ms, [this] { tutorials().checkMatchTutorial(true); });
 }
 
-void Board::startBoard(bool resume)
+void Board::startBoard()
 {
-    constexpr double SETTLED = 0.7, BREATH = 0.5;
     time().finishInit();
     helpers().restoreLampHelpers(_screen.lampProgressNo());
     _bus.send(BoardEvent::BOARD_START);
-    later(SETTLED, [] { IS_INITED = true; });
-    if (resume)
-        later(BREATH, [this] { _bus.send(GameEvent::RESUME_GAME, {.level = UserModel::current().currentLevel}); });
     hints().restart();
 }
 

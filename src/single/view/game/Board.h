@@ -23,8 +23,6 @@ public:
     static constexpr double MAX_SCALE = 1.5;
     /// So many tiles set off together when all fly in or out.
     inline static Static<int> RESHUFFLE_TILES_PER_FRAME{4};
-    /// False from the making of a board until shortly after its play has begun.
-    inline static Static<bool> IS_INITED{false};
 
     /// Deals it for the task that `GameModel` has. In a level its tiles are hidden until the game starts and they fly
     /// in; a point of interest shows them at once, and begins when it is told to.
@@ -45,8 +43,8 @@ public:
 
     // Its course.
 
-    /// Taps count from now on. The next stage of a point of interest ends the pause before it.
-    void startBoard(bool resume = false);
+    /// Taps count from now on.
+    void startBoard();
     void onPauseGame();
     void onResumeGame();
     /// The board has come to rest: does the level end, is there nothing to match, is there something to learn? True

@@ -30,9 +30,9 @@ static const Wiring::Tuning tuning{
 namespace {
 
 constexpr double NOTCH = 58;
-constexpr double SMALL_CHANGE = 40; // for which the board is not moved
-constexpr double NEXT_STAGE = 1.7;  // seconds from a stage's end to the next board
-constexpr double NEXT_STAGE_PLAYS = 2.2;
+constexpr double SMALL_CHANGE = 40;      // for which the board is not moved
+constexpr double NEXT_STAGE = 1.7;       // seconds from a stage's end to the next board
+constexpr double NEXT_STAGE_PLAYS = 0.5; // after that
 constexpr int LAST_REPORTED_POI = 3;
 constexpr int LONGEST_REPORTED_TIME = 1200;
 
@@ -48,7 +48,6 @@ Game::Game(EventSender& bus, IGameScreen& screen) : _bus(bus), _screen(screen)
     listen(_bus, HelperEvent::ACTIVATE_HELPER, &Game::onPauseGame);
     listen(_bus, HelperEvent::HELPER_USED, &Game::onHelperUsed);
     listen(_bus, BoardEvent::BOARD_STABLE, &Game::onBoardStable);
-    listen(_bus, BoardEvent::BOARD_CHECK_END_RESHUFFLE, &Game::checkEndingAndReshuffle);
     listen(_bus, ScoreEvent::SCORE_UPDATE, &Game::onScoreUpdate);
     listen(_bus, ScreenEvent::RESIZE, &Game::onResize);
 }
@@ -79,6 +78,7 @@ void Game::startBoard(const LevelVO& level)
     else
         UserModel::current().startAttempt(isCandidate, level.number, game.currentChestsNo());
     game.activeHelper.clear();
+    game.poiStage = std::max(0, level.order - 1);
     _board = addChild(make<Board>(level, _bus, _screen));
     fit(0);
     _bus.send(GameEvent::TASKS_UPDATED);
@@ -93,7 +93,7 @@ void Game::removeBoard()
 
 void Game::onEndGameCalled()
 {
-    cancelLater(&Game::startBoard);
+    cancelLater(&Game::waitForStage);
     cancelLater(&Game::reportStart);
     _screen.hideHelperHint();
 }
@@ -104,14 +104,20 @@ void Game::onPauseGame()
         _board->onPauseGame();
 }
 
+/// Whatever was offered has been decided, one way or another.
 void Game::onResumeGame()
 {
-    if (_board)
-        _board->onResumeGame();
+    if (!_board)
+        return;
+    _board->onResumeGame();
+    if (!_board->boardUtils().hasNextMatch())
+        onBoardStable();
 }
 
 void Game::onHelperUsed()
 {
+    if (_board && !GamePause::isOn())
+        _board->onResumeGame();
     timer(100ms, &Game::tellStable);
 }
 
@@ -124,15 +130,20 @@ void Game::tellStable()
 
 void Game::onBoardStable()
 {
-    if (!_board)
-        return;
+    GamePause::current().begin(*this, &Game::goOn);
+}
+
+void Game::goOn()
+{
     const GameModel& game = GameModel::current();
+    if (!_board || !game.playing)
+        return;
     const bool isEmpty = _board->boardUtils().tilesLeft() == 0;
     if (isEmpty || game.checkTaskDone(false))
         _bus.send(BoardEvent::BOARD_STOP);
-    if (game.isPOI() && isEmpty && checkNextStage())
+    if (isMoving() && (isEmpty || game.timeLeft() > 0))
         return;
-    if (game.timeLeft() == 0 || !isMoving())
+    if (!(game.isPOI() && isEmpty && hasNextStage()))
         checkEndingAndReshuffle();
 }
 
@@ -150,11 +161,9 @@ void Game::checkEndingAndReshuffle()
                   {.trigger = "stableBoard", .triggerValue = UserModel::current().currentLevel});
 }
 
-/// False when this was the last one, or not all of its tiles are gone.
-bool Game::checkNextStage()
+/// Then it is on its way.
+bool Game::hasNextStage()
 {
-    if (_board->hasRemovedTiles() || _popUps > 0)
-        return false;
     const LevelVO& level = _board->boardUtils().levelVO();
     const LevelVO* next = LevelsModel::current().getPoiLevels(level.level, level.order + 1);
     if (level.level <= LAST_REPORTED_POI)
@@ -166,9 +175,19 @@ bool Game::checkNextStage()
     removeBoard();
     if (onStageEnd)
         onStageEnd(*next);
-    later(NEXT_STAGE, &Game::startBoard, *next);
-    later(NEXT_STAGE_PLAYS, &Game::reportStart, next->number);
+    later(NEXT_STAGE, &Game::waitForStage, *next);
     return true;
+}
+
+void Game::waitForStage(const LevelVO& level)
+{
+    GamePause::current().begin(*this, &Game::openStage, level);
+}
+
+void Game::openStage(const LevelVO& level)
+{
+    startBoard(level);
+    later(NEXT_STAGE_PLAYS, &Game::reportStart, level.number);
 }
 
 void Game::reportStage(const LevelVO& level) const
@@ -177,7 +196,7 @@ void Game::reportStage(const LevelVO& level) const
     game.sendClickStat(level.number);
     StatsController::current().levelCompleteStat(
         game.score, 0, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0,
-        std::min(game.poiTime, LONGEST_REPORTED_TIME), level.number, game.tilesLeft());
+        std::min(game.timePlayed(), LONGEST_REPORTED_TIME), level.number, game.tilesLeft());
 }
 
 void Game::reportStart(int levelNo)

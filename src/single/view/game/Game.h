@@ -22,7 +22,8 @@ public:
     Board* board() const { return _board.get(); }
     bool isFlowersTime = false;
 
-    /// Goes on when the board is cleared or the aim is reached, and when there is nothing left to match.
+    /// The board has come to rest: goes on when it is cleared or the aim is reached, and when there is nothing left to
+    /// match.
     void onBoardStable();
     /// The board has changed. After an undo, and when the screen has turned, it is fitted anew in any case.
     void scaleBoard(bool isUndo = false);
@@ -41,7 +42,10 @@ private:
     void onStartGame(const GameEvent::Start& event);
     void startBoard(const LevelVO& level);
     void removeBoard();
-    bool checkNextStage();
+    void goOn();
+    bool hasNextStage();
+    void waitForStage(const LevelVO& level);
+    void openStage(const LevelVO& level);
     void reportStage(const LevelVO& level) const;
     void reportStart(int levelNo);
     bool isMoving() const;

@@ -198,5 +198,5 @@ void TileFlights::onDestroy(const Tiles& tiles)
 void TileFlights::tileIsDestroyed()
 {
     if (!hasRemovedTiles())
-        GameModel::current().boardStable(true);
+        GameModel::current().boardStable();
 }

@@ -36,7 +36,6 @@
 #include "view/bars/EglBar.h"
 #include "view/bars/HelpersBar.h"
 #include "view/bars/LiveOpsBar.h"
-#include "view/bars/MultiplierBar.h"
 #include "view/bars/RigInformationBar.h"
 #include "view/bars/ScoreBar.h"
 #include "view/bars/SettingsBar.h"
@@ -61,8 +60,7 @@ namespace {
 
 constexpr double BARS_LEAVE = 0.3, NOTCH = 58;
 constexpr double BAR_CORNER = 24;
-constexpr double SETTINGS_WAIT = 0.7; // after the board's start
-constexpr int BEFORE_NEXT_MAP = 5;    // levels before a map's last one, the next map's music is wanted
+constexpr int BEFORE_NEXT_MAP = 5; // levels before a map's last one, the next map's music is wanted
 constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
 constexpr int REPORTED_TAPS[] = {2, 6, 12};
 
@@ -166,7 +164,6 @@ void GameScreen::createChildren()
     _timeLeftBar = addChild(make<TimeLeftBar>(_bus));
     _helpersBar = addChild(make<HelpersBar>(_bus));
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
-    _multiplierBar = std::make_unique<MultiplierBar>(_bus);
     createSettingsBar();
     _liveOpsBar = addChild(make<LiveOpsBar>(_bus));
     if (_level.mode != LevelVO::POI)
@@ -206,16 +203,12 @@ void GameScreen::createEglBar()
 
 void GameScreen::createSettingsBar()
 {
-    const auto canPause = [] {
-        return *Board::IS_INITED && !(HelpersSystem::exists() && HelpersSystem::current().helperInProgress());
-    };
     const auto showPause = [this](bool isOn) {
         setBlur(isOn);
         showRigInfo();
     };
-    _settingsBar = addChild(make<SettingsBar>(SettingsBar::Level{
-        .canPause = canPause, .isActive = [this] { return isGameActive(); }, .showPause = showPause}));
-    _settingsBar->setTouchable(false); // until the board has started
+    _settingsBar = addChild(
+        make<SettingsBar>(SettingsBar::Level{.canPause = [this] { return isGameActive(); }, .showPause = showPause}));
 }
 
 void GameScreen::setupListeners()
@@ -236,7 +229,6 @@ void GameScreen::removeChildrenOfLevel()
 {
     _levelStartQueue.clearActions();
     _poiStages.reset();
-    _multiplierBar.reset();
     _playground = _topBar = nullptr;
     _topSheet = _bottomSheet = nullptr;
     _background = nullptr;
@@ -255,7 +247,6 @@ void GameScreen::removeChildrenOfLevel()
     _flowersTime = nullptr;
     _blurImage = nullptr;
     _settingsBar = nullptr;
-    cancelLater(&GameScreen::unlockSettings);
     _rigInfo = nullptr;
     SettingsBar::clearPanel();
     _tileClips.reset();
@@ -268,7 +259,6 @@ void GameScreen::activateBars()
     _chestKeyBar->setActive(!isPoi && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive());
     _starsBar->setActive(!isPoi);
     _scoreBar->setActive(!isPoi);
-    _multiplierBar->setActive(!isPoi);
     _timeLeftBar->setActive(isPoi);
     _liveOpsBar->setActive(LiveOpsModel::isActive());
     if (_currentLevelBar)
@@ -315,13 +305,7 @@ void GameScreen::onStartGame()
 void GameScreen::onBoardStart()
 {
     _playground->setTouchable(true);
-    later(SETTINGS_WAIT, &GameScreen::unlockSettings);
     _backdropTaps = 0;
-}
-
-void GameScreen::unlockSettings()
-{
-    _settingsBar->setTouchable(true);
 }
 
 void GameScreen::onBoardStop()
@@ -332,10 +316,8 @@ void GameScreen::onBoardStop()
 
 void GameScreen::onChangeGameEnable()
 {
-    const bool isLocked =
-        EndingSystem::isEnding() || (TasksSystem::exists() && TasksSystem::current().goldenAnimationRun());
-    _game->setTouchable(!isLocked);
-    _settingsBar->setTouchable(!isLocked);
+    _game->setTouchable(!EndingSystem::isEnding() &&
+                        !(TasksSystem::exists() && TasksSystem::current().goldenAnimationRun()));
 }
 
 void GameScreen::onTouch(const TouchEvent& event)
@@ -362,7 +344,7 @@ void GameScreen::countBackdropTap()
 
 bool GameScreen::isGameActive() const
 {
-    return _isShown && !LevelEndAnimations::current().isRunning() && _levelStartQueue.actionsNo() == 0 &&
+    return _isShown && GameModel::current().playing && !EndingSystem::isEnding() &&
            !(_poiStages && _poiStages->isGateShown());
 }
 

@@ -22,7 +22,6 @@ class FlowersTime;
 class Game;
 class HelpersBar;
 class LiveOpsBar;
-class MultiplierBar;
 class PoiStages;
 class RigInformationBar;
 class ScoreBar;
@@ -107,7 +106,6 @@ private:
     Ref<HelpersBar> _helpersBar;
     Ref<UserBalanceBar> _userBalance; // while a booster has a price or coins fly there
     bool _hasFlyingCoins = false;
-    std::unique_ptr<MultiplierBar> _multiplierBar;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
     Ref<SettingsBar> _settingsBar;
@@ -126,7 +124,6 @@ private:
 
     void onStartGame();
     void onBoardStart();
-    void unlockSettings();
     void onBoardStop();
     void onChangeGameEnable();
     void onStartFlowersTime();

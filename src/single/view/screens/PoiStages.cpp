@@ -5,7 +5,6 @@
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/SoundsManager.h"
-#include "model/UserModel.h"
 #include "tween/Tween.h"
 #include "view/game/Board.h"
 
@@ -52,7 +51,6 @@ void PoiStages::openFirst()
 void PoiStages::endStage(const LevelVO& next)
 {
     _next = next.order;
-    _bus.send(GameEvent::PAUSE_GAME, {.level = UserModel::current().currentLevel});
     _screen.slideBarsOut(BARS_LEAVE);
 }
 
@@ -69,7 +67,7 @@ void PoiStages::onBoardInited(const GameEvent::BoardInited&)
         showGate();
     playGate(*std::exchange(_next, std::nullopt), 0.2, [board] {
         if (board)
-            board->startBoard(true);
+            board->startBoard();
     });
 }
 

@@ -30,7 +30,7 @@ struct ContinueOffersTest : GameTest, Owner {
         Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = init});
         run->play(0.5);
         EXPECT_TRUE(isOpen());
-        EXPECT_TRUE(GameModel::current().isPaused());
+        EXPECT_TRUE(GamePause::isOn());
     }
     static bool isOpen() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
     static int price() { return HelpersModel::current().getHelper(HelpersModel::SHUFFLE)->cost; }
@@ -40,7 +40,7 @@ struct ContinueOffersTest : GameTest, Owner {
     {
         run->play(5); // the tiles are shuffled
         EXPECT_FALSE(isOpen());
-        EXPECT_FALSE(GameModel::current().isPaused());
+        EXPECT_FALSE(GamePause::isOn());
         EXPECT_EQ(ending, "");
     }
 };
@@ -59,6 +59,10 @@ TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
     EXPECT_TRUE(run->tap("useButton"));
     run->tap("useButton");
     run->play(20); // the countdown has ended with the choice
+    expectToGoOn();
+    Context::dispatcher().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.isFree = true}});
+    run->play(0.5);
+    EXPECT_TRUE(run->tap("useButton"));
     expectToGoOn();
     EXPECT_EQ(coins(), before - cost);
     EXPECT_EQ(owned(), 0);

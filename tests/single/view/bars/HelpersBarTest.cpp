@@ -108,11 +108,10 @@ TEST_F(HelpersBarTest, a_booster_that_waits_for_coins_is_used_and_paid_once_and_
     tap("lamp");
     run->play(1);
     EXPECT_EQ(bar().lampProgressNo(), 0);
-    GameModel::current().pauseGame(); // as the store does
     UserModel::current().addCoins(100);
     run->play(4);
     EXPECT_GT(bar().lampProgressNo(), 0);
-    EXPECT_FALSE(GameModel::current().isPaused());
+    EXPECT_FALSE(GamePause::isOn());
     EXPECT_EQ(coins(), 20 + 100 - 30);
     kill();
     run = std::make_unique<GameRun>(server.address(), folder);

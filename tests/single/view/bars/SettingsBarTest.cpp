@@ -27,7 +27,7 @@ struct SettingsBarTest : GameTest, Owner {
         EXPECT_TRUE(run->tap("settingsButton"));
         run->play(0.5);
     }
-    static bool isPaused() { return GameModel::current().isPaused(); }
+    static bool isPaused() { return GamePause::isOn(); }
     static bool isOpen() { return GameRun::sees("exitButton"); }
 };
 
@@ -38,9 +38,8 @@ TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
         tapPause();
         EXPECT_TRUE(isPaused() && isOpen());
         close();
-        EXPECT_FALSE(isPaused());
         run->play(0.5);
-        EXPECT_FALSE(isOpen());
+        EXPECT_FALSE(isPaused() || isOpen());
     }
     GameRun::command("leave");
     GameRun::command("return");

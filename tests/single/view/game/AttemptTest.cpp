@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr int HOUSE = 30016; // of two stages
+
 struct AttemptTest : GameTest, Owner {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     std::string ending; // of an attempt, which must end once
@@ -92,11 +94,12 @@ TEST_F(AttemptTest, a_level_is_won_for_each_of_its_three_chests)
     expectAgreement();
 }
 
-TEST_F(AttemptTest, a_house_is_won_over_three_stages)
+TEST_F(AttemptTest, a_house_is_won_over_all_its_stages)
 {
-    begin(LevelsModel::FIRST_POI + 1);
+    begin(HOUSE);
     ASSERT_TRUE(player.winLevel());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    EXPECT_EQ(GameModel::current().poiStage, 1);
     EXPECT_EQ(GameModel::current().tilesLeft(), 0);
     expectAgreement();
 }
@@ -174,6 +177,135 @@ TEST_F(AttemptTest, every_booster_does_its_work_once)
     ASSERT_TRUE(player.winLevel());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
     expectAgreement();
+}
+
+/// Somebody who pauses, or takes a call, after this or that has come to an end on the board.
+struct PauseTest : AttemptTest, testing::WithParamInterface<double> {
+    double moment = GetParam();
+
+    /// And goes away for a while.
+    void pause()
+    {
+        run->play(moment);
+        if (moment < 0.5)
+            run->tap("settingsButton");
+        else {
+            GameRun::command("leave");
+            run->play(200);
+            GameRun::command("return");
+        }
+        run->play(1);
+        const int seconds = GameModel::current().timeLeft(), tiles = GameModel::current().tilesLeft();
+        EXPECT_TRUE(GameRun::sees("exitButton"));
+        run->play(60);
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+        EXPECT_EQ(GameModel::current().timeLeft(), seconds);
+        EXPECT_EQ(GameModel::current().tilesLeft(), tiles);
+        EXPECT_EQ(ending, "");
+    }
+    void goOn()
+    {
+        ASSERT_TRUE(run->tap("settingsButton"));
+        run->play(1);
+    }
+    static int tilesOfStage() { return BoardUtils::exists() ? BoardUtils::current().tilesLeft() : 0; }
+};
+
+TEST_P(PauseTest, holds_back_the_offer_for_a_stuck_board)
+{
+    for (int level = 30; tilesOfStage() == 0; ++level) {
+        ASSERT_LT(level, 60);
+        begin(level, 2);
+        while (player.takePair())
+            ;
+    }
+    pause();
+    EXPECT_FALSE(isOffered());
+    goOn();
+    EXPECT_TRUE(player.playUntil(isOffered, 3));
+}
+
+TEST_P(PauseTest, holds_back_the_next_stage_of_a_house)
+{
+    begin(HOUSE);
+    while (tilesOfStage() > 0)
+        ASSERT_TRUE(player.followWay());
+    pause();
+    goOn();
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    EXPECT_EQ(GameModel::current().tilesLeft(), 0);
+}
+
+TEST_P(PauseTest, holds_back_the_flowers_and_what_is_won_stays_won)
+{
+    for (const bool isLeft : {false, true}) {
+        begin(12 + isLeft);
+        while (!GameModel::current().checkTaskDone(false))
+            ASSERT_TRUE(player.followWay());
+        pause();
+        if (isLeft) {
+            run->tap("exitButton");
+            run->play(0.5);
+            EXPECT_TRUE(run->tap("exitButton")) << "that of the question";
+        } else
+            goOn();
+        ASSERT_TRUE(leaves());
+        EXPECT_EQ(ending, GameModel::END_SUCCESS);
+        EXPECT_TRUE(UserModel::current().isLevelFinished(12 + isLeft));
+    }
+    expectAgreement();
+}
+
+/// Also before the first tap, and while a booster is at work.
+TEST_P(PauseTest, costs_no_time)
+{
+    begin(41, 2);
+    const int seconds = GameModel::current().timeLeft();
+    pause();
+    EXPECT_GE(GameModel::current().timeLeft(), seconds - 2);
+    goOn();
+    HelpersModel::current().addHelpers(HelpersModel::SHUFFLE, 1);
+    useBooster(HelpersModel::SHUFFLE);
+    pause();
+    goOn();
+    run->play(5);
+    EXPECT_EQ(std::ranges::count(used, HelpersModel::SHUFFLE), 1);
+    EXPECT_TRUE(player.takePair());
+}
+
+INSTANTIATE_TEST_SUITE_P(After, PauseTest, testing::Values(0.05, 0.3, 0.6, 1.2));
+
+/// Who has cleared a stage in time has done so, however long its last tiles fly.
+TEST_F(AttemptTest, time_stands_still_when_there_is_nothing_left_to_match)
+{
+    begin(HOUSE);
+    while (BoardUtils::current().tilesLeft() > 2)
+        ASSERT_TRUE(player.followWay());
+    ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 1; }, 1200));
+    run->play(0.4);
+    ASSERT_TRUE(player.followWay());
+    run->play(8);
+    EXPECT_EQ(ending, "");
+    EXPECT_EQ(GameModel::current().poiStage, 1);
+    ASSERT_TRUE(player.playUntil(isOffered, 30));
+    EXPECT_GT(GameModel::current().tilesLeft(), 0);
+}
+
+TEST_F(AttemptTest, seconds_count_before_they_have_landed)
+{
+    begin(12, 2);
+    while (GameModel::current().tilesLeft() > 2)
+        ASSERT_TRUE(player.followWay());
+    ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
+    run->play(1); // the clock's button has come
+    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
+    run->play(0.7);
+    ASSERT_TRUE(player.followWay());
+    EXPECT_GT(GameModel::current().timeLeft(), 130);
+    ASSERT_TRUE(leaves());
+    EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    EXPECT_GT(GameModel::current().totalAwardCoinsNo, GameModel::current().awardCoinsNo);
 }
 
 /// The telephone rings in the middle of it, at any moment.

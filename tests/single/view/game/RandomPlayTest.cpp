@@ -31,7 +31,7 @@ std::string situation()
     std::string text = GameRun::screen() + ", level " + std::to_string(game.levelNo());
     for (const auto& [name, isTrue] : {std::pair("started", game.gameStarted()),
                                        {"playing", game.playing},
-                                       {"paused", game.isPaused()},
+                                       {"paused", GamePause::isOn()},
                                        {"active", LevelPlayer::screen().isGameActive()},
                                        {"board", LevelPlayer::board() != nullptr},
                                        {"ended", LevelEndAnimations::current().isRunning()},

@@ -8,16 +8,13 @@ namespace {
 
 struct ConfirmBuyHelperPanelTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    int closed = 0;
 
     static ConfirmBuyHelperPanel* panel() { return PopUpManager::current().getPanel<ConfirmBuyHelperPanel>(); }
     void open(const char* helper)
     {
         Context::dispatcher().send(
             OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
-            {.initObj = {.name = helper,
-                         .callback = [helper] { return HelpersModel::current().useHelper(helper); },
-                         .closeCallback = [this] { ++closed; }}});
+            {.initObj = {.name = helper, .callback = [helper] { return HelpersModel::current().useHelper(helper); }}});
         run->play(1);
     }
     /// Buttons of the panel in the order in which they were made: the cross is the first.
@@ -40,7 +37,6 @@ TEST_F(ConfirmBuyHelperPanelTest, closes_with_the_purchase_and_stays_as_long_as_
     press(1);
     EXPECT_FALSE(panel());
     EXPECT_EQ(coins(), 300);
-    EXPECT_EQ(closed, 0) << "only for those who did not buy";
 
     UserModel::current().removeCoins(-200);
     open("refillLives");
@@ -54,7 +50,6 @@ TEST_F(ConfirmBuyHelperPanelTest, closes_with_the_purchase_and_stays_as_long_as_
     press(0);
     EXPECT_FALSE(panel());
     EXPECT_EQ(coins(), 100);
-    EXPECT_EQ(closed, 1);
 
     HelpersModel::current().addHelpers("refillLives", 1);
     open("refillLives");

@@ -185,7 +185,7 @@ TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coi
     run->play(1);
     run->tap("addCurrencyButton");
     run->play(2);
-    EXPECT_TRUE(GameModel::current().isPaused());
+    EXPECT_TRUE(GamePause::isOn());
     run->tap("buy1002");
     run->play(5);
     EXPECT_EQ(coins(), 1200);
@@ -193,17 +193,17 @@ TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coi
     PopUpManager::current().closeAllPanels();
     run->play(2);
     EXPECT_EQ(coins(), 1200 - cost);
-    EXPECT_FALSE(GameModel::current().isPaused());
+    EXPECT_FALSE(GamePause::isOn());
 }
 
 TEST_F(PurchasePanelTest, a_level_waits_behind_the_store)
 {
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     open("coins");
-    EXPECT_TRUE(GameModel::current().isPaused());
+    EXPECT_TRUE(GamePause::isOn());
     run->tap("closeButton");
     run->play(1);
-    EXPECT_FALSE(GameModel::current().isPaused());
+    EXPECT_FALSE(GamePause::isOn());
 }
 
 TEST_F(PurchasePanelTest, a_store_that_is_not_ready_says_so)

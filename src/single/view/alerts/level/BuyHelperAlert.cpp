@@ -37,7 +37,6 @@ void BuyHelperAlert::createChildren()
         Missing::report("booster", offer.helper);
         return decline();
     }
-    GameModel::current().pauseGame();
     const LangManager& texts = LangManager::current();
     const Parts parts(*this, offer.name), shared(*this, "NoPossibleMovesAlert");
     support = parts.image("support", "outOfSupport");
@@ -164,8 +163,6 @@ void BuyHelperAlert::onBuyClick()
 
 void BuyHelperAlert::continueGame()
 {
-    GameModel::current().resumeGame();
-    GameModel::current().boardStable();
     close();
 }
 

@@ -33,8 +33,8 @@ void ExitGameAlert::createChildren()
     titleStyle = LayoutManager::askStyle("ExitGameAlert.titleStyle");
     message = texts.getLang(costsEnergy ? "alert_exit_body_liveOps" : "alert_exit_body");
     messageStyle = LayoutManager::askStyle("ExitGameAlert.messageStyle");
-    _resumeButton = parts.button("resumeButton", "panels/okButton", texts.getLang("button_return"),
-                                 [this] { close([] { GameModel::current().resumeGame(); }); });
+    _resumeButton =
+        parts.button("resumeButton", "panels/okButton", texts.getLang("button_return"), [this] { close(); });
     _exitButton = parts.button("exitButton", "panels/cancelButton", texts.getLang("button_exit"), [this] { onExit(); });
     OAlert::createChildren();
 }

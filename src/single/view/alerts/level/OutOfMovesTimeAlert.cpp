@@ -6,7 +6,8 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 
-static const EventsMap::Route<OutOfMovesTimeAlert> route{OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT};
+static const EventsMap::Route<OutOfMovesTimeAlert> route{OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT,
+                                                         {{"buy"}, {"free", {.isFree = true}}}};
 
 OutOfMovesTimeAlert::OutOfMovesTimeAlert()
     : BuyHelperAlert({.name = "OutOfMovesTimeAlert",
@@ -17,9 +18,15 @@ OutOfMovesTimeAlert::OutOfMovesTimeAlert()
 {
 }
 
+void OutOfMovesTimeAlert::createChildren()
+{
+    isFree = initObj.as<ContinueInit>().isFree;
+    dispatcher->send(HelperEvent::MAKE_HELPER_FINISHED, {.helper = HelpersModel::MAG_GLASS, .saveUsing = true});
+    BuyHelperAlert::createChildren();
+}
+
 void OutOfMovesTimeAlert::createPictures(const Parts& parts, const HelperVO& helper)
 {
-    dispatcher->send(HelperEvent::MAKE_HELPER_FINISHED, {.helper = HelpersModel::MAG_GLASS, .saveUsing = true});
     const LangManager& texts = LangManager::current();
     parts.image("shuffleIcon", "helpers/shuffleIcon");
     parts.image("plus", "panels/plusOutOfMoves");

@@ -9,6 +9,8 @@ public:
 
     OutOfMovesTimeAlert();
 
+    void createChildren() override;
+
 protected:
     void createPictures(const Parts& parts, const HelperVO& helper) override;
 };

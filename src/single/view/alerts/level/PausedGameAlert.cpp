@@ -2,7 +2,6 @@
 
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
-#include "model/GameModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 
@@ -17,7 +16,6 @@ void PausedGameAlert::createChildren()
     parts.image("puff2", "panels/puff2");
     title = texts.getLang("alert_paused_title");
     titleStyle = LayoutManager::askStyle("PausedGameAlert.titleStyle");
-    parts.button("resumeButton", "panels/resumeButton", texts.getLang("button_resume"),
-                 [this] { close([] { GameModel::current().resumeGame(); }); });
+    parts.button("resumeButton", "panels/resumeButton", texts.getLang("button_resume"), [this] { close(); });
     OAlert::createChildren();
 }

@@ -31,7 +31,6 @@ bool EndingSystem::checkLevel()
         else {
             _hadFlowers = true;
             _board.bus().send(GameEvent::START_FLOWERS_TIME);
-            game.setTimeLeft(std::max(game.timeLeft(), 1));
         }
         return true;
     }

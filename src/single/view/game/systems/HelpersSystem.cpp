@@ -94,7 +94,12 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     }
     _isInProgress = true;
     ++GameModel::current().helpersUsed;
-    later(TUNING->effectDelay + effect->second.later, effect->second.run);
+    later(TUNING->effectDelay + effect->second.later, &HelpersSystem::beginEffect, effect->second);
+}
+
+void HelpersSystem::beginEffect(const Effect& effect)
+{
+    GamePause::current().begin(*this, effect.run);
 }
 
 /// The player goes on.
@@ -307,7 +312,7 @@ bool HelpersSystem::checkReshuffle()
         putBombAway();
     const GameModel& game = GameModel::current();
     if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isInProgress ||
-        _isBombArmed || utils.hasNextMatch() || isOfferOpen())
+        _isBombArmed || utils.hasNextMatch())
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
     if (TutorialsModel::isTutorialDisplayed("level3_1_helper") ||

@@ -16,7 +16,6 @@ struct HelperEvent;
 /// The numbers behind the boosters.
 struct HelpersTuning {
     double effectDelay = 0;                       // seconds from the player's tap to the effect
-    double clockPause = 0;                        // so long the level's clock stands still for a booster
     int lampTime = 10;                            // seconds
     int glassSteps = 2, incidentalGlassSteps = 4; // matches that a magnifying glass shows
     bool undoShake = false;                       // a poor match makes the undo button beckon
@@ -24,7 +23,6 @@ struct HelpersTuning {
     static void fields(auto&& field)
     {
         field("BOOSTER_EFFECT_DELAY", &HelpersTuning::effectDelay);
-        field("PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED", &HelpersTuning::clockPause);
         field("HELPER_LAMP_TIME", &HelpersTuning::lampTime);
         field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::glassSteps);
         field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassSteps);
@@ -77,6 +75,7 @@ private:
     void onMakeHelperFinished(const HelperEvent& event);
     void onPauseGame() { _lampEnd.pause(); }
     void onResumeGame() { _lampEnd.resume(); }
+    void beginEffect(const Effect& effect);
     void showTimeoutAlert();
     void finish(const std::string& helper);
     void tellUsed(const std::string& helper);

@@ -5,7 +5,6 @@
 #include "events/AdsEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
-#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
@@ -60,7 +59,6 @@ void ConfirmBuyHelperPanel::createChildren()
     else
         createPrice(parts, *helper);
     announceContentReady();
-    GameModel::current().pauseGame();
 }
 
 std::string ConfirmBuyHelperPanel::description(const HelperVO& helper) const
@@ -111,16 +109,6 @@ void ConfirmBuyHelperPanel::onFilm()
 /// Without enough coins the store is offered, and the panel stays.
 void ConfirmBuyHelperPanel::onConfirm()
 {
-    if (_init.callback && !_init.callback())
-        return;
-    if (_init.callback)
-        _init.closeCallback = {};
-    close();
-}
-
-void ConfirmBuyHelperPanel::close(std::function<void()> onClose)
-{
-    ConfirmBuyPanel::close(std::move(onClose));
-    GameModel::current().resumeGame();
-    GameModel::current().boardStable();
+    if (!_init.callback || _init.callback())
+        close();
 }

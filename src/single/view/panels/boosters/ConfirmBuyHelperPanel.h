@@ -12,7 +12,6 @@ public:
     static void offer(const std::string& helper);
 
     void createChildren() override;
-    void close(std::function<void()> onClose = {}) override;
 
 private:
     Ref<Button> _adsButton;

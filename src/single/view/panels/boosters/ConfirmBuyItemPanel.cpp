@@ -30,7 +30,7 @@ void ConfirmBuyItemPanel::createChildren()
 /// What can't be paid now is bought once there are coins; the player has been asked.
 void ConfirmBuyItemPanel::onBuy()
 {
-    if (_init.callback && _init.callback())
-        _init.closeCallback = {};
+    if (_init.callback)
+        _init.callback();
     close();
 }

@@ -36,10 +36,3 @@ void ConfirmBuyPanel::showBalance()
     const UserModel& user = UserModel::current();
     _txtBalance->setText(StringUtil::addDigitSeparators(int64_t{_isCash ? user.cash() : user.coins()}));
 }
-
-void ConfirmBuyPanel::close(std::function<void()> onClose)
-{
-    if (const auto closeCallback = std::exchange(_init.closeCallback, {}))
-        closeCallback();
-    Panel::close(std::move(onClose));
-}

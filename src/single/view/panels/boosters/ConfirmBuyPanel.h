@@ -10,8 +10,6 @@ class ConfirmBuyPanel : public Panel {
 public:
     using Init = ConfirmBuyInit;
 
-    void close(std::function<void()> onClose = {}) override;
-
 protected:
     ConfirmBuyInit _init;
 

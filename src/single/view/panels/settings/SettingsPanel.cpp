@@ -14,7 +14,6 @@
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
-#include "model/GameModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
@@ -115,5 +114,4 @@ void SettingsPanel::onHelp()
 void SettingsPanel::onExit()
 {
     dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
-    GameModel::current().pauseGame();
 }

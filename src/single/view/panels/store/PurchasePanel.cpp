@@ -14,7 +14,6 @@
 #include "model/AdMediationModel.h"
 #include "model/DealsModel.h"
 #include "model/EnergyModel.h"
-#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LivesModel.h"
@@ -119,11 +118,9 @@ void PurchasePanel::createChildren()
     }
     if (!products.productsLoaded() && !products.productsPending())
         products.loadMobileProducts();
-    pause();
     slideIn();
     shade();
 
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PurchasePanel::pause);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaid);
@@ -206,12 +203,6 @@ void PurchasePanel::onResize()
         AlignUtil::fit(AlignUtil::stageRect(), this);
     }
     shade();
-}
-
-void PurchasePanel::pause()
-{
-    if (!_isLeaving)
-        GameModel::current().pauseGame();
 }
 
 /// Alerts that open over a store can lead to another one; the upper one does what is asked for.
@@ -379,6 +370,4 @@ void PurchasePanel::close(std::function<void()> onClose)
         return;
     _tab->flatten();
     Panel::close(std::move(onClose));
-    if (!PopUpManager::current().getPanel<PurchasePanel>()) // there may be another below
-        GameModel::current().resumeGame();
 }

@@ -49,7 +49,6 @@ private:
     void createTab(const std::string& layout);
     void slideIn();
     void shade();
-    void pause();
     bool isTopmost() const;
 
     void createAdsButton();

@@ -3,7 +3,6 @@
 #include "events/PanelEvent.h"
 #include "events/ProductEvent.h"
 #include "managers/LangManager.h"
-#include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "ui/Parts.h"
@@ -12,7 +11,6 @@
 
 void TimedOfferPanel::createChildren()
 {
-    pause();
     productId = saleId();
     const std::string layout = LayoutManager::held(_look.layout);
     createCommonChildren(layout, LangManager::current().getLang(_look.title));
@@ -27,7 +25,6 @@ void TimedOfferPanel::createChildren()
     showTime();
     announceContentReady();
     checkStore();
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &TimedOfferPanel::pause);
 }
 
 void TimedOfferPanel::onTurn()
@@ -54,11 +51,6 @@ void TimedOfferPanel::createPriceCut(const Parts& parts) const
     parts.image("arrow", "panels/dealArrowSupport");
     parts.text("txtPercent", StringUtil::addDigitSeparators(int64_t{product()->priceCut}));
     parts.text("txtLabel", LangManager::current().getLang("panel_deals_arrow_label"));
-}
-
-void TimedOfferPanel::pause()
-{
-    GameModel::current().pauseGame();
 }
 
 void TimedOfferPanel::showTime()
@@ -89,6 +81,5 @@ void TimedOfferPanel::onPaymentSuccess(const ProductEvent& event)
 void TimedOfferPanel::close(std::function<void()> onClose)
 {
     _isClosed = true;
-    GameModel::current().resumeGame();
     OfferPanel::close(std::move(onClose));
 }

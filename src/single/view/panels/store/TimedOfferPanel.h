@@ -37,5 +37,4 @@ private:
 
     void createGoods(const Parts& parts);
     void createPriceCut(const Parts& parts) const;
-    void pause();
 };

@@ -1,0 +1,90 @@
+#include "systems/attempt/AttemptClock.h"
+
+#include "controller/Wiring.h"
+#include "display/Stage.h"
+#include "events/BoardEvent.h"
+#include "events/HelperEvent.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "systems/attempt/GamePause.h"
+
+#include <algorithm>
+
+static const Wiring::Tuning tuning{AttemptClock::readTuning};
+
+void AttemptClock::readTuning(const Value& data)
+{
+    BOOSTER_PAUSE = data["PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED"].number();
+}
+
+AttemptClock::AttemptClock(EventSender& bus) : _bus(bus)
+{
+    listen(_bus, BoardEvent::BOARD_START, &AttemptClock::onBoardStart);
+    listen(_bus, BoardEvent::BOARD_STOP, &AttemptClock::onBoardStop);
+    listen(_bus, GameEvent::MAKE_PAIR, &AttemptClock::onMakePair);
+    listen(_bus, GameEvent::CHECK_EXTRA_TIME, &AttemptClock::onExtraTime);
+    listen(_bus, HelperEvent::ACTIVATE_HELPER, &AttemptClock::onActivateHelper);
+}
+
+void AttemptClock::start(int seconds)
+{
+    _left = seconds;
+    _played = _gift = 0;
+    _isBoardInPlay = _wasRunning = false;
+    _multiplier = {};
+    listen(Stage::current(), FrameEvent::FRAME, &AttemptClock::onFrame);
+}
+
+bool AttemptClock::isRunning() const
+{
+    return GameModel::current().playing && _isBoardInPlay && !GamePause::isOn();
+}
+
+void AttemptClock::onFrame(const FrameEvent& frame)
+{
+    constexpr double LONGEST = 0.5; // what takes longer is no time of the player's
+    const bool isOn = isRunning();
+    if (std::exchange(_wasRunning, isOn) != isOn)
+        _bus.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
+    if (!isOn)
+        return;
+    const double seconds = std::min(frame.seconds, LONGEST);
+    _played += seconds;
+    GameModel& game = GameModel::current();
+    if (!game.isPOI()) {
+        _multiplier.pass(seconds);
+        game.multiplier = _multiplier.value();
+    }
+    const double given = std::min(_gift, seconds);
+    _gift -= given;
+    if (!game.isInfinityTime())
+        countDown(seconds - given);
+}
+
+/// At its end the board is looked at, until the player is asked whether he wants more.
+void AttemptClock::countDown(double seconds)
+{
+    const int before = secondsLeft();
+    _left = std::max(0.0, _left - seconds);
+    if (secondsLeft() != before)
+        _bus.send(GameEvent::TIME_CHANGED);
+    if (_left == 0)
+        _bus.send(BoardEvent::BOARD_STABLE);
+}
+
+void AttemptClock::add(int seconds)
+{
+    _left = std::max(0.0, _left + seconds);
+    _bus.send(GameEvent::ADDED_EXTRA_TIME, {.seconds = seconds});
+    _bus.send(GameEvent::TIME_CHANGED);
+}
+
+void AttemptClock::onActivateHelper(const HelperEvent& event)
+{
+    _gift = BOOSTER_PAUSE;
+    if (GameModel::current().isInfinityTime())
+        return;
+    const HelperVO* helper = HelpersModel::current().getHelper(event.helper);
+    if (helper && helper->extraTime() > 0)
+        add(helper->extraTime());
+}

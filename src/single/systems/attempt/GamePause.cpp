@@ -1,0 +1,39 @@
+#include "systems/attempt/GamePause.h"
+
+#include "app/Application.h"
+#include "display/Stage.h"
+#include "managers/PopUpManager.h"
+#include "model/AdMediationModel.h"
+
+#include <algorithm>
+
+bool GamePause::isOn()
+{
+    return PopUpManager::current().isAnyPanelSeen() || !Application::current().isActive() ||
+           (AdMediationModel::exists() && AdMediationModel::current().adsShowing());
+}
+
+void GamePause::add(const Owner& owner, Call call)
+{
+    if (!isOn() && _waiting.empty())
+        return call.run();
+    const auto isSame = [&](const Waiting& one) {
+        return one.owner == owner.lifetime() && one.call.method == call.method;
+    };
+    if (std::ranges::none_of(_waiting, isSame))
+        _waiting.push_back({owner.lifetime(), std::move(call)});
+    listen(Stage::current(), FrameEvent::FRAME, &GamePause::goOn);
+}
+
+/// Each may begin the next pause.
+void GamePause::goOn()
+{
+    while (!_waiting.empty() && !isOn()) {
+        const Waiting next = std::move(_waiting.front());
+        _waiting.pop_front();
+        if (!next.owner.isOver())
+            next.call.run();
+    }
+    if (_waiting.empty())
+        unlisten(Stage::current(), FrameEvent::FRAME, &GamePause::goOn);
+}
