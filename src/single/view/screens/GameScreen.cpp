@@ -292,6 +292,7 @@ void GameScreen::startBoard()
 
 void GameScreen::onStartGame()
 {
+    _isSeaClear = false;
     if (_tasksBar)
         _tasksBar->dispose();
     _tasksBar = _topBar->addChildAt(make<TasksBar>(_bus), 1);
@@ -352,7 +353,8 @@ bool GameScreen::isGameActive() const
 
 void GameScreen::onStartFlowersTime()
 {
-    slideBarsOut(BARS_LEAVE, false);
+    _isSeaClear = true;
+    clearSea(BARS_LEAVE);
     onBoardStart();
     _flowersTime = addChild(make<FlowersTime>(_level.number, _bus));
     _game->isFlowersTime = true;
@@ -364,6 +366,14 @@ void GameScreen::onEndFlowersTime()
     _game->onBoardStable();
     if (const Ref<FlowersTime> flowers = std::exchange(_flowersTime, nullptr))
         DisplayUtil::fade(*flowers);
+}
+
+/// Until the next attempt; what counts the score stays.
+void GameScreen::clearSea(double seconds)
+{
+    slideBarsOut(seconds, false);
+    tween(*_settingsBar, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20 + _settingsBar->height()});
+    tween(*_currentLevelBar, seconds, {.x = (AlignUtil::STAGE_WIDTH + 40 - _topBar->x()) / _topBar->scaleX()});
 }
 
 // ---- places
@@ -396,6 +406,8 @@ void GameScreen::onResize()
     placeBar(_settingsBar.get(), "settingsBar");
     _settingsBar->setY(AlignUtil::STAGE_HEIGHT - (layout.y - _settingsBar->y()));
     placeHelpersBar();
+    if (_isSeaClear)
+        clearSea(0);
     if (_blurImage)
         AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
 }

@@ -108,6 +108,7 @@ private:
     bool _hasFlyingCoins = false;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
+    bool _isSeaClear = false; // for the flowers, and what comes after them
     Ref<SettingsBar> _settingsBar;
     Ref<RigInformationBar> _rigInfo;
     Ref<Image> _blurImage;
@@ -138,5 +139,6 @@ private:
     void showUserBalance();
     void placeBar(DisplayObject* bar, const char* name) const;
     void slideBarsOut(double seconds, bool withTopBars);
+    void clearSea(double seconds);
     void setHelperTooltips(bool areEnabled);
 };
