@@ -84,10 +84,13 @@ Value add(const Call& call)
     return {};
 }
 
+/// With the last order of each package that is in there.
 Value get(const Call& call)
 {
     growLives(call.record, call.world);
-    return call.record["lives"];
+    const Value lives = call.record["lives"].copy();
+    lives.set("orders", call.record["server"]["livesOrders"]);
+    return lives;
 }
 
 Value packageOf(const World& world, const Value& id)

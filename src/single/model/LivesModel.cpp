@@ -23,8 +23,8 @@
 #include <map>
 
 static const Wiring::Player player{Wiring::BELONGINGS,
-                                   [](const Value& answer) { LivesModel::current().loadFromServer(answer["lives"]); },
-                                   [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
+                                   [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
+                                   [](const Value& stored) { LivesModel::current().loadPlayer(stored["lives"]); }};
 
 namespace {
 
@@ -50,9 +50,9 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 // ---- the record
 
-void LivesModel::loadFromServer(const Value& record)
+void LivesModel::loadPlayer(const Value& record)
 {
-    _orders.clear(); // whatever was bought is in there
+    _orders.clear(); // what he has bought is in there, or was another's
     loadLives(record);
 }
 
@@ -84,6 +84,7 @@ void LivesModel::getLives(std::function<void()> onEnd)
         [this, onEnd, changes = _changes](const Value& record) {
             if (changes != _changes)
                 return getLives(onEnd);
+            endOrders(record["orders"]);
             loadLives(record);
             if (onEnd)
                 onEnd();
@@ -217,22 +218,30 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
         order = StringUtil::getRandomString(ORDER_LENGTH);
     CallsMap::current().buyLives(
         *this, productId, order,
-        [this, productId, onSuccess, buyer = UserModel::current().userId()](const Value&) {
-            _orders.erase(productId);
-            if (buyer == UserModel::current().userId())
-                onBought(productId);
+        [this, productId, order, onSuccess](const Value&) {
+            if (_orders[productId] == order) {
+                getLives();
+                endOrder(productId, order);
+            }
             if (onSuccess)
                 onSuccess();
         },
         std::move(onFail));
 }
 
-/// The server has taken the coins.
-void LivesModel::onBought(const std::string& productId)
+/// These lives are here, whether their purchase was ever answered or not.
+void LivesModel::endOrders(const Value& known)
 {
-    getLives();
+    for (const auto& [productId, order] : std::map(_orders))
+        if (known[productId] == order)
+            endOrder(productId, order);
+}
+
+/// The server has taken the coins.
+void LivesModel::endOrder(const std::string& productId, const std::string& order)
+{
     const ProductVO* product = ProductsModel::current().getProductById(productId);
-    if (!product)
+    if (_orders[productId] != order || _orders.erase(productId) == 0 || !product)
         return;
     UserModel& user = UserModel::current();
     const auto price = static_cast<int>(product->price);

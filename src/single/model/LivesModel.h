@@ -24,8 +24,8 @@ public:
 
     explicit LivesModel(EventSender& dispatcher);
 
-    /// The player's whole record has come from the server.
-    void loadFromServer(const Value& record);
+    /// Of somebody who begins to play, or whose whole record has come anew.
+    void loadPlayer(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
     /// Asks the server for them; the function runs in any case.
@@ -92,7 +92,7 @@ private:
     int _changes = 0;
     std::optional<ChargedLevel> _chargedLevel;
     std::string _chargedPackage;
-    std::map<std::string, std::string> _orders; // that had no good answer, by package
+    std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
     Timer _ticker, _notificationPlan;
 
     void startTicker();
@@ -102,7 +102,8 @@ private:
 
     void charge(int levelNo, Kind kind);
     void openCharged();
-    void onBought(const std::string& productId);
+    void endOrders(const Value& known);
+    void endOrder(const std::string& productId, const std::string& order);
     void onUserData();
     void onHelper(const struct HelperEvent& event);
 

@@ -200,6 +200,49 @@ TEST_F(LivesModelTest, a_package_is_bought_once_there_are_enough_coins)
     EXPECT_EQ(user.coins(), 1020);
 }
 
+TEST_F(LivesModelTest, each_purchase_costs_once_and_gives_once)
+{
+    UserModel& user = UserModel::current();
+    user.addCoins(2000);
+    pass(2);
+    const int coins = user.coins();
+    const auto agree = [&](int hours) {
+        pass(2);
+        EXPECT_EQ(user.coins(), coins - 300 * hours);
+        EXPECT_EQ(stored()["userData"]["coins"].whole(), user.coins());
+        EXPECT_NEAR(StorageManager::current().getUserData()["lives"]["freeLives"].number(), hours * HOUR, 10);
+    };
+    GameRun::command("network deaf");
+    lives().buyLives("5002");
+    pass(1);
+    GameRun::command("network on");
+    lives().getLives(); // as after any reward
+    agree(1);
+    lives().buyLives("5002");
+    agree(2);
+}
+
+/// What was too dear is not bought when the player goes on instead.
+TEST_F(LivesModelTest, a_level_ends_the_wish_for_lives)
+{
+    UserModel& user = UserModel::current();
+    run->loadPanels();
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    pass(5);
+    for (const auto& panel : {OpenPanelEvent::LEVEL_START_PANEL, OpenPanelEvent::EGL_LEVEL_START_PANEL}) {
+        user.removeCoins(-user.coins());
+        lives().chargeByLives("3000");
+        pass(1);
+        PopUpManager::current().closeAllPanels();
+        Context::dispatcher().send(panel, {.initObj = {2}});
+        pass(1);
+        user.addCoins(500);
+        pass(2);
+        EXPECT_EQ(user.coins(), 500) << panel.name;
+        PopUpManager::current().closeAllPanels();
+    }
+}
+
 TEST_F(LivesModelTest, the_device_tells_when_all_are_back)
 {
     std::string told;

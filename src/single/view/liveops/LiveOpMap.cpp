@@ -14,6 +14,7 @@
 #include "model/UserModel.h"
 #include "tween/Tween.h"
 #include "ui/TouchSheet.h"
+#include "view/panels/store/PurchasePanel.h"
 
 namespace {
 
@@ -159,10 +160,7 @@ void LiveOpMap::look(Point place, bool tweened, double duration)
 
 void LiveOpMap::onLevelPanel(const OpenPanel<LevelInit>& event)
 {
-    LivesModel::current().dischargeOpenLevel();
-    EnergyModel::current().dischargeOpenLevel();
-    HelpersModel::current().dischargeHelper();
-    ItemsModel::current().dischargeItem();
+    PurchasePanel::forgetCharged();
     currentLevelNo = event.initObj.levelNo;
     if (character)
         character->toControl(levelButton(currentLevelNo));

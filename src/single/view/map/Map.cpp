@@ -31,6 +31,7 @@
 #include "view/map/MapMerchant.h"
 #include "view/map/MapRewards.h"
 #include "view/map/MoreLevels.h"
+#include "view/panels/store/PurchasePanel.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -294,9 +295,7 @@ void Map::showMoreLevels()
 void Map::onPanelRequest(int levelNo)
 {
     _guide->cancelFirstTimeTutorial();
-    LivesModel::current().dischargeOpenLevel();
-    HelpersModel::current().dischargeHelper();
-    ItemsModel::current().dischargeItem();
+    PurchasePanel::forgetCharged();
     removeHighlighting();
     MapMemory& place = memory.change();
     const bool isHouse = LevelsModel::isPoi(levelNo);

@@ -17,6 +17,7 @@
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "view/components/EglTreeMeter.h"
+#include "view/panels/store/PurchasePanel.h"
 
 namespace {
 
@@ -51,6 +52,7 @@ void EglLevelStartPanel::createChildren()
 {
     AutoPopController::current().clearPendingEvents();
     HelpersModel::current().restoreAllCosts();
+    PurchasePanel::forgetCharged();
     build();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &EglLevelStartPanel::onOpened);
     timer(10ms, &EglLevelStartPanel::announceContentReady);
