@@ -253,6 +253,15 @@ TEST_F(MapMerchantTest, missed)
     }
 }
 
+TEST_F(MapMerchantTest, a_damaged_record_puts_him_at_no_level_that_there_is_not)
+{
+    goToMap();
+    ItemsModel::current().loadUserItems(Value::list(
+        {Value::record({{"name", ItemsModel::MERCHANT_LEVEL}, {"amount", 1}, {"info", "12,2147483647,"}})}));
+    merchant().loadData();
+    EXPECT_EQ(merchant().merchantLevel(), START);
+}
+
 TEST_F(MapMerchantTest, the_road_must_be_long_enough)
 {
     const auto release = [this](int levels) {

@@ -35,10 +35,12 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
         LogUtil::log("Cannot read game data from file: " + error);
 }
 
-void MobileStorageManager::writeData()
+bool MobileStorageManager::writeData()
 {
-    if (!writeObject(_storageName, _data))
+    const bool isWritten = writeObject(_storageName, _data);
+    if (!isWritten)
         LogUtil::log("Cannot write users data to file: " + _storageName);
+    return isWritten;
 }
 
 void MobileStorageManager::writeGameData()

@@ -10,7 +10,7 @@ public:
     ~MobileStorageManager() override { flushNow(); }
 
 protected:
-    void writeData() override;
+    bool writeData() override;
     void writeGameData() override;
 
 private:

@@ -14,8 +14,9 @@ void StorageManager::flushData()
 
 void StorageManager::flushNow()
 {
-    if (std::exchange(_isChanged, false))
-        writeData();
+    constexpr auto NEXT_TRY = 3s;
+    if (std::exchange(_isChanged, false) && !writeData())
+        timer(NEXT_TRY, &StorageManager::flushData);
 }
 
 Value StorageManager::ask(const Value& record, std::string_view key, const Value& otherwise)

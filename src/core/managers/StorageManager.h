@@ -26,7 +26,7 @@ public:
     virtual ~StorageManager() = default;
 
     const Value& data() const { return _data; }
-    /// Puts everything on the device at the end of this turn.
+    /// Puts everything on the device at the end of this turn. What does not work is tried again soon.
     void flushData();
     /// The same at once, when nobody knows whether there will be another turn.
     void flushNow();
@@ -74,7 +74,8 @@ protected:
     Value _data = Value::record();
     Value _gameData = Value::record();
 
-    virtual void writeData() {}
+    /// False when the device could not take it.
+    virtual bool writeData() { return true; }
     virtual void writeGameData() {}
 
 private:

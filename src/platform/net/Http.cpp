@@ -9,15 +9,38 @@ using RealTime = std::chrono::steady_clock;
 
 namespace {
 
-constexpr int64_t LONGEST_SILENCE = 30'000;    // milliseconds of the game's clock
+constexpr int64_t LONGEST_SILENCE = 30'000;  // milliseconds of the game's clock
+constexpr int64_t LONGEST_CALL = 90'000;     // the same, for all of it
+constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes in the time of the longest silence
+constexpr int MOST_REDIRECTS = 10;
 constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes that wait to be handed over
-constexpr long FIRST_BAD_STATUS = 400;
+constexpr long FIRST_ELSEWHERE = 300, FIRST_BAD_STATUS = 400;
 constexpr const char* PROTOCOLS = "http,https";
 
 CURLM* makeTransfers()
 {
     static const CURLcode isReady = curl_global_init(CURL_GLOBAL_DEFAULT);
     return isReady == CURLE_OK ? curl_multi_init() : nullptr;
+}
+
+std::string partOf(const std::string& address, CURLUPart part)
+{
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
+    char* text = nullptr;
+    if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0) != CURLUE_OK ||
+        curl_url_get(url.get(), part, &text, 0) != CURLUE_OK)
+        return "";
+    const std::string found = text;
+    curl_free(text);
+    return found;
+}
+
+/// The same host, and not less safe.
+bool isAsGood(const std::string& address, const std::string& next)
+{
+    const std::string host = partOf(address, CURLUPART_HOST);
+    return !host.empty() && partOf(next, CURLUPART_HOST) == host &&
+           (partOf(next, CURLUPART_SCHEME) == "https" || partOf(address, CURLUPART_SCHEME) == "http");
 }
 
 /// One header as it is sent; a line break inside would begin another one.
@@ -38,8 +61,8 @@ struct Http::Call {
         curl_easy_setopt(transfer, CURLOPT_URL, request.address.c_str());
         curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, PROTOCOLS);
         curl_easy_setopt(transfer, CURLOPT_REDIR_PROTOCOLS_STR, PROTOCOLS);
-        curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, 1L);
-        curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, 10L);
+        curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, isCall() ? 0L : 1L);
+        curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, static_cast<long>(MOST_REDIRECTS));
         curl_easy_setopt(transfer, CURLOPT_PROXY, "");
         curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
         curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, &Call::takeBody);
@@ -80,6 +103,37 @@ struct Http::Call {
         return size * count;
     }
 
+    /// Tells a server something, perhaps who the player is. All others are downloads.
+    bool isCall() const { return request.body || !request.headers.empty(); }
+
+    /// A call goes on where it was sent, or nowhere. True when it does.
+    bool goOn()
+    {
+        const char* next = nullptr;
+        curl_easy_getinfo(transfer, CURLINFO_REDIRECT_URL, &next);
+        if (!next || !isAsGood(request.address, next) || ++redirects > MOST_REDIRECTS)
+            return false;
+        request.address = next;
+        arrived.clear();
+        curl_multi_remove_handle(transfers, transfer);
+        curl_easy_setopt(transfer, CURLOPT_URL, request.address.c_str());
+        curl_multi_add_handle(transfers, transfer);
+        return true;
+    }
+
+    /// Bytes that come one by one would keep it alive for ever.
+    bool isTooSlow(int64_t now)
+    {
+        if (isCall())
+            return now - begin >= LONGEST_CALL;
+        if (received > 0 && now - paceFrom < LONGEST_SILENCE)
+            return false;
+        const bool isSlow = received > 0 && received - receivedBefore < SLOWEST_DOWNLOAD;
+        paceFrom = now;
+        receivedBefore = received;
+        return isSlow;
+    }
+
     long status() const
     {
         long status = 0;
@@ -97,7 +151,7 @@ struct Http::Call {
     {
         answer.status = static_cast<int>(status());
         answer.error = std::move(error);
-        if (answer.error.empty() && answer.status >= FIRST_BAD_STATUS)
+        if (answer.error.empty() && answer.status >= FIRST_ELSEWHERE)
             answer.error = "status " + std::to_string(answer.status);
         isFinished = true;
         curl_multi_remove_handle(transfers, transfer);
@@ -115,11 +169,15 @@ struct Http::Call {
     std::string arrived; // and not handed over yet
     int64_t received = 0;
     int64_t reported = 0;
+    int64_t receivedBefore = 0; // until the pace was taken last
     HttpAnswer answer;
     bool hasNews = false;
     bool isFinished = false;
     bool isHandedOver = false;
-    int64_t lastNews = Clock::current().now();
+    int redirects = 0;
+    const int64_t begin = Clock::current().now();
+    int64_t paceFrom = begin;
+    int64_t lastNews = begin;
     RealTime::time_point lastRealNews = RealTime::now();
 };
 
@@ -145,7 +203,7 @@ void Http::update()
 {
     std::erase_if(_calls, [](const auto& call) { return call->isOver(); });
     receive();
-    endSilentOnes();
+    endSlowOnes();
     if (Clock::current().isHeld() && std::ranges::any_of(_calls, [&](const auto& call) { return isAnswering(*call); }))
         return;
     const size_t count = _calls.size(); // what hears an answer may send the next request
@@ -169,11 +227,12 @@ void Http::receive()
         const CURLcode result = message->data.result;
         Call* call = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &call);
-        call->finish(_isDeaf ? "lost" : result == CURLE_OK ? "" : curl_easy_strerror(result));
+        if (result != CURLE_OK || !call->goOn())
+            call->finish(_isDeaf ? "lost" : result == CURLE_OK ? "" : curl_easy_strerror(result));
     }
 }
 
-void Http::endSilentOnes()
+void Http::endSlowOnes()
 {
     const int64_t now = Clock::current().now();
     for (const auto& call : _calls) {
@@ -181,6 +240,8 @@ void Http::endSilentOnes()
             continue;
         if (!_isOnline) {
             call->finish("no network");
+        } else if (call->isTooSlow(now)) {
+            call->finish("too slow");
         } else if (std::exchange(call->hasNews, false)) {
             call->lastNews = now;
             call->lastRealNews = RealTime::now();

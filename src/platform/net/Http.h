@@ -14,8 +14,9 @@
 ///
 ///     Http::current().send(*this, HttpRequest::get(address), [this](HttpAnswer&& answer) { … });
 ///
-/// Each request has one outcome, in a later turn of the main loop. It fails when for 30 seconds nothing arrives.
-/// Only http and https addresses are asked, also when a server sends us on to another one.
+/// Each request has one outcome, in a later turn of the main loop. It fails when for 30 seconds nothing arrives, or too
+/// little of a download; a call of the game, which has a body or headers, when it takes more than 90 seconds in all.
+/// Only http and https addresses are asked, also when a server sends us on to another one. Calls stay at their host.
 ///
 /// With a held clock, answers wait for each other and arrive in the order of their requests, so that a game played
 /// by a test comes out the same each time.
@@ -48,7 +49,7 @@ private:
     bool _isDeaf = false;
 
     void receive();
-    void endSilentOnes();
+    void endSlowOnes();
     bool isAnswering(const Call& call) const;
     static void handOver(Call& call);
 };

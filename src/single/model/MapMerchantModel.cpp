@@ -39,13 +39,14 @@ bool hasParcel(const Value& level)
     return level["rewards"].size() > 0;
 }
 
-/// The last level that is written there.
+/// The last level that is written there. There are never so many as a damaged record may say.
 int startLevelOf(const ItemVO& item)
 {
+    constexpr int64_t MOST = 1'000'000;
     int level = 0;
     for (size_t begin = 0, end = 0; begin < item.info.size(); begin = end + 1) {
         end = std::min(item.info.find(',', begin), item.info.size());
-        if (const int64_t number = Value(item.info.substr(begin, end - begin)).whole(); number > 0)
+        if (const int64_t number = Value(item.info.substr(begin, end - begin)).whole(); number > 0 && number < MOST)
             level = static_cast<int>(number);
     }
     return level;

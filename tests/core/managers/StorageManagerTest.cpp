@@ -53,6 +53,20 @@ TEST_F(StorageManagerTest, what_changes_together_is_written_together)
     EXPECT_TRUE(Files::current().own.has("store"));
 }
 
+/// The device was full for a moment.
+TEST_F(StorageManagerTest, tries_a_failed_write_again)
+{
+    MobileStorageManager storage("store");
+    const std::filesystem::path place = folder.path() + "/store";
+    std::filesystem::create_directories(place / "in the way");
+    storage.getUserData().set("coins", 20);
+    storage.flushData();
+    application.play(1);
+    std::filesystem::remove_all(place);
+    application.play(5);
+    EXPECT_TRUE(Files::current().own.has("store"));
+}
+
 TEST_F(StorageManagerTest, keeps_game_data_until_its_revision_or_version_changes)
 {
     MobileStorageManager storage("store");

@@ -36,6 +36,19 @@ struct Server {
                 return false;
             });
         });
+        http.Post("/away",
+                  [](const httplib::Request&, httplib::Response& answer) { answer.set_redirect("/echo", 307); });
+        http.Post("/elsewhere", [this](const httplib::Request&, httplib::Response& answer) {
+            answer.set_redirect("http://localhost:" + std::to_string(port) + "/echo", 307);
+        });
+        const auto trickle = [](const httplib::Request&, httplib::Response& answer) {
+            answer.set_chunked_content_provider("text/plain", [](size_t, httplib::DataSink& sink) {
+                std::this_thread::sleep_for(1ms);
+                return sink.write("x", 1);
+            });
+        };
+        http.Get("/trickle", trickle);
+        http.Post("/trickle", trickle);
         http.Post("/echo", [](const httplib::Request& request, httplib::Response& answer) {
             answer.set_content(request.get_param_value("data") + "|" + request.get_header_value("USERID") + "|" +
                                    request.body,
@@ -92,6 +105,8 @@ TEST_F(HttpTest, each_request_has_one_outcome)
         {HttpRequest::get("http://127.0.0.1:1/"), 0, "", false},
         {HttpRequest::get("no address"), 0, "", false},
         {HttpRequest::json(server.at("/echo"), "[1]"), 200, "||[1]", true},
+        {HttpRequest::json(server.at("/away"), "[1]"), 200, "||[1]", true},
+        {HttpRequest::json(server.at("/elsewhere"), "[1]"), 307, "", false},
     };
     for (const auto& [request, status, body, isGood] : cases) {
         const HttpAnswer answer = answerTo(request);
@@ -149,6 +164,31 @@ TEST(HttpSilence, ends_a_request_after_30_seconds_of_the_game)
     clock.advance(0.2);
     http.update();
     EXPECT_EQ(asker.error, "no answer");
+}
+
+/// A byte every ten seconds.
+TEST(HttpSilence, an_answer_that_trickles_is_given_up)
+{
+    struct Asker : Owner {
+        std::string error;
+    };
+    for (const bool isCall : {false, true}) {
+        Server server;
+        Clock clock(Clock::Kind::HELD);
+        Http http(0ms);
+        Asker asker;
+        int64_t received = 0;
+        HttpRequest request =
+            isCall ? HttpRequest::json(server.at("/trickle"), "{}") : HttpRequest::get(server.at("/trickle"));
+        request.onProgress = [&](int64_t count, int64_t) { received = count; };
+        http.send(asker, request, [&](HttpAnswer&& answer) { asker.error = answer.error; });
+        int seconds = 0;
+        for (; asker.error.empty() && seconds < 200; seconds += 10, clock.advance(10))
+            for (const int64_t before = received; received == before && asker.error.empty();)
+                http.update();
+        EXPECT_EQ(asker.error, "too slow") << isCall;
+        EXPECT_LE(seconds, 110) << isCall;
+    }
 }
 
 TEST(DeviceCopies, of_another_revision_serve_until_their_successor_is_here)
