@@ -1,26 +1,37 @@
 #include "Accounts.h"
 
 #include "PlayerRecord.h"
-#include "codec/Hash.h"
 #include "codec/Json.h"
 
 #include <algorithm>
-#include <random>
 
 namespace {
 
 constexpr size_t LARGEST_RECORD = 1'000'000; // bytes
-constexpr size_t LONGEST_BATCH = 10'000;     // calls
+constexpr size_t LONGEST_BATCH = 5000;       // calls, and what their lists hold
 constexpr size_t LONGEST_NAME = 200;
-constexpr const char *GUEST = "GUEST", *NOBODY = "unidentified";
+constexpr const char* GUEST = "GUEST";
 
-std::string newGuestId()
+/// What each version of the file has brought. A file of the first one does not tell its version.
+const std::vector<std::vector<const char*>> VERSIONS{
+    {"CREATE TABLE IF NOT EXISTS calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)",
+     "CREATE TABLE IF NOT EXISTS players (user TEXT PRIMARY KEY, record TEXT)",
+     "CREATE TABLE IF NOT EXISTS merges (guest TEXT PRIMARY KEY, user TEXT)",
+     "CREATE TABLE IF NOT EXISTS batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))",
+     "CREATE TABLE IF NOT EXISTS orders (id TEXT PRIMARY KEY, user TEXT)",
+     "CREATE TABLE IF NOT EXISTS reports (id INTEGER PRIMARY KEY, report TEXT)"},
+    {"CREATE TABLE secrets (id INTEGER PRIMARY KEY, user TEXT, hash TEXT)", "CREATE INDEX secrets_of ON secrets (user)",
+     "CREATE TABLE open_accounts (user TEXT PRIMARY KEY)",
+     "INSERT INTO open_accounts SELECT user FROM players UNION SELECT guest FROM merges",
+     "ALTER TABLE merges ADD COLUMN record TEXT",
+     "UPDATE calls SET params = json_remove(params, '$.token') WHERE json_valid(params)"}};
+
+size_t sizeOf(const Value& call)
 {
-    std::random_device device;
-    std::string bytes;
-    for (int i = 0; i < 12; ++i)
-        bytes += static_cast<char>(device());
-    return GUEST + Hash::hex(bytes);
+    size_t size = 1;
+    for (const auto [name, value] : call["params"].members())
+        size += value.size();
+    return size;
 }
 
 bool isCall(const Value& call)
@@ -28,16 +39,44 @@ bool isCall(const Value& call)
     return call.isRecord() && call["endpoint"].isText() && call["endpoint"].view().size() <= LONGEST_NAME;
 }
 
+bool isBatch(const Value& batch)
+{
+    size_t size = 0;
+    for (const Value& call : batch.items())
+        size += sizeOf(call);
+    return batch.isList() && size <= LONGEST_BATCH && std::ranges::all_of(batch.items(), isCall);
+}
+
+/// Logins stand in no file.
+std::string writeWithoutLogin(const Value& params)
+{
+    if (!params.has("token"))
+        return Json::write(params);
+    const Value kept = params.copy();
+    kept.remove("token");
+    return Json::write(kept);
+}
+
 } // namespace
 
 Accounts::Accounts(Options options) : _options(std::move(options)), _database(_options.file)
 {
-    for (const char* table :
-         {"calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)",
-          "players (user TEXT PRIMARY KEY, record TEXT)", "merges (guest TEXT PRIMARY KEY, user TEXT)",
-          "batches (user TEXT, id TEXT, answer TEXT, PRIMARY KEY (user, id))",
-          "orders (id TEXT PRIMARY KEY, user TEXT)"})
-        _database.run((std::string("CREATE TABLE IF NOT EXISTS ") + table).c_str());
+    update();
+}
+
+/// Brings the file of an earlier version up to this one.
+void Accounts::update()
+{
+    _database.run("PRAGMA secure_delete = ON");
+    Database::Transaction transaction(_database);
+    auto version = std::stoul(_database.run("PRAGMA user_version")[0][0]);
+    if (version > VERSIONS.size())
+        throw Database::Error(_options.file + " was left by a later version");
+    for (; version < VERSIONS.size(); ++version)
+        for (const char* step : VERSIONS[version])
+            _database.run(step);
+    _database.run(("PRAGMA user_version = " + std::to_string(version)).c_str());
+    transaction.commit();
 }
 
 /// What older records lack is filled in.
@@ -52,19 +91,37 @@ Value Accounts::find(const std::string& user)
     return record;
 }
 
-/// One that has grown out of all reason is refused.
-void Accounts::store(const std::string& user, const Value& record)
+bool Accounts::store(const std::string& user, const Value& record)
 {
     const std::string text = Json::write(record);
     if (text.empty() || text.size() > LARGEST_RECORD)
-        throw Refusal{Refusal::BAD};
+        return false;
     _database.run("INSERT OR REPLACE INTO players (user, record) VALUES (?, ?)", {user, text});
+    return true;
+}
+
+/// The caller's own record.
+void Accounts::keep(const std::string& user, const Value& record)
+{
+    if (!store(user, record))
+        throw Refusal{Refusal::TOO_LARGE};
 }
 
 Value Accounts::make(const std::string& user)
 {
     const Value record = PlayerRecord::make(user, world());
     store(user, record);
+    return record;
+}
+
+/// The record of whoever calls, and nobody else's.
+Value Accounts::open(const Request& request)
+{
+    const Value record = find(request.user);
+    if (record.isNone())
+        throw Refusal{Refusal::UNKNOWN_PLAYER};
+    if (!_secrets.opens(request.user, request.secret) || !isOwn(request.user, request.data))
+        throw Refusal{Refusal::NOT_ALLOWED};
     return record;
 }
 
@@ -97,80 +154,113 @@ bool Accounts::isOwn(const std::string& user, const Value& params) const
     return (token.empty() || _options.memberOf(token) == user) && (name.empty() || name == user);
 }
 
-bool Accounts::isMerged(const std::string& guest)
+/// What a guest has reported may come again from whoever goes on with it.
+void Accounts::copyBatches(const std::string& guest, const std::string& user)
 {
-    return !_database.run("SELECT guest FROM merges WHERE guest = ?", {guest}).empty();
+    _database.run("INSERT OR IGNORE INTO batches SELECT ?, id, answer FROM batches WHERE user = ?", {user, guest});
 }
 
-/// A guest whose progress has moved into an account is no new player: the game must learn of that account first.
+/// A guest's progress has moved into an account, and the same guest plays on another device: a new one goes on with
+/// what there was.
+Value Accounts::goOn(const std::string& guest, const std::string& newGuest)
+{
+    const auto merged = _database.run("SELECT record FROM merges WHERE guest = ?", {guest});
+    const Value record = merged.empty() ? Value() : Json::read(merged[0][0]).value_or(Value());
+    if (record.isNone())
+        return {};
+    record["userData"].set("userId", newGuest);
+    record["server"].set("wasGuest", guest);
+    store(newGuest, record);
+    copyBatches(guest, newGuest);
+    return find(newGuest);
+}
+
+/// Whoever has a login needs no secret, and gets one. A guest whom nobody knows by a secret is a new one.
 Value Accounts::initGame(const Request& request)
 {
     const std::string token = request.data["token"].text(), login = token.empty() ? "" : _options.memberOf(token);
     const bool isNobody = request.user == NOBODY;
     if (!token.empty() && (login.empty() || (!isNobody && login != request.user)))
         throw Refusal{Refusal::NOT_ALLOWED};
-    std::string user = isNobody && !login.empty() ? login : request.user;
+    std::string user = isNobody && !login.empty() ? login : request.user, before;
+    const bool isOpen = _secrets.opens(user, request.secret);
     Value record = find(user);
-    if (record.isNone()) {
-        if (isMerged(user))
-            throw Refusal{Refusal::UNKNOWN_PLAYER};
-        user = login.empty() ? newGuestId() : login;
-        record = make(user);
-    }
-    return PlayerRecord::tell({user, record, request.data, world(), *this});
+    if (record.isNone() || (!isOpen && user.starts_with(GUEST))) {
+        before = std::exchange(user, login.empty() ? GUEST + Secrets::random(12) : login);
+        record = isOpen ? goOn(before, user) : Value();
+        if (record.isNone()) {
+            before.clear();
+            record = make(user);
+        }
+    } else if (!isOpen && login.empty())
+        throw Refusal{Refusal::NOT_ALLOWED};
+    const Value told = PlayerRecord::tell({user, record, request.data, world(), *this});
+    if (!before.empty())
+        told.set("wasGuest", before);
+    if (!_secrets.isKnown(user, request.secret))
+        told.set("secret", _secrets.give(user));
+    return told;
 }
 
 /// Who asks again, since the answer was lost, hears the same.
 Value Accounts::mergeGuest(const Request& request)
 {
     const std::string &user = request.user, guest = request.data["guestId"].text();
-    if (request.data["token"].text().empty() || !isOwn(user, request.data) || !guest.starts_with(GUEST))
+    if (request.data["token"].text().empty() || !isOwn(user, request.data) || !guest.starts_with(GUEST) ||
+        !_secrets.opens(guest, request.data["guestSecret"].text()))
         throw Refusal{Refusal::BAD};
-    if (!_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
-        return true;
+    if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
+        takeOver(guest, user);
+    return Value::record({{"secret", _secrets.give(user)}});
+}
+
+/// What the account has had of this guest already, on another device, counts once.
+void Accounts::takeOver(const std::string& guest, const std::string& user)
+{
     const Value from = find(guest), known = find(user);
     if (from.isNone())
         throw Refusal{Refusal::BAD};
+    const std::string before = Json::write(from);
+    const auto shared = _database.run("SELECT record FROM merges WHERE guest = ? AND user = ?",
+                                      {from["server"]["wasGuest"].text(), user});
     const Value record = known.isNone() ? from : known;
     if (!known.isNone())
-        PlayerRecord::merge(record, from, world());
+        PlayerRecord::merge(record, from, shared.empty() ? Value() : Json::read(shared[0][0]).value_or(Value()),
+                            world());
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", true);
         change(record["userData"], "coins", amountOf(world().config()["MERGE_GUEST_BONUS"]));
     }
-    store(user, record);
+    keep(user, record);
     _database.run("DELETE FROM players WHERE user = ?", {guest});
-    _database.run("INSERT INTO merges (guest, user) VALUES (?, ?)", {guest, user});
-    _database.run("UPDATE OR IGNORE batches SET user = ? WHERE user = ?", {user, guest});
+    _database.run("INSERT INTO merges (guest, user, record) VALUES (?, ?, ?)", {guest, user, before});
+    copyBatches(guest, user);
     _database.run("UPDATE orders SET user = ? WHERE user = ?", {user, guest});
-    return true;
 }
 
 /// The game sends a batch again when the answer was lost.
 Value Accounts::processCalls(const Request& request)
 {
-    const auto& [user, id, batch] = request;
-    if (!batch.isList() || batch.size() > LONGEST_BATCH || !std::ranges::all_of(batch.items(), isCall))
+    const auto& [user, id, batch, secret] = request;
+    if (!isBatch(batch))
         throw Refusal{Refusal::BAD};
+    const Value record = open(request);
     const auto known = _database.run("SELECT answer FROM batches WHERE user = ? AND id = ?", {user, id});
     if (!known.empty())
         return Json::read(known[0][0]).value_or(Value());
-    const Value record = find(user);
-    if (record.isNone())
-        throw Refusal{Refusal::UNKNOWN_PLAYER};
     const World now = world();
     Value answer = Value::record({{"success", true}});
     for (const Value& call : batch.items()) {
         const Value endpoint = call["endpoint"], params = call["params"];
         _database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
-                      {user, endpoint.text(), Json::write(params)});
+                      {user, endpoint.text(), writeWithoutLogin(params)});
         if (!isOwn(user, params))
             continue;
         if (const Value one = PlayerRecord::report({user, record, params, now, *this}, endpoint.view()))
             answer = one;
     }
-    store(user, record);
+    keep(user, record);
     if (!id.empty())
         _database.run("INSERT INTO batches (user, id, answer) VALUES (?, ?, ?)", {user, id, Json::write(answer)});
     return answer;
@@ -178,12 +268,8 @@ Value Accounts::processCalls(const Request& request)
 
 Value Accounts::answer(const Request& request, Theme::Answer question)
 {
-    if (!isOwn(request.user, request.data))
-        throw Refusal{Refusal::NOT_ALLOWED};
-    const Value record = find(request.user);
-    if (record.isNone())
-        throw Refusal{Refusal::UNKNOWN_PLAYER};
+    const Value record = open(request);
     const Value answer = question({request.user, record, request.data, world(), *this});
-    store(request.user, record);
+    keep(request.user, record);
     return answer.isNone() ? Value(false) : answer;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Database.h"
+#include "Secrets.h"
 #include "Theme.h"
 
 #include <functional>
@@ -25,14 +26,18 @@ public:
         std::string user;
         std::string messageId;
         Value data;
+        std::string secret = {};
     };
-    /// What is thrown instead of an answer: the status that the game hears. It never asks again after BAD.
+    /// What is thrown instead of an answer: the status that the game hears. It never asks again after BAD, and keeps
+    /// what is TOO_LARGE until it is taken.
     struct Refusal {
-        static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, TOO_LARGE = 413;
+        static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, TOO_LARGE = 413, TOO_MANY = 429;
         int status;
     };
+    static constexpr const char* NOBODY = "unidentified"; // a player without an account
 
-    /// The record of the player who starts the game. Whoever has no account gets one.
+    /// The record of the player who starts the game. Whoever has no account gets one. With the answer to a new player
+    /// and to a login comes a secret, without which no other call is heard.
     Value initGame(const Request& request);
     /// Moves a guest's progress into the account that asks for it.
     Value mergeGuest(const Request& request);
@@ -41,18 +46,25 @@ public:
     Value answer(const Request& request, Theme::Answer question);
 
     Value find(const std::string& user) override;
-    void store(const std::string& user, const Value& record) override;
+    bool store(const std::string& user, const Value& record) override;
     std::vector<std::string> members(const std::string& besides) override;
     bool claimOrder(const std::string& order, const std::string& user) override;
     Value make(const std::string& user) override;
 
     Database& database() { return _database; }
+    Secrets& secrets() { return _secrets; }
     World world() const { return {_options.data, _options.now(), _options.people}; }
 
 private:
     const Options _options;
     Database _database;
+    Secrets _secrets{_database};
 
+    void update();
+    void keep(const std::string& user, const Value& record);
+    Value open(const Request& request);
     bool isOwn(const std::string& user, const Value& params) const;
-    bool isMerged(const std::string& guest);
+    void copyBatches(const std::string& guest, const std::string& user);
+    Value goOn(const std::string& guest, const std::string& newGuest);
+    void takeOver(const std::string& guest, const std::string& user);
 };

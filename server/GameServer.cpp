@@ -1,6 +1,7 @@
 #include "GameServer.h"
 
 #include "Accounts.h"
+#include "Listener.h"
 #include "codec/Hash.h"
 #include "codec/Json.h"
 
@@ -8,7 +9,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
-#include <httplib.h>
+#include <set>
 #include <stdexcept>
 #include <thread>
 
@@ -16,8 +17,7 @@ namespace {
 
 constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes, unpacked
 constexpr size_t LONGEST_NAME = 200;
-constexpr size_t MOST_CONNECTIONS = 64;
-constexpr int LONGEST_SILENCE = 3;   // seconds, within a request
+constexpr size_t MOST_AT_ONCE = 8;   // requests of a player
 const std::string VERSION = "v15.0"; // of the builds that it serves
 
 std::string orNull(const std::string& text)
@@ -122,13 +122,6 @@ std::string standInMember(const std::string& token)
     return token == "stand-in" ? "100200300" : token.starts_with(OTHERS) ? token.substr(OTHERS.size()) : "";
 }
 
-/// One port is one server: the library itself would let a second one listen there too.
-void reusePort(socket_t socket)
-{
-    const int yes = 1;
-    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof(yes)); // right after a server has ended
-}
-
 } // namespace
 
 struct GameServer::Implementation {
@@ -139,7 +132,9 @@ struct GameServer::Implementation {
     Accounts accounts;
     mutable std::mutex mutex; // requests come on several threads
     Value announced = Value::record();
-    httplib::Server http;
+    std::mutex turns;
+    std::multiset<std::string> served; // players whose requests are under way
+    Listener http;
     int port = 0;
     std::thread thread;
 
@@ -152,11 +147,8 @@ struct GameServer::Implementation {
                     .now = options.now ? options.now : machineTime,
                     .memberOf = options.memberOf ? options.memberOf : standInMember})
     {
-        accounts.database().run("CREATE TABLE IF NOT EXISTS reports (id INTEGER PRIMARY KEY, report TEXT)");
         offer();
-        port = options.port == 0 ? http.bind_to_any_port("127.0.0.1") : options.port;
-        if (port < 0 || (options.port != 0 && !http.bind_to_port("127.0.0.1", port)))
-            throw std::runtime_error("port " + std::to_string(options.port) + " is taken");
+        port = http.open(options.port);
         for (const auto [id, person] : people.members())
             if (person["photoPath"].view().starts_with('/'))
                 person.set("photoPath", address() + "/files/" + VERSION + person["photoPath"].text());
@@ -176,11 +168,7 @@ struct GameServer::Implementation {
 
     void offer()
     {
-        http.set_socket_options(reusePort);
-        http.set_tcp_nodelay(true); // an answer on an open connection would wait 28 ms for nothing
         http.set_payload_max_length(LARGEST_REQUEST);
-        http.set_read_timeout(LONGEST_SILENCE);
-        http.new_task_queue = [] { return new httplib::ThreadPool(MOST_CONNECTIONS); };
         http.set_error_handler([](const httplib::Request&, httplib::Response& response) {
             response.set_content(R"({"error": "status )" + std::to_string(response.status) + R"("})",
                                  "application/json");
@@ -233,6 +221,27 @@ struct GameServer::Implementation {
         });
     }
 
+    /// A player who asks for much at once keeps nobody else waiting.
+    class Turn {
+    public:
+        Turn(Implementation& server, const std::string& user) : _server(server)
+        {
+            const std::lock_guard lock(_server.turns);
+            if (user != Accounts::NOBODY && _server.served.count(user) >= MOST_AT_ONCE)
+                throw Refusal{Refusal::TOO_MANY};
+            _place = _server.served.insert(user);
+        }
+        ~Turn()
+        {
+            const std::lock_guard lock(_server.turns);
+            _server.served.erase(_place);
+        }
+
+    private:
+        Implementation& _server;
+        std::multiset<std::string>::iterator _place;
+    };
+
     /// Lets the endpoint see nothing but a named player and sound data. What it does is done whole or not at all.
     void serve(const httplib::Request& request, const std::string& data, httplib::Response& response,
                const Answer& answer)
@@ -245,9 +254,10 @@ struct GameServer::Implementation {
         const auto value = Json::read(data);
         if (!value)
             throw Refusal{Refusal::BAD};
+        const Turn turn(*this, user);
         const std::lock_guard lock(mutex);
         Database::Transaction transaction(accounts.database());
-        const Value result = answer({user, id, *value});
+        const Value result = answer({user, id, *value, request.get_header_value("SECRET")});
         transaction.commit();
         response.set_content(Json::write(result), "application/json");
     } catch (const Refusal& refusal) {
@@ -311,6 +321,7 @@ void GameServer::makePlayer(const std::string& user)
 {
     const std::lock_guard lock(_implementation->mutex);
     _implementation->accounts.make(user);
+    _implementation->accounts.secrets().needsNone(user);
 }
 
 std::vector<GameServer::Call> GameServer::calls() const

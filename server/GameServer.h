@@ -42,7 +42,7 @@ public:
     /// What the answers to a starting game say from now on besides, or instead: {"revisions": {"dataRev": 7}}.
     void announce(const Value& changes);
 
-    /// An account without a login.
+    /// An account without a login, which needs no secret until it has been given one.
     void makePlayer(const std::string& user);
 
     struct Call {

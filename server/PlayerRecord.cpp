@@ -27,13 +27,13 @@ Value PlayerRecord::tell(const Call& call)
     return told;
 }
 
-void PlayerRecord::merge(const Value& record, const Value& guest, const World& world)
+void PlayerRecord::merge(const Value& record, const Value& guest, const Value& shared, const World& world)
 {
-    growLives(record, world);
-    growLives(guest, world);
+    for (const Value& one : {record, guest, shared})
+        growLives(one, world);
     for (const Theme* theme : Theme::all())
         if (theme->merge)
-            theme->merge(record, guest);
+            theme->merge(record, guest, shared);
 }
 
 Value PlayerRecord::report(const Call& call, std::string_view endpoint)
@@ -67,8 +67,10 @@ Value entryOf(const Value& list, const Value& name)
     for (const Value& entry : list.items())
         if (entry["name"] == name)
             return entry;
+    constexpr size_t LONGEST_LIST = 500;
     const Value entry = Value::record({{"name", name}, {"amount", 0}});
-    list.add(entry);
+    if (list.size() < LONGEST_LIST)
+        list.add(entry);
     return entry;
 }
 

@@ -23,7 +23,8 @@ public:
     virtual ~Players() = default;
     /// None when there is no such player.
     virtual Value find(const std::string& user) = 0;
-    virtual void store(const std::string& user, const Value& record) = 0;
+    /// False for a record that has grown out of all reason: the old one stays.
+    virtual bool store(const std::string& user, const Value& record) = 0;
     /// A new one.
     virtual Value make(const std::string& user) = 0;
     /// Who is signed in at the social network, without this one.
@@ -54,8 +55,8 @@ struct Theme {
     void (*make)(const Value& record, const World& world) = nullptr;
     /// Changes a copy of the record into what a starting game is told.
     void (*tell)(const Call& call) = nullptr;
-    /// Takes a guest's share over into the account of the same person.
-    void (*merge)(const Value& record, const Value& guest) = nullptr;
+    /// Takes a guest's share over into the account of the same person. What is `shared` the account has had already.
+    void (*merge)(const Value& record, const Value& guest, const Value& shared) = nullptr;
     /// Changes that the game only reports. What the last one of a batch answers, if anything, is the batch's answer.
     Calls reports = {};
     /// What the game asks and waits for. None is an error.
@@ -99,7 +100,7 @@ void raise(const Value& counts, Key key, int64_t to)
 /// Members of records are changed one by one, everything else is replaced.
 void layOver(const Value& record, const Value& changes);
 
-/// The list's record with this name; made when it is missing.
+/// The list's record with this name; made when it is missing. One beyond all reason is not kept.
 Value entryOf(const Value& list, const Value& name);
 
 /// Gives what a reward holds: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600},

@@ -86,7 +86,7 @@ Value storePoiTime(const Call& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value&)
 {
     const Value profile = record["profile"], from = guest["profile"];
     raise(profile, "storyNo", from["storyNo"].whole());

@@ -77,10 +77,11 @@ void tell(const Call& call)
     call.record["userData"].set("ads_profile", profile);
 }
 
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value& shared)
 {
     for (const char* currency : {"coins", "cash"})
-        change(record["userData"], currency, guest["userData"][currency].whole());
+        change(record["userData"], currency,
+               guest["userData"][currency].whole() - shared["userData"][currency].whole());
     for (const auto [name, ready] : guest["server"]["videos"].members())
         raise(record["server"]["videos"], name, ready.whole());
 }

@@ -101,7 +101,7 @@ Value spin(const Call& call)
     return answer(row["id"]);
 }
 
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value&)
 {
     const Value spins = record["server"]["spins"], from = guest["server"]["spins"];
     for (const char* name : {"day", "next"})

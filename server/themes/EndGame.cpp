@@ -22,12 +22,13 @@ Value start(const Call& call)
     return {};
 }
 
-/// The level's number, whether it was won, fails, close fails.
+/// The level's number, whether it was won, fails, close fails. It may have been played without a network, and the set
+/// be over by now.
 Value attemptsAt(const Value& set, const Value& level)
 {
     constexpr int64_t LONGEST_SET = 1000;
     const int64_t number = level.whole();
-    if (number < 1 || number > LONGEST_SET || !set["active"])
+    if (number < 1 || number > LONGEST_SET || !set["seed"])
         return {};
     const auto place = static_cast<size_t>(number - 1);
     if (!set["history"][place].isList())
@@ -43,6 +44,8 @@ Value complete(const Call& call)
         return {};
     attempts.set(size_t{1}, 1);
     credit(call, params["awards_data"]);
+    if (!set["active"])
+        return {};
     set.set("current_level", params["end_game_level"].whole() + 1);
     if (params["set_complete"]) { // the game thinks of a new one
         change(set, "complete_sets", 1);
@@ -93,7 +96,7 @@ Value setActive(const Call& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value&)
 {
     const Value own = record["endGame"], from = guest["endGame"];
     if (from["seed"] && (!own["seed"] || from["complete_sets"].whole() > own["complete_sets"].whole()))

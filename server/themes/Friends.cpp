@@ -6,7 +6,10 @@
 
 namespace {
 
-constexpr size_t MOST_GIFTS = 100; // that wait for an answer
+constexpr size_t MOST_GIFTS = 100;  // that wait for an answer
+constexpr size_t MOST_FRIENDS = 50; // to whom one goes at once
+constexpr int64_t MOST_SENT = 500;  // in a day
+constexpr int64_t DAY = 86'400;
 
 void make(const Value& record, const World&)
 {
@@ -20,6 +23,13 @@ Value nameOf(const Call& call, const std::string& id, const Value& record)
 {
     const Value person = call.world.people[id];
     return person.has("username") ? person["username"] : record["userData"]["username"];
+}
+
+/// Boosters and lives, as the game names them.
+bool isGift(const World& world, const Value& name)
+{
+    return std::ranges::any_of(world.data["HELPERS"].items(),
+                               [&](const Value& helper) { return helper[size_t{0}] == name; });
 }
 
 /// Puts a request into the friend's inbox, as long as there is room.
@@ -124,16 +134,29 @@ void tell(const Call& call)
 
 // ---- what players do
 
+/// Nobody's inbox or patience is endless.
+bool maySend(const Call& call)
+{
+    const Value own = call.record["server"];
+    if (const int64_t day = call.world.now / DAY; own["giftDay"].whole() != day) {
+        own.set("giftDay", day);
+        own.set("giftsSent", 0);
+    }
+    change(own, "giftsSent", 1);
+    return own["giftsSent"].whole() <= MOST_SENT;
+}
+
 /// A request in the inbox of each friend. Nobody sends in another's name.
 Value sendGift(const Call& call)
 {
     const auto friends = Json::read(call.params["dst_users"].view()),
                payload = Json::read(call.params["payload"].view());
-    if (call.params["src_user_id"] != call.user || !friends || !payload)
+    if (call.params["src_user_id"] != call.user || !friends || friends->size() > MOST_FRIENDS || !payload ||
+        !isGift(call.world, (*payload)["gift"]))
         return {};
     const std::vector<std::string> members = call.players.members(call.user);
     for (const Value& id : friends->items()) {
-        if (std::ranges::find(members, id.text()) == members.end())
+        if (std::ranges::find(members, id.text()) == members.end() || !maySend(call))
             continue;
         const Value known = call.players.find(id.text());
         const Value receiver = known.isNone() ? call.players.make(id.text()) : known;

@@ -2,6 +2,7 @@
 #include "Theme.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -26,18 +27,52 @@ Value removeHelper(const Call& call)
     return {};
 }
 
-/// One item and how many more of it there are, or a list of them with all that there are.
+/// Of an item's places, which are written "12,40,".
+struct Places {
+    int64_t fresh = 0;
+    int64_t known = 0;
+};
+
+/// Adds those that the item does not have yet.
+Places addPlaces(const Value& item, const Value& others)
+{
+    constexpr size_t LONGEST = 20'000;
+    std::string places = item["info"].text();
+    std::set<std::string, std::less<>> had;
+    const auto read = [](std::string_view text, const auto& take) {
+        for (size_t end; (end = text.find(',')) != std::string_view::npos; text.remove_prefix(end + 1))
+            take(text.substr(0, end));
+    };
+    read(places, [&](std::string_view place) { had.emplace(place); });
+    Places counts;
+    read(others.view(), [&](std::string_view place) {
+        if (had.contains(place))
+            ++counts.known;
+        else if (places.size() + place.size() < LONGEST) {
+            had.emplace(place);
+            places.append(place) += ',';
+            ++counts.fresh;
+        }
+    });
+    item.set("info", places);
+    return counts;
+}
+
+/// One item and how many more of it there are, or a list of them with all that there are. The places are all that the
+/// device knows of: another device may have been at others, or at the same, which counts once.
 Value addItem(const Call& call)
 {
     const Value &params = call.params, items = call.record["items"];
     for (const Value& item : params["item_list"].items())
         if (const Value name = item["item"].text()) {
-            entryOf(items, name).set("amount", amountOf(item["amount"]));
-            entryOf(items, name).set("info", item["info"].text());
+            const Value own = entryOf(items, name);
+            change(own, "amount", addPlaces(own, item["info"]).fresh);
+            raise(own, "amount", amountOf(item["amount"]));
         }
     if (const Value name = params["item"].text()) {
-        change(entryOf(items, name), "amount", amountOf(params["amount"]));
-        entryOf(items, name).set("info", params["info"].text());
+        const Value own = entryOf(items, name);
+        if (const Places places = addPlaces(own, params["info"]); places.fresh > 0 || places.known == 0)
+            change(own, "amount", amountOf(params["amount"]));
     }
     return {};
 }
@@ -59,29 +94,22 @@ Value awardKey(const Call& call)
     return {};
 }
 
-/// What both have got at the same place counts once. Places are written "12,40,".
-void mergeItem(const Value& item, const Value& guest)
+int64_t amountIn(const Value& list, const Value& name)
 {
-    std::string places = item["info"].text();
-    int64_t amount = amountOf(guest["amount"]);
-    const std::string others = guest["info"].text();
-    for (size_t begin = 0, end; (end = others.find(',', begin)) != std::string::npos; begin = end + 1) {
-        const std::string place = others.substr(begin, end - begin + 1);
-        if (("," + places).find("," + place) == std::string::npos)
-            places += place;
-        else
-            --amount;
-    }
-    change(item, "amount", std::max<int64_t>(0, amount));
-    item.set("info", places);
+    const auto items = list.items();
+    const auto found = std::ranges::find(items, name, [](const Value& item) { return item["name"]; });
+    return found == items.end() ? 0 : (*found)["amount"].whole();
 }
 
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value& shared)
 {
     for (const Value& helper : guest["helpers"].items())
-        change(entryOf(record["helpers"], helper["name"]), "amount", amountOf(helper["amount"]));
-    for (const Value& item : guest["items"].items())
-        mergeItem(entryOf(record["items"], item["name"]), item);
+        change(entryOf(record["helpers"], helper["name"]), "amount",
+               helper["amount"].whole() - amountIn(shared["helpers"], helper["name"]));
+    for (const Value& item : guest["items"].items()) {
+        const Value own = entryOf(record["items"], item["name"]);
+        change(own, "amount", std::max<int64_t>(0, amountOf(item["amount"]) - addPlaces(own, item["info"]).known));
+    }
 }
 
 const Theme::Registered ITEMS{{.make = make,

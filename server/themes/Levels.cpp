@@ -124,10 +124,10 @@ Value save(const Call& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value& shared)
 {
     const Value user = record["userData"], from = guest["userData"];
-    change(user, "points", from["points"].whole());
+    change(user, "points", from["points"].whole() - shared["userData"]["points"].whole());
     raise(user, "xpLevel", from["xpLevel"].whole());
     for (size_t i = 0; i < from["levelNums"].size(); ++i) {
         const size_t place = placeOf(user, from["levelNums"][i].whole());

@@ -233,7 +233,7 @@ Value get(const Call& call)
     return call.record["userData"]["liveOps"];
 }
 
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value&)
 {
     for (const Value& event : guest["userData"]["liveOps"].items())
         if (findEvent(record, event["event_id"]).isNone())

@@ -121,12 +121,12 @@ Value buy(const Call& call)
 }
 
 /// Paid lives are never lost.
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value& shared)
 {
     const Value lives = record["lives"], from = guest["lives"];
     lives.set("lives", std::max(lives["lives"].number(), from["lives"].number()));
     raise(lives, "lifeSlots", from["lifeSlots"].whole());
-    change(lives, "freeLives", from["freeLives"].whole());
+    change(lives, "freeLives", from["freeLives"].whole() - shared["lives"]["freeLives"].whole());
 }
 
 const Theme::Registered LIVES{{.make = make,

@@ -170,11 +170,12 @@ Value endProgressiveSale(const Call& call)
 }
 
 /// Nothing that was paid for is lost.
-void merge(const Value& record, const Value& guest)
+void merge(const Value& record, const Value& guest, const Value&)
 {
     const Value own = record["server"], from = guest["server"];
     for (const Value& order : from["orders"].items())
-        own["orders"].add(order);
+        if (std::ranges::find(own["orders"].items(), order) == own["orders"].items().end())
+            own["orders"].add(order);
     for (const char* name : {"end", "nextGift"})
         raise(own["subscription"], name, from["subscription"][name].whole());
     for (const char* sale : {"specialSale", "progressiveSale"})

@@ -60,6 +60,13 @@ TEST_F(GameServerTest, whatever_is_played_is_there_at_the_next_start)
           {"addItem", R"({"item_list": [{"item": "key", "amount": 2, "info": "1,2,"}]})"}},
          {"items"},
          R"([{"name":"key","amount":2,"info":"1,2,"}])"},
+        // Two devices have won the same house, and each another one.
+        {{{"addItem", R"({"item": "key", "amount": 1, "info": "1,"})"},
+          {"addItem", R"({"item": "key", "amount": 1, "info": "1,2,"})"},
+          {"addItem", R"({"item": "key", "amount": 1, "info": "1,"})"},
+          {"addItem", R"({"item": "key", "amount": 1, "info": "1,3,"})"}},
+         {"items"},
+         R"([{"name":"key","amount":3,"info":"1,2,3,"}])"},
         {{{"addItem", R"({"item": "chest", "amount": 2, "info": "1_1,"})"},
           {"removeItem", R"({"item_list": ["chest"]})"}},
          {"items"},
@@ -152,8 +159,7 @@ TEST_F(GameServerTest, a_guest_is_taken_over_once)
     report(guest, "single/saveUserData", R"({"levelNo": 3, "score": 40, "stars": 2})");
     report(guest, "setTutorialStep", R"({"tutorialStep": "level1_1"})");
 
-    const std::string request = R"({"guestId": ")" + guest + R"(", "token": "stand-in"})";
-    EXPECT_TRUE(ask("single/mergeGuestToFb", MEMBER, request).value());
+    EXPECT_TRUE(merge(MEMBER, guest).value());
     const Value member = startGame(MEMBER, TOKEN);
     EXPECT_EQ(member["userData"]["userId"], MEMBER);
     EXPECT_EQ(Json::write(member["userData"]["levelStars"]), "[2]");
@@ -162,7 +168,7 @@ TEST_F(GameServerTest, a_guest_is_taken_over_once)
     EXPECT_TRUE(server->player(guest).isNone());
 
     const std::string before = stored(MEMBER);
-    EXPECT_TRUE(ask("single/mergeGuestToFb", MEMBER, request).value()) << "the first answer may have been lost";
+    EXPECT_TRUE(merge(MEMBER, guest).value()) << "the first answer may have been lost";
     EXPECT_EQ(stored(MEMBER), before);
 }
 
@@ -176,8 +182,7 @@ TEST_F(GameServerTest, nobody_takes_over_what_is_not_theirs)
                  {MEMBER, MEMBER, "stand-in"}, {MEMBER, "GUEST", "stand-in"}, {guest, guest, "stand-in"}};
     const std::string member = stored(MEMBER);
     for (const auto& [user, from, token] : cases) {
-        const Value request = Value::record({{"guestId", from}, {"token", token}});
-        EXPECT_EQ(ask("single/mergeGuestToFb", user, Json::write(request)).status, 400) << user << " " << from;
+        EXPECT_EQ(merge(user, from, token).status, 400) << user << " " << from;
         EXPECT_EQ(stored(guest), before);
         EXPECT_EQ(stored(MEMBER), member);
     }
@@ -189,7 +194,9 @@ TEST_F(GameServerTest, a_batch_that_comes_again_counts_once)
 {
     const std::string guest = newGuest(), coins = R"([{"endpoint": "addCoins", "params": {"amount": 70}}])";
     const auto report = [&](const std::string& user, const std::string& id) {
-        return post("/api/processCalls", {{"USERID", user}, {"MESSAGEID", id}}, {{"data", coins}}).status;
+        httplib::Headers headers = nameOf(user);
+        headers.emplace("MESSAGEID", id);
+        return post("/api/processCalls", headers, {{"data", coins}}).status;
     };
     const auto has = [&](const std::string& user) { return server->player(user)["userData"]["coins"].whole(); };
     for (const char* id : {"aaaaaaaa", "aaaaaaaa", "bbbbbbbb"})
@@ -200,7 +207,7 @@ TEST_F(GameServerTest, a_batch_that_comes_again_counts_once)
     EXPECT_EQ(has(guest), 640);
 
     startGame(MEMBER, TOKEN);
-    ask("single/mergeGuestToFb", MEMBER, R"({"guestId": ")" + guest + R"(", "token": "stand-in"})");
+    merge(MEMBER, guest);
     EXPECT_EQ(report(MEMBER, "bbbbbbbb"), 200) << "the guest's answer was lost, the account asks";
     EXPECT_EQ(has(MEMBER), 1140);
 }
@@ -210,22 +217,104 @@ TEST_F(GameServerTest, a_player_who_is_not_known_is_told_so)
     EXPECT_EQ(report("GUESTnobody", "addCoins", R"({"amount": 70})").status, 404);
     const std::string guest = newGuest();
     startGame(MEMBER, TOKEN);
-    ask("single/mergeGuestToFb", MEMBER, R"({"guestId": ")" + guest + R"(", "token": "stand-in"})");
+    merge(MEMBER, guest);
     EXPECT_EQ(report(guest, "addCoins", R"({"amount": 70})").status, 404);
-    EXPECT_EQ(ask("single/initGame", guest, "{}").status, 404) << "no new account for who has one";
     EXPECT_TRUE(server->calls().empty());
+}
+
+TEST_F(GameServerTest, an_id_alone_opens_nothing)
+{
+    const std::string guest = newGuest(), other = newGuest();
+    startGame(MEMBER, TOKEN);
+    const std::string before = stored(guest), account = stored(MEMBER), own = secrets[guest];
+    for (const std::string& secret : {std::string(), std::string("guessed"), secrets[other], own.substr(1)}) {
+        secrets[guest] = secrets[MEMBER] = secret;
+        for (const std::string& user : {guest, MEMBER}) {
+            EXPECT_EQ(report(user, "addCoins", R"({"amount": 5})").status, 403) << secret;
+            EXPECT_EQ(ask("single/getLives", user, "{}").status, 403) << secret;
+        }
+        EXPECT_EQ(ask("single/initGame", MEMBER, "{}").status, 403) << secret;
+        EXPECT_NE(startGame(guest)["userData"]["userId"], guest) << secret;
+        EXPECT_EQ(merge(MEMBER, guest).status, 400) << "a friend takes the guest's progress";
+    }
+    EXPECT_EQ(stored(guest), before);
+    EXPECT_EQ(stored(MEMBER), account);
+    secrets[guest] = own;
+    EXPECT_TRUE(report(guest, "addCoins", R"({"amount": 5})").value());
+    EXPECT_FALSE(startGame(guest).has("secret")) << "it has one";
+}
+
+TEST_F(GameServerTest, each_device_that_signs_in_has_a_secret_of_its_own)
+{
+    startGame(MEMBER, TOKEN);
+    const std::string first = secrets[MEMBER];
+    secrets.clear();
+    startGame("unidentified", TOKEN);
+    EXPECT_NE(secrets[MEMBER], first);
+    for (const std::string& secret : {first, secrets[MEMBER]}) {
+        secrets[MEMBER] = secret;
+        EXPECT_EQ(report(MEMBER, "addCoins", R"({"amount": 5})").status, 200);
+    }
+}
+
+TEST_F(GameServerTest, an_account_from_before_gets_a_secret_at_its_next_start)
+{
+    server->makePlayer("GUEST1"); // as if
+    const auto add = [&] { return report("GUEST1", "addCoins", R"({"amount": 5})").status; };
+    EXPECT_EQ(add(), 200) << "what waits goes out before the start";
+    startGame("GUEST1");
+    secrets.clear(); // the answer was lost
+    EXPECT_EQ(add(), 200);
+    startGame("GUEST1");
+    EXPECT_EQ(add(), 200);
+    secrets.clear();
+    EXPECT_EQ(add(), 403) << "the game has shown that it has one";
+}
+
+/// As after a move to a new phone: then somebody signs in on one of them.
+TEST_F(GameServerTest, a_guest_of_two_devices_becomes_two_and_each_coin_counts_once)
+{
+    const std::string guest = newGuest();
+    report(guest, "addCoins", R"({"amount": 100})");
+    report(guest, "addHelper", R"({"helper": "bomb", "amount": 3})");
+    startGame(MEMBER, TOKEN);
+    ASSERT_TRUE(merge(MEMBER, guest).value());
+    const auto coins = [&] { return server->player(MEMBER)["userData"]["coins"].whole(); };
+    EXPECT_EQ(coins(), 1100);
+
+    const Value other = startGame(guest);
+    const std::string second = other["userData"]["userId"].text();
+    EXPECT_NE(second, guest);
+    EXPECT_EQ(other["wasGuest"], guest);
+    EXPECT_EQ(other["userData"]["coins"].whole(), 600);
+    report(second, "removeCoins", R"({"amount": 40})");
+    report(second, "addHelper", R"({"helper": "bomb"})");
+    ASSERT_TRUE(merge(MEMBER, second).value()) << "now somebody signs in there, too";
+    EXPECT_EQ(coins(), 1060);
+    EXPECT_EQ(Json::write(server->player(MEMBER)["helpers"]), R"([{"name":"bomb","amount":4}])");
+
+    secrets.clear();
+    EXPECT_FALSE(startGame(guest).has("wasGuest")) << "somebody who only knows the id";
+}
+
+TEST_F(GameServerTest, logins_stand_in_no_file)
+{
+    startGame(MEMBER, TOKEN);
+    report(MEMBER, "single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})");
+    EXPECT_EQ(server->calls()[0].params, R"({"sendFriends":["kim"]})");
 }
 
 TEST_F(GameServerTest, two_servers_on_one_file_lose_nothing)
 {
     const std::string guest = newGuest();
     GameServer other({.database = folder.path() + "/players.db"});
+    const httplib::Headers headers = nameOf(guest);
     std::vector<std::thread> players;
     for (const int port : {server->port(), other.port()})
-        players.emplace_back([&guest, port] {
+        players.emplace_back([&headers, port] {
             httplib::Client client("127.0.0.1", port);
             for (int i = 0; i < 100; ++i)
-                client.Post("/api/processCalls", {{"USERID", guest}},
+                client.Post("/api/processCalls", headers,
                             httplib::Params{{"data", R"([{"endpoint": "addCoins", "params": {"amount": 1}}])"}});
         });
     for (std::thread& player : players)
@@ -244,25 +333,27 @@ TEST_F(GameServerTest, packed_requests_have_the_same_limit)
     const std::string guest = newGuest(), zeros(200'000'000, '0');
     httplib::Client client("127.0.0.1", server->port());
     client.set_compress(true);
-    const auto answer = client.Post("/api/processCalls", {{"USERID", guest}}, "data=" + zeros, "text/plain");
+    const auto answer = client.Post("/api/processCalls", nameOf(guest), "data=" + zeros, "text/plain");
     EXPECT_TRUE(!answer || answer->status == 413) << answer->status;
 }
 
-TEST_F(GameServerTest, silent_connections_keep_nobody_waiting)
+TEST_F(GameServerTest, slow_and_silent_connections_keep_nobody_waiting)
 {
-    std::vector<int> silent;
+    std::vector<int> connections;
     sockaddr_in place = {.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(server->port()))};
     place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    for (int i = 0; i < 40; ++i) {
-        silent.push_back(socket(AF_INET, SOCK_STREAM, 0));
-        ASSERT_EQ(connect(silent.back(), reinterpret_cast<sockaddr*>(&place), sizeof(place)), 0);
+    for (int i = 0; i < 700; ++i) {
+        connections.push_back(socket(AF_INET, SOCK_STREAM, 0));
+        ASSERT_EQ(connect(connections.back(), reinterpret_cast<sockaddr*>(&place), sizeof(place)), 0);
         const std::string half = "POST /api/processCalls HTTP/1.1\r\nContent-Length: 100\r\n\r\ndata";
-        ASSERT_GT(send(silent.back(), half.data(), half.size(), 0), 0);
+        if (i % 2 == 0)
+            send(connections.back(), half.data(), half.size(), MSG_NOSIGNAL);
     }
     const auto begin = std::chrono::steady_clock::now();
-    EXPECT_FALSE(newGuest().empty());
+    for (int i = 0; i < 10; ++i)
+        EXPECT_FALSE(newGuest().empty());
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
-    for (const int connection : silent)
+    for (const int connection : connections)
         close(connection);
 }
 
@@ -271,6 +362,9 @@ TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
     const std::string guest = newGuest(), before = stored(guest);
     const std::string good = R"({"endpoint": "addCoins", "params": {"amount": 5}})";
     const std::string deep(600, '['), large(5'000'000, ' ');
+    std::string names;
+    for (int i = 0; i < 50'000; ++i)
+        names += R"({"item": "item)" + std::to_string(i) + R"("},)";
     const struct {
         std::string endpoint, user, data;
         int status;
@@ -286,9 +380,9 @@ TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
         {"processCalls", guest, "[" + good + "," + deep + std::string(600, ']') + "]", 400},
         {"processCalls", guest, "[" + good + large + "]", 413},
         {"processCalls", guest,
-         "[" + good + R"(, {"endpoint": "addItem", "params": {"item": "key", "info": ")" + std::string(1'100'000, 'x') +
-             R"("}}])",
-         400},
+         "[" + good + R"(, {"endpoint": "addHelper", "params": {"helper": ")" + std::string(1'100'000, 'x') + R"("}}])",
+         413},
+        {"processCalls", guest, R"([{"endpoint": "addItem", "params": {"item_list": [)" + names + "7]}}]", 400},
         {"noSuchCall", guest, "{}", 404},
         {"../files", guest, "{}", 404},
     };
@@ -298,11 +392,10 @@ TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
     }
     httplib::Client attacker("127.0.0.1", server->port());
     const httplib::MultipartFormDataItems parts = {{"data", "[" + good + "]", "", ""}};
-    EXPECT_EQ(attacker.Post("/api/processCalls", {{"USERID", guest}}, parts)->status, 400);
+    EXPECT_EQ(attacker.Post("/api/processCalls", nameOf(guest), parts)->status, 400);
     for (const char* body : {"", "data", "data=%", "data=%5", "data=%zz", "&&=&", "xdata=[]", "data=\xff\xfe"})
-        EXPECT_EQ(
-            attacker.Post("/api/processCalls", {{"USERID", guest}}, body, "application/x-www-form-urlencoded")->status,
-            400)
+        EXPECT_EQ(attacker.Post("/api/processCalls", nameOf(guest), body, "application/x-www-form-urlencoded")->status,
+                  400)
             << body;
     EXPECT_EQ(stored(guest), before);
     EXPECT_TRUE(server->calls().empty());
@@ -354,7 +447,8 @@ TEST_F(GameServerTest, with_a_key_only_signed_requests_count)
                  {"abcdefgh", sign(guest + data + "abcdefgh"), 200},
                  {"", sign(guest + data + "null"), 200}};
     for (const auto& [messageId, signature, status] : cases) {
-        const httplib::Headers headers = {{"USERID", guest}, {"MESSAGEID", messageId}, {"SIGNATURE", signature}};
+        httplib::Headers headers = nameOf(guest);
+        headers.insert({{"MESSAGEID", messageId}, {"SIGNATURE", signature}});
         EXPECT_EQ(post("/api/processCalls", headers, {{"data", data}}).status, status) << messageId;
         if (status != 200) {
             EXPECT_EQ(stored(guest), before);
@@ -373,6 +467,14 @@ TEST_F(GameServerTest, the_content_is_offered_by_its_revision_and_nothing_else)
     for (const char* way : {"/assets/none", "/../secret", "/%2e%2e/secret", "/assets/../../secret", "/..%2fsecret",
                             "/assets/%2e%2e/%2e%2e/players.db", "//../secret"})
         EXPECT_EQ(get(path + way).status, 404) << way;
+
+    const auto ranges = [&](const std::string& wanted) {
+        const auto answer = httplib::Client("127.0.0.1", server->port())
+                                .Get(path + "/assets/mobileData.bin", {{"Range", "bytes=" + wanted}});
+        return answer ? answer->body : "";
+    };
+    EXPECT_EQ(ranges("4-7"), "game");
+    EXPECT_EQ(ranges("0-3,0-3,0-3"), "the game's data") << "once, however many pieces are wanted";
 
     const std::filesystem::path file = folder.path() + "/content/assets/mobileData.bin";
     std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(5));
@@ -393,6 +495,7 @@ TEST_F(GameServerTest, accounts_of_an_older_server_are_filled_in)
     Database(folder.path() + "/players.db")
         .run("INSERT INTO players (user, record) VALUES ('GUEST1', '{\"userData\": {\"userId\": \"GUEST1\", \"coins\": "
              "7}}')");
+    Database(folder.path() + "/players.db").run("INSERT INTO open_accounts (user) VALUES ('GUEST1')");
     start();
     report("GUEST1", "addHelper", R"({"helper": "bomb"})");
     const Value answer = startGame("GUEST1");

@@ -7,7 +7,7 @@ namespace {
 constexpr const char* SAMPLES = "tests/server/players";
 
 /// What a starting game is told of the player, without what the content says.
-constexpr const char* OWN[] = {"userData", "lives",  "helpers", "items",        "profile",   "tutorials",
+constexpr const char* OWN[] = {"userData", "lives",  "helpers", "items",        "profile",    "tutorials",
                                "endGame",  "orders", "isBuyer", "subscription", "dailyBonus", "sequential_daily_bonus",
                                "fbData"};
 
@@ -57,7 +57,8 @@ struct OldPlayersTest : ServerTest {
     {
         const Value receipt = Value::record({{"orderId", order}, {"productId", "sku" + package}});
         ask("verifyPayment", user,
-            Json::write(Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}})));
+            Json::write(
+                Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}})));
     }
     static Value read(const std::filesystem::path& path)
     {
@@ -68,15 +69,11 @@ struct OldPlayersTest : ServerTest {
     {
         return user == MEMBER ? TOKEN : R"({"token": "stand-in-)" + std::string(user) + R"("})";
     }
-    bool merge(const std::string& guest) const
-    {
-        const std::string request = R"({"guestId": ")" + guest + R"(", "token": "stand-in"})";
-        return static_cast<bool>(ask("single/mergeGuestToFb", MEMBER, request).value());
-    }
     int sendLost(const std::string& user) const
     {
-        return post("/api/processCalls", {{"USERID", user}, {"MESSAGEID", "lostlost"}},
-                    {{"data", R"([{"endpoint": "addCoins", "params": {"amount": 7}}])"}})
+        httplib::Headers headers = nameOf(user);
+        headers.emplace("MESSAGEID", "lostlost");
+        return post("/api/processCalls", headers, {{"data", R"([{"endpoint": "addCoins", "params": {"amount": 7}}])"}})
             .status;
     }
     /// A bit of everything.
@@ -142,7 +139,7 @@ TEST_F(OldPlayersTest, they_find_all_that_they_had)
         EXPECT_GT(had, 0);
         EXPECT_EQ(sendLost(guest), 200);
         EXPECT_EQ(coins(), had) << "the server has had this batch, whose answer was lost";
-        EXPECT_TRUE(merge(told["merged"].text())) << "nor has the game heard that the guest has moved";
+        EXPECT_TRUE(merge(MEMBER, told["merged"].text()).value()) << "nor has the game heard that the guest has moved";
         expectKept(told["players"][MEMBER], tell(MEMBER, TOKEN), "merged again");
     }
 }
@@ -155,7 +152,7 @@ TEST_F(OldPlayersTest, DISABLED_leave_them)
     play(merged);
     startGame(MEMBER, TOKEN);
     send(MEMBER, {{"addItem", R"({"item": "key", "amount": 1, "info": "30005,"})"}});
-    EXPECT_TRUE(merge(merged));
+    EXPECT_TRUE(merge(MEMBER, merged).value());
     server->makePlayer("kim");
     startGame("kim", loginOf("kim"));
     for (const auto& [from, to] : {std::pair{MEMBER, std::string("kim")}, {"kim", MEMBER}})

@@ -258,6 +258,12 @@ TEST_F(PlayerCallsTest, endless_sets_are_counted)
     report("single/completeEndGame", R"({"end_game_level": 2, "awards_data": null, "set_complete": true})");
     EXPECT_EQ(told({"endGame", "complete_sets"}), "1");
     EXPECT_EQ(told({"endGame", "active"}), "false");
+
+    const std::string later = R"({"end_game_level": 3, "awards_data": {"coins": 30}})"; // without a network
+    report("single/completeEndGame", later);
+    report("single/completeEndGame", later);
+    EXPECT_EQ(coins(), 560) << "a gift is the player's, though the set is over";
+    EXPECT_EQ(told({"endGame", "current_level"}), "1");
 }
 
 TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
@@ -290,6 +296,25 @@ TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
     EXPECT_EQ(startGame("kim")["helpers"].size(), 0u);
 }
 
+TEST_F(PlayerCallsTest, a_friend_sends_no_burden)
+{
+    server->makePlayer("kim");
+    server->makePlayer("mara");
+    const auto send = [&](const std::string& gift) {
+        const Value payload = Value::record({{"gift", gift}, {"qty", 1}});
+        ServerTest::report(
+            "mara", "sendGift",
+            Json::write(Value::record(
+                {{"src_user_id", "mara"}, {"dst_users", R"(["kim"])"}, {"payload", Json::write(payload)}})));
+    };
+    send(std::string(100'000, 'x'));
+    send("no such booster");
+    EXPECT_EQ(server->player("kim")["server"]["gifts"].size(), 0u);
+    for (int i = 0; i < 150; ++i)
+        send("life");
+    EXPECT_EQ(server->player("kim")["server"]["gifts"].size(), 100u);
+}
+
 TEST_F(PlayerCallsTest, nobody_acts_for_another)
 {
     server->makePlayer("kim");
@@ -309,7 +334,7 @@ TEST_F(PlayerCallsTest, an_account_with_progress_of_its_own_gets_the_guests_besi
     pay("4001", "stand-in-1");
     report("addHelper", R"({"helper": "bomb"})");
     report("universalAward", R"({"awards_data": {"lives": 600}})");
-    ServerTest::ask("single/mergeGuestToFb", MEMBER, R"({"guestId": ")" + user + R"(", "token": "stand-in"})");
+    merge(MEMBER, user);
     user = MEMBER;
     EXPECT_EQ(coins(), 500 + 550 + 200);
     EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":4}])");

@@ -43,6 +43,7 @@ struct ServerTest : testing::Test {
     TestFolder folder;
     int64_t now = NOON;
     std::unique_ptr<GameServer> server;
+    mutable std::map<std::string, std::string> secrets; // of the players
     /// Of the game that the server serves.
     std::string tables = R"({"CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600}})";
 
@@ -77,10 +78,15 @@ struct ServerTest : testing::Test {
         const auto answer = httplib::Client("127.0.0.1", server->port()).Post(path, headers, form);
         return answer ? Answer{answer->status, answer->body} : Answer{};
     }
+    /// Shows the player's secret and keeps a new one, as the game does.
     Answer ask(const std::string& endpoint, const std::string& user, const std::string& data) const
     {
-        return post("/api/" + endpoint, {{"USERID", user}}, {{"data", data}});
+        const Answer answer = post("/api/" + endpoint, nameOf(user), {{"data", data}});
+        if (const Value value = answer.value(); value["secret"])
+            secrets[value.has("userData") ? value["userData"]["userId"].text() : user] = value["secret"].text();
+        return answer;
     }
+    httplib::Headers nameOf(const std::string& user) const { return {{"USERID", user}, {"SECRET", secrets[user]}}; }
     Answer get(const std::string& path) const
     {
         const auto answer = httplib::Client("127.0.0.1", server->port()).Get(path);
@@ -89,6 +95,12 @@ struct ServerTest : testing::Test {
     Value startGame(const std::string& user, const std::string& data = "{}") const
     {
         return ask("single/initGame", user, data).value();
+    }
+    /// A guest's progress moves into the account.
+    Answer merge(const std::string& user, const std::string& guest, const std::string& token = "stand-in") const
+    {
+        const Value request = Value::record({{"guestId", guest}, {"token", token}, {"guestSecret", secrets[guest]}});
+        return ask("single/mergeGuestToFb", user, Json::write(request));
     }
     std::string newGuest() const { return startGame("unidentified")["userData"]["userId"].text(); }
     Answer report(const std::string& user, const std::string& endpoint, const std::string& params) const

@@ -90,6 +90,47 @@ TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)
     allAgree("the next day");
 }
 
+/// As after a move to a new phone. What both had counts once, and what was won on either is not lost.
+TEST_F(ProgressTest, a_guest_of_two_phones_becomes_two_when_one_signs_in)
+{
+    const std::string guest = run->user();
+    win(1, 500, 2);
+    UserModel::current().addCoins(45);
+    run->play(2);
+    run.reset();
+    const TestFolder other;
+    std::filesystem::copy(folder.path(), other.path(), std::filesystem::copy_options::recursive);
+    start();
+    CallsMap::current().loginUser();
+    run->play(4);
+    ASSERT_EQ(run->user(), MEMBER);
+    const int had = UserModel::current().coins();
+    run.reset();
+
+    {
+        GameRun second(server.address(), other);
+        second.command("network off");
+        second.play(6);
+        EXPECT_EQ(second.user(), guest);
+        win(2, 700, 1);
+        UserModel::current().addCoins(5);
+        second.play(1);
+    }
+    GameRun second(server.address(), other);
+    second.play(8);
+    EXPECT_NE(second.user(), guest);
+    EXPECT_TRUE(Context::isRegisteredGuest());
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), 2);
+    const int won = 15; // a star and the coins
+    EXPECT_EQ(onDevice(), atServer());
+    CallsMap::current().loginUser();
+    second.play(4);
+    EXPECT_EQ(second.user(), MEMBER);
+    EXPECT_EQ(UserModel::current().coins(), had + won);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), 2);
+    EXPECT_EQ(onDevice(), atServer());
+}
+
 /// A player who does anything at any moment, and what must be there in the end.
 struct Wanderer {
     ProgressTest& test;

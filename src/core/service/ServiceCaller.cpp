@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch";
+constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
 std::string newMessageId()
@@ -69,10 +69,27 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
 {
     ++_requests;
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
-         [this, onEnd = std::move(onEnd)](const Answer& answer) {
+         [this, userId, onEnd = std::move(onEnd)](const Answer& answer) {
              ++_requests; // what it was asked may have changed the player's record
+             keepSecret(userId, answer.value);
              onEnd(answer);
          });
+}
+
+std::string ServiceCaller::secretOf(const std::string& userId) const
+{
+    return _storage.data()["users"][userId][SECRET].text();
+}
+
+/// It is the player's whom the answer names, who may be a new one.
+void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
+{
+    if (!answer[SECRET])
+        return;
+    const std::string named = answer["userData"]["userId"].text();
+    _storage.getUserData(named.empty() ? userId : named).set(SECRET, answer[SECRET]);
+    _storage.flushData();
+    answer.remove(SECRET);
 }
 
 void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<void(const std::string&)> onComplete,
@@ -101,6 +118,8 @@ HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::str
     else if (USE_SIGNATURE)
         signature = Hash::hex(Hash::hmacSha256(*KEY, textOrNull(userId) + json + textOrNull(id)));
     request.headers.insert(request.headers.end(), {{"USERID", userId}, {"SIGNATURE", signature}, {"MESSAGEID", id}});
+    if (const std::string secret = secretOf(userId); !secret.empty())
+        request.headers.emplace_back("SECRET", secret);
     return request;
 }
 
@@ -247,7 +266,7 @@ void ServiceCaller::onBatchEnd(const Answer& answer)
     _state = State::IDLE;
     if (answer.isGood())
         onBatchSuccess(answer.value);
-    else if (answer.isRefused())
+    else if (answer.isRefused() || (answer.isTooLarge() && _sent.size() > 1))
         onBatchRefused();
     else
         onBatchFailure();
@@ -270,8 +289,9 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
         sendNext();
 }
 
-/// One of the calls is bad. The server has taken none, so that they can go in smaller batches, until the bad one goes
-/// alone. It would hold up all others for ever.
+/// One of the calls is bad, or they are too large. The server has taken none, so that they can go in smaller batches,
+/// until the bad one goes alone. It would hold up all others for ever. One that is only too large stays: it is the
+/// player's progress.
 void ServiceCaller::onBatchRefused()
 {
     if (_sent.size() == 1) {

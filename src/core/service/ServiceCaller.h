@@ -19,6 +19,9 @@ class StorageManager;
 ///
 /// What waits goes out as one batch, a long queue as several. A batch has an id, which is stored with its calls: when
 /// it is sent again, since the answer was lost or the game was killed, the server counts it only once.
+///
+/// Others may know a player's id. So the server gives each player a secret, which is kept in the player's record and
+/// goes with every request.
 class ServiceCaller : public Owner, public Current<ServiceCaller> {
 public:
     inline static Static<std::string> API_PATH; // without a slash at its end
@@ -61,11 +64,16 @@ public:
 
         bool isGood() const { return value && !value["error"]; }
         /// The server has understood and will never do it: asking again would be in vain.
-        bool isRefused() const { return (status == 400 || status == 413) && value["error"]; }
+        bool isRefused() const { return status == 400 && value["error"]; }
+        /// For the server, or for something on the way there.
+        bool isTooLarge() const { return status == 413; }
     };
     /// Asks in the name of another player, and hears all that there is to hear.
     void ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
              std::function<void(const Answer&)> onEnd);
+
+    /// "" without one.
+    std::string secretOf(const std::string& userId) const;
 
     /// Reports a change; with `postponeCall` it goes out with the next batch.
     void postAPI(const std::string& endpoint, const Value& params = {}, bool postponeCall = false);
@@ -125,6 +133,7 @@ private:
     HttpRequest makeRequest(const std::string& userId, const std::string& endpoint, const std::string& json,
                             const std::string& messageId) const;
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
+    void keepSecret(const std::string& userId, const Value& answer);
 
     void takeActiveQueue();
     bool canSend() const { return _queue.size() > 0 && !_isHeld && !_isDisabled(); }

@@ -131,10 +131,16 @@ void LoadController::requestInit(int pass)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
     const bool isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
+    const std::string user = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
-        [this, pass, isComplete](const Value& answer) {
-            if (pass == _pass && (isComplete || !isOwn(answer)))
+        [this, pass, isComplete, user, secret = calls.secretOf(user)](const Value& answer) {
+            const bool isOther = !user.empty() && answer["wasGuest"] == user;
+            if (isOther) // this guest has moved into an account, on another device
+                CallsMap::takeOver(user, answer["userData"]["userId"].text());
+            if (pass == _pass && (isOther || (!isComplete && secret != ServiceCaller::current().secretOf(user))))
+                loadInitEndpoint(); // now the server takes what waits
+            else if (pass == _pass && (isComplete || !isOwn(answer)))
                 onInitEndpoint(answer);
             else if (pass == _pass)
                 onInitEndpointDisk();

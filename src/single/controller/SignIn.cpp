@@ -132,8 +132,11 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
     const auto ask = [this, guestId, login] {
         ServiceCaller& caller = ServiceCaller::current();
         caller.hold(true);
-        caller.ask(*this, login.userId, "single/mergeGuestToFb",
-                   Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", CallsMap::platformId()}}),
+        const Value request =
+            Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", CallsMap::platformId()}});
+        if (const std::string secret = caller.secretOf(guestId); !secret.empty())
+            request.set("guestSecret", secret);
+        caller.ask(*this, login.userId, "single/mergeGuestToFb", request,
                    [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
         StatsController::current().mobileMergeStat(guestId);
     };

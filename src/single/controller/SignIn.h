@@ -20,6 +20,8 @@ public:
     void forcedLogin();
     /// The server was asked to take the guest over into an account, and its answer never came.
     static bool isMergeOpen();
+    /// Makes all that the device has of a guest another player's, who plays from now on.
+    static void takeOver(const std::string& guestId, const std::string& userId);
 
 protected:
     explicit SignIn(EventSender& dispatcher) : _dispatcher(dispatcher) {}
@@ -42,7 +44,6 @@ private:
     void meet(const Login& login);
     void mergeGuestToFB(const std::string& guestId, const Login& login);
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
-    static void takeOver(const std::string& guestId, const std::string& userId);
     void onMergeFailed();
     void finalizeLogin(bool reloadData = false, const Value& answer = {});
     void onLoggedFailed();

@@ -193,7 +193,7 @@ TEST_F(ServiceCallerTest, a_bad_call_holds_up_no_others)
     const Value one = Value::record({{"amount", 1}});
     for (int i = 0; i < before; ++i)
         session.caller.postAPI("addCoins", one, true);
-    session.caller.postAPI("addItem", Value::record({{"item", "key"}, {"info", std::string(1'100'000, 'x')}}), true);
+    session.caller.postAPI(std::string(300, 'x'), {}, true);
     for (int i = 0; i < after; ++i)
         session.caller.postAPI("addCoins", one, true);
     int answers = 0;
@@ -204,6 +204,42 @@ TEST_F(ServiceCallerTest, a_bad_call_holds_up_no_others)
     session.application.play(10);
     EXPECT_EQ(answers, 1);
     EXPECT_EQ(coins("mara"), 500 + before + after);
+}
+
+/// It may be the player's progress: the device's own state counts until the server takes it.
+TEST_F(ServiceCallerTest, what_is_too_large_is_kept)
+{
+    Session session(server, folder, "mara");
+    const Value one = Value::record({{"amount", 1}});
+    session.caller.postAPI("addCoins", one, true);
+    session.caller.postAPI("addHelper", Value::record({{"helper", std::string(1'100'000, 'x')}}), true);
+    session.caller.executePostsFromDisk(session, {});
+    session.application.play(10);
+    EXPECT_EQ(coins("mara"), 501);
+    EXPECT_EQ(session.storage.getUserData()["callsQueue"].size(), 1u);
+}
+
+TEST_F(ServiceCallerTest, a_players_secret_goes_with_all_that_is_asked_and_reported)
+{
+    const Value one = Value::record({{"amount", 1}});
+    std::string guest;
+    {
+        Session session(server, folder, "unidentified");
+        session.caller.callAPI(session, "single/initGame", {}, [&](const Value& answer) {
+            guest = answer["userData"]["userId"].text();
+            EXPECT_FALSE(answer.has("secret")) << "nobody else needs it";
+        });
+        session.application.play(1);
+    }
+    Session session(server, folder, guest);
+    session.caller.postAPI("addCoins", one);
+    session.application.play(1);
+    EXPECT_EQ(coins(guest), 501);
+    const Value record = session.storage.getUserData();
+    record.set("secret", record["secret"].text() + "0");
+    session.caller.postAPI("addCoins", one);
+    session.application.play(1);
+    EXPECT_EQ(coins(guest), 501) << "it is another one";
 }
 
 /// None of these has taken the calls, whatever it says; the game keeps them.
@@ -269,16 +305,16 @@ TEST_F(ServiceCallerTest, a_reload_takes_the_place_of_a_retry)
 TEST_F(ServiceCallerTest, the_token_stands_in_no_file)
 {
     Session session(server, folder, "mara");
-    session.caller.setToken("secret");
+    session.caller.setToken("stand-in-kim");
     session.isDisabled = true;
-    session.caller.postAPI("single/sendLives", Value::record({{"token", "secret"}, {"friends", 2}}));
+    session.caller.postAPI("addCoins", Value::record({{"token", "stand-in-kim"}, {"amount", 2}}));
     session.storage.flushNow();
-    EXPECT_EQ(Files::current().own.read("store")->find("secret"), std::string::npos);
+    EXPECT_EQ(Files::current().own.read("store")->find("stand-in"), std::string::npos);
     session.isDisabled = false;
     session.caller.executePostCalls();
     session.application.play(1);
     ASSERT_EQ(server.calls().size(), 1u);
-    EXPECT_EQ(server.calls()[0].params, R"({"token":"secret","friends":2})");
+    EXPECT_EQ(coins("mara"), 500) << "it came along: the server sees that it is another's";
 }
 
 TEST_F(ServiceCallerTest, who_signs_with_another_key_is_turned_away)

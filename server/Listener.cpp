@@ -1,0 +1,227 @@
+#include "Listener.h"
+
+#include <algorithm>
+#include <arpa/inet.h>
+#include <array>
+#include <atomic>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+using RealTime = std::chrono::steady_clock;
+
+namespace {
+
+constexpr size_t MOST_CONNECTIONS = 100;
+constexpr size_t MOST_REQUESTS = 1000;         // on one connection
+constexpr auto LONGEST_PAUSE = 5s;             // between two of them
+constexpr auto LONGEST_REQUEST = 10s;          // from its first byte to its last
+constexpr size_t LARGEST_REQUEST = 16'000'000; // bytes, with those that are only read to be refused
+constexpr auto LONGEST_WRITE = 5s;             // without a byte that is taken
+
+/// One port is one server: the library itself would let a second one listen there too.
+void reusePort(socket_t socket)
+{
+    const int yes = 1;
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof(yes)); // right after a server has ended
+}
+
+} // namespace
+
+/// The bytes that come and go.
+class Listener::Connection final : public httplib::Stream {
+public:
+    explicit Connection(socket_t socket) : _socket(socket) { get_remote_ip_and_port(address, _port); }
+
+    std::string address;
+
+    /// False when the other side has nothing more to ask.
+    bool awaitRequest()
+    {
+        const bool isHere = _next < _end || wait(POLLIN, RealTime::now() + LONGEST_PAUSE);
+        _deadline = RealTime::now() + LONGEST_REQUEST;
+        _received = 0;
+        return isHere;
+    }
+    bool isWaiting() const { return _isWaiting && !_isOver; }
+    /// Ends whatever it waits for.
+    void hangUp()
+    {
+        _isOver = true;
+        ::shutdown(_socket, SHUT_RDWR);
+    }
+    /// Takes no more requests.
+    void hearNoMore() const { ::shutdown(_socket, SHUT_RD); }
+
+    bool is_readable() const override { return _next < _end || wait(POLLIN, _deadline); }
+    bool is_writable() const override { return wait(POLLOUT, RealTime::now() + LONGEST_WRITE); }
+    ssize_t read(char* bytes, size_t size) override
+    {
+        if (_next == _end) {
+            const bool isHere = _received < LARGEST_REQUEST && is_readable();
+            const ssize_t got = isHere ? ::recv(_socket, _buffer.data(), _buffer.size(), 0) : -1;
+            if (got <= 0)
+                return got;
+            _received += static_cast<size_t>(got);
+            _next = 0;
+            _end = static_cast<size_t>(got);
+        }
+        const size_t count = std::min(size, _end - _next);
+        std::copy_n(_buffer.data() + _next, count, bytes);
+        _next += count;
+        return static_cast<ssize_t>(count);
+    }
+    ssize_t write(const char* bytes, size_t size) override
+    {
+        return is_writable() ? ::send(_socket, bytes, size, MSG_NOSIGNAL) : -1;
+    }
+    void get_remote_ip_and_port(std::string& ip, int& port) const override { tell(::getpeername, ip, port); }
+    void get_local_ip_and_port(std::string& ip, int& port) const override { tell(::getsockname, ip, port); }
+    socket_t socket() const override { return _socket; }
+
+private:
+    const socket_t _socket;
+    int _port = 0;
+    Moment _deadline = RealTime::now() + LONGEST_PAUSE;
+    mutable std::atomic<bool> _isWaiting = false;
+    std::atomic<bool> _isOver = false;
+    std::array<char, 16'384> _buffer;
+    size_t _next = 0, _end = 0; // what is left in it
+    size_t _received = 0;       // of this request
+
+    bool wait(short what, Moment until) const
+    {
+        const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(until - RealTime::now());
+        pollfd place = {.fd = _socket, .events = what};
+        if (left <= 0ms || ::poll(&place, 1, 0) > 0)
+            return left > 0ms;
+        _isWaiting = true;
+        const bool isReady = ::poll(&place, 1, static_cast<int>(left.count())) > 0;
+        _isWaiting = false;
+        return isReady;
+    }
+    void tell(int (*ask)(int, sockaddr*, socklen_t*), std::string& ip, int& port) const
+    {
+        sockaddr_in place = {};
+        socklen_t size = sizeof(place);
+        if (ask(_socket, reinterpret_cast<sockaddr*>(&place), &size) != 0)
+            return;
+        std::array<char, INET_ADDRSTRLEN> text = {};
+        ip = ::inet_ntop(AF_INET, &place.sin_addr, text.data(), text.size());
+        port = ntohs(place.sin_port);
+    }
+};
+
+/// Begins and ends the connections' threads.
+class Listener::Threads final : public httplib::TaskQueue {
+public:
+    explicit Threads(Listener& listener) : _listener(listener) {}
+
+    void enqueue(std::function<void()> serve) override
+    {
+        joinFinished();
+        if (_threads.size() >= MOST_CONNECTIONS)
+            _listener.makeRoom();
+        for (; _threads.size() >= 2 * MOST_CONNECTIONS; joinFinished())
+            std::this_thread::sleep_for(1ms);
+        auto& [isOver, thread] = _threads.emplace_back();
+        thread = std::thread([&isOver, serve = std::move(serve)] {
+            serve();
+            isOver = true;
+        });
+    }
+    void shutdown() override
+    {
+        _listener.close();
+        for (auto& [isOver, thread] : _threads)
+            thread.join();
+        _threads.clear();
+    }
+
+private:
+    struct Thread {
+        std::atomic<bool> isOver = false;
+        std::thread thread;
+    };
+
+    Listener& _listener;
+    std::list<Thread> _threads;
+
+    void joinFinished()
+    {
+        _threads.remove_if([](Thread& one) {
+            if (one.isOver)
+                one.thread.join();
+            return one.isOver.load();
+        });
+    }
+};
+
+Listener::Listener()
+{
+    new_task_queue = [this] { return new Threads(*this); };
+    set_socket_options(reusePort);
+    set_keep_alive_max_count(MOST_REQUESTS);
+    set_tcp_nodelay(true); // an answer on an open connection would wait 28 ms for nothing
+}
+
+int Listener::open(int port)
+{
+    constexpr const char* HOST = "127.0.0.1";
+    constexpr int LONGEST_QUEUE = 4096; // of connections that nobody has taken yet; the library lets five wait
+    const int taken = port == 0 ? bind_to_any_port(HOST) : bind_to_port(HOST, port) ? port : -1;
+    if (taken < 0 || ::listen(svr_sock_, LONGEST_QUEUE) != 0)
+        throw std::runtime_error("port " + std::to_string(port) + " is taken");
+    return taken;
+}
+
+/// Who asks for many pieces of a file at once gets the whole file, once.
+bool Listener::process_and_close_socket(socket_t socket)
+{
+    Connection connection(socket);
+    const auto place = [&] {
+        const std::lock_guard lock(_mutex);
+        if (_isClosing)
+            connection.hearNoMore();
+        return _connections.insert(_connections.end(), &connection);
+    }();
+    bool isClosed = false;
+    const auto takeOneRange = [](httplib::Request& request) {
+        if (request.ranges.size() > 1)
+            request.ranges.clear();
+    };
+    for (size_t left = MOST_REQUESTS; left > 0 && !isClosed && connection.awaitRequest(); --left)
+        if (!process_request(connection, left == 1, isClosed, takeOneRange))
+            break;
+    const std::lock_guard lock(_mutex);
+    _connections.erase(place);
+    connection.hangUp();
+    ::close(socket);
+    return true;
+}
+
+/// Of the address that has most connections, the one that was there first goes.
+void Listener::makeRoom()
+{
+    const std::lock_guard lock(_mutex);
+    std::map<std::string, int> counts;
+    for (const Connection* one : _connections)
+        counts[one->address] += one->isWaiting();
+    const auto most = std::ranges::max_element(counts, {}, [](const auto& count) { return count.second; });
+    const auto waits = [&](const Connection* one) { return one->isWaiting() && one->address == most->first; };
+    if (const auto one = std::ranges::find_if(_connections, waits); one != _connections.end())
+        (*one)->hangUp();
+}
+
+/// Answers that are under way still go out.
+void Listener::close()
+{
+    const std::lock_guard lock(_mutex);
+    _isClosing = true;
+    for (Connection* one : _connections)
+        if (one->isWaiting())
+            one->hangUp();
+        else
+            one->hearNoMore();
+}

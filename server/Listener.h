@@ -1,0 +1,32 @@
+#pragma once
+
+#include <chrono>
+#include <httplib.h>
+#include <list>
+#include <map>
+#include <mutex>
+#include <string>
+#include <thread>
+
+/// The library's HTTP server, which nobody can keep busy: each connection has a thread of its own, a request has to be
+/// here in a few seconds, and when there are too many connections, one that only waits makes room.
+class Listener final : public httplib::Server {
+public:
+    Listener();
+
+    /// On this machine; 0 takes a free port. Which one it is.
+    int open(int port);
+
+private:
+    using Moment = std::chrono::steady_clock::time_point;
+    class Connection;
+    class Threads;
+
+    std::mutex _mutex;
+    std::list<Connection*> _connections; // the oldest first
+    bool _isClosing = false;
+
+    bool process_and_close_socket(socket_t socket) override;
+    void makeRoom();
+    void close();
+};

@@ -1,0 +1,53 @@
+#include "Secrets.h"
+
+#include "codec/Hash.h"
+
+#include <random>
+
+namespace {
+
+std::string hashOf(const std::string& user, const std::string& secret)
+{
+    return Hash::hex(Hash::hmacSha256(user, secret));
+}
+
+} // namespace
+
+/// The oldest go when there are many.
+std::string Secrets::give(const std::string& user)
+{
+    const std::string secret = random(16);
+    _database.run("INSERT INTO secrets (user, hash) VALUES (?, ?)", {user, hashOf(user, secret)});
+    _database.run("DELETE FROM secrets WHERE user = ? AND id NOT IN "
+                  "(SELECT id FROM secrets WHERE user = ? ORDER BY id DESC LIMIT 20)",
+                  {user, user});
+    return secret;
+}
+
+bool Secrets::isKnown(const std::string& user, const std::string& secret)
+{
+    return !secret.empty() &&
+           !_database.run("SELECT id FROM secrets WHERE user = ? AND hash = ?", {user, hashOf(user, secret)}).empty();
+}
+
+bool Secrets::opens(const std::string& user, const std::string& secret)
+{
+    if (!isKnown(user, secret))
+        return !_database.run("SELECT user FROM open_accounts WHERE user = ?", {user}).empty();
+    _database.run("DELETE FROM open_accounts WHERE user = ?", {user});
+    return true;
+}
+
+void Secrets::needsNone(const std::string& user)
+{
+    _database.run("INSERT OR IGNORE INTO open_accounts (user) VALUES (?)", {user});
+}
+
+std::string Secrets::random(int size)
+{
+    std::random_device device;
+    std::string bytes;
+    for (int i = 0; i < size; ++i)
+        bytes += static_cast<char>(device());
+    return Hash::hex(bytes);
+}
