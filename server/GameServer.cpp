@@ -2,8 +2,10 @@
 
 #include "Accounts.h"
 #include "Listener.h"
+#include "codec/Amf3.h"
 #include "codec/Hash.h"
 #include "codec/Json.h"
+#include "codec/Zlib.h"
 
 #include <charconv>
 #include <chrono>
@@ -19,6 +21,7 @@ constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes, unpacked
 constexpr size_t LONGEST_NAME = 200;
 constexpr size_t MOST_AT_ONCE = 8;   // requests of a player
 const std::string VERSION = "v15.0"; // of the builds that it serves
+const std::string TABLES = "/assets/mobileData.bin";
 
 std::string orNull(const std::string& text)
 {
@@ -44,7 +47,7 @@ int64_t machineTime()
 int64_t revisionOf(const std::string& content)
 {
     std::error_code error;
-    const auto time = std::filesystem::last_write_time(content + "/assets/mobileData.bin", error);
+    const auto time = std::filesystem::last_write_time(content + TABLES, error);
     if (error)
         return 0;
     using namespace std::chrono;
@@ -186,6 +189,19 @@ struct GameServer::Implementation {
              [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "data")); });
         if (!options.content.empty())
             http.set_mount_point("/files/" + VERSION, options.content);
+        if (!options.tables.isNone())
+            offerTables(Zlib::pack(Amf3::write(accounts.world().data)));
+    }
+
+    /// The game plays by the same tables as this server, instead of by the file.
+    void offerTables(const std::string& packed)
+    {
+        http.set_pre_routing_handler([packed](const httplib::Request& request, httplib::Response& response) {
+            if (request.path != "/files/" + VERSION + TABLES)
+                return httplib::Server::HandlerResponse::Unhandled;
+            response.set_content(packed, "application/octet-stream");
+            return httplib::Server::HandlerResponse::Handled;
+        });
     }
 
     /// Each endpoint has a second name, which says nothing.

@@ -1,5 +1,7 @@
 #include "Database.h"
+#include "codec/Amf3.h"
 #include "codec/Hash.h"
+#include "codec/Zlib.h"
 #include "server/ServerTest.h"
 
 namespace {
@@ -479,6 +481,17 @@ TEST_F(GameServerTest, the_content_is_offered_by_its_revision_and_nothing_else)
     const std::filesystem::path file = folder.path() + "/content/assets/mobileData.bin";
     std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(5));
     EXPECT_EQ(startGame("unidentified")["revisions"]["dataRev"].whole(), old["revisions"]["dataRev"].whole() + 5);
+}
+
+TEST_F(GameServerTest, the_game_gets_the_tables_that_the_server_plays_by)
+{
+    const Value changes = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 7}})");
+    const GameServer changed({.content = folder.path() + "/content", .tables = changes});
+    const auto answer = httplib::Client("127.0.0.1", changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
+    ASSERT_TRUE(answer);
+    const Value config = (*Amf3::read(*Zlib::unpack(answer->body)))["CONFIG"];
+    EXPECT_EQ(config["RATE_PANEL_BONUS"].whole(), 7);
+    EXPECT_EQ(config["FREE_LIFE_TIME"].whole(), 600);
 }
 
 TEST_F(GameServerTest, reports_are_kept_for_developers)

@@ -1,5 +1,6 @@
 // Somebody who taps at anything, wherever that leads: on the maps, in levels, events, the store and the loop. From
 // everywhere there has to be a way on.
+#include "MapFaults.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
 #include "codec/Json.h"
@@ -28,6 +29,8 @@ constexpr Life LIVES[] = {{"a_beginner", 0, ""},
                           {"on_the_road", 25, "festival1"},
                           {"on_a_journey", 45, "training"},
                           {"at_the_end_of_the_road", 20, "", 20}};
+
+constexpr double CURTAIN = 4; // seconds, in which it is certainly gone
 
 GameServer::Options serverFor(const Life& life)
 {
@@ -68,6 +71,8 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
         begin();
         run->play(3);
         ASSERT_EQ(UserModel::current().maxCompletedLevel(), won);
+        if (GetParam().released > 0)
+            ASSERT_EQ(UserModel::releasedLevels(), GetParam().released);
     }
     void begin()
     {
@@ -136,6 +141,12 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
                 text += ", " + std::string(name);
         return text;
     }
+    void expectNone(const std::vector<std::string>& faults, int turn)
+    {
+        ASSERT_TRUE(faults.empty()) << testing::PrintToString(faults) << "\nseed " << seed << ", turn " << turn << ": "
+                                    << situation() << "\n"
+                                    << random.path();
+    }
     /// Whoever does what the game shows comes to another level, and mostly back to the map.
     void expectWayOn(int turn)
     {
@@ -157,9 +168,15 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
         for (int step = 10 + random.choose(50); step > 0; --step) {
             random.step();
             run->play(random.isLucky(0.1) ? 2 : 0.1);
+            ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
         }
         changeSomething();
         expectWayOn(turn);
+        if (!isMapFree())
+            continue;
+        run->play(CURTAIN);
+        if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
+            expectNone(MapFaults::ofPlaces(), turn);
     }
 }
 
