@@ -7,6 +7,7 @@
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "view/map/Map.h"
+#include "view/map/MapLevelPoi.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -18,12 +19,11 @@ struct WorldsTest : GameTest {
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
         run->play(4);
-        for (int wait = 0; wait < 10 && PopUpManager::current().panelsNo() > 0; ++wait) {
+        ASSERT_TRUE(player.playUntil([world] {
             PopUpManager::current().closeAllPanels();
-            run->play(1);
-        }
-        ASSERT_TRUE(MapScreen::shownMap());
-        ASSERT_EQ(MapScreen::shownMap()->mapNo(), world);
+            const Map* map = MapScreen::shownMap();
+            return map && map->mapNo() == world && map->isTouchable();
+        }));
     }
     void turn()
     {
@@ -35,22 +35,52 @@ struct WorldsTest : GameTest {
     {
         EXPECT_TRUE(faults.empty()) << testing::PrintToString(faults);
     }
+    template <class Init>
+    void open(EventType<OpenPanel<Init>> panel, const Init& init)
+    {
+        constexpr double COMES = 0.6;
+        Context::dispatcher().send(panel, {.initObj = init});
+        run->play(COMES);
+        EXPECT_TRUE(PopUpManager::current().getPanel(panel.name)) << panel.name;
+        PopUpManager::current().closeAllPanels();
+        run->play(COMES);
+    }
+    void openSlotsOf(int zone)
+    {
+        for (const auto& [number, house] : MapScreen::shownMap()->pois())
+            if (house->zone() == zone)
+                house->asTutorialBubble();
+        run->play(1);
+    }
+    void openPanelsOf(int zone)
+    {
+        open(OpenPanelEvent::GATE_UNLOCK_PANEL, GateInit{.lockNo = zone});
+        open(OpenPanelEvent::TREASURE_REWARD_PANEL, TreasureInit{.zone = zone, .chestLevel = 1});
+        for (const LevelVO* house : LevelsModel::current().pois())
+            if (house->zone == zone && house->order == 1)
+                for (const auto panel : {OpenPanelEvent::POI_UNLOCK_PANEL, OpenPanelEvent::POI_START_PANEL,
+                                         OpenPanelEvent::POI_COMPLETE_PANEL})
+                    open(panel, LevelInit{house->number});
+    }
 };
 
-TEST_F(WorldsTest, every_place_of_every_map_can_be_tapped_however_the_device_is_held)
+TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_nothing_is_missing)
 {
-    const LevelsModel& levels = LevelsModel::current();
-    for (const auto& [number, gate] : levels.locks()) {
-        SCOPED_TRACE("zone " + std::to_string(number));
+    for (const auto& [zone, gate] : LevelsModel::current().locks()) {
+        SCOPED_TRACE("zone " + std::to_string(zone));
         // So far, all that a player sees of the zone stands there: houses, gate, the treasure and every level.
         Progress::reach(gate.maxLevel - 2);
-        openMap(gate.map);
+        ASSERT_NO_FATAL_FAILURE(openMap(gate.map));
+        expectNone(MapFaults::ofGuide());
         for (int held = 0; held < 2; ++held) {
             SCOPED_TRACE(AlignUtil::isLandscape() ? "wide" : "upright");
             expectNone(MapFaults::ofGround());
             expectNone(MapFaults::ofPlaces());
             turn();
         }
+        openSlotsOf(zone);
+        expectNone(MapFaults::ofPlaces());
+        openPanelsOf(zone);
     }
 }
 

@@ -22,6 +22,8 @@ const SCALE = 1.25; // pixels a unit of the ground: more than 4096 pixels a side
 
 const QUALITY = 82;
 
+const groundOf = ([width, height]) => [width + 2 * MARGIN, height];
+
 const fileOf = (content, world) => path.join(content, 'maps', `map${world}.json`);
 
 /// The world as designed, with what its zones have in common and the numbers that it bears.
@@ -90,15 +92,19 @@ const tablesStep = () => ({
     },
 });
 
-function shapesStep(art, definitions) {
+function shapesStep(content, art, definitions) {
     const files = picturesWithShapes().map(name => path.join(art, `${name}.svg`));
     const targets = ['parts/data/HIT_AREAS.json', 'parts/layout/MapOffsets.json'];
+    const needs = definitions.needsOf(files.map(file => fs.readFileSync(file, 'utf8')).join(''));
     return {
+        ...needs,
         name: 'shapes of the maps',
-        ...definitions.needsOf(files.map(file => fs.readFileSync(file, 'utf8')).join('')),
+        uses: [...needs.uses, ...WORLDS.map(({ world }) => nodesOf(world))],
         targets,
         make: async out => {
-            const { areas, offsets } = await shapesOfNodes(art, definitions, out);
+            const sizeOf = world => readJson(fileOf(content, world)).size;
+            const worlds = readNodes(out).map((nodes, i) => ({ nodes, size: groundOf(sizeOf(i + 1)) }));
+            const { areas, offsets } = await shapesOfNodes(art, definitions, out, worlds);
             writeJson(path.join(out, targets[0]), areas);
             writeJson(path.join(out, targets[1]), offsets);
         },
@@ -108,5 +114,5 @@ function shapesStep(art, definitions) {
 export function steps(content) {
     if (!fs.existsSync(path.join(content, 'maps'))) return [];
     const art = path.join(content, 'art'), definitions = new Definitions(art);
-    return [...WORLDS.map(({ world }) => mapStep(content, definitions, world)), tablesStep(), shapesStep(art, definitions)];
+    return [...WORLDS.map(({ world }) => mapStep(content, definitions, world)), tablesStep(), shapesStep(content, art, definitions)];
 }

@@ -2,11 +2,13 @@
 
 #include "controller/Context.h"
 #include "display/Stage.h"
+#include "text/TextField.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "view/map/HitAreaButton.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
+#include "view/map/MapCharacter.h"
 #include "view/screens/MapScreen.h"
 
 #include <cmath>
@@ -71,6 +73,18 @@ std::pair<double, std::string> freePart(const Face& face)
     return {all == 0 ? 1 : static_cast<double>(free) / all, other};
 }
 
+/// Whatever tells the player something, by the map's layer.
+void collectSigns(const DisplayObject& view, const Container& layer, std::vector<Rect>& found)
+{
+    if (!view.isVisible())
+        return;
+    if (view.name == "sign" || dynamic_cast<const TextField*>(&view))
+        return found.push_back(view.bounds(layer));
+    if (const auto* group = dynamic_cast<const Container*>(&view))
+        for (const Ref<DisplayObject>& child : group->children())
+            collectSigns(*child, layer, found);
+}
+
 } // namespace
 
 std::vector<std::string> MapFaults::ofGround()
@@ -111,5 +125,34 @@ std::vector<std::string> MapFaults::ofPlaces()
                              " % of its face, " + other + " on others");
     }
     sheet.restoreByPos(before);
+    return faults;
+}
+
+std::vector<std::string> MapFaults::ofGuide()
+{
+    constexpr Rect BODY{-42, -112, 84, 110}; // around his feet
+    const Map* map = MapScreen::shownMap();
+    if (!map)
+        return {};
+    std::vector<std::string> faults;
+    std::vector<const IMapControl*> places;
+    for (const Ref<DisplayObject>& child : map->layer().children())
+        if (const auto* place = dynamic_cast<const IMapControl*>(child.get()); place && place->isVisible())
+            places.push_back(place);
+    for (const IMapControl* own : places) {
+        if (!own->isLevel() && !own->isPoi())
+            continue;
+        const Point feet = own->characterPos() + Point{0, own->isPoi() ? MapCharacter::OFFSET_Y : 0};
+        const Rect body{feet.x + BODY.x, feet.y + BODY.y, BODY.width, BODY.height};
+        for (const IMapControl* other : places) {
+            std::vector<Rect> signs;
+            collectSigns(*other, map->layer(), signs);
+            for (const Rect& sign : signs) {
+                const Rect hidden = intersect(body, sign);
+                if (!hidden.isEmpty() && hidden.width * hidden.height > HIDDEN * sign.width * sign.height)
+                    faults.push_back("beside " + own->name + " the guide hides " + other->name);
+            }
+        }
+    }
     return faults;
 }

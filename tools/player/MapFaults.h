@@ -5,11 +5,14 @@
 
 /// What a player could not do on the map that is shown, though it must always be possible.
 struct MapFaults {
-    static constexpr double FREE = 0.8; // of a place's face, which takes its taps
+    static constexpr double FREE = 0.8;   // of a place's face, which takes its taps
+    static constexpr double HIDDEN = 0.2; // of a text or a sign, which can still be read
 
     /// The ground covers the screen just now, and a finger anywhere finds something.
     static std::vector<std::string> ofGround();
     /// Each place that is there can be dragged to where most of its face takes taps, whatever lies beside it. The map
     /// has to take taps; it lies as before afterwards.
     static std::vector<std::string> ofPlaces();
+    /// Wherever the guide stands, he hides no number, no counter and no sign.
+    static std::vector<std::string> ofGuide();
 };

@@ -2,7 +2,7 @@
 
 import { distanceTo } from './grid.mjs';
 import { BEFORE_GATE, BEHIND_GATE } from './road.mjs';
-import { placeAtLevels } from './tables.mjs';
+import { placeGuide } from './tables.mjs';
 import { roomAt } from './things.mjs';
 
 /// Room that a node takes, as left, top, right, bottom from its place: the middle of a button, the foot of all else.
@@ -211,17 +211,9 @@ export const landmarksOf = ({ zones, things = [] }) => [
 
 /// Where the guide stands beside each level and house: 1 right, -1 left; on land, and covering as little as can be.
 export function placeGuides({ world, nodes, away }, { height }) {
-    const others = nodes.map(node => ({ node, room: roomOf(node) })), landmarks = landmarksOf(world);
-    others.push(...landmarks.map(room => ({ room })));
+    const landmarks = landmarksOf(world);
     const UNDER_BUTTONS = 110; // of the screen, when the map is moved as far as it goes
     const cost = (x, y) => (height.at(x, y - 4) < 10 ? 4 : 0) + (away.at(x, y - 10) < 20 ? .5 : 0) + (x < UNDER_BUTTONS ? 4 : 0)
         + (landmarks.some(room => overlap([x - 40, y - 100, x + 40, y], room)) ? 1 : 0);
-    placeAtLevels(nodes, cost);
-    for (const house of nodes.filter(n => n.kind === 'house')) {
-        const [right, left] = [1, -1].map(side => {
-            const x = house.x + side * 108, room = [x - 52, house.y - 78, x + 52, house.y + 34];
-            return others.filter(o => o.node !== house && overlap(room, o.room)).length * 3 + cost(x, house.y + 30);
-        });
-        house.guide = right <= left ? 1 : -1;
-    }
+    placeGuide(nodes, cost);
 }

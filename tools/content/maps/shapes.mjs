@@ -3,6 +3,7 @@ import path from 'path';
 import { blank, encode } from '../art/png.mjs';
 import { draw, frameOf } from '../art/svg.mjs';
 import { WORLDS } from '../levels/world.mjs';
+import { cornerOf, placeSlots } from './tables.mjs';
 
 const CELL = 8; // stage units: a finger does not feel finer edges
 
@@ -38,14 +39,22 @@ export const picturesWithShapes = () => [
     ...Object.values(OTHERS).map(([picture]) => picture),
 ];
 
-/// The table HIT_AREAS, and the places beside houses and gates: layout "MapOffsets".
-export async function shapesOfNodes(art, definitions, out) {
+/// The table HIT_AREAS, and the places beside houses and gates: layout "MapOffsets". `worlds` has the nodes of each world, and
+/// the size of its ground.
+export async function shapesOfNodes(art, definitions, out, worlds) {
     const areas = [], offsets = {}, add = (name, shape, size) => areas.push({ name, data: maskOf(shape, size) });
-    for (const { gate, house } of WORLDS) {
+    for (const { world, gate, house } of WORLDS) {
+        const { nodes, size } = worlds[world - 1];
         for (const number of house) {
             const shape = await shapeOf(art, `poi${number}`, definitions, out), { top } = shape;
             add(`poi${number}`, shape);
-            offsets[`poi${number}`] = { center: { x: 84, y: 110 }, tooltip: { x: 84, y: top }, sign: { x: 84, y: top - 40 } };
+            const node = nodes.find(({ kind, number: own }) => kind === 'house' && own === number), corner = cornerOf(node);
+            const slots = placeSlots(node, nodes, corner.y - node.y + top, size);
+            offsets[`poi${number}`] = {
+                center: { x: 84, y: 110 },
+                tooltip: { x: node.x - corner.x + slots.x, y: node.y - corner.y + slots.y, scaleX: slots.size, scaleY: slots.size },
+                sign: { x: 84, y: top - 40 },
+            };
         }
         for (const number of gate) {
             const shape = await shapeOf(art, `lock${number}Closed`, definitions, out);

@@ -14,9 +14,13 @@ const PLACE = {
     previous: [68, 66], next: [68, 66],
 };
 
-/// What a parcel of the merchant must not lie on, around a node's place: left, top, right, bottom.
+/// What has to be read around a node's place: a level's number, the sign that calls the player to a house or gate, a chest's
+/// counter; left, top, right, bottom.
+const SIGN = { level: [-32, -24, 32, 28], house: [-36, -250, 36, -170], gate: [-36, -240, 36, -150], chest: [-72, 10, 72, 62],
+    moreLevels: [-128, -172, 128, 0] };
+/// What takes taps there.
 const ROOM = {
-    level: [-48, -48, 48, 60], house: [-84, -176, 84, 10], gate: [-118, -156, 118, 20], chest: [-60, -120, 60, 10],
+    level: [-48, -48, 48, 60], house: [-84, -176, 84, 10], gate: [-118, -156, 118, 20], chest: [-98, -118, 98, 66],
     previous: [-68, -66, 68, 66], next: [-68, -66, 68, 66],
 };
 /// The same of the parcel, with its clock and the room that takes taps.
@@ -26,12 +30,14 @@ const SPOTS = [[30, -60], [-20, -60], [112, 40], [-92, 40], [10, 190], [112, -30
 
 const LITTLE = 800; // square units that are hardly seen
 
-/// Where the guide can stand beside his level, seen from it, and how odd it is there: at its right, and the same at its left.
-/// Some have long beaks, which cover no number.
-const STANDS = [[92, 30, 0], [92, -8, .5], [84, -50, 1], [116, 34, 1], [116, 66, 1], [116, -20, 1.5], [116, 96, 1.5],
-    [134, 20, 2.5], [70, 156, 4]];
-/// Where he takes taps, around his feet.
-const GUIDE = [-40, -115, 40, -5];
+/// Where the guide likes to stand beside a level or a house, seen from its place: there at its right or left, or not far away.
+const STAND = { level: [92, 30], house: [112, 8] };
+const FARTHEST = 130, FAR = 40; // from there, and what is as odd as covering one of LITTLE
+const range = (from, to, step) => Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, i) => from + i * step);
+const standsAt = ([x, y]) => range(-48, 60, 12).flatMap(dx => range(-108, 132, 12).map(dy => [x + dx, y + dy, Math.hypot(dx, dy) / FAR]))
+    .filter(([, , odd]) => odd * FAR <= FARTHEST).sort((a, b) => a[2] - b[2]);
+/// What he covers around his feet: his body, and the beak that points to the node at his left.
+const GUIDE = [[-42, -115, 56, -2], [-62, -94, -42, -64]];
 
 const overlap = (a, b) => Math.max(0, Math.min(a[2], b[2]) - Math.max(a[0], b[0])) * Math.max(0, Math.min(a[3], b[3]) - Math.max(a[1], b[1]));
 const around = ([left, top, right, bottom], x, y) => [x + left, y + top, x + right, y + bottom];
@@ -51,43 +57,77 @@ const parcelOf = (node, nodes) => {
     return around(PARCEL, node.x + SPOTS[0][0] + prOffsetX, node.y + SPOTS[0][1] + prOffsetY);
 };
 
-/// Sets where the guide stands at each level, `guide` telling at which side: where he covers as little as can be of all
-/// that can be tapped. `cost` tells what else speaks against a place.
-export function placeAtLevels(nodes, cost) {
-    const tapped = nodes.flatMap(node => [
-        ...(ROOM[node.kind] ? [{ room: around(ROOM[node.kind], node.x, node.y) }] : []),
-        ...(node.kind === 'level' ? [{ room: parcelOf(node, nodes), before: node.number }] : []),
-    ]);
-    for (const level of nodes.filter(node => node.kind === 'level')) {
-        const near = tapped.filter(({ room: [left, top] }) => Math.hypot(left - level.x, top - level.y) < 400);
-        // Levels are always there; parcels now and then, ahead of the player, and seldom behind him.
-        const weight = ({ before }) => !before ? 3 : before > level.number ? 1 : .2;
+const facing = ([left, top, right, bottom], side) => (side === 1 ? [left, top, right, bottom] : [-right, top, -left, bottom]);
+
+/// Sets where the guide stands at each level and house, `guide` telling at which side: where he covers as little as can be of
+/// all that has to be seen. `cost` tells what else speaks against a place.
+export function placeGuide(nodes, cost) {
+    const placed = (rooms, weight) => nodes.filter(node => rooms[node.kind])
+        .map(node => ({ node, weight, room: around(rooms[node.kind], node.x, node.y) }));
+    const seen = [...placed(ROOM, 2), ...placed(SIGN, 8),
+        ...nodes.filter(node => node.kind === 'level').map(node => ({ room: parcelOf(node, nodes), before: node.number }))];
+    for (const own of nodes.filter(node => STAND[node.kind])) {
+        const near = seen.filter(({ room: [left, top] }) => Math.hypot(left - own.x, top - own.y) < 500);
+        // Parcels stand there now and then, ahead of the player, and seldom behind him.
+        const weightOf = ({ weight, before }) => weight ?? (before > own.number ? 1 : .2);
         let least = Infinity;
-        for (const [x, y, odd] of STANDS)
-            for (const side of [1, -1]) {
-                const feet = [level.x + side * x, level.y + y], guide = around(GUIDE, ...feet);
-                const covered = near.reduce((sum, other) => sum + weight(other) * overlap(guide, other.room), 0) / LITTLE;
-                const all = covered + cost(...feet) + odd;
+        for (const [x, y, odd] of standsAt(STAND[own.kind]))
+            for (const side of odd < least ? [1, -1] : []) {
+                const feet = [own.x + side * x, own.y + y], shape = GUIDE.map(part => around(facing(part, side), ...feet));
+                const hidden = ({ room }) => shape.reduce((sum, part) => sum + overlap(part, room), 0);
+                const all = near.reduce((sum, other) => sum + weightOf(other) * hidden(other), 0) / LITTLE + cost(...feet) + odd;
                 if (all >= least) continue;
                 least = all;
-                Object.assign(level, { guide: side, stand: [side * x, y] });
+                Object.assign(own, { guide: side, stand: [side * x, y] });
             }
     }
+}
+
+/// What the box with a house's slots takes, seen from the middle of its lower edge; a padlock hangs at its top.
+const SLOTS = [[-130, -124, 130, 0], [-30, -164, 30, -124]];
+const SLOT_SIZES = [1, .9, .8, .7], SMALLER = 1; // how odd each step is
+/// How far it stays from the sides of the ground, where the bars are.
+const BARS = [10, 110, 10, 130];
+
+/// Where the box opens, seen from its house, and how large: above `top`, the house's roof, or as near to it as leaves all levels
+/// free.
+export function placeSlots(house, nodes, top, [width, height]) {
+    const near = nodes.filter(node => ROOM[node.kind] && Math.hypot(node.x - house.x, node.y - house.y) < 700).map(node => (
+        node.kind === 'level' ? { weight: 20, room: around([-40, -40, 40, 44], node.x, node.y) }
+            : { weight: 1, room: around(ROOM[node.kind], node.x, node.y) }));
+    near.push({ weight: 10, room: around(facing(GUIDE[0], house.guide), house.x + house.stand[0], house.y + house.stand[1]) });
+    const isOut = ([left, upper, right, lower]) =>
+        left < BARS[0] || upper < BARS[1] || right > width - BARS[2] || lower > height - BARS[3];
+    let best, least = Infinity;
+    SLOT_SIZES.forEach((size, step) => {
+        const parts = SLOTS.map(part => part.map(side => side * size));
+        for (const x of range(-220, 220, 10))
+            for (const y of range(top - 300, top + 500, 10)) {
+                const away = Math.hypot(x, y - top), odd = away / 50 + (away / 150) ** 2 + step * SMALLER;
+                if (odd >= least) continue;
+                const shape = parts.map(part => around(part, house.x + x, house.y + y));
+                const hidden = near.reduce((sum, { weight, room }) =>
+                    sum + weight * shape.reduce((all, part) => all + overlap(part, room), 0), 0);
+                const all = hidden / LITTLE + odd + (shape.some(isOut) ? 1000 : 0);
+                if (all < least) [best, least] = [{ x, y, size }, all];
+            }
+    });
+    return best;
 }
 
 export const cornerOf = ({ kind, x, y }) => ({ x: x - PLACE[kind][0], y: y - PLACE[kind][1] });
 const text = ({ x, y }) => `${x},${y}`;
 
 /// By the numbers of levels and houses, "level7" and "house2": the place of the node, and the parameters of its row in
-/// LEVELS that tell where the guide stands. The game moves him a little by itself: 4 left and 7 up beside a level, 92 down
-/// beside a house.
+/// LEVELS that tell where the guide stands. The game counts from the level, 4 to its left and 7 above, or from 26 below a
+/// house's foot.
 export function placesOf(worlds) {
     const guided = (node, x, y) => ({ chrOffsetX: x, chrOffsetY: y, chrDir: node.guide });
     return new Map(worlds.flatMap(nodes => nodes.flatMap(node => {
-        const key = `${node.kind}${node.number}`, [x, y] = PLACE[node.kind] ?? [];
-        if (node.kind === 'level') return [[key, { place: text(node), params: { ...guided(node, node.stand[0] + 4, node.stand[1] + 7), ...parcelOffsets(node, nodes) } }]];
+        const key = `${node.kind}${node.number}`, [x, y] = node.stand ?? [];
+        if (node.kind === 'level') return [[key, { place: text(node), params: { ...guided(node, x + 4, y + 7), ...parcelOffsets(node, nodes) } }]];
         if (node.kind === 'house')
-            return [[key, { place: text(cornerOf(node)), params: { ...guided(node, x + 108 * node.guide, y - 84), prOffsetX: 54, prOffsetY: 100 } }]];
+            return [[key, { place: text(cornerOf(node)), params: { ...guided(node, x, y - 26), prOffsetX: 54, prOffsetY: 100 } }]];
         return [];
     })));
 }

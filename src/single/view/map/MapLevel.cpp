@@ -24,6 +24,7 @@ namespace {
 constexpr double SMALLER = 0.8; // on the last worlds
 constexpr int SMALLER_FROM = 14;
 constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
+constexpr double HALF_GUIDE = 50;
 constexpr double FOOT = 150; // of the stage, where it falls no further
 
 } // namespace
@@ -129,6 +130,15 @@ void MapLevel::onTap() const
         LivesModel::current().chargeOpenLevel(_levelNo);
     }
     bus.send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+/// Beside the sign, if there is one.
+Point MapLevel::characterPos() const
+{
+    if (!_moreLevels)
+        return position() + _character - Point{4, 7};
+    const Rect sign = _moreLevels->bounds();
+    return position() + Point{_characterDir > 0 ? sign.right() + HALF_GUIDE : sign.x - HALF_GUIDE, sign.bottom()};
 }
 
 Point MapLevel::flyingItemDestination(double height) const

@@ -34,7 +34,7 @@ public:
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }
     bool isLevel() const override { return true; }
-    Point characterPos() const override { return position() + _character - Point{4, 7}; }
+    Point characterPos() const override;
     int characterDir() const override { return _characterDir; }
     Point prizePos() const override { return _prize + Point{30, -60}; }
     Point flyingItemDestination(double height) const override;

@@ -14,6 +14,7 @@
 #include "model/UserModel.h"
 #include "tween/Tweens.h"
 #include "utils/DisplayUtil.h"
+#include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 
 #include <algorithm>
@@ -148,7 +149,8 @@ void MapLevelPoi::showItemTargets()
     _isBreaking = !_itemTargets->checkToShowLock();
     const Point own = offset("tooltip");
     const Point place = own == Point() ? pos() : position() + own;
-    _itemTargets->setPosition(place - Point{_itemTargets->width() / 2, _itemTargets->height()});
+    LayoutManager::scale(_itemTargets.get(), key("tooltip"));
+    _itemTargets->setPosition(place - Point{_itemTargets->width() / 2, _itemTargets->bgHeight()});
     _itemTargets->setAlpha(0);
     tween(*_itemTargets, TARGETS_COME, {.alpha = TARGETS_ALPHA});
     DisplayUtil::addTouchAction(*_itemTargets,
@@ -229,5 +231,5 @@ std::optional<Point> MapLevelPoi::asTutorialArrow() const
 {
     if (!parent())
         return {};
-    return parent()->toGlobal(pos()) - Point{0, height() / 4};
+    return hasSign() ? toGlobal(signTop()) : parent()->toGlobal(pos()) - Point{0, height() / 4};
 }

@@ -32,7 +32,7 @@ void NodeToolTip::update(bool updateItems)
 double NodeToolTip::bgHeight() const
 {
     constexpr double SHADOW = 5;
-    return _background->height() - SHADOW;
+    return (_background->height() - SHADOW) * scaleY();
 }
 
 void NodeToolTip::onAdded()

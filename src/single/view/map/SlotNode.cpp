@@ -17,7 +17,7 @@ constexpr double SOUND = 0.78; // after the icon has set out
 
 Point SlotNode::offset(const char* what) const
 {
-    return LayoutManager::askPoint(_offsets + "." + what);
+    return LayoutManager::askPoint(key(what));
 }
 
 void SlotNode::showPicture(const std::string& texture, const std::string& shape)
@@ -32,9 +32,16 @@ void SlotNode::showSign()
     if (_sign)
         return;
     _sign = addChild(make<Image>(AssetsManager::current().getTexture("sign")));
+    _sign->name = "sign";
     _sign->setTouchable(false);
     _sign->setPivot(_sign->width() / 2, _sign->height() / 2);
     _sign->setPosition(offset("sign"));
+}
+
+Point SlotNode::signTop() const
+{
+    const Rect sign = _sign->bounds();
+    return {sign.center().x, sign.y};
 }
 
 void SlotNode::removeSign(double seconds)
@@ -49,8 +56,9 @@ void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot
     Container& layer = *icon->parent();
     layer.raise(*icon);
     const Rect place = LayoutManager::askRectangle(slotIcon);
-    const double scale = place.width / (icon->width() / icon->scaleX());
-    AlignUtil::flyPath(*this, *icon, AlignUtil::localToLocal(&slot, &layer, place.center()),
+    const Rect target = slot.matrixTo(&layer).around(place);
+    const double scale = target.width / (icon->width() / icon->scaleX());
+    AlignUtil::flyPath(*this, *icon, target.center(),
                        {.scale = scale, .duration = seconds, .delay = delay})
         .then([icon, onLanded = std::move(onLanded)] {
             icon->dispose();

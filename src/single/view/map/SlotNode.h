@@ -12,6 +12,7 @@ protected:
     /// `offsets` names the record of the layout that belongs to this place.
     explicit SlotNode(std::string offsets) : _offsets(std::move(offsets)) {}
 
+    std::string key(const char* what) const { return _offsets + "." + what; }
     Point offset(const char* what) const;
 
     Ref<HitAreaButton> button;
@@ -19,6 +20,7 @@ protected:
 
     bool hasSign() const { return static_cast<bool>(_sign); }
     void showSign();
+    Point signTop() const;
     void removeSign(double seconds);
 
     /// The icon lies on the map. Its size becomes that of the slot's.
