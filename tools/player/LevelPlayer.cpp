@@ -50,6 +50,17 @@ bool LevelPlayer::playUntil(const std::function<bool()>& isTrue, double seconds)
     return isTrue();
 }
 
+void LevelPlayer::play(double seconds)
+{
+    constexpr double MOMENT = 0.25;
+    for (; seconds > 1e-6; seconds -= MOMENT) {
+        const double moment = std::min(seconds, MOMENT);
+        _play(moment);
+        if (onMoment)
+            onMoment(moment);
+    }
+}
+
 void LevelPlayer::tap(Point place)
 {
     Touches::current().begin(1, place);

@@ -22,7 +22,10 @@ public:
     /// From wherever the game is, until the first tile can be tapped. False when the level does not begin.
     bool openLevel(int level);
     bool playUntil(const std::function<bool()>& isTrue, double seconds = 30);
-    void play(double seconds) { _play(seconds); }
+    /// Moment by moment.
+    void play(double seconds);
+    /// Called after each, if anybody wants to watch.
+    std::function<void(double seconds)> onMoment;
 
     void tap(Point place);
     void tap(const Tile& tile);

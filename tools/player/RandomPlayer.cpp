@@ -1,5 +1,6 @@
 #include "RandomPlayer.h"
 
+#include "LevelWitness.h"
 #include "app/Application.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
@@ -7,10 +8,13 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
+#include "model/HelpersModel.h"
 #include "touch/Touches.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
+#include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
+#include "view/game/systems/HelpersSystem.h"
 #include "view/map/HitAreaButton.h"
 #include "view/screens/GameScreen.h"
 
@@ -19,7 +23,8 @@
 
 namespace {
 
-constexpr double LONGEST_LEVEL = 3600; // seconds; whoever plays on after that plays for ever
+constexpr int LONGEST_LEVEL = 7200; // steps; whoever plays on after that plays for ever
+constexpr int MOST_VAIN_TAPS = 10;
 
 Point middleOf(const DisplayObject& view)
 {
@@ -63,18 +68,23 @@ std::vector<Button*> RandomPlayer::buttons()
     return all;
 }
 
-bool RandomPlayer::playLevel(int level)
+std::string RandomPlayer::playLevel(int level)
 {
-    if (!_player.openLevel(level))
-        return false;
-    const auto isOver = [] { return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN; };
-    for (double time = 0; time < LONGEST_LEVEL; time += 0.5) {
-        if (isOver())
-            return true;
-        step();
+    LevelWitness witness;
+    _player.onMoment = [&witness](double seconds) { witness.look(seconds); };
+    _vainTaps = 0;
+    std::string fault = _player.openLevel(level) ? "it never ends" : "it does not begin";
+    for (int i = 0; i < LONGEST_LEVEL && fault == "it never ends"; ++i) {
+        if (_vainTaps > MOST_VAIN_TAPS)
+            fault = "tiles can't be taken";
+        else if (ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN || !witness.fault().empty())
+            fault = witness.fault();
+        else
+            step();
         _player.play(isLucky(0.1) ? 2 : 0.1);
     }
-    return false;
+    _player.onMoment = {};
+    return fault;
 }
 
 void RandomPlayer::step()
@@ -83,12 +93,32 @@ void RandomPlayer::step()
     const bool isPanelOpen = PopUpManager::current().panelsNo() > 0;
     if (isLucky(0.01))
         interrupt();
+    else if (isInLevel && isLucky(0.02))
+        interruptLevel();
+    else if (isPanelOpen && isLucky(0.1))
+        lookAway();
     else if (!isInLevel && !isPanelOpen && isLucky(0.1))
         drag();
     else if (!isInLevel || isPanelOpen || isLucky(0.03))
         tapAnything();
+    else
+        takePair();
+}
+
+void RandomPlayer::takePair()
+{
+    const GameModel& game = GameModel::current();
+    const int tiles = game.tilesLeft();
+    const bool isFree = LevelWitness::isBoardFree();
+    if (HelpersSystem::exists() && HelpersSystem::current().isBombArmed())
+        throwBomb();
     else if (!_player.takePair())
-        tapAnything();
+        return tapAnything();
+    const bool isAtWork = HelpersSystem::exists() && HelpersSystem::current().helperInProgress();
+    if (game.tilesLeft() != tiles || !isFree || isAtWork)
+        _vainTaps = 0;
+    else
+        ++_vainTaps;
 }
 
 void RandomPlayer::interrupt()
@@ -108,6 +138,47 @@ void RandomPlayer::interrupt()
         note("back key");
         application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
     }
+}
+
+void RandomPlayer::throwBomb()
+{
+    TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getAllVisibleTilesByArray();
+    std::erase_if(tiles, [](const ITile* tile) { return !BoardUtils::takesBomb(*tile); });
+    if (!tiles.empty())
+        _player.tap(static_cast<const Tile&>(*tiles[static_cast<size_t>(choose(static_cast<int>(tiles.size())))]));
+}
+
+/// As people do who have a board in front of them.
+void RandomPlayer::interruptLevel()
+{
+    const Button* pause = nullptr;
+    for (const Button* button : buttons())
+        if (button->name == "settingsButton")
+            pause = button;
+    switch (choose(3)) {
+    case 0:
+        if (!pause)
+            return;
+        note("pause");
+        _player.tap(*pause);
+        break;
+    case 1:
+        if (!LevelPlayer::screen().helpersBar())
+            return;
+        note("bomb");
+        _player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(HelpersModel::BOMB).center());
+        break;
+    default:
+        break;
+    }
+    lookAway();
+}
+
+void RandomPlayer::lookAway()
+{
+    const int seconds = choose(30);
+    note("looks away for " + std::to_string(seconds));
+    _player.play(seconds);
 }
 
 void RandomPlayer::turnDevice()

@@ -10,13 +10,14 @@
 class Button;
 
 /// Somebody who taps at anything: tiles, boosters, the map, whatever is offered; also twice, with two thumbs, or for
-/// too long. Now and then the telephone rings, the device is turned, or the back key is hit.
+/// too long. Now and then he pauses, looks away for half a minute, arms a bomb and thinks about it; the telephone
+/// rings, the device is turned, or the back key is hit.
 class RandomPlayer {
 public:
     RandomPlayer(LevelPlayer& player, unsigned seed) : _player(player), _random(seed) {}
 
-    /// Until the level is over, one way or another. False when it never ends.
-    bool playLevel(int level);
+    /// Until the level is over, one way or another. Tells what was wrong with it; "" for nothing.
+    std::string playLevel(int level);
     /// Does one thing, wherever the game is.
     void step();
     void tapAnything();
@@ -37,8 +38,13 @@ private:
     LevelPlayer& _player;
     std::mt19937 _random;
     std::deque<std::string> _path;
+    int _vainTaps = 0; // at pairs that did not go
 
     void interrupt();
+    void interruptLevel();
+    void lookAway();
+    void takePair();
+    void throwBomb();
     void touch(Point place);
     void drag();
     Point anywhere();

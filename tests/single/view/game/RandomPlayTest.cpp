@@ -1,11 +1,16 @@
 #include "RandomPlayer.h"
 #include "controller/EventsMap.h"
+#include "model/AdMediationModel.h"
 #include "model/GameModel.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "time/Random.h"
+#include "view/game/Board.h"
+#include "view/game/BoardTutorials.h"
+#include "view/game/systems/HelpersSystem.h"
 #include "view/screens/GameScreen.h"
 
 #include <cstdlib>
@@ -24,18 +29,31 @@ struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     }
 };
 
+/// The first chest is played for without a clock, the others with one.
+void openChests(int level, int chests)
+{
+    const auto& items = LevelsModel::current().getLevel(level)->items;
+    for (int chest = 0; chest < std::min(chests, static_cast<int>(items.size())); ++chest)
+        ItemsModel::current().addItem(items[static_cast<size_t>(chest)].at(0).text(), 1, std::to_string(level));
+}
+
 /// Where the game stands when it should not.
 std::string situation()
 {
     const GameModel& game = GameModel::current();
     std::string text = GameRun::screen() + ", level " + std::to_string(game.levelNo());
-    for (const auto& [name, isTrue] : {std::pair("started", game.gameStarted()),
-                                       {"playing", game.playing},
-                                       {"paused", GamePause::isOn()},
-                                       {"active", LevelPlayer::screen().isGameActive()},
-                                       {"board", LevelPlayer::board() != nullptr},
-                                       {"ended", LevelEndAnimations::current().isRunning()},
-                                       {"asleep", !Application::current().isActive()}})
+    for (const auto& [name, isTrue] :
+         {std::pair("started", game.gameStarted()),
+          {"playing", game.playing},
+          {"paused", GamePause::isOn()},
+          {"active", LevelPlayer::screen().isGameActive()},
+          {"board", LevelPlayer::board() != nullptr},
+          {"ended", LevelEndAnimations::current().isRunning()},
+          {"film", AdMediationModel::current().adsShowing()},
+          {"booster", HelpersSystem::exists() && HelpersSystem::current().helperInProgress()},
+          {"bomb", HelpersSystem::exists() && HelpersSystem::current().isBombArmed()},
+          {"waiting", LevelPlayer::board() && LevelPlayer::board()->tutorials().isWaiting()},
+          {"asleep", !Application::current().isActive()}})
         if (isTrue)
             text += std::string(", ") + name;
     for (const std::string_view name : EventsMap::names())
@@ -47,17 +65,20 @@ std::string situation()
 TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
 {
     Random::current().seed(GetParam());
-    LevelPlayer levels{[this](double seconds) { run->play(seconds); }};
-    RandomPlayer player(levels, GetParam());
-    std::vector<int> numbers;
+    LevelPlayer taps{[this](double seconds) { run->play(seconds); }};
+    RandomPlayer player(taps, GetParam());
+    std::vector<int> levels, houses;
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL || level.order == 1)
-            numbers.push_back(number);
+            (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
     UserModel::current().addCoins(10'000);
     for (int i = 0; i < attempts(); ++i) {
+        const std::vector<int>& numbers = player.isLucky(0.3) ? houses : levels;
         const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
+        openChests(level, player.choose(3));
         LevelsModel::SELECTED_MAP = LevelsModel::current().getLevel(level)->map;
-        ASSERT_TRUE(player.playLevel(level)) << "attempt " << i << ": " << level << " on " << situation();
+        ASSERT_EQ(player.playLevel(level), "") << "attempt " << i << ": " << level << " on " << situation() << "\n"
+                                               << player.path();
         run->play(5); // the map receives what was won
     }
     const std::string reported = sumUp(stored());

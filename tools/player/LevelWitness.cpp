@@ -1,0 +1,187 @@
+#include "LevelWitness.h"
+
+#include "LevelPlayer.h"
+#include "RandomPlayer.h"
+#include "app/Application.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "display/Stage.h"
+#include "events/HelperEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/UserModel.h"
+#include "ui/Button.h"
+#include "ui/Panel.h"
+#include "view/alerts/level/BuyHelperAlert.h"
+#include "view/game/Board.h"
+#include "view/game/systems/EndingSystem.h"
+#include "view/game/systems/HelpersSystem.h"
+#include "view/screens/GameScreen.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view ALERTS[] = {
+    OpenAlertEvent::OUT_OF_TIME_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
+    OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::EXIT_GAME_ALERT.name};
+
+/// The cross of an offer declines it; sounds and music are no way on.
+bool leadsOn(const Button& button)
+{
+    constexpr const char* NAMES[] = {"settingsButton", "resumeButton", "helperButton",   "useButton",
+                                     "adsButton",      "cancelButton", "continueButton", "purchaseButton"};
+    if (button.name == "closeButton")
+        return !PopUpManager::current().getTopPanel<BuyHelperAlert>();
+    return std::ranges::count(NAMES, button.name) > 0;
+}
+
+} // namespace
+
+LevelWitness::LevelWitness()
+{
+    EventSender& bus = Context::dispatcher();
+    listen(bus, GameEvent::START_GAME, &LevelWitness::onStart);
+    listen(bus, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
+    listen(bus, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
+    for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED}) // then it is in stock again
+        listen(bus, type, &LevelWitness::onHelperUsed);
+}
+
+bool LevelWitness::isBoardFree()
+{
+    const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter());
+    return LevelPlayer::board() && hit && hit->isInside(LevelPlayer::screen().playground());
+}
+
+void LevelWitness::note(const std::string& fault)
+{
+    if (_fault.empty())
+        _fault = fault;
+}
+
+void LevelWitness::look(double seconds)
+{
+    if (ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN || !GameModel::current().playing ||
+        !Application::current().isActive())
+        return;
+    checkTime(seconds);
+    checkWayOn(seconds);
+    checkCoins(seconds);
+    checkAlerts();
+}
+
+/// The player sees why the level asks him something: nothing else is open then. He himself may open more.
+void LevelWitness::checkAlerts()
+{
+    const auto isPanel = [](const Ref<DisplayObject>& view) {
+        return view->isVisible() && dynamic_cast<const Panel*>(view.get());
+    };
+    const bool areSeveral = std::ranges::count_if(PopUpManager::current().displayRoot().children(), isPanel) > 1;
+    const auto before = std::exchange(_seen, {});
+    for (const std::string_view alert : ALERTS)
+        if (PopUpManager::current().getPanel(alert)) {
+            _seen.insert(alert);
+            if (areSeveral && !before.contains(alert) && alert != OpenAlertEvent::EXIT_GAME_ALERT.name)
+                note(std::string(alert) + " opens over something else");
+        }
+}
+
+void LevelWitness::onStart()
+{
+    _ends = 0;
+    _covered = _stuck = 0;
+    _bought.clear();
+    _coins = UserModel::current().coins();
+}
+
+// ---- time
+
+/// What flies over the board for a moment costs a second at most.
+void LevelWitness::checkTime(double seconds)
+{
+    const int timeLeft = GameModel::current().timeLeft();
+    if (isBoardFree())
+        _covered = 0;
+    else if (_covered == 0 || timeLeft > _timeLeft) {
+        _covered = seconds;
+        _timeLeft = timeLeft;
+    } else if ((_covered += seconds) > 2 && timeLeft < _timeLeft - 1)
+        note("time runs although the board is covered");
+}
+
+// ---- the way on
+
+void LevelWitness::checkWayOn(double seconds)
+{
+    constexpr double LONGEST_SHOW = 20, LONGEST_END = 60;
+    const bool isFree = isBoardFree();
+    const auto buttons = isFree ? std::vector<Button*>() : RandomPlayer::buttons();
+    const bool canGoOn =
+        isFree ? LevelPlayer::board()->boardUtils().hasNextMatch() || HelpersSystem::current().isBombArmed()
+               : std::ranges::any_of(buttons, [](const Button* button) { return leadsOn(*button); }) &&
+                     PopUpManager::current().isAnyPanelSeen();
+    _stuck = canGoOn ? 0 : _stuck + seconds;
+    if (_stuck > (EndingSystem::isEnding() ? LONGEST_END : LONGEST_SHOW))
+        note("nothing leads on");
+}
+
+// ---- coins
+
+void LevelWitness::checkCoins(double seconds)
+{
+    constexpr double LONGEST_WORK = 10;
+    const int coins = UserModel::current().coins();
+    if (std::exchange(_coins, coins) > coins)
+        note("coins were spent on nothing");
+    if (!_bought.empty() && !GamePause::isOn() && (_owed += seconds) > LONGEST_WORK)
+        note("nothing came of " + _bought);
+}
+
+/// It is paid for already. A bomb waits to be thrown.
+void LevelWitness::onActivateHelper(const HelperEvent& event)
+{
+    const int coins = UserModel::current().coins();
+    if (std::exchange(_coins, coins) <= coins || event.helper == HelpersModel::BOMB)
+        return;
+    _bought = event.helper;
+    _owed = 0;
+}
+
+void LevelWitness::onHelperUsed(const HelperEvent& event)
+{
+    if (event.helper == _bought)
+        _bought.clear();
+}
+
+// ---- the end
+
+void LevelWitness::onEnd(const GameEvent::End& event)
+{
+    if (++_ends > 1)
+        note("an attempt ends twice");
+    if (!hasReason(event.endType))
+        note(event.endType + " without a reason");
+    if (!_bought.empty() && event.endType != GameModel::END_EXIT)
+        note(_bought + " was bought for a level that is over");
+}
+
+bool LevelWitness::hasReason(const std::string& ending) const
+{
+    const GameModel& game = GameModel::current();
+    if (ending == GameModel::END_EXIT)
+        return isSeen(OpenAlertEvent::EXIT_GAME_ALERT.name);
+    if (ending == GameModel::END_SUCCESS)
+        return game.isPOI() ? game.tilesLeft() == 0 : game.checkTaskDone();
+    if (ending == GameModel::END_TIMEOUT)
+        return game.timeLeft() == 0 && isSeen(OpenAlertEvent::OUT_OF_TIME_ALERT.name);
+    const BoardUtils& board = BoardUtils::current();
+    if (ending == GameModel::END_TASKS_LOSE && board.tilesLeft() == 0)
+        return true;
+    return !board.hasNextMatch() &&
+           isSeen(ending == GameModel::END_MOVESOUT ? OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name
+                                                    : OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name);
+}
