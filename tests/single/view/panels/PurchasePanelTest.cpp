@@ -224,10 +224,13 @@ TEST_F(PurchasePanelTest, a_film_brings_coins)
         Json::read(
             R"({"userData": {"ads_profile": {"placements": [{"name": "adCoins", "adshow": true, "duration": 600, "awards": [{"name": "coins", "amount": 30}]}]}}})")
             .value());
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(30001));
     open("coins");
+    const int seconds = GameModel::current().timeLeft();
     EXPECT_TRUE(run->tap("ads1Btn"));
-    run->play(6);
+    run->play(20);
     EXPECT_EQ(coins(), 530);
+    EXPECT_EQ(GameModel::current().timeLeft(), seconds) << "the level waits behind the store";
     EXPECT_FALSE(run->sees("ads1Btn")) << "the next one comes later";
     EXPECT_TRUE(store());
 }
