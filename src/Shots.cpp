@@ -62,11 +62,15 @@ const std::string_view LEVEL_ALERTS[] = {
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
     OpenAlertEvent::OUT_OF_MOVES_ALERT.name,      OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT.name};
 
-/// Which of them a tutorial is about, by its trigger. All others are about a level.
+/// Which of them a tutorial is about, by its trigger, alone or with its value. All others are about a level.
 struct Taught {
     std::string_view trigger, panel, example;
 };
 constexpr Taught TAUGHT_PANELS[] = {
+    {"levelStartPanel 30001", OpenPanelEvent::POI_START_PANEL.name, "locked"},
+    {"levelStartPanel 30004", OpenPanelEvent::POI_START_PANEL.name, "forSale"},
+    {"levelStartPanel 30007", OpenPanelEvent::POI_START_PANEL.name, "owned"},
+    {"levelStartPanel i", OpenPanelEvent::POI_UNLOCK_PANEL.name, ""},
     {"levelStartPanel", OpenPanelEvent::LEVEL_START_PANEL.name, "medium"},
     {"chestsPanel", OpenPanelEvent::CHESTS_PANEL.name, "closed"},
     {"chestsPanelFound", OpenPanelEvent::CHESTS_PANEL.name, "closed"},
@@ -294,7 +298,9 @@ struct Session {
     void shootTutorial(const Value& entry)
     {
         const std::string id = entry["id"].text();
-        const auto panel = std::ranges::find(TAUGHT_PANELS, entry["trigger"][0].text(), &Taught::trigger);
+        const std::string trigger = entry["trigger"][0].text(), occasion = trigger + " " + entry["trigger"][1].text();
+        const auto panel = std::ranges::find_if(
+            TAUGHT_PANELS, [&](const Taught& each) { return each.trigger == occasion || each.trigger == trigger; });
         const bool isOnPanel = panel != std::end(TAUGHT_PANELS);
         if (isOnPanel)
             EventsMap::current().open(panel->panel, panel->example);
@@ -304,11 +310,12 @@ struct Session {
         shown.set("trigger", Value::list({"picture"}));
         TutorialsModel::current().loadTutorials(Value::list({shown}));
         Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "picture"});
+        if (!TutorialsModel::isTutorialDisplayed()) // what it speaks of is not here: its sentence alone
+            Context::dispatcher().send(OpenPanelEvent::TUTORIAL_PANEL, {.initObj = {TutorialVO::read(shown)}});
         application.play(0.4);
         shoot("tutorial-" + id);
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
-        if (isOnPanel)
-            PopUpManager::current().closeAllPanels();
+        PopUpManager::current().closeAllPanels();
         application.play(0.5);
     }
 
@@ -324,11 +331,12 @@ struct Session {
         if (player.openLevel(1))
             shootAt("first level");
         Progress::reach(4);
-        if (player.openLevel(3))
-            shootAt("level");
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         application.play(START);
         shootAt("map");
+        Progress::reach(30); // with all boosters
+        if (player.openLevel(3))
+            shootAt("level");
         TutorialsModel::TUTORIALS_ENABLED = false;
     }
 

@@ -1,10 +1,14 @@
 // What a new player sees and does, by taps alone.
+#include "Guidance.h"
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
+#include "controller/CallsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
 #include "single/GameTest.h"
@@ -190,6 +194,76 @@ TEST_P(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
 INSTANTIATE_TEST_SUITE_P(Newcomers, Evening, testing::ValuesIn(NEWCOMERS),
                          [](const testing::TestParamInfo<Newcomer>& player) { return player.param.name; });
 
+// ---- the first five minutes
+
+/// Does only what the screen tells, and that after a while.
+struct Led {
+    const char* name;
+    double wait; // seconds between two taps
+    int width, height;
+};
+constexpr Led LED[] = {{"who_only_does_what_hints_say", 1.2, 540, 960},
+                       {"who_does_so_on_a_wide_tablet", 1.2, 1024, 768},
+                       {"who_waits_ten_seconds", 10, 540, 960},
+                       {"who_waits_and_holds_it_wide", 10, 960, 540}};
+
+struct FirstMinutes : GameTest, testing::WithParamInterface<Led> {
+    LevelPlayer fingers{[this](double seconds) { play(seconds); }};
+    std::string story;
+    double silence = 0; // since something told what to do
+
+    FirstMinutes() { isTaught = true; }
+    void SetUp() override
+    {
+        run = std::make_unique<GameRun>(server.address(), folder, GetParam().width, GetParam().height);
+        TutorialsModel::TUTORIALS_ENABLED = true;
+        Random::current().seed(1);
+        run->play(6);
+    }
+    /// A board may be looked at for a while until a pair glows.
+    void play(double seconds)
+    {
+        constexpr double FOR_BOARD = 10, ELSEWHERE = 1.5;
+        run->play(seconds);
+        const bool isSilent = Guidance::isPlayersTurn() && Guidance::look().from.empty();
+        silence = isSilent ? silence + seconds : 0;
+        const double most = GameRun::screen() == ScreensMap::GAME_SCREEN ? FOR_BOARD : ELSEWHERE;
+        if (silence > most && silence - seconds <= most)
+            ADD_FAILURE() << "nothing tells what to do after\n" << story;
+    }
+    double wait(double seconds)
+    {
+        constexpr double LOOK = 0.1;
+        double time = 0;
+        for (; time < seconds && !isThere(); time += LOOK)
+            play(LOOK);
+        return time;
+    }
+    /// Behind the third level: in the fourth one, or in the first house.
+    static bool isThere()
+    {
+        return GameModel::current().gameStarted() && UserModel::current().maxCompletedLevel() == 3;
+    }
+};
+
+TEST_P(FirstMinutes, lead_by_the_hand_past_level_3)
+{
+    constexpr double LONGEST = 20 * 60;
+    double time = 0;
+    while (time < LONGEST && !isThere() && !HasFailure()) {
+        time += wait(GetParam().wait);
+        const Guidance next = Guidance::look();
+        if (!next.from.empty())
+            story += next.from + "\n";
+        for (const Point& place : next.taps)
+            fingers.tap(place);
+    }
+    EXPECT_TRUE(isThere()) << story;
+}
+
+INSTANTIATE_TEST_SUITE_P(Newcomers, FirstMinutes, testing::ValuesIn(LED),
+                         [](const testing::TestParamInfo<Led>& player) { return player.param.name; });
+
 TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
 {
     ASSERT_TRUE(run->tap("Just play"));
@@ -208,6 +282,32 @@ TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
     EXPECT_EQ(hints[1], "level1_2_match");
     EXPECT_TRUE(UserModel::current().isLevelFinished(1));
     EXPECT_EQ(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name), nullptr);
+}
+
+struct NextEveningTest : GameTest {
+    NextEveningTest() : GameTest({.content = CONTENT, .event = "merchant", .now = SERVER.now}) { isTaught = true; }
+};
+
+/// The merchant comes first, and the first house waits with all its things.
+TEST_F(NextEveningTest, what_opens_by_itself_comes_before_what_the_map_teaches)
+{
+    for (int level = 1; level <= 5; ++level)
+        CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+    for (const RequiredItem& item : LevelsModel::current().getLevel(30001)->requiredItems)
+        ItemsModel::current().addItem(item.name, item.amount, "1");
+    run->play(1);
+    start();
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(run->tap("startGameButton"));
+    ASSERT_TRUE(player.playUntil([] { return PopUpManager::current().panelsNo() > 0; }));
+    for (int panels = 0; PopUpManager::current().panelsNo() > 0; ++panels) {
+        ASSERT_LT(panels, 5);
+        run->play(4);
+        EXPECT_FALSE(TutorialsModel::isTutorialDisplayed());
+        PopUpManager::current().closeAllPanels();
+        run->play(0.5);
+    }
+    EXPECT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("poi1_advance"); }, 5));
 }
 
 TEST_F(FirstEveningTest, the_first_booster_is_tried_for_nothing_and_some_are_given)

@@ -3,6 +3,9 @@
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "codec/Json.h"
+#include "controller/EventsMap.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
@@ -10,6 +13,7 @@
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
+#include "view/game/Board.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 
 namespace {
@@ -44,6 +48,12 @@ struct TutorialsModelTest : GameTest {
         Touches::current().end(1, place);
         run->play(0.33); // a press counts so long after the one before
     }
+    /// Taps it away.
+    void read()
+    {
+        Context::dispatcher().send(TutorialEvent::TUTORIAL_READ);
+        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+    }
     void turn(int width, int height)
     {
         Window::current().resize(width, height);
@@ -62,31 +72,33 @@ TEST_F(TutorialsModelTest, an_occasion_shows_the_first_step_that_waits_for_it)
 {
     const char* const TABLE = R"([
         {"id": "seen", "trigger": ["returnToMap", 2], "persistency": true},
-        {"id": "level2_5_advance", "trigger": ["returnToMap", 2]},
+        {"id": "finish_map_11", "trigger": ["returnToMap", 2]},
         {"id": "level3_0_advance", "trigger": ["gameReady", 3]},
-        {"id": "level2_2_play", "trigger": ["levelStartPanel", 0]},
+        {"id": "finish_map_21", "trigger": ["levelStartPanel", 0]},
         {"id": "level9_0_fullScreen", "trigger": ["gameReady", 9]},
-        {"id": "poi2_start", "trigger": ["foundAllAvailableItems"]}])";
+        {"id": "level2_2_play", "trigger": ["gameReady", 10]},
+        {"id": "finish_map_31", "trigger": ["foundAllAvailableItems"]}])";
     const struct {
         const char* trigger;
         Value value;
         const char* shown;
-    } cases[] = {{"returnToMap", 2, "level2_5_advance"},
-                 {"returnToMap", "2", "level2_5_advance"},
+    } cases[] = {{"returnToMap", 2, "finish_map_11"},
+                 {"returnToMap", "2", "finish_map_11"},
                  {"returnToMap", "2_i", ""},
                  {"returnToMap", {}, ""},
                  {"gameReady", 2, ""},
-                 {"gameReady", 3, ""}, // not in a level
-                 {"gameReady", 9, ""}, // in a browser only
-                 {"levelStartPanel", "", "level2_2_play"},
-                 {"foundAllAvailableItems", {}, "poi2_start"},
+                 {"gameReady", 3, ""},  // not in a level
+                 {"gameReady", 9, ""},  // in a browser only
+                 {"gameReady", 10, ""}, // its panel is not open
+                 {"levelStartPanel", "", "finish_map_21"},
+                 {"foundAllAvailableItems", {}, "finish_map_31"},
                  {"foundAllAvailableItems", 0, ""}};
     for (const auto& [trigger, value, expected] : cases) {
         teach(TABLE);
         TutorialsModel::current().loadCompletedTutorials(Value::record({{"seen", true}}));
         tell(trigger, value);
         EXPECT_EQ(shown(), expected) << trigger << " " << value.text();
-        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+        read();
         tell(trigger, value);
         EXPECT_EQ(shown(), "") << "once is enough";
     }
@@ -94,34 +106,191 @@ TEST_F(TutorialsModelTest, an_occasion_shows_the_first_step_that_waits_for_it)
 
 TEST_F(TutorialsModelTest, whoever_waits_for_the_end_hears_of_it)
 {
-    teach(R"([{"id": "level2_2_play", "trigger": ["a"]}, {"id": "level2_5_advance", "trigger": ["b"]},
-              {"id": "level2_4_prize", "trigger": ["tutorialClosed", "level2_2_play"]}])");
+    teach(R"([{"id": "finish_map_11", "trigger": ["a"]}, {"id": "finish_map_21", "trigger": ["b"]},
+              {"id": "finish_map_31", "trigger": ["tutorialClosed", "finish_map_11"]}])");
     int ends = 0;
     const auto count = [&ends] { ++ends; };
     tell("a", {}, count);
     tell("b", {}, count); // another one shows
-    EXPECT_EQ(shown(), "level2_2_play");
-    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = "level2_5_advance"});
-    EXPECT_EQ(shown(), "level2_2_play");
+    EXPECT_EQ(shown(), "finish_map_11");
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = "finish_map_21"});
+    EXPECT_EQ(shown(), "finish_map_11");
     EXPECT_EQ(ends, 0);
     turn(960, 540);
-    EXPECT_EQ(shown(), "level2_2_play");
+    EXPECT_EQ(shown(), "finish_map_11");
     EXPECT_EQ(ends, 1) << "its panel was replaced";
-    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
-    EXPECT_EQ(shown(), "level2_4_prize") << "it follows at once";
+    read();
+    EXPECT_EQ(shown(), "finish_map_31") << "it follows at once";
     run->play(1);
     EXPECT_EQ(ends, 2);
+    read();
+    run->play(1);
+    EXPECT_EQ(shown(), "finish_map_21") << "what found another one there has waited";
+    run.reset(); // with the panel that still shows
+}
+
+TEST_F(TutorialsModelTest, an_occasion_waits_no_longer_than_what_it_speaks_of)
+{
+    teach(R"([{"id": "finish_map_11", "trigger": ["a"]}, {"id": "level2_2_play", "trigger": ["b"]},
+              {"id": "finish_map_21", "trigger": ["c"]}])");
+    run->loadPanels();
+    EventsMap::current().open(OpenPanelEvent::LEVEL_START_PANEL.name);
+    run->play(1);
+    tell("a");
+    tell("b");
+    PopUpManager::current().closeAllPanels();
+    read();
+    run->play(1);
+    EXPECT_EQ(shown(), "") << "the button that it points at has gone";
+
+    teach(R"([{"id": "finish_map_11", "trigger": ["a"]}, {"id": "finish_map_21", "trigger": ["c"]}])");
+    tell("a");
+    tell("c");
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    read();
+    run->play(1);
+    EXPECT_EQ(shown(), "") << "the player is elsewhere";
+}
+
+TEST_F(TutorialsModelTest, what_nobody_had_the_time_to_read_comes_again)
+{
+    teach(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true}])");
+    Progress::reach(20);
+    ASSERT_TRUE(player.openLevel(7));
+    const int amount = HelpersModel::current().getAmount("magnifyingGlass");
+    for (int i = 0; i < 3; ++i) {
+        tell("a");
+        EXPECT_EQ(shown(), "level2_1_helper");
+        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+        run->play(1);
+    }
+    EXPECT_EQ(HelpersModel::current().getAmount("magnifyingGlass"), amount) << "nothing was learnt";
+    tell("a");
+    run->play(6);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     run->play(1);
-    tell("b", {}, count);
-    EXPECT_EQ(shown(), "level2_5_advance") << "what was dropped has its next occasion";
-    run.reset(); // with the panel that still shows
+    EXPECT_GT(HelpersModel::current().getAmount("magnifyingGlass"), amount);
+    tell("a");
+    EXPECT_EQ(shown(), "");
+}
+
+/// However it goes: by its buttons, by the back key, or since the game closes all.
+TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
+{
+    const struct {
+        const char* step;
+        std::string_view panel;
+    } cases[] = {{"level2_2_play", OpenPanelEvent::LEVEL_START_PANEL.name},
+                 {"level_passed_start", OpenPanelEvent::LEVEL_START_PANEL.name},
+                 {"level2_4_prize", OpenPanelEvent::CHESTS_PANEL.name},
+                 {"level2_5_advance", OpenPanelEvent::CHESTS_PANEL.name},
+                 {"poi1_start", OpenPanelEvent::POI_START_PANEL.name},
+                 {"poi2_start", OpenPanelEvent::POI_START_PANEL.name},
+                 {"poi3_start", OpenPanelEvent::POI_START_PANEL.name},
+                 {"pois_find_items", OpenPanelEvent::POI_UNLOCK_PANEL.name}};
+    Progress::reach(12);
+    run->loadPanels();
+    for (const auto& [step, name] : cases) {
+        teach(Value::list({Value::record({{"id", step}, {"trigger", Value::list({"a"})}})}));
+        EventsMap::current().open(name);
+        run->play(1);
+        tell("a");
+        EXPECT_EQ(shown(), step);
+        PopUpManager::current().closeAllPanels();
+        run->play(0.2);
+        EXPECT_EQ(shown(), "") << step;
+        run->play(1);
+    }
+}
+
+/// Golden is the first free pair of all, so that the level could end with it.
+TEST_F(TutorialsModelTest, the_first_match_is_an_ordinary_one_and_nothing_is_taught_behind_the_last)
+{
+    teach(R"([{"id": "level1_1_match", "trigger": ["a"]},
+              {"id": "level1_2_match", "trigger": ["tutorialClosed", "level1_1_match"], "invisibleBubble": true}])");
+    ASSERT_TRUE(player.openLevel(1));
+    Board& board = *player.board();
+    for (const Ref<Tile>& tile : board.allTiles())
+        if (tile->isGolden())
+            tile->setTask(ITile::Task::NONE);
+    const auto gold = board.boardUtils().getSelectablePairs().front();
+    for (ITile* tile : gold)
+        tile->setTask(ITile::Task::GOLD);
+
+    tell("a");
+    ASSERT_TRUE(panel());
+    std::vector<const Tile*> lit;
+    for (const BubbleVO& place : panel()->initObj.as<TutorialInit>().step.bubbles)
+        lit.push_back(board.tileAt(board.fromGlobal(place.place.center())));
+    ASSERT_EQ(lit.size(), 2u);
+    EXPECT_EQ(lit.front()->symbol(), lit.back()->symbol());
+    EXPECT_FALSE(lit.front()->isGolden());
+
+    for (ITile* tile : gold)
+        player.tap(static_cast<const Tile&>(*tile));
+    EXPECT_TRUE(GameModel::current().checkTaskDone());
+    for (int i = 0; i < 50; ++i) {
+        run->play(0.1);
+        EXPECT_FALSE(i > 2 && TutorialsModel::isTutorialDisplayed());
+    }
+}
+
+TEST_F(TutorialsModelTest, nobody_is_told_to_use_a_bomb_that_is_not_there)
+{
+    const char* const TABLE = R"([
+        {"id": "level_helper_bomb", "trigger": ["a"]},
+        {"id": "level1_helper_bomb", "trigger": ["tutorialClosed", "level_helper_bomb"]},
+        {"id": "level2_helper_bomb", "trigger": ["tutorialClosed", "level1_helper_bomb"]}])";
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(30));
+    teach(TABLE);
+    tell("a");
+    EXPECT_EQ(shown(), "level_helper_bomb");
+    for (int i = 0; i < 6; ++i)
+        tap({3, 3});
+    run->play(1);
+    EXPECT_EQ(shown(), "") << "whoever does not want it is left alone";
+
+    teach(TABLE);
+    for (const char* step : {"level_helper_bomb", "level1_helper_bomb", "level2_helper_bomb"}) {
+        if (shown().empty())
+            tell("a");
+        EXPECT_EQ(shown(), step);
+        run->play(1);
+        ASSERT_TRUE(panel());
+        player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
+        run->play(1);
+    }
+    EXPECT_EQ(shown(), "");
+}
+
+TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
+{
+    Progress::reach(40);
+    teach(R"([{"id": "level_helper_shuffle", "trigger": ["spendTime", "1"]}])");
+    ASSERT_TRUE(player.openLevel(30));
+    ASSERT_TRUE(player.playUntil(
+        [this] {
+            if (!TutorialsModel::isTutorialDisplayed())
+                player.followWay();
+            else
+                Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // unread, it may come again
+            return GameModel::current().checkTaskDone();
+        },
+        200));
+    run->play(0.2);
+    while (GameRun::screen() == ScreensMap::GAME_SCREEN) {
+        run->play(0.1);
+        ASSERT_EQ(shown(), "");
+    }
 }
 
 TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
 {
     const auto show = [this](const char* type) {
-        const std::string entry = std::string(R"([{"id": "poi3_start", "trigger": ["a"], "type": ")") + type +
+        const std::string entry = std::string(R"([{"id": "finish_map_31", "trigger": ["a"], "type": ")") + type +
                                   R"(", "bubbles": [[100, 600, 200, 100]], "touchBubbles": [
                                   {"type": "ellipse", "x": 100, "y": 600, "width": 200, "height": 100}]}])";
         teach(entry.c_str());
@@ -141,7 +310,7 @@ TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
     }
     for (int i = 0; i < 5; ++i)
         tap({20, 300});
-    EXPECT_EQ(shown(), "poi3_start");
+    EXPECT_EQ(shown(), "finish_map_31");
     tap({20, 300});
     EXPECT_EQ(shown(), "") << "whoever does not find it is let go on";
 
@@ -206,6 +375,7 @@ TEST_F(TutorialsModelTest, what_was_learnt_stays_on_every_device)
     for (const char* trigger : {"a", "b"}) {
         tell(trigger);
         EXPECT_TRUE(TutorialsModel::isTutorialDisplayed());
+        run->play(6);   // it is read
         teach(table()); // the player signs in, and all comes anew
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         run->play(1);

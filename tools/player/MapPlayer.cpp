@@ -63,6 +63,20 @@ bool isOnParcel(const DisplayObject& view)
     return false;
 }
 
+bool isLeaving(const std::string& button)
+{
+    return button == "closeButton" || button == "cancelButton";
+}
+
+/// By its name or label; none when no finger reaches it.
+const Button* buttonOf(const std::string& name)
+{
+    const auto reachable = RandomPlayer::buttons();
+    const auto button = std::ranges::find_if(
+        reachable, [&name](const Button* each) { return each->name == name || each->label() == name; });
+    return button == reachable.end() ? nullptr : *button;
+}
+
 std::string panelOf(const DisplayObject& view)
 {
     const Container* parent = view.parent();
@@ -176,7 +190,7 @@ void MapPlayer::obey(const TutorialPanel& hint, LevelPlayer& player)
     const auto step = hint.initObj.as<TutorialInit>().step;
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
         player.tap(*hint.childByName("tutorialMessage"));
-    else if (TutorialsModel::isLocationPermitted({3, 3})) // all of the board is free
+    else if (step.invisibleBubble) // any pair will do
         player.takePair();
     else
         for (const BubbleVO& bubble : step.bubbles) {
@@ -191,20 +205,25 @@ void MapPlayer::obey(const TutorialPanel& hint, LevelPlayer& player)
 bool MapPlayer::pressButton()
 {
     return std::ranges::any_of(MAIN_BUTTONS, [this](const std::string& name) {
-        const bool isLeaving = name == "closeButton" || name == "cancelButton";
-        return (!isLeaving || isHesitating()) && pressButton(name);
+        return (!isLeaving(name) || isHesitating()) && pressButton(name);
     });
+}
+
+const Button* MapPlayer::mainButton()
+{
+    for (const std::string name : MAIN_BUTTONS)
+        if (const Button* button = isLeaving(name) ? nullptr : buttonOf(name))
+            return button;
+    return nullptr;
 }
 
 bool MapPlayer::pressButton(const std::string& name)
 {
-    const auto reachable = RandomPlayer::buttons();
-    const auto button = std::ranges::find_if(
-        reachable, [&name](const Button* each) { return each->name == name || each->label() == name; });
-    if (button == reachable.end())
+    const Button* button = buttonOf(name);
+    if (!button)
         return false;
-    _story += panelOf(**button) + name + "\n";
-    _player.tap(**button);
+    _story += panelOf(*button) + name + "\n";
+    _player.tap(*button);
     return true;
 }
 

@@ -8,6 +8,7 @@
 
 class IMapControl;
 class Map;
+class Button;
 class TutorialPanel;
 
 /// Plays as somebody who does what the game asks for: follows its hints, presses the main button of whatever is open,
@@ -24,6 +25,8 @@ public:
 
     /// The one that shows, or none.
     static const TutorialPanel* hint();
+    /// That leads on from whatever is open, if a finger reaches it.
+    static const Button* mainButton();
     /// Does what it asks for.
     static void obey(const TutorialPanel& hint, LevelPlayer& player);
 

@@ -133,6 +133,7 @@ struct TreasureInit {
 struct TutorialInit {
     TutorialVO step = {};
     std::function<void()> onGone = {}; // also when it only makes room for itself in another place
+    bool isSilent = false;
 };
 
 /// The names of all panels.

@@ -7,12 +7,19 @@
 #include <string>
 
 /// An occasion for a tutorial, or its end.
+///
+/// Whoever sees an occasion triggers; whoever sees that it was used, or has passed, asks to close. The model decides
+/// about both and tells the panel.
 struct TutorialEvent {
     static constexpr EventType<TutorialEvent> TRIGGER_TUTORIAL{"triggerTutorial"}; // trigger, triggerValue, callBack
     static constexpr EventType<TutorialEvent> CLOSE_TUTORIAL{"closeTutorial"};
+    /// There was time to read it, or it was followed.
+    static constexpr EventType<TutorialEvent> TUTORIAL_READ{"tutorialRead"};
+    static constexpr EventType<TutorialEvent> TUTORIAL_OVER{"tutorialOver"}; // tutorialId, isMoving: its panel goes
 
     std::string trigger = {};
     Value triggerValue = {};
     std::string tutorialId = {};         // a close concerns only this one
     std::function<void()> callBack = {}; // when the tutorial ends
+    bool isMoving = false;               // it comes back at once, in another place
 };

@@ -1,25 +1,28 @@
 #include "model/TutorialsModel.h"
 
 #include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "controller/FunnelController.h"
 #include "controller/ScreensMap.h"
 #include "controller/Wiring.h"
 #include "events/GameEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
-#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
 #include "systems/tutorials/TutorialGeometry.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Timer.h"
-#include "ui/Panel.h"
+#include "touch/Touches.h"
+#include "tween/Tween.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr double LOOK_AGAIN = 0.1; // seconds
 
 const Wiring::Tables tables{[](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
 const Wiring::Player player{
@@ -33,22 +36,15 @@ bool isTooEarly(const std::string& booster)
     return helper && UserModel::current().maxCompletedLevel() < helper->minLevel - 1;
 }
 
-/// Most steps are about a level, and would say nothing elsewhere.
-bool canShow(const TutorialVO& step)
+/// What the step speaks of is there. Most are about a level that is played, and would say nothing elsewhere.
+bool isDue(const TutorialVO& step)
 {
     constexpr const char* BROWSERS_ONLY = "level9_0_fullScreen";
     const TutorialStep& own = TutorialStep::find(step.id);
-    return step.id != BROWSERS_ONLY &&
-           (own.isAnywhere || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN) &&
-           !isTooEarly(own.helper);
-}
-
-/// Two steps that follow each other at once read as one panel whose content changes.
-std::vector<double> durations(const TutorialStep& step)
-{
-    constexpr double AT_ONCE = 0.001;
-    const double usual = PopUpManager::TRANSITION_DURATION;
-    return {step.followsOn ? AT_ONCE : usual, step.leadsOn ? AT_ONCE : usual};
+    const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN &&
+                           !GameModel::current().checkTaskDone();
+    return step.id != BROWSERS_ONLY && (own.isAnywhere || isInLevel) && !isTooEarly(own.helper) &&
+           (!own.isDue || own.isDue());
 }
 
 } // namespace
@@ -57,6 +53,8 @@ TutorialsModel::TutorialsModel(EventSender& dispatcher) : _dispatcher(dispatcher
 {
     listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onCheckTutorials);
     listen(dispatcher, TutorialEvent::CLOSE_TUTORIAL, &TutorialsModel::hideTutorial);
+    listen(dispatcher, TutorialEvent::TUTORIAL_READ, &TutorialsModel::onRead);
+    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::forgetWaiting);
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &TutorialsModel::onResize);
     listen(dispatcher, ScreenEvent::RESIZE, &TutorialsModel::onResize);
 }
@@ -130,36 +128,51 @@ void TutorialsModel::registerOrigin(const std::string& name, DisplayObject& view
 
 void TutorialsModel::onCheckTutorials(const TutorialEvent& event)
 {
-    const auto isMeant = [&event](const TutorialVO& step) {
-        return !step.viewed && step.triggerName() == event.trigger && step.triggerValue().isLike(event.triggerValue) &&
-               canShow(step);
-    };
-    if (const auto step = std::ranges::find_if(_tutorials, isMeant); step != _tutorials.end())
-        showTutorial(TutorialVO(*step), event, true);
+    const TutorialVO* step = findFor(event);
+    if (!step)
+        return;
+    if (_current)
+        _waiting.push_back(event);
+    else
+        show(TutorialVO(*step), event);
 }
 
-/// What comes while another step shows is dropped, and may show at its next occasion.
-void TutorialsModel::showTutorial(const TutorialVO& step, const TutorialEvent& event, bool playSound)
+const TutorialVO* TutorialsModel::findFor(const TutorialEvent& event) const
 {
-    if (_current)
-        return;
+    const auto step = std::ranges::find_if(_tutorials, [&event](const TutorialVO& each) {
+        return !each.viewed && each.triggerName() == event.trigger && each.triggerValue().isLike(event.triggerValue) &&
+               isDue(each);
+    });
+    return step == _tutorials.end() ? nullptr : &*step;
+}
+
+void TutorialsModel::takeWaiting()
+{
+    while (!_current && !_waiting.empty()) {
+        const TutorialEvent event = std::move(_waiting.front());
+        _waiting.pop_front();
+        onCheckTutorials(event);
+    }
+}
+
+void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
+{
     _current = Shown{step, event};
-    const TutorialStep& own = TutorialStep::find(step.id);
-    const TutorialVO shown = prepare(step); // may close panels, which close tutorials: this one has no panel yet
-    _current->panel = EventsMap::makePanel(OpenPanelEvent::TUTORIAL_PANEL.name);
-    _current->openPlaces = shown.openPlaces();
-    PopUpManager::current().createPanel(_current->panel,
-                                        {.transition = PopUpManager::panelFade(),
-                                         .initObj = TutorialInit{shown, event.callBack},
-                                         .centerOnScreen = false,
-                                         .fitToScreen = false,
-                                         .lockBackground = false,
-                                         .sounds = std::vector<std::string>{playSound ? "tutorialPanel" : "", ""},
-                                         .durations = durations(own)});
-    if (own.shown)
-        FunnelController::funnel(own.shown);
+    open(false);
+    if (const char* report = TutorialStep::find(step.id).shown)
+        FunnelController::funnel(report);
     if (TutorialVO* record = find(step.id))
         record->viewed = true;
+}
+
+void TutorialsModel::open(bool isSilent)
+{
+    const TutorialVO shown = prepare(_current->step); // may close panels, which close tutorials: not this one
+    _current->openPlaces = shown.openPlaces();
+    _current->isOpen = true;
+    _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
+                     {.initObj = {shown, _current->event.callBack, isSilent}, .lockBackground = false});
+    later(LOOK_AGAIN, &TutorialsModel::checkDue);
 }
 
 /// With all its places, as they are now. One that has nothing to point at must not keep the player from anything.
@@ -188,30 +201,64 @@ const DisplayObject* TutorialsModel::origin(const std::string& name) const
 
 // ---- and goes
 
-void TutorialsModel::hideTutorial(const TutorialEvent& event)
+/// Whatever took away what it speaks of, the step goes with it.
+void TutorialsModel::checkDue()
 {
-    if (!_current || !_current->panel || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
+    cancelLater(&TutorialsModel::checkDue);
+    if (!_current || !_current->isOpen)
         return;
-    const Ref<Panel> panel = std::exchange(_current->panel, nullptr); // what else closes it now is too late
-    const std::string id = _current->step.id;
-    onTutorialEnd(_current->step);
-    _current.reset();
-    panel->close();
-    _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = id});
+    if (isDue(_current->step))
+        later(LOOK_AGAIN, &TutorialsModel::checkDue);
+    else
+        hideTutorial({});
 }
 
-void TutorialsModel::onTutorialEnd(const TutorialVO& step)
+void TutorialsModel::onRead(const TutorialEvent& event)
 {
+    if (isTutorialDisplayed(event.tutorialId))
+        _current->isRead = true;
+}
+
+/// A finger is just where the step wants it.
+bool TutorialsModel::isFollowed()
+{
+    return std::ranges::any_of(Touches::current().present(), [](const Touch& touch) {
+        return touch.phase != Touch::Phase::HOVER && isLocationPermitted(touch.place);
+    });
+}
+
+void TutorialsModel::hideTutorial(const TutorialEvent& event)
+{
+    if (!_current || !_current->isOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
+        return;
+    _current->isRead = _current->isRead || isFollowed();
+    _current->isOpen = false; // what else closes it now is too late
+    const Shown ended = *_current;
+    finish(ended);
+    _current.reset();
+    const std::string& id = ended.step.id;
+    _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = id});
+    if (ended.isRead)
+        _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = id});
+    later(LOOK_AGAIN, &TutorialsModel::takeWaiting); // whoever closed it may leave as well
+}
+
+/// One that something else has closed before it was read comes again at its next occasion.
+void TutorialsModel::finish(const Shown& shown)
+{
+    const TutorialVO& step = shown.step;
     const TutorialStep& own = TutorialStep::find(step.id);
-    if (step.persistency) {
+    if (TutorialVO* record = find(step.id))
+        record->viewed = shown.isRead && !own.isRepeatable;
+    if (shown.isRead && step.persistency) {
         CallsMap::current().setTutorialStep(step.id);
         _completedTutorials.set(step.id, true);
         storeCompleted();
     }
-    if (TutorialVO* record = find(step.id))
-        record->viewed = !own.isRepeatable;
-    if (own.closed)
+    if (shown.isRead && own.closed)
         FunnelController::funnel(own.closed);
+    if (shown.isRead && own.learnt)
+        own.learnt();
     if (own.finish)
         own.finish();
 }
@@ -219,16 +266,14 @@ void TutorialsModel::onTutorialEnd(const TutorialVO& step)
 /// All that it points at may lie elsewhere once everybody has heard of it.
 void TutorialsModel::onResize()
 {
-    if (!_current)
+    if (!_current || !std::exchange(_current->isOpen, false))
         return;
-    // The step still counts as shown: what the end of its panel calls for must not take its place.
-    if (const Ref<Panel> panel = std::exchange(_current->panel, nullptr))
-        PopUpManager::current().removePanel(*panel);
-    const Shown shown = *std::exchange(_current, {});
-    timer(5ms, &TutorialsModel::showAgain, shown.step, shown.event);
+    _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = _current->step.id, .isMoving = true});
+    timer(5ms, &TutorialsModel::showAgain);
 }
 
-void TutorialsModel::showAgain(const TutorialVO& step, const TutorialEvent& event)
+void TutorialsModel::showAgain()
 {
-    showTutorial(step, event, false);
+    if (_current && !_current->isOpen)
+        open(true);
 }

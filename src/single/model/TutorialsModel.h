@@ -2,22 +2,22 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "base/Ref.h"
 #include "base/Static.h"
 #include "events/TutorialEvent.h"
 #include "model/vos/TutorialVO.h"
 
+#include <deque>
 #include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 class DisplayObject;
-class Panel;
 
 /// What the game teaches, and how far the player has come with it. Whoever sees an occasion for it tells the bus
-/// (`TutorialEvent`); the first step of the table that waits for it and was not seen yet shows, one at a time. While it
-/// does, a level stands still. Without this model nothing is taught.
+/// (`TutorialEvent`); the first step of the table that waits for it and was not seen yet shows, one at a time. An
+/// occasion that finds another step there waits for its end, as long as what it speaks of is still so. While a step
+/// shows, a level stands still. Without this model nothing is taught.
 class TutorialsModel : public Owner, public Current<TutorialsModel> {
 public:
     /// Off for programs that play by themselves.
@@ -49,10 +49,11 @@ public:
 
 private:
     struct Shown {
-        TutorialVO step;     // as the table had it: another login may replace that meanwhile
-        TutorialEvent event; // that it came for
-        Ref<Panel> panel = {};
+        TutorialVO step;                       // as the table had it: another login may replace that meanwhile
+        TutorialEvent event;                   // that it came for
         std::vector<BubbleVO> openPlaces = {}; // where touches reach the game
+        bool isOpen = false;                   // until it is, nobody can close it
+        bool isRead = false;
     };
 
     EventSender& _dispatcher;
@@ -60,16 +61,25 @@ private:
     Value _completedTutorials = Value::record();
     std::map<std::string, Weak<DisplayObject>> _originsRegister;
     std::optional<Shown> _current;
+    std::deque<TutorialEvent> _waiting;
 
     TutorialVO* find(const std::string& id);
     void storeCompleted() const;
 
     void onCheckTutorials(const TutorialEvent& event);
-    void showTutorial(const TutorialVO& step, const TutorialEvent& event, bool playSound);
+    const TutorialVO* findFor(const TutorialEvent& event) const;
+    void forgetWaiting() { _waiting.clear(); }
+    void takeWaiting();
+
+    void show(const TutorialVO& step, const TutorialEvent& event);
+    void open(bool isSilent);
     TutorialVO prepare(const TutorialVO& step) const;
     const DisplayObject* origin(const std::string& name) const;
+    void checkDue();
+    void onRead(const TutorialEvent& event);
+    static bool isFollowed();
     void hideTutorial(const TutorialEvent& event);
-    void onTutorialEnd(const TutorialVO& step);
+    void finish(const Shown& shown);
     void onResize();
-    void showAgain(const TutorialVO& step, const TutorialEvent& event);
+    void showAgain();
 };

@@ -13,6 +13,7 @@ struct ArrowVO {
     double rotation = 0;        // clockwise; at 0 it stands above the place
     std::string direction = {}; // instead of a place: the side of what is light, "left", "right", "up" or "down"
     Point offsets = {};         // from there
+    Rect target = {};           // when it has one, the arrow may stand on any of its sides
 
     /// As tables write it: a record, a list of x, y and rotation, or a name in the layout.
     static std::optional<ArrowVO> read(const Value& form);

@@ -9,6 +9,12 @@
 #include <algorithm>
 #include <numbers>
 
+namespace {
+
+constexpr double TOLERANCE = 400; // of an area: a corner that only touches does not count
+
+} // namespace
+
 void TutorialGeometry::resolve(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board)
 {
     for (std::vector<BubbleVO>* bubbles : {&step.bubbles, &step.touchBubbles})
@@ -68,8 +74,9 @@ std::optional<ArrowVO> TutorialGeometry::determineArrowByDirection(const ArrowVO
 {
     constexpr double QUARTER = std::numbers::pi / 2;
     const Point middle = box.center();
-    const auto at = [&arrow](Point place, double rotation) {
-        return ArrowVO{.place = place + arrow.offsets, .rotation = rotation, .direction = arrow.direction};
+    const auto at = [&arrow, &box](Point place, double rotation) {
+        return ArrowVO{
+            .place = place + arrow.offsets, .rotation = rotation, .direction = arrow.direction, .target = box};
     };
     if (arrow.direction == "left")
         return at({box.x, middle.y}, -QUARTER);
@@ -80,4 +87,35 @@ std::optional<ArrowVO> TutorialGeometry::determineArrowByDirection(const ArrowVO
     if (arrow.direction == "down" || arrow.direction == "bottom")
         return at({middle.x, box.bottom()}, 2 * QUARTER);
     return std::nullopt;
+}
+
+Rect TutorialGeometry::roomOf(const ArrowVO& arrow)
+{
+    constexpr double LENGTH = 130, HALF_WIDTH = 38; // with its swing
+    const Point way{std::sin(arrow.rotation), -std::cos(arrow.rotation)};
+    const Point middle = arrow.place + way * (LENGTH / 2);
+    const double x = std::max(HALF_WIDTH, std::abs(way.x) * LENGTH / 2);
+    const double y = std::max(HALF_WIDTH, std::abs(way.y) * LENGTH / 2);
+    return {middle.x - x, middle.y - y, 2 * x, 2 * y};
+}
+
+ArrowVO TutorialGeometry::turnArrow(const ArrowVO& arrow, const std::vector<Rect>& kept)
+{
+    if (arrow.target.isEmpty())
+        return arrow;
+    const auto harm = [&kept](const ArrowVO& each) {
+        const Rect room = roomOf(each), seen = intersect(room, AlignUtil::stageRect());
+        double hidden = room.width * room.height - seen.width * seen.height;
+        for (const Rect& place : kept) {
+            const Rect both = intersect(room, place);
+            hidden += both.width * both.height;
+        }
+        return hidden;
+    };
+    ArrowVO best = arrow;
+    for (const char* side : {"down", "left", "right"})
+        if (const ArrowVO other = *determineArrowByDirection({.direction = side}, arrow.target);
+            harm(other) < harm(best) - TOLERANCE)
+            best = other;
+    return best;
 }

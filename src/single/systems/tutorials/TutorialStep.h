@@ -22,7 +22,10 @@ struct TutorialStep {
     const char* closed = nullptr; // what is reported then
     /// Writes where it points. When it finds nothing to light, the sentence stands alone and any tap closes it.
     std::function<void(TutorialVO& step)> prepare = {};
-    std::function<void()> finish = {};
+    /// What it speaks of is there. Without that the step does not come, and goes if it shows.
+    std::function<bool()> isDue = {};
+    std::function<void()> learnt = {}; // the player has read it, or done what it says
+    std::function<void()> finish = {}; // however it ends
 
     /// An empty one for a step that needs nothing.
     static const TutorialStep& find(const std::string& id);
@@ -36,8 +39,11 @@ struct TutorialStep {
 
     /// These places are light, and only there touches reach the game. False when there are none.
     static bool light(TutorialVO& step, std::vector<BubbleVO> places);
-    /// Stands on the place.
-    static ArrowVO arrowOn(const BubbleVO& bubble) { return {.place = {bubble.place.center().x, bubble.place.y}}; }
+    /// Stands on the place, or beside it when there is no room.
+    static ArrowVO arrowOn(const BubbleVO& bubble)
+    {
+        return {.place = {bubble.place.center().x, bubble.place.y}, .target = bubble.place};
+    }
     /// Of the usual message.
     static Point messageSize();
 };

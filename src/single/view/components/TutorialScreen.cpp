@@ -3,13 +3,14 @@
 #include "app/Renderer.h"
 #include "display/Shape.h"
 #include "gpu/Gpu.h"
-#include "managers/AssetsManager.h"
 #include "systems/board/BoardConfig.h"
 #include "utils/AlignUtil.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr double TILE_ROUNDING = 0.14; // of its width
 
 /// As the device shows it, so that the edge of a tile is as sharp as the tile.
 double pixelsPerUnit()
@@ -18,14 +19,12 @@ double pixelsPerUnit()
     return std::clamp(Renderer::current().viewport().width / AlignUtil::STAGE_WIDTH, 1.0, FINEST);
 }
 
-/// A little less than the tile, so that no light line remains around it.
-Ref<DisplayObject> tile(const char* texture, const Rect& place, Point less)
+/// Without its thick edge, over which the next tiles lie.
+Rect faceOf(const Rect& tile)
 {
-    const Ref<Image> image = make<Image>(AssetsManager::current().getTexture(texture));
-    image->setPosition(place.x, place.y);
-    image->setScaleX(place.width / BoardConfig::TILE_WIDTH - less.x);
-    image->setScaleY(place.height / BoardConfig::TILE_HEIGHT - less.y);
-    return image;
+    constexpr double FACE_WIDTH = 2 * BoardConfig::STEP_X / BoardConfig::TILE_WIDTH;
+    constexpr double FACE_HEIGHT = 2 * BoardConfig::STEP_Y / BoardConfig::TILE_HEIGHT;
+    return {tile.x, tile.y, tile.width * FACE_WIDTH, tile.height * FACE_HEIGHT};
 }
 
 } // namespace
@@ -58,9 +57,9 @@ void TutorialScreen::erase(const BubbleVO& hole)
         shape->rectangle(hole.place);
         break;
     case BubbleVO::Type::TILE:
-        return _picture->erase(*tile("tovels/bg", hole.place, {0.01, 0.01}));
     case BubbleVO::Type::TILE_SIMPLE:
-        return _picture->erase(*tile("tovels/bgSimple", hole.place, {0.02, 0.04}));
+        shape->roundedRectangle(faceOf(hole.place), TILE_ROUNDING * hole.place.width);
+        break;
     }
     shape->setRotation(hole.rotation);
     _picture->erase(*shape);

@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
+#include "model/UserModel.h"
 #include "view/game/Board.h"
 
 namespace {
@@ -31,6 +32,7 @@ void BoardHints::restart()
 {
     startFlash();
     restartWay();
+    awaitPair();
 }
 
 void BoardHints::restartWay()
@@ -58,6 +60,12 @@ void BoardHints::pause()
     _isPaused = true;
     cancelWay();
     stopFlash();
+}
+
+void BoardHints::resume()
+{
+    _isPaused = false;
+    restart();
 }
 
 void BoardHints::startFlash()
@@ -93,6 +101,32 @@ void BoardHints::stopFlash()
     _badClicks = 0;
     _flash.cancel();
     _board.screen().hideHelperHint();
+    hidePair();
+}
+
+void BoardHints::awaitPair()
+{
+    cancelLater(&BoardHints::showPair);
+    const double seconds = limit("SHOW_PAIR_AFTER_X_SECONDS_PASSED");
+    const bool isNewPlayer =
+        UserModel::current().maxCompletedLevel() < Context::config()["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].whole();
+    if (seconds >= 0 && isNewPlayer && !_isPaused)
+        later(seconds, &BoardHints::showPair);
+}
+
+void BoardHints::showPair()
+{
+    if (_board.gameIsEnding() || TutorialsModel::isTutorialDisplayed())
+        return;
+    _board.showHint(_board.boardUtils().findGroup({}));
+    _isPairShown = true;
+}
+
+void BoardHints::hidePair()
+{
+    cancelLater(&BoardHints::showPair);
+    if (std::exchange(_isPairShown, false))
+        _board.hideHint();
 }
 
 void BoardHints::restoreHelperHint()

@@ -7,7 +7,7 @@ class Board;
 struct LevelVO;
 
 /// Help that comes by itself: the next pair of the way lights up, where the configuration wants that; and when the
-/// player seems to be stuck, the magnifying glass beckons.
+/// player seems to be stuck, the magnifying glass beckons. Who plays his first levels has no glass yet: he sees a pair.
 class BoardHints : public Owner {
 public:
     BoardHints(Board& board, const LevelVO& level);
@@ -17,7 +17,7 @@ public:
     void restartWay();
     void cancelWay() { cancelLater(&BoardHints::showNextStep); }
     void pause();
-    void resume() { _isPaused = false; }
+    void resume();
 
     /// A tap on a tile that can't be taken; after a few of them the glass beckons.
     void countBadClick();
@@ -32,10 +32,13 @@ private:
     Board& _board;
     const double _interval; // seconds between steps of the way; below 0 when none is shown
     int _badClicks = 0;
-    bool _isPaused = false;
+    bool _isPaused = false, _isPairShown = false;
     DelayedCall _flash;
 
     void showNextStep();
     void startFlash();
+    void awaitPair();
+    void showPair();
+    void hidePair();
     void flash();
 };

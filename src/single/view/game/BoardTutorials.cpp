@@ -1,6 +1,7 @@
 #include "view/game/BoardTutorials.h"
 
 #include "controller/Context.h"
+#include "events/BoardEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/PopUpManager.h"
@@ -63,6 +64,11 @@ std::vector<Tile*> shown(const Tiles& tiles)
 }
 
 } // namespace
+
+BoardTutorials::BoardTutorials(Board& board) : _board(board)
+{
+    listen(board.bus(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleButton);
+}
 
 void BoardTutorials::find(const std::string& trigger, const Value& value)
 {
@@ -230,7 +236,7 @@ void BoardTutorials::onClosed()
 void BoardTutorials::checkReshuffleButtonTutorials()
 {
     _reshuffleDelay.cancel();
-    if (isToCome("level_helper_shuffle"))
+    if (isToCome("level_helper_shuffle") && !_board.gameIsEnding() && !_board.boardUtils().isOver())
         _reshuffleDelay = later(std::atoi(valueOf("level_helper_shuffle").c_str()), &BoardTutorials::teachReshuffle);
 }
 
@@ -300,6 +306,11 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
             dark.push_back(tile);
     timer(50ms, &BoardTutorials::coverTiles, dark);
     return getTutorialBubblesForTiles(shown(seen));
+}
+
+bool BoardTutorials::hasTileToExplain() const
+{
+    return !_board.taps().clickedUnselectableTiles.empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
 }
 
 void BoardTutorials::coverTiles(const std::vector<Weak<Tile>>& tiles)

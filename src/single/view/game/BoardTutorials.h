@@ -13,7 +13,7 @@ class Board;
 /// Sees on the board when the player is ready to learn something, and tells tutorials what to point at.
 class BoardTutorials : public Owner {
 public:
-    explicit BoardTutorials(Board& board) : _board(board) {}
+    explicit BoardTutorials(Board& board);
 
     /// An occasion was found. The board takes no taps until it has come to rest and the tutorial shows.
     bool isWaiting() const { return _isWaiting; }
@@ -44,6 +44,8 @@ public:
     /// Shows on the board why a tile can't be taken: step 1 lights up the one that was tapped and its neighbours, step
     /// 2 all that can be taken. Answers with the places of all tiles that are seen.
     std::vector<Rect> getTutorialBubblesForUnselectableTiles(int stepNo);
+    /// The player has just tapped one that can't be taken, and nothing was matched since.
+    bool hasTileToExplain() const;
     std::vector<Rect> getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const;
     /// Over each tile; at the first one's height if wanted.
     std::vector<Point> getTutorialArrowsForTiles(const std::vector<Tile*>& tiles, bool sameY) const;

@@ -3,6 +3,7 @@
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
+#include "controller/SetupMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
@@ -196,8 +197,11 @@ void Map::hide()
     DialoguesModel::current().discardDialogue();
 }
 
+/// After the first victory of all the bird flies ahead, and the player sees it leave.
 void Map::placeCharacter()
 {
+    if (SetupMap::FIRST_RUN && UserModel::current().maxCompletedLevel() == 1)
+        return _character->toControl(node(1));
     const int chosen = memory->poiNo > 0 ? memory->poiNo : memory->levelNo;
     const IMapControl* place = node(chosen);
     _character->toControl(place ? place : _guide->getNextLevelForCharacter(), false, true);

@@ -5,6 +5,7 @@
 #include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
+#include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
@@ -71,6 +72,7 @@ MapGuide::MapGuide(Map& map) : _map(map)
     listen(bus, MapEvent::MAP_STABLE, &MapGuide::onMapStable);
     listen(bus, MapEvent::MAP_CHARACTER, &MapGuide::onMapCharacter);
     listen(bus, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
+    listen(bus, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
 }
 
 void MapGuide::onNewMap()
@@ -97,11 +99,13 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
         return;
     const bool isFree = !isLessonDue();
     const bool isReplay = event.levelNo != 0 && GameModel::current().wasZonePassed;
-    if ((event.fromStartPanel && isFree) || isReplay)
-        return showEglArrow();
+    if ((event.fromStartPanel && isFree) || isReplay) {
+        showEglArrow();
+        return keepArrow();
+    }
     const bool isWon = event.levelNo != 0 && event.isCompleted, isReturn = event.levelNo == 0 && !event.isCompleted;
     if (isFree && (isWon || isReturn) && takeNextStep(event.levelNo))
-        return;
+        return keepArrow();
     const Lesson lesson = levelStartLesson();
     const bool hasToMove = _map.camera().updateZoom(true, static_cast<bool>(lesson));
     if (hasToMove)
@@ -142,8 +146,8 @@ void MapGuide::teach(const std::string& trigger, const Value& value, std::functi
 
 void MapGuide::teachOrGoOn(const std::string& trigger, const Value& value, std::function<void()> then)
 {
-    const bool isOther = TutorialsModel::isTutorialDisplayed();
-    teach(trigger, value, then);
+    const bool isOther = TutorialsModel::isTutorialDisplayed(); // this one comes after it, and nothing waits for it
+    teach(trigger, value, isOther ? std::function<void()>() : then);
     if (isOther || !TutorialsModel::isTutorialDisplayed())
         then();
 }
@@ -155,7 +159,7 @@ bool MapGuide::isLessonDue()
     const int completed = user.maxCompletedLevel();
     const bool isFirstGateShut = completed == 20 && !user.isLockOpened(1) && MapNextStep::firstUnfinishedPoi(1) != 0;
     return TutorialsModel::isTutorialDisplayed() || isFirstGateShut ||
-           (completed == 1 && !isDone("level2_1_advance")) ||
+           (completed == 1 && !(isDone("level2_1_advance") && isDone("level2_2_advance"))) ||
            (completed == 5 && !isDone("poi1_advance") && !user.isLevelFinished(30001)) ||
            (completed == 10 && !isDone("poi2_advance") && !user.isLevelFinished(30004));
 }
@@ -181,16 +185,25 @@ MapGuide::Lesson MapGuide::levelStartLesson()
 void MapGuide::runLesson(const Lesson& lesson)
 {
     if (!lesson)
-        return showNextLevelArrow();
-    if (!isStartPanelOpen() && !EventsMap::isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name) &&
-        !EventsMap::isOpen(OpenAlertEvent::NO_LIVES_ALERT.name))
-        PopUpManager::current().closeAllPanels();
-    teach(lesson.trigger, lesson.value);
+        showNextLevelArrow();
+    else if (isBusy())
+        later(ASK_AGAIN, &MapGuide::runLesson, lesson);
+    else
+        teach(lesson.trigger, lesson.value);
 }
 
 void MapGuide::runLevelStartLesson()
 {
-    runLesson(levelStartLesson());
+    if (isBusy())
+        later(ASK_AGAIN, &MapGuide::runLevelStartLesson);
+    else
+        runLesson(levelStartLesson());
+}
+
+/// What opens by itself comes first: it would lie over the lesson.
+bool MapGuide::isBusy() const
+{
+    return !_isSeen || AutoPopController::current().hasEvents() || PopUpManager::current().panelsNo() > 0;
 }
 
 void MapGuide::checkFirstTimeTutorial(double delay)
@@ -400,6 +413,13 @@ void MapGuide::showNextLevelArrow()
         return showArrow(house);
     const bool isZoneEnd = completed == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL);
     showArrow(isZoneEnd ? MapNextStep::firstUnfinishedPoi(zone) : completed + 1);
+}
+
+/// Whoever turns back from where a tutorial has led him still sees the way.
+void MapGuide::keepArrow()
+{
+    if (!_arrow && !TutorialsModel::isTutorialDisplayed())
+        showNextLevelArrow();
 }
 
 void MapGuide::showAllPoiPassedArrow()

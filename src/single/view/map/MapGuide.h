@@ -42,6 +42,7 @@ private:
     Map& _map;
     Ref<Image> _arrow;    // on the map
     Ref<Image> _eglArrow; // on the screen
+    bool _isSeen = false; // the curtain is up
 
     void onMapStable(const MapEvent::Level& event);
     void onMapCharacter(const MapCharacterInit& event);
@@ -56,6 +57,8 @@ private:
     static Lesson levelStartLesson();
     void runLesson(const Lesson& lesson);
     void runLevelStartLesson();
+    bool isBusy() const;
+    void onLoadingHidden() { _isSeen = true; }
     static void teach(const std::string& trigger, const Value& value, std::function<void()> then = {});
     /// Goes on also when there is nothing to teach.
     static void teachOrGoOn(const std::string& trigger, const Value& value, std::function<void()> then);
@@ -68,6 +71,7 @@ private:
 
     void showArrow(int levelNo, bool check = true);
     void showNextLevelArrow();
+    void keepArrow();
     void showEglArrow();
     void showAllPoiPassedArrow();
     static void removeArrow(Ref<Image>& arrow);

@@ -2,7 +2,9 @@
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
+#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
@@ -49,16 +51,29 @@ Bubbles around(const Tiles& tiles)
 
 // ---- tiles
 
-/// A free pair, with an arrow over each of its tiles. Best are two that look the same.
+std::vector<Tiles> freePairs(const char* task)
+{
+    return board() ? board()->getTilesForTutorial(task) : std::vector<Tiles>();
+}
+
+/// A free pair, with an arrow at each of its tiles. Best are two ordinary tiles that look the same: a golden pair may
+/// be all that the level asks for.
 void lightPair(TutorialVO& step, const char* task)
 {
-    auto pairs = board() ? board()->getTilesForTutorial(task) : std::vector<Tiles>();
-    std::ranges::stable_partition(pairs,
-                                  [](const Tiles& pair) { return pair.front()->symbol() == pair.back()->symbol(); });
+    auto pairs = freePairs(task);
+    std::ranges::stable_sort(pairs, {}, [](const Tiles& pair) {
+        return std::pair(pair.front()->isGolden(), pair.front()->symbol() != pair.back()->symbol());
+    });
     if (pairs.empty() || !TutorialStep::light(step, around(pairs.front())))
         return;
-    for (const Point& tip : board()->getTutorialArrowsForTiles(pairs.front(), false))
-        step.arrows.push_back({.place = tip});
+    const std::vector<Point> tips = board()->getTutorialArrowsForTiles(pairs.front(), false);
+    for (size_t i = 0; i < tips.size(); ++i)
+        step.arrows.push_back({.place = tips[i], .target = step.bubbles[i].place});
+}
+
+std::function<bool()> hasPair(const char* task)
+{
+    return [task] { return !freePairs(task).empty(); };
 }
 
 /// The message stands in the middle, so far below the left one of the tiles.
@@ -116,12 +131,23 @@ void tellToShuffle(TutorialVO& step)
     step.panel.y = 20;
 }
 
-std::function<void(TutorialVO&)> special(std::string kind)
+Tiles specialTiles(std::string_view kind)
 {
-    return [kind](TutorialVO& step) {
-        if (board())
-            TutorialStep::light(step, around(board()->getSpecialTilesForTutorial(kind)));
-    };
+    return board() ? board()->getSpecialTilesForTutorial(std::string(kind)) : Tiles();
+}
+
+/// Tiles that the player meets.
+TutorialStep meeting(const char* id, std::string_view kind, const char* shown = nullptr)
+{
+    return {.id = id,
+            .shown = shown,
+            .prepare = [kind](TutorialVO& step) { TutorialStep::light(step, around(specialTiles(kind))); },
+            .isDue = [kind] { return !specialTiles(kind).empty(); }};
+}
+
+bool hasNoPair()
+{
+    return board() && !screen()->board()->boardUtils().hasNextMatch() && PopUpManager::current().panelsNo() == 0;
 }
 
 /// Why a tile can't be taken, and which ones can: what is meant is light, all other tiles get a shade of their own.
@@ -199,7 +225,6 @@ void reward(const char* helper)
     HelpersModel& helpers = HelpersModel::current();
     if (const HelperVO* record = helpers.getHelper(helper))
         helpers.addHelpers(helper, record->rewardNo());
-    endBooster();
 }
 
 TutorialStep booster(const char* id, const char* helper, const char* shown, const char* closed)
@@ -209,7 +234,8 @@ TutorialStep booster(const char* id, const char* helper, const char* shown, cons
             .shown = shown,
             .closed = closed,
             .prepare = [helper](TutorialVO& step) { teachBooster(step, helper); },
-            .finish = [helper] { reward(helper); }};
+            .learnt = [helper] { reward(helper); },
+            .finish = endBooster};
 }
 
 void teachClock(TutorialVO& step)
@@ -225,10 +251,22 @@ void teachBomb(TutorialVO& step)
     teachBooster(step, HelpersModel::BOMB);
 }
 
-/// The tile that became a bomb.
+/// The bomb is in the player's hand.
+bool isBombHeld()
+{
+    return GameModel::current().activeHelper == HelpersModel::BOMB;
+}
+
+/// The tile that became a bomb; none when it was not thrown, or is gone.
+Tile* bombTile()
+{
+    Tile* tile = board() ? screen()->board()->helpers().currentTile() : nullptr;
+    return tile && !tile->removed() && tile->helper() == ITile::INCIDENTAL_BOMB ? tile : nullptr;
+}
+
 void lightBomb(TutorialVO& step)
 {
-    if (Tile* tile = board() ? screen()->board()->helpers().currentTile() : nullptr)
+    if (Tile* tile = bombTile())
         TutorialStep::light(step, around({tile}));
 }
 
@@ -270,21 +308,37 @@ void lightFlower(TutorialVO& step)
     step.panel.y = flower.bottom() + 50;
 }
 
+bool hasFlower()
+{
+    return screen() && !screen()->getFlowerAsTutorialBubble().place.isEmpty();
+}
+
 using Funnel = FunnelController;
 using Helpers = HelpersModel;
 
 const TutorialStep::Rows rows{
     // The first levels.
-    {.id = "level1_1_match", .leadsOn = true, .shown = Funnel::FUNNEL_TUTORIAL1_1, .prepare = teachMatch},
+    {.id = "level1_1_match",
+     .leadsOn = true,
+     .shown = Funnel::FUNNEL_TUTORIAL1_1,
+     .prepare = teachMatch,
+     .isDue = hasPair("")},
     {.id = "level1_2_match", .followsOn = true, .prepare = teachToGoOn},
-    {.id = "level1_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL1_2, .prepare = teachGold},
+    {.id = "level1_goldenTiles",
+     .shown = Funnel::FUNNEL_TUTORIAL1_2,
+     .prepare = teachGold,
+     .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK)},
     {.id = "level8_1_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL8_1, .prepare = task(TaskVO::COLLECT_GOLDEN_TASK)},
     {.id = "level8_2_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL8_2, .prepare = teachGold},
-    {.id = "level3_1_helper", .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY, .prepare = tellToShuffle},
+    {.id = "level3_1_helper",
+     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
+     .prepare = tellToShuffle,
+     .isDue = hasNoPair},
     {.id = "bad_tiles_click1",
      .isRepeatable = true,
      .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
      .prepare = badTap(1),
+     .isDue = [] { return board() && board()->hasTileToExplain(); },
      .finish = endFirstBadTap},
     {.id = "bad_tiles_click2",
      .isRepeatable = true,
@@ -294,19 +348,17 @@ const TutorialStep::Rows rows{
     {.id = "idle_tutorial", .isRepeatable = true},
 
     // Tiles that the player meets.
-    {.id = "meet_seasons",
-     .shown = Funnel::FUNNEL_TUTORIAL_SEASONS,
-     .prepare = special(std::string(TileSymbols::TYPE_SEASONS))},
-    {.id = "meet_flowers",
-     .shown = Funnel::FUNNEL_TUTORIAL_FLOWERS,
-     .prepare = special(std::string(TileSymbols::TYPE_PLANTS))},
-    {.id = "meet_incidental_time", .prepare = special("t")},
-    {.id = "meet_incidental_hint", .prepare = special("h")},
-    {.id = "meet_incidental_bomb", .prepare = special("b")},
-    {.id = "level2_3_flowers",
+    meeting("meet_seasons", TileSymbols::TYPE_SEASONS, Funnel::FUNNEL_TUTORIAL_SEASONS),
+    meeting("meet_flowers", TileSymbols::TYPE_PLANTS, Funnel::FUNNEL_TUTORIAL_FLOWERS),
+    meeting("meet_incidental_time", "t"),
+    meeting("meet_incidental_hint", "h"),
+    meeting("meet_incidental_bomb", "b"),
+    {.id = "level2_3_flowers", // after the level's end
+     .isAnywhere = true,
      .shown = Funnel::FUNNEL_TUTORIAL_FLOWER,
      .closed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
-     .prepare = lightFlower},
+     .prepare = lightFlower,
+     .isDue = hasFlower},
 
     // Time and tasks.
     {.id = "level_passed_ready", .shown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED, .prepare = lightTime},
@@ -334,7 +386,8 @@ const TutorialStep::Rows rows{
     booster("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
     {.id = "level16_1_helper",
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
-     .finish = [] { reward(Helpers::UNLOCK_ALL_LOCKS); }},
+     .learnt = [] { reward(Helpers::UNLOCK_ALL_LOCKS); },
+     .finish = endBooster},
     {.id = "level_clock_helper",
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
@@ -345,9 +398,12 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
      .prepare = teachBomb,
-     .finish = [] { reward(Helpers::BOMB); }},
-    {.id = "level1_helper_bomb", .prepare = [](TutorialVO& step) { lightPair(step, ""), step.arrows.clear(); }},
-    {.id = "level2_helper_bomb", .prepare = lightBomb},
+     .learnt = [] { reward(Helpers::BOMB); },
+     .finish = endBooster},
+    {.id = "level1_helper_bomb",
+     .prepare = [](TutorialVO& step) { lightPair(step, ""), step.arrows.clear(); },
+     .isDue = isBombHeld},
+    {.id = "level2_helper_bomb", .prepare = lightBomb, .isDue = bombTile},
 };
 
 } // namespace

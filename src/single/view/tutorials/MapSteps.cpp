@@ -38,7 +38,7 @@ void releaseMap()
 /// shows where things are now.
 void lookAt(const IMapControl* node)
 {
-    constexpr double SIDE = 60, TOP = 250, BOTTOM = 200;
+    constexpr double SIDE = 150, TOP = 250, BOTTOM = 200;
     Map* map = MapScreen::shownMap();
     if (!map || !node)
         return;
@@ -51,6 +51,11 @@ void lookAt(const IMapControl* node)
         return;
     enableDragging(true);
     map->camera().zoomMap(node->pos(), false, 0, 0);
+}
+
+bool isMapShown()
+{
+    return MapScreen::shownMap();
 }
 
 const IMapControl* nodeOf(int levelNo)
@@ -82,15 +87,15 @@ void closeMeeting()
 
 void lightWay(TutorialVO& step)
 {
-    constexpr double SIDE = 10, BELOW = 100;
+    constexpr double BEYOND = 20, BELOW = 100; // the light ends at no side of the screen
     PopUpManager::current().closeAllPanels();
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(false);
     const Bubbles house = MapScreen::getLevelAsTutorialBubble(THIRD_HOUSE);
     if (house.empty())
         return;
-    const double top = house.front().place.y;
-    TutorialStep::light(step, {{.place = {SIDE, top, AlignUtil::STAGE_WIDTH - 2 * SIDE,
+    const double top = std::max(house.front().place.y, -BEYOND);
+    TutorialStep::light(step, {{.place = {-BEYOND, top, AlignUtil::STAGE_WIDTH + 2 * BEYOND,
                                           std::trunc(AlignUtil::STAGE_HEIGHT - top - BELOW)}}});
     const Point size = TutorialStep::messageSize();
     step.panel.x = AlignUtil::STAGE_WIDTH - size.x;
@@ -223,56 +228,66 @@ const TutorialStep::Rows rows{
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
      .prepare = lightWay,
+     .isDue = isMapShown,
      .finish = endWay},
     {.id = "level2_2_advance",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
      .prepare = lightSecondLevel,
+     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi1_meet",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = meetHouse,
+     .isDue = isMapShown,
      .finish = closeMeeting},
     {.id = "poi1_advance",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_TUTORIAL_POI12,
      .closed = "clickPOI1",
      .prepare = toHouse(FIRST_HOUSE),
+     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi2_advance",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_TUTORIAL_POI2,
      .closed = "clickPOI2",
      .prepare = toHouse(SECOND_HOUSE),
+     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "gate1_meet",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
      .prepare = meetGate,
+     .isDue = isMapShown,
      .finish = closeMeeting},
     {.id = "gate2_meet",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
      .prepare = meetGate,
+     .isDue = isMapShown,
      .finish = closeMeeting},
     {.id = "poi2_have_to_pass",
      .isAnywhere = true,
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
+     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_l",
      .isAnywhere = true,
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
+     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_r",
      .isAnywhere = true,
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
+     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "pois_find_stars", .isAnywhere = true, .isRepeatable = true},
     {.id = "more_level_coming_soon", .isAnywhere = true, .prepare = tellRelease},

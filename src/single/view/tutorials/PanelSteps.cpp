@@ -28,6 +28,12 @@ bool lightIn(TutorialVO& step, std::vector<BubbleVO> (*places)(const P& panel))
     return panel && TutorialStep::light(step, places(*panel));
 }
 
+template <class P>
+bool isOpen()
+{
+    return PopUpManager::current().getPanel<P>();
+}
+
 void lightPlay(TutorialVO& step)
 {
     if (lightIn<LevelStartPanel>(step,
@@ -162,34 +168,64 @@ void warnWhoLeaves(TutorialVO& step)
 using Funnel = FunnelController;
 
 const TutorialStep::Rows rows{
-    {.id = "level2_2_play", .isAnywhere = true, .shown = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY, .prepare = lightPlay},
+    {.id = "level2_2_play",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
+     .prepare = lightPlay,
+     .isDue = isOpen<LevelStartPanel>},
     {.id = "level_passed_start",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
-     .prepare = lightMedium},
-    {.id = "level_again_start_i", .isAnywhere = true, .isRepeatable = true, .prepare = lightPlayAgainItem},
-    {.id = "level_again_start_s", .isAnywhere = true, .isRepeatable = true, .prepare = lightPlayAgainStars},
+     .prepare = lightMedium,
+     .isDue = isOpen<LevelStartPanel>},
+    {.id = "level_again_start_i",
+     .isAnywhere = true,
+     .isRepeatable = true,
+     .prepare = lightPlayAgainItem,
+     .isDue = isOpen<LevelStartPanel>},
+    {.id = "level_again_start_s",
+     .isAnywhere = true,
+     .isRepeatable = true,
+     .prepare = lightPlayAgainStars,
+     .isDue = isOpen<LevelStartPanel>},
     {.id = "level2_4_prize",
      .isAnywhere = true,
      .shown = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
      .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
-     .prepare = lightSecondChest},
+     .prepare = lightSecondChest,
+     .isDue = isOpen<ChestsPanel>},
     {.id = "level2_5_advance",
      .isAnywhere = true,
      .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
      .prepare = lightClaim,
-     .finish = reportClaim},
-    {.id = "poi1_start", .isAnywhere = true, .shown = Funnel::FUNNEL_TUTORIAL_POI13, .prepare = lightHousePlay},
-    {.id = "poi2_start", .isAnywhere = true, .prepare = lightEndlessTime},
-    {.id = "poi3_start", .isAnywhere = true, .isRepeatable = true},
-    {.id = "pois_find_items", .isAnywhere = true, .isRepeatable = true, .prepare = lightMissingItems},
+     .isDue = isOpen<ChestsPanel>,
+     .learnt = reportClaim},
+    {.id = "poi1_start",
+     .isAnywhere = true,
+     .shown = Funnel::FUNNEL_TUTORIAL_POI13,
+     .prepare = lightHousePlay,
+     .isDue = isOpen<PoiStartPanel>},
+    {.id = "poi2_start", .isAnywhere = true, .prepare = lightEndlessTime, .isDue = isOpen<PoiStartPanel>},
+    {.id = "poi3_start", .isAnywhere = true, .isRepeatable = true, .isDue = isOpen<PoiStartPanel>},
+    {.id = "pois_find_items",
+     .isAnywhere = true,
+     .isRepeatable = true,
+     .prepare = lightMissingItems,
+     .isDue = isOpen<PoiUnlockPanel>},
     {.id = "level3_2_helper",
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
      .prepare = teachShuffle,
+     .isDue = isOpen<NoPossibleMovesAlert>,
      .finish = endShuffle},
-    {.id = "fail_reset_training_progress", .isRepeatable = true, .prepare = warnWhoGivesUp},
-    {.id = "exit_reset_training_progress", .isRepeatable = true, .prepare = warnWhoLeaves},
+    {.id = "fail_reset_training_progress",
+     .isRepeatable = true,
+     .prepare = warnWhoGivesUp,
+     .isDue = isOpen<NoPossibleMovesAlert>},
+    {.id = "exit_reset_training_progress",
+     .isRepeatable = true,
+     .prepare = warnWhoLeaves,
+     .isDue = isOpen<ExitGameAlert>},
 };
 
 } // namespace

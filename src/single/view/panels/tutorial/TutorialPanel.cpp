@@ -3,12 +3,16 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/FunnelController.h"
+#include "display/Stage.h"
+#include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
 #include "systems/tutorials/TutorialGeometry.h"
 #include "systems/tutorials/TutorialStep.h"
+#include "text/Utf8.h"
 #include "time/Clock.h"
 #include "touch/Touch.h"
 #include "tween/Tween.h"
@@ -17,6 +21,10 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/TutorialMessage.h"
+#include "view/game/Board.h"
+#include "view/game/BoardTutorials.h"
+#include "view/panels/UnseenPanel.h"
+#include "view/screens/GameScreen.h"
 
 #include <algorithm>
 
@@ -29,47 +37,63 @@ const EventsMap::Route<TutorialPanel> route{
            .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.place = {234, 900, 300, 120}}}}}}}};
 
 constexpr Point MARGIN{10, 10};
-constexpr double ARROW = 130; // its height, and its swing
+constexpr double LETTERS_PER_SECOND = 20, FIRST_LOOK = 1;
 
-/// The room that it takes, on its way as well.
-Rect around(const ArrowVO& arrow)
+/// What a message may hide, the worst first; then how far it is from where the step wants it.
+struct Harm {
+    double lit = 0, arrows = 0, tiles = 0;
+    auto operator<=>(const Harm&) const = default;
+};
+
+double hiddenArea(const Rect& message, const Rect& place)
 {
-    constexpr double HALF_WIDTH = 38;
-    const Point middle = arrow.place + Point{std::sin(arrow.rotation), -std::cos(arrow.rotation)} * (ARROW / 2);
-    const double x = std::max(HALF_WIDTH, std::abs(std::sin(arrow.rotation)) * ARROW / 2);
-    const double y = std::max(HALF_WIDTH, std::abs(std::cos(arrow.rotation)) * ARROW / 2);
-    return {middle.x - x, middle.y - y, 2 * x, 2 * y};
+    const Rect hidden = intersect(message, place);
+    return hidden.width * hidden.height;
 }
 
-/// How much lies below the message of what is to be seen.
-double hiddenArea(const Rect& message, const TutorialVO& step)
+/// The free tiles of the level that is played, unless something lies over them.
+std::vector<Rect> tilesInPlay()
 {
-    double area = 0;
-    const auto add = [&](const Rect& place) {
-        const Rect hidden = intersect(message, place);
-        area += hidden.width * hidden.height;
-    };
-    for (const BubbleVO& bubble : step.bubbles)
-        add(bubble.place);
-    for (const ArrowVO& arrow : step.arrows)
-        add(around(arrow));
-    return area;
+    const GameScreen* level = ScreensManager::shown<GameScreen>();
+    if (!level || !level->board() || PopUpManager::current().panelsNo() > 0)
+        return {};
+    std::vector<Tile*> free;
+    for (const Ref<Tile>& tile : level->board()->allTiles())
+        if (tile->selectable())
+            free.push_back(tile.get());
+    return level->board()->tutorials().getTutorialBubblesForTiles(free);
 }
 
 } // namespace
 
 void TutorialPanel::createChildren()
 {
-    offsets = Point();
-    centerOnScreen = false;
-    _step = initObj.as<TutorialInit>().step;
+    const auto init = initObj.as<TutorialInit>();
+    _step = init.step;
+    chooseWay(init.isSilent);
     createDarkness();
     createMessage();
     createArrows();
     if (_step.skipButton)
         createSkipButton();
     setupTouches();
+    awaitReading();
+    listen(*dispatcher, TutorialEvent::TUTORIAL_OVER, &TutorialPanel::onOver);
+    listen(*dispatcher, PanelEvent::PANEL_OPENED, &TutorialPanel::onPanelOpened);
     announceContentReady();
+}
+
+/// It lies over the whole stage. Two steps that follow each other at once read as one panel whose content changes.
+void TutorialPanel::chooseWay(bool isSilent)
+{
+    constexpr double AT_ONCE = 0.001;
+    const TutorialStep& own = TutorialStep::find(_step.id);
+    const double usual = PopUpManager::TRANSITION_DURATION;
+    offsets = Point();
+    centerOnScreen = fitToScreen = false;
+    transition = PopUpManager::panelFade();
+    sounds = {isSilent ? "" : "tutorialPanel", ""};
+    durations = {own.followsOn ? AT_ONCE : usual, own.leadsOn ? AT_ONCE : usual};
 }
 
 void TutorialPanel::dispose()
@@ -106,41 +130,59 @@ void TutorialPanel::createMessage()
     placeMessage();
 }
 
-/// Where the step wants it, or beside what is light; and where it hides the least of that, whatever the stage's size.
+/// Where the step wants it, or beside what is light; or as near to that as it hides the least, whatever the stage's
+/// size.
 void TutorialPanel::placeMessage()
 {
-    const MessagePlaceVO& wanted = _step.panel;
-    const Point size{_message->width(), _message->height()}, middle = AlignUtil::screenCenter() - size * 0.5;
-    if (_step.bubbles.empty())
-        return _message->setPosition(middle);
+    constexpr double STEP = 10;
+    const Point size{_message->width(), _message->height()};
+    Point wanted = AlignUtil::screenCenter() - size * 0.5;
+    if (_step.panel.x != 0 && _step.panel.y != 0) {
+        wanted = {_step.panel.x, _step.panel.y};
+    } else if (!_step.bubbles.empty()) {
+        AlignUtil::placeAround(TutorialGeometry::getBubblesBoundingBox(_step.bubbles), _message.get(),
+                               _step.panel.offsets.value_or(DEFAULT_PANEL_OFFSETS), MARGIN);
+        wanted = _message->position();
+    }
+    const Point far = Point{AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT} - size - MARGIN;
+    wanted = {std::clamp(wanted.x, MARGIN.x, std::max(MARGIN.x, far.x)),
+              std::clamp(wanted.y, MARGIN.y, std::max(MARGIN.y, far.y))};
 
-    std::vector<Point> places;
-    const auto add = [&](Point place) {
-        _message->setPosition(place);
-        AlignUtil::keepOnScreen(*_message, MARGIN);
-        places.push_back(_message->position());
+    const std::vector<Rect> tiles = tilesInPlay();
+    const auto harmAt = [&](Point place) {
+        const Rect message{place.x, place.y, size.x, size.y};
+        Harm harm{.tiles = STEP * (place - wanted).length()};
+        for (const BubbleVO& bubble : _step.bubbles)
+            harm.lit += hiddenArea(message, bubble.place);
+        for (const ArrowVO& arrow : _step.arrows)
+            harm.arrows += hiddenArea(message, TutorialGeometry::roomOf(arrow));
+        for (const Rect& tile : tiles)
+            harm.tiles += hiddenArea(message, tile);
+        return harm;
     };
-    if (wanted.x != 0 && wanted.y != 0)
-        add({wanted.x, wanted.y});
-    Point distance = wanted.offsets.value_or(DEFAULT_PANEL_OFFSETS);
-    if (!_step.arrows.empty())
-        distance.y = std::max(distance.y, ARROW);
-    AlignUtil::placeAround(TutorialGeometry::getBubblesBoundingBox(_step.bubbles), _message.get(), distance, MARGIN);
-    add(_message->position());
-    const Point far{AlignUtil::STAGE_WIDTH - size.x - MARGIN.x, AlignUtil::STAGE_HEIGHT - size.y - MARGIN.y};
-    for (const double x : {middle.x, MARGIN.x, far.x})
-        for (const double y : {MARGIN.y, far.y, middle.y})
-            add({x, y});
-    _message->setPosition(*std::ranges::min_element(places, {}, [&](Point place) {
-        return hiddenArea({place.x, place.y, size.x, size.y}, _step);
-    }));
+    Point best = wanted;
+    Harm least = harmAt(best);
+    for (double x = MARGIN.x; x <= far.x; x += STEP)
+        for (double y = MARGIN.y; y <= far.y; y += STEP)
+            if (const Harm harm = harmAt({x, y}); harm < least) {
+                least = harm;
+                best = {x, y};
+            }
+    _message->setPosition(best);
 }
 
+/// Beside the message.
 void TutorialPanel::createArrows()
 {
-    for (const ArrowVO& arrow : _step.arrows)
+    std::vector<Rect> kept{_message->bounds()};
+    for (const BubbleVO& bubble : _step.bubbles)
+        kept.push_back(bubble.place);
+    for (const ArrowVO& wanted : _step.arrows) {
+        const ArrowVO arrow = TutorialGeometry::turnArrow(wanted, kept);
+        kept.push_back(TutorialGeometry::roomOf(arrow));
         addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), arrow.place,
                                         {.angle = arrow.rotation, .delay = 0.1}));
+    }
 }
 
 // ---- touches
@@ -155,21 +197,29 @@ void TutorialPanel::createSkipButton()
                            LayoutManager::askPoint("TutorialPanel.skipButton.buttonOffset"));
 }
 
-/// Touches that go through are not seen here.
 void TutorialPanel::setupTouches()
 {
+    listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onTouchGame);
     const int mostClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].whole());
     if (_step.type == TutorialVO::Type::SIMPLE_CLICK) {
         const double wait =
             _step.simpleClickDelay == 0 ? 0 : _step.simpleClickDelay + PopUpManager::TRANSITION_DURATION;
         _openFrom = static_cast<double>(Clock::current().now()) + 1000 * wait;
         listen(*this, TouchEvent::TOUCH, &TutorialPanel::onTouch);
-    } else if (_step.invisibleBubble) { // the game goes on around the sentence, whatever becomes of it
+    } else if (_step.invisibleBubble) { // the game goes on around the sentence, and may want its place
         constexpr double READ = 10;
         later(READ, &TutorialPanel::askToClose);
     } else if (mostClicks > 0 || !_step.countClicksKey.empty()) {
         DisplayUtil::addTouchAction(*this, {.onPress = [this, mostClicks](Point) { onMiss(mostClicks); }});
     }
+}
+
+/// A touch that the step lets through does what it says.
+void TutorialPanel::onTouchGame(const TouchEvent& event)
+{
+    for (const Touch& touch : event.touches)
+        if (touch.phase == Touch::Phase::BEGAN && _disablerScreen->isInBubble(touch.place))
+            tellRead();
 }
 
 void TutorialPanel::onTouch(const TouchEvent& event)
@@ -193,7 +243,39 @@ void TutorialPanel::onMiss(int mostClicks)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_clickNo));
 }
 
+/// While something moves on the map, the step can still be tapped away.
+void TutorialPanel::onPanelOpened(const PanelEvent& event)
+{
+    if (dynamic_cast<const UnseenPanel*>(event.panel) && parent())
+        parent()->raise(*this);
+}
+
+// ---- its end
+
+void TutorialPanel::awaitReading()
+{
+    std::u32string letters;
+    decodeUtf8(LangManager::current().getLang(_step.text, _step.textParams), letters);
+    later(FIRST_LOOK + static_cast<double>(letters.size()) / LETTERS_PER_SECOND, &TutorialPanel::tellRead);
+}
+
+void TutorialPanel::tellRead()
+{
+    dispatcher->send(TutorialEvent::TUTORIAL_READ, {.tutorialId = _step.id});
+}
+
 void TutorialPanel::askToClose()
 {
+    tellRead();
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+}
+
+void TutorialPanel::onOver(const TutorialEvent& event)
+{
+    if (event.tutorialId != _step.id)
+        return;
+    if (event.isMoving)
+        PopUpManager::current().removePanel(*this);
+    else
+        close();
 }

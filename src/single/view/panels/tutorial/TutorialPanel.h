@@ -5,10 +5,13 @@
 #include "ui/Panel.h"
 #include "view/components/TutorialScreen.h"
 
+struct PanelEvent;
 struct TouchEvent;
+struct TutorialEvent;
 
 /// Shows one step of a tutorial: all is dark but what it is about, and the guide of the world says a sentence. It never
-/// ends by itself; it only asks for it, as does whoever sees that the player has done what it says.
+/// ends by itself; it only asks for it, as does whoever sees that the player has done what it says. It also tells when
+/// there was time to read it.
 class TutorialPanel : public Panel {
 public:
     using Init = TutorialInit;
@@ -25,13 +28,19 @@ private:
     double _openFrom = 0; // milliseconds; taps before it don't close it
     int _clickNo = 0;     // that missed
 
+    void chooseWay(bool isSilent);
     void createDarkness();
     void createMessage();
     void placeMessage();
+    void awaitReading();
     void createArrows();
     void createSkipButton();
     void setupTouches();
     void onTouch(const TouchEvent& event);
+    void onTouchGame(const TouchEvent& event);
     void onMiss(int mostClicks);
+    void tellRead();
     void askToClose();
+    void onOver(const TutorialEvent& event);
+    void onPanelOpened(const PanelEvent& event);
 };

@@ -1,0 +1,116 @@
+#include "Guidance.h"
+
+#include "MapPlayer.h"
+#include "RandomPlayer.h"
+#include "controller/AutoPopController.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "display/Image.h"
+#include "display/Stage.h"
+#include "managers/AssetsManager.h"
+#include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
+#include "model/GameModel.h"
+#include "ui/Button.h"
+#include "utils/AlignUtil.h"
+#include "view/game/Board.h"
+#include "view/map/Map.h"
+#include "view/panels/tutorial/TutorialPanel.h"
+#include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
+
+#include <algorithm>
+
+namespace {
+
+Point middleOf(const DisplayObject& view)
+{
+    return view.measure(view.matrixTo(nullptr)).center();
+}
+
+Guidance ofHint(const TutorialPanel& hint)
+{
+    const auto step = hint.initObj.as<TutorialInit>().step;
+    Guidance guidance{.from = step.id};
+    if (step.type == TutorialVO::Type::SIMPLE_CLICK)
+        guidance.taps = {middleOf(*hint.childByName("tutorialMessage"))};
+    else
+        for (const BubbleVO& bubble : step.bubbles)
+            if (guidance.taps.empty() || bubble.type == BubbleVO::Type::TILE)
+                guidance.taps.push_back(bubble.place.center());
+    return guidance;
+}
+
+/// The last one lies on top.
+const Image* findArrow(const Container& container, const Texture& look)
+{
+    for (size_t i = container.childCount(); i-- > 0;) {
+        const DisplayObject* child = container.childAt(i);
+        if (!child->isVisible() || child->alpha() == 0)
+            continue;
+        if (const auto* image = dynamic_cast<const Image*>(child); image && image->texture().get() == &look)
+            return image;
+        if (const auto* group = dynamic_cast<const Container*>(child))
+            if (const Image* arrow = findArrow(*group, look))
+                return arrow;
+    }
+    return nullptr;
+}
+
+/// What its tip swings towards, if that is seen.
+Guidance ofArrow()
+{
+    constexpr double BEHIND_TIP = 45;
+    const Ref<Texture> look = AssetsManager::current().getTexture("panels/tutorialArrow");
+    const Image* arrow = look ? findArrow(Context::stage(), *look) : nullptr;
+    if (!arrow)
+        return {};
+    const Point target = arrow->toGlobal({look->width() / 2, look->height() + BEHIND_TIP});
+    return AlignUtil::stageRect().contains(target) ? Guidance{"an arrow", {target}} : Guidance();
+}
+
+Guidance ofButton()
+{
+    const Button* button = MapPlayer::mainButton();
+    return button
+               ? Guidance{"the button " + (button->name.empty() ? button->label() : button->name), {middleOf(*button)}}
+               : Guidance();
+}
+
+Guidance ofTiles()
+{
+    const Board* board = LevelPlayer::board();
+    Guidance guidance;
+    if (board)
+        for (const Ref<Tile>& tile : board->allTiles())
+            if (tile->isHinted() && guidance.taps.size() < 2)
+                guidance.taps.push_back(tile->parent()->toGlobal(tile->center()));
+    guidance.from = guidance.taps.empty() ? "" : "tiles that glow";
+    return guidance;
+}
+
+} // namespace
+
+Guidance Guidance::look()
+{
+    if (const TutorialPanel* hint = MapPlayer::hint())
+        return ofHint(*hint);
+    if (PopUpManager::current().panelsNo() > 0 ||
+        ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
+        return ofButton();
+    const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
+    return isInLevel ? ofTiles() : ofArrow();
+}
+
+bool Guidance::isPlayersTurn()
+{
+    if (PopUpManager::current().panelsNo() > 0)
+        return false; // it has a button that can be pressed, or is busy
+    if (ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN) {
+        const GameModel& game = GameModel::current();
+        return game.playing && !game.checkTaskDone() && LevelPlayer::screen().playground().isTouchable();
+    }
+    const Map* map = MapScreen::shownMap();
+    return map && map->isTouchable() && map->stage() && !AutoPopController::current().hasEvents() &&
+           ScreensManager::current().getScreen(ScreensMap::MAP_SCREEN)->isTouchable();
+}
