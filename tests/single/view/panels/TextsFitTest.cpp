@@ -14,17 +14,25 @@ size_t letters(std::string_view text)
     return static_cast<size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
 }
 
+/// The names of all houses stand in the same places, and so do those of all gates: "poi12" is one of "poi".
+std::string_view kindOf(std::string_view key)
+{
+    const std::string_view kind = key.substr(0, key.find_last_not_of("0123456789") + 1);
+    return kind == "poi" || kind == "lock" ? kind : key;
+}
+
 /// Of each text the longest of all languages.
 void speakLongest()
 {
-    std::map<std::string, std::string> longest;
-    for (const Value& locale : StorageManager::current().gameData()["LOCALES"].items())
+    const Value locales = StorageManager::current().gameData()["LOCALES"];
+    std::map<std::string_view, std::string> longest;
+    for (const Value& locale : locales.items())
         for (const auto& [key, text] : locale["keys"].members())
-            if (std::string& known = longest[std::string(key)]; letters(text.view()) > letters(known))
+            if (std::string& known = longest[kindOf(key)]; letters(text.view()) > letters(known))
                 known = text.text();
     const Value texts = Value::record({});
-    for (const auto& [key, text] : longest)
-        texts.set(key, text);
+    for (const auto& [key, text] : locales[0]["keys"].members())
+        texts.set(key, longest[kindOf(key)]);
     LangManager::current().loadLangObject(texts, "longest");
     LangManager::current().setLocale("longest");
 }
