@@ -22,6 +22,8 @@ Wish::Wish(std::span<char*> arguments)
             replays = std::atoi(arguments[++i]);
         else if (word == "--sample" && i + 1 < arguments.size())
             sample = std::max(std::atoi(arguments[++i]), 1);
+        else if (word == "--easy")
+            isEasy = true;
         else if (word == "--draw" && i + 1 < arguments.size())
             picture = arguments[++i];
         else if (word == "--lamp")
@@ -58,8 +60,14 @@ std::map<int, LevelVO> Wish::levelsOf(const Value& data) const
 {
     std::map<int, LevelVO> levels;
     for (const Value& row : data["LEVELS"].items())
-        if (LevelVO level = Serializer::deserializeLevel(row); has(level))
+        if (LevelVO level = Serializer::deserializeLevel(row); has(level)) {
+            if (isEasy) {
+                level.tilesDuplicate = level.easyTilesDuplicate;
+                level.goldDuplicate = level.easyGoldDuplicate;
+                level.suitsDuplicate = level.easySuitsDuplicate;
+            }
             levels[level.number] = std::move(level);
+        }
     if (levels.empty()) {
         std::cerr << "There are no such levels; node tools/content/build.mjs makes their table\n";
         std::exit(1);

@@ -14,6 +14,7 @@ struct Wish {
     int games = 200;
     int replays = 0;
     int sample = 1;
+    bool isEasy = false; // with the symbols of easy attempts
     std::string picture;
     bool isLampOn = false;
     bool isWhole = false; // attempts, not boards alone

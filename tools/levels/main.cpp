@@ -2,6 +2,7 @@
 //   levels [7 20-25 30001 …]     these, or all
 //     --sample 40                the first world, and of the others only one in so many
 //     --games 40                 so many games of each player, 200 if left out
+//     --easy                     with the symbols of easy attempts
 //     --replay 1000              goes the way to win of so many deals as well
 // `levels_in_game` shows them.
 #include "Judge.h"

@@ -87,10 +87,12 @@ export function goldenPairs(tiles, random, isAllowed = () => true) {
 
 const LINE = /\ngold .*|$/; // the one that is there, or a new last one
 
-/// Marks such pairs in a level that was read, in place of others. False if there are none.
+/// Marks such pairs in a level that was read, and others than it has. False if there are none.
 export function markGold(level) {
     const old = level.gold.map(({ mark }) => mark), others = level.same.map(({ mark }) => mark);
-    const pairs = goldenPairs(level.tiles, randomOf(`gold ${level.number}`), ({ mark }) => !others.includes(mark));
+    const known = level.tiles.filter(({ mark }) => old.includes(mark)).map(({ i }) => i);
+    const random = randomOf(['gold', level.number, ...known].join(' '));
+    const pairs = goldenPairs(level.tiles, random, ({ mark }) => !others.includes(mark));
     for (const tile of level.tiles) if (old.includes(tile.mark)) tile.mark = '';
     const marks = [...'abcdefgh'].filter(mark => !others.includes(mark)).slice(0, pairs.length);
     pairs.forEach((pair, i) => pair.forEach(tile => (tile.mark = marks[i])));
