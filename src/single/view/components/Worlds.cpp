@@ -12,6 +12,7 @@
 namespace {
 
 constexpr double TITLE_SIZE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, FOOT = 150;
+constexpr double HEAD = 170; // the title, which covers nothing of the present world and its arrow
 
 } // namespace
 
@@ -22,7 +23,7 @@ Worlds::Worlds(std::function<void(int no)> onSelect)
     _list = addChild(make<Container>());
     createButtons(onSelect);
     _list->setX((width - _list->width()) / 2 - _list->ownBounds().x);
-    placeList(AlignUtil::STAGE_HEIGHT / 2 - _current->y() - _current->height() / 2);
+    placeList((AlignUtil::STAGE_HEIGHT + HEAD) / 2 - _current->bounds().center().y);
 
     const Ref<Image> title = addChild(make<Image>(AssetsManager::current().getTexture("choseWorld")));
     title->setTouchable(false);
