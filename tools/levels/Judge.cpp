@@ -47,10 +47,15 @@ Judge::Judge(const LevelVO& level, int games) : _level(level), _games(games), _d
 template <class Game>
 int Judge::rateOf(Game game) const
 {
-    int wins = 0;
+    size_t wins = 0;
     for (int i = 0; i < _games; ++i)
         wins += game();
-    return (100 * wins + _games / 2) / _games;
+    return percentOf(wins);
+}
+
+int Judge::percentOf(size_t games) const
+{
+    return (100 * static_cast<int>(games) + _games / 2) / _games;
 }
 
 /// For what must be won more often than not: it is played until that is beyond chance.
@@ -72,9 +77,7 @@ Judge::Rates Judge::play()
     checkStart();
     checkMarks();
     const auto rate = [this](const Player& player, const LevelVO::Symbols& symbols, const char* task) {
-        return rateOf([&] {
-            return player.play(*deal(symbols, task)).has_value();
-        });
+        return rateOf([&] { return player.play(*deal(symbols, task)).has_value(); });
     };
     Rates rates{};
     const PlainBoard board(_level, _level.tilesDuplicate);
@@ -103,7 +106,7 @@ std::unique_ptr<PlainBoard> Judge::deal(const LevelVO::Symbols& symbols, const c
 void Judge::playForGold(Rates& rates)
 {
     std::vector<int> matches;
-    int bare = 0;
+    size_t bare = 0;
     for (int i = 0; i < _games; ++i) {
         const auto board = deal(_level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
         bare += std::ranges::count_if(board->grid().getSelectableTiles(), &ITile::isGolden) == 2;
@@ -111,11 +114,10 @@ void Judge::playForGold(Rates& rates)
             matches.push_back(*taken);
     }
     std::ranges::sort(matches);
-    const auto early = std::ranges::count_if(matches, [this](int taken) { return 8 * taken < _level.totalTiles(); });
-    const auto percent = [this](auto games) { return (100 * static_cast<int>(games) + _games / 2) / _games; };
-    rates.gold = percent(matches.size());
-    rates.bare = percent(bare);
-    rates.early = percent(early);
+    const auto isEarly = [this](int taken) { return 8 * taken < _level.totalTiles(); };
+    rates.gold = percentOf(matches.size());
+    rates.bare = percentOf(bare);
+    rates.early = percentOf(static_cast<size_t>(std::ranges::count_if(matches, isEarly)));
     rates.match = matches.empty() ? 0 : matches[matches.size() / 2];
 }
 

@@ -44,6 +44,7 @@ private:
     void checkGold(const Rates& rates);
     std::vector<FixedTiles> markedPairs() const;
     int byChance(int rate) const;
+    int percentOf(size_t games) const;
     bool comeFree(const std::vector<TilePlace>& places) const;
     std::unique_ptr<PlainBoard> deal(const LevelVO::Symbols& symbols, const char* task) const;
     template <class Game>

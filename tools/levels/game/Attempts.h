@@ -1,9 +1,9 @@
 #pragma once
 
+#include "../Player.h"
 #include "GameBase.h"
 #include "GameServer.h"
 #include "LevelPlayer.h"
-#include "../Player.h"
 #include "app/Application.h"
 
 #include <filesystem>

@@ -20,7 +20,7 @@ int main(int count, char** arguments)
     }
     std::vector<Sheet::Level> shown;
     for (const auto& [number, level] : wish.levelsOf(wish.data()))
-        shown.push_back({number, std::to_string(number) + " " + Drawing(number).name + " · " +
-                                     std::to_string(level.totalTiles())});
+        shown.push_back(
+            {number, std::to_string(number) + " " + Drawing(number).name + " · " + std::to_string(level.totalTiles())});
     return Sheet::draw(shown, wish.isLampOn, wish.content, wish.picture) ? 0 : 1;
 }

@@ -45,9 +45,10 @@ class Games {
 
     worthOf(pair, isThere) {
         for (const i of pair) isThere[i] = 0;
-        const freed = new Set(pair.flatMap(i => this.around[i].held).filter(i => isThere[i] && isFree(this.around[i], isThere)));
+        const held = new Set(pair.flatMap(i => this.around[i].held));
+        const freed = [...held].filter(i => isThere[i] && isFree(this.around[i], isThere));
         for (const i of pair) isThere[i] = 1;
-        return pair.reduce((sum, i) => sum + this.tiles[i].layer, 2 * freed.size);
+        return pair.reduce((sum, i) => sum + this.tiles[i].layer, 2 * freed.length);
     }
 
     /// When pairs come free, as parts of the board, sorted.
@@ -85,8 +86,6 @@ export function goldenPairs(tiles, random, isAllowed = () => true) {
     return found.map(pair => pair.map(i => tiles[i]));
 }
 
-const LINE = /\ngold .*|$/; // the one that is there, or a new last one
-
 /// Marks such pairs in a level that was read, and others than it has. False if there are none.
 export function markGold(level) {
     const old = level.gold.map(({ mark }) => mark), others = level.same.map(({ mark }) => mark);
@@ -96,6 +95,7 @@ export function markGold(level) {
     for (const tile of level.tiles) if (old.includes(tile.mark)) tile.mark = '';
     const marks = [...'abcdefgh'].filter(mark => !others.includes(mark)).slice(0, pairs.length);
     pairs.forEach((pair, i) => pair.forEach(tile => (tile.mark = marks[i])));
-    level.headText = level.headText.replace(LINE, pairs.length ? `\ngold ${marks.join(' ')}` : '');
+    const lines = level.headText.split('\n').filter(line => !line.startsWith('gold '));
+    level.headText = [...lines, ...(pairs.length ? [`gold ${marks.join(' ')}`] : [])].join('\n');
     return pairs.length > 0;
 }
