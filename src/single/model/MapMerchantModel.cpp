@@ -338,11 +338,15 @@ void MapMerchantModel::startGame(int levelNo)
 
 void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 {
-    const LiveOpVO* event = activeEvent();
+    LiveOpVO* event = activeEvent();
+    const bool hasParcel = canShowRewardPanel(levelNo, isWon);
+    _waitingReward = hasParcel && isLevelHasReward(levelNo) == totalRewards();
+    if (_waitingReward)
+        event->completed = true; // after the last parcel he can't fail any more
     const auto place = placeOf(levelNo);
     if (!_playNewLevel || !event || !event->optin || event->ack || !place)
         return;
-    if ((event->timeToOut <= 0 && !canShowRewardPanel(levelNo, isWon)) || !isWon)
+    if ((event->timeToOut <= 0 && !hasParcel) || !isWon)
         return;
     LiveOpsModel::current().liveOpsSaveData(event->event_id, static_cast<int>(levels()[*place]["id"].whole()), true,
                                             isFuuu);
@@ -362,15 +366,10 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
         reports.merchantSpecialEventsStat("end", true);
 }
 
-bool MapMerchantModel::canShowRewardPanel(int levelNo, bool isWon)
+bool MapMerchantModel::canShowRewardPanel(int levelNo, bool isWon) const
 {
-    LiveOpVO* event = activeEvent();
-    const int parcel = isLevelHasReward(levelNo);
-    const bool isDue = event && !event->ack && isWon && _playNewLevel && levelNo == won() && parcel > 0;
-    _waitingReward = isDue && parcel == totalRewards();
-    if (_waitingReward)
-        event->completed = true;
-    return isDue;
+    const LiveOpVO* event = activeEvent();
+    return event && !event->ack && isWon && _playNewLevel && levelNo == won() && isLevelHasReward(levelNo) > 0;
 }
 
 /// One whose end was seen has nothing more to say.

@@ -75,8 +75,8 @@ public:
     int currentStep() const;
     void startGame(int levelNo);
     void endGame(int levelNo, bool isWon, bool isFuuu);
-    /// The level has just brought a parcel. After the last one he can't fail any more.
-    bool canShowRewardPanel(int levelNo, bool isWon);
+    /// The level has just brought a parcel.
+    bool canShowRewardPanel(int levelNo, bool isWon) const;
     /// The last parcel waits to be opened.
     bool waitingReward() const;
     void setWaitingReward(bool isWaiting) { _waitingReward = isWaiting; }
