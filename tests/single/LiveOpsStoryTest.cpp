@@ -10,6 +10,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
+#include "single/KeptReports.h"
 #include "time/Clock.h"
 #include "view/panels/events/ExampleEvents.h"
 
@@ -128,6 +129,14 @@ struct LiveOpsStoryTest : GameTest {
         }
     }
 };
+
+TEST_F(LiveOpsStoryTest, more_energy_is_told_with_its_event)
+{
+    openMap();
+    const KeptReports reports;
+    ASSERT_TRUE(HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY));
+    EXPECT_EQ(reports.last("helper")["helper_id"], "training_refillEnergy");
+}
 
 TEST_F(LiveOpsStoryTest, a_journey_is_won)
 {

@@ -307,7 +307,8 @@ void Application::takeKey(const SDL_Keysym& key)
     if (textKey != TEXT_KEYS.end() && _services->keyboard.press(textKey->second, key.mod & KMOD_SHIFT))
         return;
     const bool isBack = key.sym == SDLK_AC_BACK || key.sym == SDLK_ESCAPE;
-    send(KeyEvent::KEY_DOWN, {isBack ? KeyEvent::BACK : key.sym});
+    const bool isCommand = (key.mod & KMOD_CTRL) && (key.mod & KMOD_SHIFT);
+    send(KeyEvent::KEY_DOWN, {.code = isBack ? KeyEvent::BACK : key.sym, .isCommand = isCommand});
 }
 
 void Application::takeWheel(double delta)

@@ -27,7 +27,8 @@ struct KeyEvent {
 
     static constexpr int LEFT = 0x40000050, RIGHT = 0x4000004f;
 
-    int code = 0; // the character of the key, or one of these
+    int code = 0;           // the character of the key, or one of these
+    bool isCommand = false; // it was pressed with Ctrl and Shift
 };
 
 struct WheelEvent {

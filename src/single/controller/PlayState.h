@@ -25,6 +25,8 @@ struct PlayState {
     int attempts = 1; // at this level, the present one included
     std::string tasks = {};
     std::optional<int> timeLeft = {}; // in seconds; none: it is played without time
+    bool isRigged = false;            // its board was not dealt by chance
+    bool isEasy = false;              // it was dealt for somebody who has lost often
     int tilesLeft = 0;
     bool hasBoughtHelpers = false;
     bool areZoneItemsCollected = false;

@@ -277,45 +277,44 @@ void StatsController::ratingStat(bool hasRated)
     report("rating", Value::record({{"rated", hasRated}}));
 }
 
-void StatsController::levelStartStat(bool wasRigged, bool easyMode, int poiTime, int levelNo)
+void StatsController::levelStartStat(int levelNo, int seconds)
 {
     const PlayState state = play();
     report("attempts", addAdditionalInfo(Value::record({{"attempt_number", state.attempts},
                                                         {"level_id", levelNo},
-                                                        {"r", wasRigged},
-                                                        {"em", easyMode},
-                                                        {"poi_time", poiTime},
+                                                        {"r", state.isRigged},
+                                                        {"em", state.isEasy},
+                                                        {"poi_time", seconds},
                                                         {"additional_data", attemptInfo(state)}})));
 }
 
-void StatsController::levelFailedStat(const std::string& ending, bool isFuuu, bool wasRigged, bool easyMode,
-                                      int levelNo, int tilesLeft)
+void StatsController::levelFailedStat(const LevelFailure& failure)
 {
+    const PlayState state = play();
     const std::string mode = LevelsModel::current().getMode(UserModel::current().currentLevel);
-    report("fail_reason", addAdditionalInfo(Value::record({{"attempt_number", play().attempts + 1},
-                                                           {"fail_id", ending},
-                                                           {"is_fuuu", isFuuu},
-                                                           {"level_id", levelNo},
-                                                           {"num_bubbles", tilesLeft},
+    report("fail_reason", addAdditionalInfo(Value::record({{"attempt_number", state.attempts + 1},
+                                                           {"fail_id", failure.ending},
+                                                           {"is_fuuu", failure.isClose},
+                                                           {"level_id", failure.levelNo},
+                                                           {"num_bubbles", failure.tilesLeft},
                                                            {"mode", mode},
-                                                           {"r", wasRigged},
-                                                           {"em", easyMode}})));
+                                                           {"r", state.isRigged},
+                                                           {"em", state.isEasy}})));
 }
 
-void StatsController::levelCompleteStat(int score, int stars, bool wasRigged, bool easyMode, int /*movesLeft*/,
-                                        int poiTimeElapsed, int levelNo, int tilesLeft)
+void StatsController::levelCompleteStat(const LevelVictory& victory)
 {
     const PlayState state = play();
     report("moves_left", addAdditionalInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                           {"is_buyer", state.hasBoughtHelpers},
-                                                          {"level_id", levelNo},
-                                                          {"score", score},
-                                                          {"stars_ach", stars},
-                                                          {"r", wasRigged},
-                                                          {"em", easyMode},
-                                                          {"num_bubbles", tilesLeft},
+                                                          {"level_id", victory.levelNo},
+                                                          {"score", victory.score},
+                                                          {"stars_ach", victory.stars},
+                                                          {"r", state.isRigged},
+                                                          {"em", state.isEasy},
+                                                          {"num_bubbles", victory.tilesLeft},
                                                           {"movesAdded", 0},
-                                                          {"poi_time_elapsed", poiTimeElapsed}})));
+                                                          {"poi_time_elapsed", victory.poiTime}})));
 }
 
 void StatsController::clickStat(int levelNo, const std::string& clickType, int count)
@@ -329,78 +328,79 @@ void StatsController::clickStat(int levelNo, const std::string& clickType, int c
            false);
 }
 
-void StatsController::helperStat(const std::string& helperId, int cost, int amount, bool oom, bool sendImmediately,
-                                 bool wasRigged, bool easyMode, bool isLive, int match)
+void StatsController::helperStat(const HelperUse& use)
 {
     const PlayState state = play();
     const Value info = Value::record();
-    if (helperId != "infinityTime" && helperId.find("extra_chest") == std::string::npos) {
-        info.set("tiles_left", isLive ? 0 : state.tilesLeft);
-        info.set("time_left", isLive ? 0 : timeLeft(state));
-        if (match >= 0)
-            info.set("matched", match != 0);
+    if (use.helper != "infinityTime" && use.helper.find("extra_chest") == std::string::npos) {
+        info.set("tiles_left", use.isForLives ? 0 : state.tilesLeft);
+        info.set("time_left", use.isForLives ? 0 : timeLeft(state));
+        if (use.hasMatched)
+            info.set("matched", *use.hasMatched);
     }
-    report("helper",
-           addAdditionalInfo(Value::record({{"helper_id", helperId},
-                                            {"currencyCost", cost},
-                                            {"currencyType", UserModel::COINS_CURRENCY},
-                                            {"quantity", std::max(amount, 1)},
-                                            {"level_id", getStatsData("levelNo", maxLevel())},
-                                            {"attempt_number", isLive ? 0 : state.attempts},
-                                            {"additional_data", info},
-                                            {"r", wasRigged},
-                                            {"em", easyMode},
-                                            {"oom", oom},
-                                            {"movesAdded", 0}})),
-           sendImmediately);
+    report("helper", addAdditionalInfo(Value::record({{"helper_id", use.helper},
+                                                      {"currencyCost", use.cost},
+                                                      {"currencyType", UserModel::COINS_CURRENCY},
+                                                      {"quantity", std::max(use.amount, 1)},
+                                                      {"level_id", getStatsData("levelNo", maxLevel())},
+                                                      {"attempt_number", use.isForLives ? 0 : state.attempts},
+                                                      {"additional_data", info},
+                                                      {"r", use.tellsDeal && state.isRigged},
+                                                      {"em", use.tellsDeal && state.isEasy},
+                                                      {"oom", use.isOutOfMoves},
+                                                      {"movesAdded", 0}})));
 }
 
-void StatsController::itemTransactionStat(const std::string& itemId, int cost, int amount, bool oom,
-                                          bool sendImmediately, bool wasRigged, bool easyMode)
+void StatsController::itemTransactionStat(const std::string& itemId, int cost, int amount)
 {
+    const PlayState state = play();
     const int quantity = std::max(amount, 1);
-    report("helper",
-           addAdditionalInfo(
-               Value::record({{"helper_id", "POI_buy_item"},
-                              {"currencyCost", cost},
-                              {"currencyType", UserModel::COINS_CURRENCY},
-                              {"quantity", quantity},
-                              {"level_id", UserModel::current().currentLevel},
-                              {"attempt_number", play().attempts},
-                              {"additional_data", Value::record({{"item_name", itemId}, {"amount", quantity}})},
-                              {"r", wasRigged},
-                              {"em", easyMode},
-                              {"oom", oom},
-                              {"movesAdded", 0}})),
-           sendImmediately);
+    report("helper", addAdditionalInfo(Value::record(
+                         {{"helper_id", "POI_buy_item"},
+                          {"currencyCost", cost},
+                          {"currencyType", UserModel::COINS_CURRENCY},
+                          {"quantity", quantity},
+                          {"level_id", UserModel::current().currentLevel},
+                          {"attempt_number", state.attempts},
+                          {"additional_data", Value::record({{"item_name", itemId}, {"amount", quantity}})},
+                          {"r", state.isRigged},
+                          {"em", state.isEasy},
+                          {"oom", false},
+                          {"movesAdded", 0}})));
 }
 
-void StatsController::levelItemDrop(int treasureNo, const std::string& rType, bool treasureTime, bool longTime,
-                                    bool totalPass, bool itemNeeded, int itemNeededChance, int quantity,
-                                    bool sendImmediatly)
+void StatsController::levelItemDrop(const ItemDrop& drop)
 {
-    report("level_item_drop",
-           Value::record({{"level_id", UserModel::current().currentLevel},
-                          {"treasure_number", treasureNo},
-                          {"r_type", rType},
-                          {"easy_treasure_time", treasureTime},
-                          {"easy_long_time", longTime},
-                          {"easy_total_pass", totalPass},
-                          {"needed_item", itemNeeded},
-                          {"needed_item_chance", itemNeededChance},
-                          {"quantity_awarded", quantity}}),
-           sendImmediatly);
+    report("level_item_drop", Value::record({{"level_id", UserModel::current().currentLevel},
+                                             {"treasure_number", drop.treasureNo},
+                                             {"r_type", drop.rewardType},
+                                             {"easy_treasure_time", drop.isTreasureTime},
+                                             {"easy_long_time", drop.isLongTime},
+                                             {"easy_total_pass", drop.isTotalPass},
+                                             {"needed_item", drop.isNeeded},
+                                             {"needed_item_chance", drop.neededChance},
+                                             {"quantity_awarded", drop.quantity}}));
 }
 
 void StatsController::newUserStat(int coins, int cash)
 {
-    awardStat(UserModel::COINS_CURRENCY, coins, "new_user", false);
-    awardStat(UserModel::CASH_CURRENCY, cash, "new_user", false);
+    queueAwardStat(UserModel::COINS_CURRENCY, coins, "new_user");
+    queueAwardStat(UserModel::CASH_CURRENCY, cash, "new_user");
     sendStatsEvents();
 }
 
-void StatsController::awardStat(const std::string& currency, int value, const std::string& type, bool sendImmediately,
-                                bool /*isPaid*/, int level)
+void StatsController::awardStat(const std::string& currency, int value, const std::string& type, int level)
+{
+    reportAward(currency, value, type, level, true);
+}
+
+void StatsController::queueAwardStat(const std::string& currency, int value, const std::string& type, int level)
+{
+    reportAward(currency, value, type, level, false);
+}
+
+void StatsController::reportAward(const std::string& currency, int value, const std::string& type, int level,
+                                  bool sendNow)
 {
     if (value == 0 || currency.empty())
         return;
@@ -413,7 +413,7 @@ void StatsController::awardStat(const std::string& currency, int value, const st
                                             {"award_type", type},
                                             {"event_id", ""},
                                             {"event_type", ""}})),
-           sendImmediately);
+           sendNow);
 }
 
 void StatsController::awardLiveOpStat(const Value& data, int level)

@@ -7,6 +7,7 @@
 #include "time/Timer.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -47,30 +48,56 @@ public:
     void logOnlineUsersStat(bool initialLogin = false);
     void ratingStat(bool hasRated);
 
-    // Levels. `wasRigged` and `easyMode` tell how the board was dealt.
+    // Levels, and stages of houses.
 
-    void levelStartStat(bool wasRigged, bool easyMode, int poiTime, int levelNo);
-    void levelFailedStat(const std::string& ending, bool isFuuu, bool wasRigged, bool easyMode, int levelNo,
-                         int tilesLeft);
-    void levelCompleteStat(int score, int stars, bool wasRigged, bool easyMode, int movesLeft, int poiTimeElapsed,
-                           int levelNo, int tilesLeft);
+    static constexpr int NO_TIME = -1;
+    void levelStartStat(int levelNo, int seconds = NO_TIME);
+    struct LevelFailure {
+        int levelNo = 0;
+        std::string ending;
+        bool isClose = false;
+        int tilesLeft = 0;
+    };
+    void levelFailedStat(const LevelFailure& failure);
+    struct LevelVictory {
+        int levelNo = 0;
+        int score = 0;
+        int stars = 0;
+        int poiTime = 0; // seconds that a house took
+        int tilesLeft = 0;
+    };
+    void levelCompleteStat(const LevelVictory& victory);
     /// Waits for the next report that is sent.
     void clickStat(int levelNo, const std::string& clickType, int count);
 
-    // Boosters and items. `oom`: the player was out of moves; `isLive`: it is a package of lives; `match`: whether a
-    // pair was matched, -1 when there is nothing to tell.
+    // Boosters and items.
 
-    void helperStat(const std::string& helperId, int cost, int amount, bool oom, bool sendImmediately = true,
-                    bool wasRigged = false, bool easyMode = false, bool isLive = false, int match = -1);
-    void itemTransactionStat(const std::string& itemId, int cost, int amount, bool oom, bool sendImmediately = true,
-                             bool wasRigged = false, bool easyMode = false);
-    void levelItemDrop(int treasureNo, const std::string& rType, bool treasureTime, bool longTime, bool totalPass,
-                       bool itemNeeded, int itemNeededChance, int quantity, bool sendImmediatly = true);
+    struct HelperUse {
+        std::string helper; // or what else helped
+        int cost = 0;
+        int amount = 1;
+        bool isOutOfMoves = false;
+        bool tellsDeal = false;  // how the board was dealt
+        bool isForLives = false; // a package of them, which belongs to no attempt
+        std::optional<bool> hasMatched = {};
+    };
+    void helperStat(const HelperUse& use);
+    void itemTransactionStat(const std::string& itemId, int cost, int amount);
+    struct ItemDrop {
+        int treasureNo = 0;
+        std::string rewardType;
+        bool isTreasureTime = false, isLongTime = false, isTotalPass = false; // why it was easy to get
+        bool isNeeded = false;
+        int neededChance = 0; // in percent
+        int quantity = 1;
+    };
+    void levelItemDrop(const ItemDrop& drop);
 
     // What players are given. A level of -1 is the highest that was won.
 
-    void awardStat(const std::string& currency, int value, const std::string& type, bool sendImmediately = true,
-                   bool isPaid = false, int level = -1);
+    void awardStat(const std::string& currency, int value, const std::string& type, int level = -1);
+    /// Waits for the next report that is sent.
+    void queueAwardStat(const std::string& currency, int value, const std::string& type, int level = -1);
     /// With what a new player begins; then all that waits is sent.
     void newUserStat(int coins, int cash);
     /// The reward has a name and an amount, or seconds in `unlimitedFor`.
@@ -110,5 +137,6 @@ private:
                      const std::string& eventType, int step);
     Value sharedField(std::string_view name) const;
     Value addAdditionalInfo(const Value& record) const;
+    void reportAward(const std::string& currency, int value, const std::string& type, int level, bool sendNow);
     void reportSpecialEvent(const std::string& action, const Value& completed, const PlayState::Event& event);
 };

@@ -286,8 +286,7 @@ void EndGameLoopModel::startGame(int levelNo)
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL});
     LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
                                      PredictionLevelSystem::rigModeNo());
-    StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), -1,
-                                              levelNo);
+    StatsController::current().levelStartStat(levelNo);
 }
 
 // ---- a level ends
@@ -334,8 +333,10 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
     }
     LivesModel::current().addLife();
     CallsMap::current().completeEndGame(_currentLevel, _levelRewards, isLastLevel);
-    reports.levelCompleteStat(score, STARS, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0, 0,
-                              boardLevelNo, GameModel::current().finishedLevelTiles);
+    reports.levelCompleteStat({.levelNo = boardLevelNo,
+                               .score = score,
+                               .stars = STARS,
+                               .tilesLeft = GameModel::current().finishedLevelTiles});
     played(_currentLevel).isWon = true;
     ++_currentLevel;
     _nextLevel = !isLastLevel && _isActive;
@@ -362,8 +363,8 @@ void EndGameLoopModel::onLost(const std::string& ending, int boardLevelNo)
         CallsMap::current().failEndGame(_currentLevel, isClose);
         store();
     }
-    StatsController::current().levelFailedStat(ending, isClose, PredictionLevelSystem::isRigged(),
-                                               PredictionLevelSystem::isEasy(), boardLevelNo, game.tilesLeft());
+    StatsController::current().levelFailedStat(
+        {.levelNo = boardLevelNo, .ending = ending, .isClose = isClose, .tilesLeft = game.tilesLeft()});
 }
 
 void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
@@ -371,7 +372,7 @@ void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
     const RewardVO gift = RewardVO::read(_levelRewards);
     const auto report = [type = "endgame_giftbox" + std::to_string(giftNo), boardLevelNo](const std::string& name,
                                                                                           int amount) {
-        StatsController::current().awardStat(name, amount, type, true, false, boardLevelNo);
+        StatsController::current().awardStat(name, amount, type, boardLevelNo);
     };
     report("coins", gift.coins);
     report("unlimitedLives", gift.unlimitedLives);

@@ -101,8 +101,7 @@ void GameModel::startGame(int levelNo)
 
     LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), currentChestsNo(),
                                      PredictionLevelSystem::rigModeNo());
-    StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(),
-                                              isInfinityTime() ? -1 : timeLeft(), levelNo);
+    StatsController::current().levelStartStat(levelNo, isInfinityTime() ? StatsController::NO_TIME : timeLeft());
     if (levelNo == 1)
         FunnelController::funnel(FunnelController::FUNNEL_LEVEL_STARTED1);
     else if (levelNo <= LAST_REPORTED_START)
@@ -291,13 +290,16 @@ bool GameModel::showsChests(const LevelVO& level)
 void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
 {
     constexpr int LONGEST_POI = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
-    const bool isRigged = PredictionLevelSystem::isRigged(), isEasy = PredictionLevelSystem::isEasy();
     StatsController& reports = StatsController::current();
     sendClickStat(boardLevelNo);
     if (!end.completed)
-        return reports.levelFailedStat(end.ending, isClose, isRigged, isEasy, boardLevelNo, tilesLeftOver);
-    const int played = isPOI() ? std::min(timePlayed(), LONGEST_POI) : 0;
-    reports.levelCompleteStat(end.score, end.stars, isRigged, isEasy, 0, played, boardLevelNo, finishedLevelTiles);
+        return reports.levelFailedStat(
+            {.levelNo = boardLevelNo, .ending = end.ending, .isClose = isClose, .tilesLeft = tilesLeftOver});
+    reports.levelCompleteStat({.levelNo = boardLevelNo,
+                               .score = end.score,
+                               .stars = end.stars,
+                               .poiTime = isPOI() ? std::min(timePlayed(), LONGEST_POI) : 0,
+                               .tilesLeft = finishedLevelTiles});
     const int poi = LevelsModel::current().getPoiLevel(end.levelNo);
     if (isPOI() ? poi <= LAST_REPORTED_POI : end.levelNo <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(LangManager::current().setKeywords(isPOI() ? FunnelController::FUNNEL_POI_X_FINISH
@@ -492,12 +494,16 @@ void GameModel::tellScore(int points, const std::vector<Point>& positions, int c
 
 PlayState GameModel::playState() const
 {
+    const int level = UserModel::current().currentLevel;
     return {.attempts = gameStarted() ? attempts() : 1,
             .tasks = currentTasksForStatCompleted(),
             .timeLeft = isInfinityTime() ? std::nullopt : std::optional(timeLeft()),
+            .isRigged = PredictionLevelSystem::isRigged(),
+            .isEasy = PredictionLevelSystem::isEasy(),
             .tilesLeft = tilesLeft(),
             .hasBoughtHelpers = HelpersModel::current().hasBoughtHelpers(),
-            .hasNeededItem = chestItem.isNeeded,
+            .areZoneItemsCollected = ItemsModel::current().needItemsForZoneByLevel(level).empty(),
+            .hasNeededItem = ItemsModel::current().hasLevelNeededItem(level),
             .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
             .sequentialDay = DailyBonusModel::current().getSequentialDay(),
             .endGame = EndGameLoopModel::current().playState(),

@@ -17,7 +17,6 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/board/BoardUtils.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
 #include "time/Clock.h"
 #include "tween/Tween.h"
 
@@ -241,8 +240,8 @@ void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, con
                                             ? BoardUtils::current().levelVO().number
                                             : UserModel::current().maxCompletedLevel());
         reports.setStatsData("buyAfterCoinsPurchase", paid > 0);
-        reports.helperStat(id, paid, quantity, how.fromOOM, true, PredictionLevelSystem::isRigged(),
-                           PredictionLevelSystem::isEasy());
+        reports.helperStat(
+            {.helper = id, .cost = paid, .amount = quantity, .isOutOfMoves = how.fromOOM, .tellsDeal = true});
     }
     reports.setStatsData("buyAfterCoinsPurchase", false);
 }

@@ -9,7 +9,6 @@
 #include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
 #include "time/Timer.h"
 #include "utils/LogUtil.h"
 
@@ -114,10 +113,9 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
     addItem(name, amount, info);
     StatsController& reports = StatsController::current();
     if (name == INFINITY_TIME)
-        reports.helperStat(name, item->cost, amount, false);
+        reports.helperStat({.helper = name, .cost = item->cost, .amount = amount});
     else
-        reports.itemTransactionStat(name, price, amount, false, true, PredictionLevelSystem::isRigged(),
-                                    PredictionLevelSystem::isEasy());
+        reports.itemTransactionStat(name, price, amount);
     return true;
 }
 

@@ -219,8 +219,7 @@ void LiveOpsModel::startGame(int levelNo)
         liveOpsStartLevel(_op->event_id, level->id);
     dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // the board is dealt here
     payEntry(levelNo);
-    StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), -1,
-                                              levelNo);
+    StatsController::current().levelStartStat(levelNo);
     if (_op)
         _op->clearStage();
     updateSO();
@@ -291,8 +290,10 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
     }
     if (coins > 0)
         reports.awardStatLevelWon(coins, boardLevelNo);
-    reports.levelCompleteStat(score, STARS, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0, 0,
-                              boardLevelNo, GameModel::current().finishedLevelTiles);
+    reports.levelCompleteStat({.levelNo = boardLevelNo,
+                               .score = score,
+                               .stars = STARS,
+                               .tilesLeft = GameModel::current().finishedLevelTiles});
     _op->updateCell(level.id, {LiveOpVO::RESET_NO, 0, 0, 0, LiveOpVO::RESET_NO, 0, 1});
 }
 
@@ -315,8 +316,10 @@ void LiveOpsModel::award(const Value& reward)
 void LiveOpsModel::bookLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo)
 {
     StatsController::current().levelFailedStat(
-        ending, isClose, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), boardLevelNo,
-        BoardUtils::exists() ? static_cast<int>(BoardUtils::current().grid().countTiles()) : 0);
+        {.levelNo = boardLevelNo,
+         .ending = ending,
+         .isClose = isClose,
+         .tilesLeft = BoardUtils::exists() ? static_cast<int>(BoardUtils::current().grid().countTiles()) : 0});
     if (ending != GameModel::END_EXIT)
         _op->updateCell(level.id, {0, 1, 0, isClose, 0, 0, 0});
 }

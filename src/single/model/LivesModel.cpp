@@ -247,7 +247,7 @@ void LivesModel::endOrder(const std::string& productId, const std::string& order
     const auto price = static_cast<int>(product->price);
     StatsController& reports = StatsController::current();
     reports.setStatsData("levelNo", user.maxCompletedLevel());
-    reports.helperStat(reportName(product->locale), price, 1, false, true, false, false, true);
+    reports.helperStat({.helper = reportName(product->locale), .cost = price, .isForLives = true});
     user.removeCoins(-price, true);
 }
 

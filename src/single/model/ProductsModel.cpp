@@ -367,7 +367,7 @@ void ProductsModel::credit(ProductVO& product)
         if (amount == 0)
             return;
         reports.setStatsData(flag, true);
-        reports.awardStat(currency, amount, "purchase", false, true, levelNo);
+        reports.queueAwardStat(currency, amount, "purchase", levelNo);
     };
     SetupMap::IS_BUYER = true;
     UserModel::current().removeCoins(award.coins, true);
@@ -392,10 +392,10 @@ void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
     if (award.lives.empty() || award.interval == 0)
         return;
     if (award.lives == "slot" || award.lives == "refil")
-        return reports.awardStat("lives", award.lives == "slot" ? award.interval : LivesModel::current().lifeSlots(),
-                                 "purchase", false, true, levelNo);
+        return reports.queueAwardStat(
+            "lives", award.lives == "slot" ? award.interval : LivesModel::current().lifeSlots(), "purchase", levelNo);
     const int unit = award.lives == "week" ? 7 * DAY : award.lives == "day" ? DAY : award.lives == "hour" ? HOUR : 1;
-    reports.awardStat("unlimitedLives", award.interval * unit, "purchase", false, true, levelNo);
+    reports.queueAwardStat("unlimitedLives", award.interval * unit, "purchase", levelNo);
 }
 
 void ProductsModel::fail(const std::string& productId, const std::string& code)

@@ -128,7 +128,7 @@ bool UserModel::rateGame()
     alterCurrency(bonus, RATE_GAME_CURRENCY);
     updateSO();
     CallsMap::current().rateGame(platform);
-    StatsController::current().awardStat(RATE_GAME_CURRENCY, bonus, "rate_game_bonus", false);
+    StatsController::current().queueAwardStat(RATE_GAME_CURRENCY, bonus, "rate_game_bonus");
     StatsController::current().ratingStat(true);
     return true;
 }
@@ -234,6 +234,12 @@ void UserModel::alterCurrency(int change, const std::string& currency, bool allo
 }
 
 // ---- attempts
+
+void UserModel::noteBoardStart(int levelNo)
+{
+    _user->levelLastAttempts[levelNo] = _user->currentTime;
+    updateSO();
+}
 
 void UserModel::startAttempt(bool isEasyModeCandidate, int levelNo, int stage)
 {

@@ -81,7 +81,9 @@ public:
     // How far the player has come.
 
     int currentLevel = 0; // being played
-    /// A board begins. Attempts that were due to be easy don't count as the last one.
+    /// A board of the level, or of a stage of a house, begins.
+    void noteBoardStart(int levelNo);
+    /// Attempts that were due to be easy don't count as the last one.
     void startAttempt(bool isEasyModeCandidate, int levelNo, int stage);
     /// A victory in the newest level ends the wait for easier boards.
     void endAttempt(const std::string& ending, int levelNo, int stage);

@@ -184,10 +184,10 @@ TEST_F(StatsControllerTest, notes_are_kept_by_name)
 
 TEST_F(StatsControllerTest, an_attempt_is_told_from_start_to_end)
 {
-    play = {.attempts = 3, .tasks = "Easy - Green Gems", .timeLeft = 12, .hasNeededItem = true};
+    play = {.attempts = 3, .tasks = "Easy - Green Gems", .timeLeft = 12, .isRigged = true, .hasNeededItem = true};
     stats->setStatsData("movesAdded", 2);
     stats->setRoundHash();
-    stats->levelStartStat(true, false, -1, 5);
+    stats->levelStartStat(5);
     const Value start = report();
     expectFields(start, R"({"type": "attempts", "attempt_number": 3, "level_id": 5, "r": true, "em": false,
         "mode_task": "Easy - Green Gems", "movesAdded": 2, "poi_time": -1,
@@ -195,7 +195,7 @@ TEST_F(StatsControllerTest, an_attempt_is_told_from_start_to_end)
     EXPECT_FALSE(start.has("event_type"));
     EXPECT_EQ(start["round_hash"].text().size(), 32u);
 
-    stats->levelFailedStat("endTimeOut", true, true, false, 5, 8);
+    stats->levelFailedStat({.levelNo = 5, .ending = "endTimeOut", .isClose = true, .tilesLeft = 8});
     const Value end = report();
     expectFields(end, R"({"type": "fail_reason", "attempt_number": 4, "fail_id": "endTimeOut", "is_fuuu": true,
         "time_left": 12, "num_bubbles": 8, "mode": "normal", "movesAdded": 2})");
@@ -203,7 +203,7 @@ TEST_F(StatsControllerTest, an_attempt_is_told_from_start_to_end)
 
     play.timeLeft.reset();
     stats->clearRoundHash();
-    stats->levelCompleteStat(900, 2, false, true, 0, 0, 5, 0);
+    stats->levelCompleteStat({.levelNo = 5, .score = 900, .stars = 2});
     expectFields(report(), R"({"type": "moves_left", "attempt_number": 4, "time_left": -1, "score": 900,
         "stars_ach": 2, "movesAdded": 0, "round_hash": null})");
 }
@@ -211,36 +211,36 @@ TEST_F(StatsControllerTest, an_attempt_is_told_from_start_to_end)
 TEST_F(StatsControllerTest, a_level_belongs_to_the_first_event_that_it_is_played_for)
 {
     play.merchant = {.type = "merchant", .id = "9", .step = 2, .isPlayed = true, .secondsLeft = 50};
-    stats->levelStartStat(false, false, -1, 5);
+    stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "merchant", "event_id": "9", "event_step": "2", "attempt_number": 1,
         "additional_data": {"zone_items_completed": false, "has_needed_item": false,
         "event_expires_in_x_seconds": 50}})");
 
     play.liveOp = {.type = "regatta", .id = "7", .step = 3, .tasks = "regatta - All Tiles", .attempts = 6};
-    stats->levelStartStat(false, false, -1, 5);
+    stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 6, "mode_task": "regatta - All Tiles"})");
-    stats->helperStat("lifeRefill", 10, 1, false, true, false, false, true);
+    stats->helperStat({.helper = "lifeRefill", .cost = 10, .isForLives = true});
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 0,
         "additional_data": {"tiles_left": 0, "time_left": 0}})");
 
     play.endGame = {.type = "endgame", .id = "2", .step = 1, .isPlayed = true, .attempts = 4};
-    stats->levelStartStat(false, false, -1, 5);
+    stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "endgame", "attempt_number": 4, "additional_data": null})");
 }
 
 TEST_F(StatsControllerTest, boosters_are_told_with_the_level_that_was_noted)
 {
     play.tilesLeft = 30;
-    stats->helperStat("bomb1", 15, 0, true, true, false, false, false, 0);
+    stats->helperStat({.helper = "bomb1", .cost = 15, .amount = 0, .isOutOfMoves = true, .hasMatched = false});
     expectFields(report(), R"({"type": "helper", "quantity": 1, "level_id": 0, "oom": true, "afterPurchase": true,
         "additional_data": {"tiles_left": 30, "time_left": -1, "matched": false}})");
     stats->setStatsData("levelNo", 8);
     stats->setStatsData("buyAfterCoinsPurchase", false);
     for (const char* bare : {"infinityTime", "extra_chest2"}) {
-        stats->helperStat(bare, 15, 3, false);
+        stats->helperStat({.helper = bare, .cost = 15, .amount = 3});
         expectFields(report(), R"({"quantity": 3, "level_id": 8, "afterPurchase": false, "additional_data": {}})");
     }
-    stats->itemTransactionStat("item7", 20, -1, false);
+    stats->itemTransactionStat("item7", 20, -1);
     expectFields(report(), R"({"helper_id": "POI_buy_item", "additional_data": {"item_name": "item7", "amount": 1}})");
 }
 

@@ -236,7 +236,7 @@ PredictPairSystem::Prediction predictWin(IAbstractBoard& board, const std::vecto
         Simulation game(board, false);
         game.play();
         if (game.isWon() || attempt == PredictPairSystem::MAX_WIN_ATTEMPTS)
-            return {game.way(), game.isWon(), game.closeAttempt(range)};
+            return {game.way(), game.isWon(), game.closeAttempt(range), attempt};
         layTilesAnew(board, isFreshDeal);
     }
 }
@@ -251,7 +251,7 @@ PredictPairSystem::Prediction predictDeadEnd(IAbstractBoard& board, const std::v
         const bool isFound = !isLast && game.restoreDeadEnd(range[0], isFreshDeal ? closeAttempt : range[1]);
         if (isLast || isFound) {
             game.checkGuaranteedMatch();
-            return {game.way(), isFound, closeAttempt};
+            return {game.way(), isFound, closeAttempt, search + 1};
         }
         layTilesAnew(board, isFreshDeal);
     }

@@ -29,6 +29,7 @@ public:
         Way way;
         bool isSuccess = false; // the board was emptied, its task done, or the wanted dead end found
         int closeAttempt = 0;   // the most tiles that may be left at the dead end of a fresh deal
+        int deals = 1;          // so often the tiles were laid
     };
 
     /// A range of two numbers asks for a dead end with so many tiles left, any other for a way to win.

@@ -4,7 +4,6 @@
 #include "controller/Wiring.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
 #include "tween/Tween.h"
 #include "utils/MathUtil.h"
 
@@ -83,8 +82,10 @@ void TimeSystem::award(int seconds)
         makeTimeTiles(tiles, true);
         StatsController& reports = StatsController::current();
         reports.setStatsData("levelNo", _board.levelVO().number);
-        reports.helperStat("extraTime", 0, static_cast<int>(tiles.size()) / 2, false, true,
-                           PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), false, 0);
+        reports.helperStat({.helper = "extraTime",
+                            .amount = static_cast<int>(tiles.size()) / 2,
+                            .tellsDeal = true,
+                            .hasMatched = false});
     }
 }
 

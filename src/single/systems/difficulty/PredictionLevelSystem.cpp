@@ -56,6 +56,14 @@ std::string line(const char* label, const T& value)
     return text.str();
 }
 
+void takePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction)
+{
+    board.setWay(prediction.way);
+    PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + line("deals: ", prediction.deals) +
+                                                 line("\nsuccess: ", prediction.isSuccess) +
+                                                 line("\nsteps: ", prediction.way.size());
+}
+
 } // namespace
 
 const char* PredictionLevelSystem::getRigNameBy(RigMode mode)
@@ -189,7 +197,7 @@ void PredictionLevelSystem::startPrediction(BoardUtils& board)
         const bool leadsToWin = rigMode != RigMode::RIGGED;
         const auto prediction =
             PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange, leadsToWin));
-        board.setWay(prediction.way);
+        takePrediction(board, prediction);
         rigInfo = report(line("Rig Mode: ", getRigNameBy(rigMode)),
                          line("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES),
                          line(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
@@ -205,7 +213,7 @@ void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffl
     const auto range = isReshuffleWinPath(board, shuffleNo) ? getAttemptRangeByRig(board.levelVO().attemptRange, true)
                                                             : std::vector{4, 2 * third};
     board.reshuffleTiles();
-    board.setWay(PredictPairSystem::reshuffleTiles(board, range).way);
+    takePrediction(board, PredictPairSystem::reshuffleTiles(board, range));
     tellChange();
 }
 

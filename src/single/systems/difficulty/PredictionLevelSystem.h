@@ -32,7 +32,7 @@ public:
     static void startShufflePrediction(BoardUtils& board, int shuffleNo);
 
     // What developers are told.
-    inline static Static<std::string> rigModeStats, rigInfo, shuffleInfo;
+    inline static Static<std::string> rigModeStats, rigInfo, shuffleInfo, predictionTraceInfo;
 
 private:
     struct Draw {

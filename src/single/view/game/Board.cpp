@@ -30,6 +30,7 @@
 #include <algorithm>
 #include <optional>
 #include <ranges>
+#include <sstream>
 #include <tuple>
 
 static const Wiring::Tuning tuning{[](const Value& data) {
@@ -199,6 +200,16 @@ bool Board::checkEndingAndReshuffle()
         return true;
     tutorials().startTasksTutorial();
     return false;
+}
+
+std::string Board::traceInfo() const
+{
+    std::ostringstream text;
+    text << std::boolalpha << "*****Board*****\ntiles: " << _tiles.size() << ", in flight: " << hasRemovedTiles()
+         << "\ngame is ending: " << _gameIsEnding
+         << "\nrig mode: " << PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode) << "\n"
+         << _systems->ending.traceInfo() << helpers().traceInfo() << *PredictionLevelSystem::predictionTraceInfo;
+    return text.str();
 }
 
 bool Board::hasRemovedTiles() const

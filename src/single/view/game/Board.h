@@ -51,6 +51,7 @@ public:
     /// when one of the first two holds.
     bool checkEndingAndReshuffle();
     bool gameIsEnding() const { return _gameIsEnding; }
+    std::string traceInfo() const;
     bool hasRemovedTiles() const;
 
     // Tiles.

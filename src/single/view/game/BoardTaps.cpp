@@ -143,7 +143,8 @@ void BoardTaps::takeAlone(Tile& tile)
 /// The level's clock gets it.
 void BoardTaps::takeTime(Tile& tile)
 {
-    StatsController::current().helperStat("incidental_time", 0, 1, false);
+    StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
+    StatsController::current().helperStat({.helper = "incidental_time"});
     _board.bus().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = TimeSystem::secondsOfTile(), .tiles = {&tile}});
 }
 

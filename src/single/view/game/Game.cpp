@@ -23,6 +23,7 @@
 #include "view/game/elements/CometTail.h"
 
 #include <algorithm>
+#include <sstream>
 
 static const Wiring::Tuning tuning{
     [](const Value& data) { Game::LEVEL_AUTO_ZOOM_TIME = data["LEVEL_AUTO_ZOOM_TIME"].number(); }};
@@ -77,6 +78,7 @@ void Game::startBoard(const LevelVO& level)
         LiveOpsModel::current().startAttempt(isCandidate);
     else
         UserModel::current().startAttempt(isCandidate, level.number, game.currentChestsNo());
+    UserModel::current().noteBoardStart(level.number);
     game.activeHelper.clear();
     game.poiStage = std::max(0, level.order - 1);
     _board = addChild(make<Board>(level, _bus, _screen));
@@ -194,17 +196,18 @@ void Game::reportStage(const LevelVO& level) const
 {
     GameModel& game = GameModel::current();
     game.sendClickStat(level.number);
-    StatsController::current().levelCompleteStat(
-        game.score, 0, PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(), 0,
-        std::min(game.timePlayed(), LONGEST_REPORTED_TIME), level.number, game.tilesLeft());
+    StatsController::current().levelCompleteStat({.levelNo = level.number,
+                                                  .score = game.score,
+                                                  .poiTime = std::min(game.timePlayed(), LONGEST_REPORTED_TIME),
+                                                  .tilesLeft = game.tilesLeft()});
 }
 
 void Game::reportStart(int levelNo)
 {
     const GameModel& game = GameModel::current();
     StatsController::current().setRoundHash();
-    StatsController::current().levelStartStat(PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy(),
-                                              game.isInfinityTime() ? -1 : game.timeLeft(), levelNo);
+    StatsController::current().levelStartStat(levelNo,
+                                              game.isInfinityTime() ? StatsController::NO_TIME : game.timeLeft());
 }
 
 // ---- room
@@ -214,7 +217,7 @@ void Game::reportStart(int levelNo)
 Rect Game::boardSpace() const
 {
     const bool isWide = Context::isLandscape();
-    Rect space = LayoutManager::askRectangle(!isWide                         ? "GameScreen_Portrait.boardSpace"
+    Rect space = LayoutManager::askRectangle(!isWide                        ? "GameScreen_Portrait.boardSpace"
                                              : GameModel::current().isPOI() ? "GameScreen.boardSpacePoi"
                                                                             : "GameScreen.boardSpace");
     const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
@@ -287,4 +290,15 @@ void Game::onPointsGone()
 {
     if (--_popUps == 0)
         later(0.5, &Game::onBoardStable);
+}
+
+// ---- for developers
+
+std::string Game::traceInfo() const
+{
+    const GameModel& game = GameModel::current();
+    std::ostringstream text;
+    text << std::boolalpha << "playing: " << game.playing << ", paused: " << GamePause::isOn()
+         << "\nflowers: " << isFlowersTime << "\npoints in the air: " << _popUps << "\n";
+    return text.str() + (_board ? _board->traceInfo() : "no board");
 }

@@ -29,6 +29,9 @@ public:
     void scaleBoard(bool isUndo = false);
     void stopScale();
 
+    /// For developers: what the board does, and what it waits for.
+    std::string traceInfo() const;
+
     /// Told when a stage is cleared and another one follows; that comes when the screen is ready for it.
     std::function<void(const LevelVO& next)> onStageEnd;
 

@@ -25,8 +25,8 @@
 #include "model/UserModel.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "systems/attempt/VoiceLines.h"
-#include "systems/difficulty/RigTables.h"
 #include "systems/tasks/TasksSystem.h"
+#include "time/Clock.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -36,7 +36,6 @@
 #include "view/bars/EglBar.h"
 #include "view/bars/HelpersBar.h"
 #include "view/bars/LiveOpsBar.h"
-#include "view/bars/RigInformationBar.h"
 #include "view/bars/ScoreBar.h"
 #include "view/bars/SettingsBar.h"
 #include "view/bars/StarsBar.h"
@@ -50,6 +49,7 @@
 #include "view/game/elements/TileClips.h"
 #include "view/game/systems/EndingSystem.h"
 #include "view/game/systems/HelpersSystem.h"
+#include "view/screens/LevelTools.h"
 #include "view/screens/PoiStages.h"
 
 #include <algorithm>
@@ -107,7 +107,7 @@ void GameScreen::show(const InitObject& init)
     if (!SetupMap::FIRST_RUN)
         _bus.send(ScreenEvent::FORCED_LOADING_SHOW); // until the board is dealt
     if (SubscriptionModel::hasUnlimitedLamp())
-        StatsController::current().helperStat("lamp_subscribe", 0, 1, false);
+        StatsController::current().helperStat({.helper = "lamp_subscribe"});
     createChildren();
     setupListeners();
 
@@ -166,6 +166,7 @@ void GameScreen::createChildren()
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
     createSettingsBar();
     _liveOpsBar = addChild(make<LiveOpsBar>(_bus));
+    _tools = addChild(make<LevelTools>(_bus, [game = _game.get()] { return game->traceInfo(); }));
     if (_level.mode != LevelVO::POI)
         return;
     _poiStages = std::make_unique<PoiStages>(
@@ -205,7 +206,7 @@ void GameScreen::createSettingsBar()
 {
     const auto showPause = [this](bool isOn) {
         setBlur(isOn);
-        showRigInfo();
+        _tools->showRigInfo();
     };
     _settingsBar = addChild(
         make<SettingsBar>(SettingsBar::Level{.canPause = [this] { return isGameActive(); }, .showPause = showPause}));
@@ -247,7 +248,7 @@ void GameScreen::removeChildrenOfLevel()
     _flowersTime = nullptr;
     _blurImage = nullptr;
     _settingsBar = nullptr;
-    _rigInfo = nullptr;
+    _tools = nullptr;
     SettingsBar::clearPanel();
     _tileClips.reset();
 }
@@ -332,6 +333,11 @@ void GameScreen::onTouch(const TouchEvent& event)
 /// Reported for the first levels: players who tap beside the tiles don't know yet what to do.
 void GameScreen::countBackdropTap()
 {
+    constexpr int64_t PAUSE = 300; // milliseconds; whoever drums with his fingers has tapped once
+    const int64_t now = Clock::current().now();
+    if (now - _lastBackdropTap <= PAUSE)
+        return;
+    _lastBackdropTap = now;
     ++GameModel::current().empty_clicks;
     const bool isPoi = _level.mode == LevelVO::POI;
     if (_level.number > (isPoi ? LAST_REPORTED_POI : LAST_REPORTED_LEVEL))
@@ -473,16 +479,6 @@ void GameScreen::setBlur(bool isOn)
     tweenFrom(*_blurImage, 0.3, {.alpha = 0});
     raise(*_settingsBar);
     onResize();
-}
-
-void GameScreen::showRigInfo()
-{
-    if (!RigTables::SHOW_RIG_INFO)
-        return;
-    if (_rigInfo)
-        std::exchange(_rigInfo, nullptr)->dispose();
-    else
-        _rigInfo = addChild(make<RigInformationBar>(_bus));
 }
 
 // ---- for tutorials

@@ -21,9 +21,9 @@ class EglBar;
 class FlowersTime;
 class Game;
 class HelpersBar;
+class LevelTools;
 class LiveOpsBar;
 class PoiStages;
-class RigInformationBar;
 class ScoreBar;
 class SettingsBar;
 class StarsBar;
@@ -51,8 +51,6 @@ public:
     bool isGameActive() const;
     /// A picture hides the board while the game is paused.
     void setBlur(bool isOn);
-    /// What developers want to know of the attempt, on and off.
-    void showRigInfo();
     Game* getGame() const { return _game.get(); }
     /// None between two levels or stages.
     Board* board() const;
@@ -89,6 +87,7 @@ private:
     bool _isShown = false;
     ActionsQueue _levelStartQueue;
     int _backdropTaps = 0; // since the board has begun
+    int64_t _lastBackdropTap = 0;
 
     std::unique_ptr<TileClips> _tileClips;
     Ref<Container> _playground, _topBar;
@@ -110,7 +109,7 @@ private:
     Ref<FlowersTime> _flowersTime;
     bool _isSeaClear = false; // for the flowers, and what comes after them
     Ref<SettingsBar> _settingsBar;
-    Ref<RigInformationBar> _rigInfo;
+    Ref<LevelTools> _tools;
     Ref<Image> _blurImage;
 
     void createChildren();

@@ -8,6 +8,7 @@
 #include "view/game/Board.h"
 
 #include <algorithm>
+#include <sstream>
 
 bool EndingSystem::checkGameEnding()
 {
@@ -59,4 +60,12 @@ bool EndingSystem::shouldHaveFlowers() const
         return EndGameLoopModel::current().showFlowerTime();
     return std::max(UserModel::current().maxCompletedLevel(), _board.boardUtils().levelVO().number) >=
            Context::config()["MIN_FLOWER_TIME_LEVEL"].whole();
+}
+
+std::string EndingSystem::traceInfo() const
+{
+    std::ostringstream text;
+    text << std::boolalpha << "-ending system\nending initiated: " << _isEndingInitiated
+         << "\nhad flowers: " << _hadFlowers << "\n";
+    return text.str();
 }

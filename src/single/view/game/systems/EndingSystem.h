@@ -2,6 +2,8 @@
 
 #include "base/Current.h"
 
+#include <string>
+
 class Board;
 
 /// Decides, whenever a board has come to rest, whether the attempt is at its end: when the aim is reached, the tiles
@@ -16,6 +18,8 @@ public:
     bool isEndingInitiated() const { return _isEndingInitiated; }
     /// The same, also where there is no board.
     static bool isEnding() { return exists() && current()._isEndingInitiated; }
+
+    std::string traceInfo() const;
 
 private:
     Board& _board;

@@ -22,6 +22,7 @@
 #include "view/game/BoardTutorials.h"
 
 #include <map>
+#include <sstream>
 
 static const Wiring::Tuning tuning{HelpersSystem::readTuning};
 
@@ -292,7 +293,7 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
     }
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
     later(1, [isBomb] {
-        StatsController::current().helperStat(isBomb ? "incidental_bomb" : "incidental_hint", 0, 1, false);
+        StatsController::current().helperStat({.helper = isBomb ? "incidental_bomb" : "incidental_hint"});
     });
 }
 
@@ -316,13 +317,17 @@ bool HelpersSystem::checkReshuffle()
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
     if (TutorialsModel::isTutorialDisplayed("level3_1_helper") ||
-        _board.tutorials().checkReshuffleTutorials(_mustBeDivided))
+        _board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
+        _lastCheck = "tutorial";
         return true;
+    }
 
     const char* helper = game.isInfinityTime() || _mustBeDivided ? "shuffle" : "extraTimeReshuffle";
     const Value config = Context::config();
     const bool isFree = isFreeLevel();
-    if (_mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]))
+    const bool isGiven = _mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]);
+    _lastCheck = isGiven ? "given" : "offered";
+    if (isGiven)
         HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isStuck = _mustBeDivided});
     else
         _board.bus().send(game.isInfinityTime() ? OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT
@@ -338,4 +343,13 @@ void HelpersSystem::showTimeoutAlert()
         _board.bus().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.helper = "shuffle"}});
     else
         _board.bus().send(OpenAlertEvent::OUT_OF_TIME_ALERT);
+}
+
+std::string HelpersSystem::traceInfo() const
+{
+    std::ostringstream text;
+    text << std::boolalpha << "-helpers system\nactive: " << GameModel::current().activeHelper
+         << ", in progress: " << _isInProgress << "\nbomb armed: " << _isBombArmed
+         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastCheck << "\n";
+    return text.str();
 }

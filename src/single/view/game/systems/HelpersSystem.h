@@ -57,6 +57,8 @@ public:
     /// When nothing can be matched: a shuffle is given, or offered. False when the player can go on.
     bool checkReshuffle();
 
+    std::string traceInfo() const;
+
     /// The clock ticks audibly.
     void playClockSound(int times);
 
@@ -68,6 +70,7 @@ private:
     bool _isInProgress = false;
     bool _isBombArmed = false;
     bool _mustBeDivided = false; // only one pile is left
+    const char* _lastCheck = ""; // how the last board without a match was helped
     Weak<Tile> _currentTile;
     DelayedCall _lampEnd;
 

@@ -22,7 +22,6 @@
 #include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
 #include "systems/difficulty/RigTables.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -239,8 +238,8 @@ void ChestsPanel::reportPurchase(int price) const
         return;
     StatsController& statistics = StatsController::current();
     statistics.setStatsData("levelNo", _game.levelNo);
-    statistics.helperStat("extra_chest" + std::to_string(_openAmount - 1), price, 1, false, true,
-                          PredictionLevelSystem::isRigged(), PredictionLevelSystem::isEasy());
+    statistics.helperStat(
+        {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .tellsDeal = true});
 }
 
 /// The alert leads to the store. Once there is more money, the chest is asked for again.
@@ -459,7 +458,7 @@ BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
 
 void ChestsPanel::onKeyDown(const KeyEvent& event)
 {
-    if (event.code != 'i' || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
+    if (event.code != 'i' || !event.isCommand || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
         return;
     STAT_ON = !STAT_ON;
     if (STAT_ON)

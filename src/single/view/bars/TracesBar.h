@@ -1,0 +1,23 @@
+#pragma once
+
+#include "time/Timer.h"
+#include "view/bars/InformationBar.h"
+
+#include <functional>
+
+/// Tells developers what the board is doing, and what it waits for.
+class TracesBar : public InformationBar {
+public:
+    /// The function writes the report, which is renewed all the time.
+    explicit TracesBar(std::function<std::string()> report) : _report(std::move(report))
+    {
+        refresh();
+        _timer = repeat(500ms, &TracesBar::refresh);
+    }
+
+private:
+    const std::function<std::string()> _report;
+    Timer _timer;
+
+    void refresh() { setText(_report()); }
+};

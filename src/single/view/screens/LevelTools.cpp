@@ -1,0 +1,86 @@
+#include "view/screens/LevelTools.h"
+
+#include "app/Application.h"
+#include "controller/Context.h"
+#include "controller/SetupMap.h"
+#include "events/OpenAlertEvent.h"
+#include "events/ScreenEvent.h"
+#include "managers/AssetsManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "systems/difficulty/RigTables.h"
+#include "ui/Button.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
+
+LevelTools::LevelTools(EventSender& bus, std::function<std::string()> report) : _bus(bus), _report(std::move(report))
+{
+    const Value config = Context::config();
+    if (config["SHOW_WIN_BUTTON"] && !SetupMap::FIRST_RUN)
+        addButton("Win", &LevelTools::win);
+    if (config["SHOW_LOSE_BUTTON"] && !SetupMap::FIRST_RUN && SetupMap::DEBUG)
+        addButton("Lose", &LevelTools::lose);
+    listen(Application::current(), KeyEvent::KEY_DOWN, &LevelTools::onKeyDown);
+    listen(bus, ScreenEvent::RESIZE, &LevelTools::layOut);
+}
+
+/// One below the other, under the bar at the top.
+void LevelTools::addButton(const char* label, void (LevelTools::*onClick)())
+{
+    constexpr double TOP = 150, GAP = 2, SCALE = 0.5;
+    const double y = childCount() == 0 ? TOP : bounds().bottom() + GAP;
+    const Ref<Button> button = addChild(Button::createButton(
+        AssetsManager::current().getTexture("panels/acceptButton"), [this, onClick] { (this->*onClick)(); }, label,
+        LayoutManager::askStyle("MessageItem.acceptButton.label")));
+    button->setScale(SCALE);
+    button->setPosition(0, y);
+}
+
+void LevelTools::win()
+{
+    constexpr int SCORE = 5000;
+    GameModel::current().score = SCORE;
+    GameModel::current().endGame(GameModel::END_SUCCESS);
+}
+
+void LevelTools::lose()
+{
+    _bus.send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = {.helper = HelpersModel::SHUFFLE}});
+}
+
+void LevelTools::onKeyDown(const KeyEvent& event)
+{
+    if (!event.isCommand)
+        return;
+    if (event.code == 'i')
+        showRigInfo();
+    if (event.code == 'd' && SetupMap::DEBUG && Context::config()["TESTING_MODE"])
+        showTraces();
+}
+
+void LevelTools::showRigInfo()
+{
+    if (!RigTables::SHOW_RIG_INFO)
+        return;
+    if (_rigInfo)
+        return std::exchange(_rigInfo, nullptr)->dispose();
+    _rigInfo = addChild(make<RigInformationBar>(_bus));
+    layOut();
+}
+
+void LevelTools::showTraces()
+{
+    if (_traces)
+        return std::exchange(_traces, nullptr)->dispose();
+    _traces = addChild(make<TracesBar>(_report));
+    layOut();
+}
+
+void LevelTools::layOut()
+{
+    if (_rigInfo)
+        _rigInfo->setPosition(AlignUtil::STAGE_WIDTH - _rigInfo->width(), 0);
+    if (_traces)
+        _traces->setPosition((AlignUtil::STAGE_WIDTH - _traces->width()) / 2,
+                             (AlignUtil::STAGE_HEIGHT - _traces->height()) / 2);
+}
