@@ -7,7 +7,9 @@
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "view/map/Map.h"
+#include "view/map/MapCamera.h"
 #include "view/map/MapLevelPoi.h"
+#include "view/map/MapLock.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -31,6 +33,7 @@ struct WorldsTest : GameTest {
         window.resize(window.height(), window.width());
         run->play(2);
     }
+    void TearDown() override { EXPECT_TRUE(Missing::all().empty()) << testing::PrintToString(Missing::all()); }
     static void expectNone(const std::vector<std::string>& faults)
     {
         EXPECT_TRUE(faults.empty()) << testing::PrintToString(faults);
@@ -44,6 +47,19 @@ struct WorldsTest : GameTest {
         EXPECT_TRUE(PopUpManager::current().getPanel(panel.name)) << panel.name;
         PopUpManager::current().closeAllPanels();
         run->play(COMES);
+    }
+    /// Long enough to be told what stands there.
+    void restFingerOn(const IMapControl& place)
+    {
+        MapScreen::shownMap()->camera().zoomMap(place.pos(), false);
+        run->play(1);
+        const Point middle = place.parent()->toGlobal(place.pos());
+        Touches::current().begin(1, middle);
+        run->play(1.5);
+        Touches::current().end(1, middle);
+        run->play(0.5);
+        PopUpManager::current().closeAllPanels();
+        run->play(0.5);
     }
     void openSlotsOf(int zone)
     {
@@ -78,9 +94,31 @@ TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_noth
             expectNone(MapFaults::ofPlaces());
             turn();
         }
+        const Map& map = *MapScreen::shownMap();
+        for (const IMapControl* place : {map.node(gate.minLevel), static_cast<IMapControl*>(map.lock(zone))})
+            restFingerOn(*place);
         openSlotsOf(zone);
         expectNone(MapFaults::ofPlaces());
         openPanelsOf(zone);
+    }
+}
+
+TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_missing)
+{
+    const LevelsModel& levels = LevelsModel::current();
+    const std::vector<const LevelVO*> houses = levels.pois();
+    for (const auto& [zone, gate] : levels.locks()) {
+        if (levels.getLock(zone + 1) && levels.getLock(zone + 1)->map == gate.map)
+            continue; // the last zone of each world
+        SCOPED_TRACE("world " + std::to_string(gate.map));
+        Progress::reach(gate.maxLevel - 2);
+        const auto house = std::ranges::find_if(houses, [zone](const LevelVO* each) { return each->zone == zone; });
+        for (const int level : {gate.maxLevel - 1, (*house)->number}) {
+            EXPECT_TRUE(player.openLevel(level)) << level;
+            EXPECT_TRUE(player.winLevel()) << level;
+            EXPECT_TRUE(UserModel::current().isLevelFinished(level)) << level;
+            run->play(5); // what comes on the map
+        }
     }
 }
 

@@ -54,7 +54,7 @@ namespace {
 constexpr double CLOSE_WAIT = 0.5; // when nothing flies
 constexpr double BETWEEN_ICONS = 0.15, BETWEEN_HOPS = 0.2, AFTER_HOP = 1.7, PER_COIN = 0.1;
 constexpr double CAMERA_WAIT = 0.1, CAMERA_TIME = 1.2;
-constexpr double FIRST_GATE_HIGHER = 50; // the camera looks so much lower there
+constexpr double BELOW_FIRST_GATE = 50; // where the camera looks
 constexpr double COIN_ASIDE = 40, KEY_ASIDE = 20;
 constexpr double COIN_SIZE = 0.6; // of a coin that hops, to one in the bar
 constexpr double COIN_FLIES = 1.6, TRAIL_BEGINS = 0.4, TRAIL_ENDS = 1, TRAIL = 0.25;
@@ -159,7 +159,7 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
         if (flight.distance > farthest) {
             farthest = flight.distance;
             const bool isFirstGate = flight.target->isLock() && flight.target->levelNo() == 1;
-            look = flight.target->pos() - Point{0, isFirstGate ? FIRST_GATE_HIGHER : 0};
+            look = flight.target->pos() + Point{0, isFirstGate ? BELOW_FIRST_GATE : 0};
         }
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));

@@ -207,6 +207,11 @@ TEST_F(PoiPanelsTest, a_lost_house_can_be_tried_again)
 {
     const GameEndVO lost{.levelNo = FIRST, .mode = LevelVO::POI, .ending = GameModel::END_TIMEOUT};
     open(OpenPanelEvent::POI_END_PANEL, lost);
+    EXPECT_TRUE(run->tap("closeButton"));
+    run->play(1);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "or left alone";
+
+    open(OpenPanelEvent::POI_END_PANEL, lost);
     doubleTap("Try again");
     EXPECT_TRUE(isOpen<PoiStartPanel>());
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
