@@ -40,7 +40,7 @@ GameServer::Options withJourney()
 }
 
 struct LiveOpsStoryTest : GameTest {
-    LiveOpsStoryTest() : GameTest(withJourney()) {}
+    explicit LiveOpsStoryTest(const GameServer::Options& options = withJourney()) : GameTest(options) {}
 
     static LiveOpsModel& events() { return LiveOpsModel::current(); }
     static LiveOpVO* op()
@@ -304,7 +304,12 @@ TEST_F(LiveOpsStoryTest, the_end_is_told_once)
 }
 
 /// Whatever the map looks like, and however the device is turned.
-TEST_F(LiveOpsStoryTest, all_maps_answer_taps)
+/// With the events of the game itself.
+struct EventMapsTest : LiveOpsStoryTest {
+    EventMapsTest() : LiveOpsStoryTest(SERVER) {}
+};
+
+TEST_F(EventMapsTest, all_maps_answer_taps)
 {
     for (const auto& [name, event, level] : ExampleEvents::MAPS) {
         ExampleEvents::begin(event, level);
@@ -325,7 +330,7 @@ TEST_F(LiveOpsStoryTest, all_maps_answer_taps)
     }
 }
 
-TEST_F(LiveOpsStoryTest, a_chest_tells_what_it_holds)
+TEST_F(EventMapsTest, a_chest_tells_what_it_holds)
 {
     ExampleEvents::begin(ExampleEvents::FESTIVAL, 7);
     events().openEvent(ExampleEvents::FESTIVAL);

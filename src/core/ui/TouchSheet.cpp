@@ -51,8 +51,6 @@ void TouchSheet::setContents(Ref<DisplayObject> contents)
 
 void TouchSheet::setViewport(const Rect& viewport)
 {
-    if (_contents)
-        _glide.finish();
     const std::optional<MapPos> shown = _contents ? std::optional(getMapPos()) : std::nullopt;
     _viewport = viewport;
     if (_isClipped)
@@ -226,6 +224,7 @@ void TouchSheet::move(const Touch& touch)
     _isDragging = _isDragging || (place - *_dragOrigin).length() > MIN_DRAG_DISTANCE;
     if (!_isDragging)
         return;
+    _focus.reset();
     _throw = place - touch.beforeIn(*this);
     const Point wanted = floored(_cornerAtPress + place - *_dragOrigin);
     const Rect clamped = clamp({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
@@ -266,12 +265,12 @@ void TouchSheet::endMove()
 
 void TouchSheet::moveContents(Point place, double seconds)
 {
-    _glide = tween(*_contents, seconds, {.x = place.x, .y = place.y})
-                 .atStep([this] {
-                     if (ROUND_COORDINATES)
-                         AlignUtil::position(*_contents, _contents->x(), _contents->y());
-                 })
-                 .then([this] { change(_contents->position()); });
+    tween(*_contents, seconds, {.x = place.x, .y = place.y})
+        .atStep([this] {
+            if (ROUND_COORDINATES)
+                AlignUtil::position(*_contents, _contents->x(), _contents->y());
+        })
+        .then([this] { change(_contents->position()); });
 }
 
 /// Each step of the fingers zooms by the same amount; a quick pinch by twenty at once.
@@ -313,6 +312,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     if (!_contents)
         return;
     Tweens::current().stop(*_contents);
+    _focus.reset();
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = floored(_contents->matrix().inverse() * about);
     _contents->setPivot(pivot.x, pivot.y);
@@ -323,7 +323,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     coverWindow();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
-        _glide = tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
+        tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
     change(about);
     callLaterOnce(_zoomEndCall, zoomEnd);
 }
@@ -333,6 +333,7 @@ void TouchSheet::scroll(Point delta, bool tweened)
     if (!enabled || !_contents)
         return;
     endMove();
+    _focus.reset();
     Rect bounds = _contents->bounds();
     bounds.x += delta.x;
     bounds.y += delta.y;
@@ -350,6 +351,7 @@ void TouchSheet::zoomOutAndReset()
     if (!_contents)
         return;
     endMove();
+    _focus.reset();
     _contents->setPivot(0, 0);
     _contents->setScale(leastZoom());
     _contents->setPosition(0, 0);
@@ -361,6 +363,7 @@ void TouchSheet::showAll(Point pos)
     if (!_contents)
         return;
     endMove();
+    _focus.reset();
     _contents->setPivot(0, 0);
     _contents->setScale(leastZoom());
     clampZoom();
@@ -381,15 +384,15 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
     const double oldScale = _contents->scaleX();
     restoreByPos({pos, defaultZoom});
     if (tweened) // about the same pivot all the way, so that the window stays covered
-        _glide = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
-                           {.x = before.x, .y = before.y, .scale = oldScale})
-                     .then([this, pos] { change(pos); });
+        tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
+                  {.x = before.x, .y = before.y, .scale = oldScale})
+            .then([this, pos] { change(pos); });
     change(pos);
 }
 
 TouchSheet::MapPos TouchSheet::getMapPos() const
 {
-    return {_contents->matrix().inverse() * _viewport.center(), _contents->scaleX()};
+    return _focus ? *_focus : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX()};
 }
 
 void TouchSheet::restoreByPos(const MapPos& pos)
@@ -400,6 +403,7 @@ void TouchSheet::restoreByPos(const MapPos& pos)
     _contents->setScale(lockZoom ? std::max(pos.zoom, leastZoom()) : pos.zoom);
     if (!lockZoom)
         clampZoom();
+    _focus = {pos.middle, _contents->scaleX()};
     coverWindow();
 }
 

@@ -45,7 +45,7 @@ public:
 
     /// Enough to show the same part of the content again, whatever shape the window has by then.
     struct MapPos {
-        Point middle; // of the window, in the content
+        Point middle; // of the window, in the content; or as near to it as the content's edges allow
         double zoom;
     };
     MapPos getMapPos() const;
@@ -75,6 +75,7 @@ private:
     Rect _viewport;
     const bool _isClipped;
     Point _position; // where the content lies, or is gliding to
+    std::optional<MapPos> _focus; // what was to be shown, until a finger moves the content
     int64_t _lastPress = -1'000'000;
     std::optional<int> _finger; // the one that drags
     std::optional<Point> _press, _dragOrigin, _pinch;
@@ -82,7 +83,6 @@ private:
     Point _throw;
     bool _isDragging = false;
     std::optional<MapPos> _saved;
-    Tween _glide; // of the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
     bool isMoving() const;

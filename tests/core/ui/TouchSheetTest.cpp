@@ -19,6 +19,7 @@ struct TouchSheetTest : StageTest {
         const Rect seen = map->bounds(*root);
         return {seen.x, seen.y};
     }
+    Point middle() const { return map->matrix().inverse() * sheet->viewport().center(); }
     void expectCovered()
     {
         constexpr double ROUNDING = 1e-6;
@@ -109,7 +110,6 @@ TEST_F(TouchSheetTest, the_second_finger_drags_on_when_the_first_one_lifts)
 
 TEST_F(TouchSheetTest, a_turned_window_shows_the_same_place)
 {
-    const auto middle = [this] { return sheet->getMapPos().middle; };
     const double zoom = map->scaleX();
     for (const bool isGliding : {false, true}) {
         sheet->setViewport({0, 0, 400, 300});
@@ -122,6 +122,10 @@ TEST_F(TouchSheetTest, a_turned_window_shows_the_same_place)
         play(1);
         EXPECT_NEAR(middle().x, 900, 2) << "nothing glides on";
     }
+    sheet->setViewport({0, 0, 300, 400});
+    sheet->autoZoom({900, 1400}); // as near to the middle as the map's edge lets it
+    sheet->setViewport({0, 0, 400, 200});
+    EXPECT_LT(map->bounds().y + 1400 * map->scaleX(), 200) << "what was looked at is still there";
 }
 
 TEST_F(TouchSheetTest, whoever_sets_the_place_ends_what_was_thrown)
@@ -133,8 +137,8 @@ TEST_F(TouchSheetTest, whoever_sets_the_place_ends_what_was_thrown)
     play(0.05);
     sheet->autoZoom({600, 500});
     play(1);
-    EXPECT_NEAR(sheet->getMapPos().middle.x, 600, 2);
-    EXPECT_NEAR(sheet->getMapPos().middle.y, 500, 2);
+    EXPECT_NEAR(middle().x, 600, 2);
+    EXPECT_NEAR(middle().y, 500, 2);
 }
 
 TEST_F(TouchSheetTest, can_be_disposed_by_whoever_listens)

@@ -197,6 +197,16 @@ void Map::hide()
     DialoguesModel::current().discardDialogue();
 }
 
+void Map::onResize()
+{
+    if (_guide)
+        _guide->onResize();
+    if (!_highlighting)
+        return;
+    std::exchange(_highlighting, nullptr)->dispose();
+    showHighlighting(_highlighted);
+}
+
 /// After the first victory of all the bird flies ahead, and the player sees it leave.
 void Map::placeCharacter()
 {
@@ -341,6 +351,7 @@ void Map::onHighlight(const MapEvent::Highlight& event)
 void Map::showHighlighting(const std::vector<int>& levelNos)
 {
     removeHighlighting();
+    _highlighted = levelNos;
     _sheet->enabled = false;
     std::vector<IMapControl*> nodes;
     for (const int levelNo : levelNos)

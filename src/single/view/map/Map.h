@@ -54,6 +54,8 @@ public:
     /// All is as the player's record has it now.
     void update(bool makeZoom = true, bool tweenedZoom = true);
     void hide();
+    /// The device was turned: what lies over the map follows it.
+    void onResize();
 
     int mapNo() const { return _mapNo; }
     TouchSheet& sheet() const { return *_sheet; }
@@ -106,6 +108,7 @@ private:
     std::unique_ptr<MapGuide> _guide;
     std::unique_ptr<MapMerchant> _merchant;
     Ref<MapLevelsHighlighting> _highlighting;
+    std::vector<int> _highlighted; // its levels
 
     void createNodes();
     void createWorldButtons();

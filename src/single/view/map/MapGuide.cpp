@@ -450,3 +450,10 @@ void MapGuide::hideEglArrow()
 {
     removeArrow(_eglArrow);
 }
+
+/// The other arrow lies on the map, which moves as a whole.
+void MapGuide::onResize()
+{
+    if (_eglArrow)
+        showEglArrow();
+}

@@ -37,6 +37,7 @@ public:
     void checkMoveToNextMap();
 
     void hideEglArrow();
+    void onResize();
 
 private:
     Map& _map;

@@ -265,6 +265,7 @@ void MapScreen::layOut()
     _left->setPosition(0, notch());
     _settingsBar->placeInCorner();
     _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
+    _map->onResize();
 }
 
 /// In the corner at the right, above the lower bar: other games, the endless loop, live events.

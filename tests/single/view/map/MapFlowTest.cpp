@@ -110,4 +110,30 @@ TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
     EXPECT_FALSE(EventsMap::isOpen("levelStarPanel"));
 }
 
+TEST_F(MapFlowTest, a_turn_keeps_the_place_and_what_is_shown_there)
+{
+    Progress::reach(30);
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12, 13}});
+    run->play(2);
+    const auto expectLight = [] {
+        const Map& map = *MapScreen::shownMap();
+        const Point level = map.node(12)->toGlobal({});
+        const DisplayObject* hit = Context::stage().hitTest(level);
+        EXPECT_TRUE(hit && hit->isInside(*map.node(12)));
+        const DisplayObject* dark = Context::stage().hitTest(map.node(15)->toGlobal({}));
+        EXPECT_FALSE(dark && dark->isInside(map));
+    };
+    for (int turns = 0; turns < 3; ++turns) {
+        SCOPED_TRACE(turns);
+        expectLight();
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run->play(3);
+    }
+    player.tap(MapScreen::shownMap()->node(12)->toGlobal({}));
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+}
+
 } // namespace
