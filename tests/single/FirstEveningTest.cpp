@@ -119,13 +119,21 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
             EXPECT_TRUE(stage.contains(arrow.place));
         for (const BubbleVO& bubble : step.bubbles)
             EXPECT_TRUE(stage.contains(bubble.place.center()));
+        constexpr size_t MANY = 10; // all of the board
+        if (step.bubbles.size() < MANY)
+            for (const BubbleVO& bubble : step.bubbles) {
+                constexpr double LANDSCAPE = 4, LITTLE = 0.1;
+                const double size = bubble.place.width * bubble.place.height;
+                const Rect hidden = intersect(message, bubble.place);
+                EXPECT_TRUE(size > LANDSCAPE * message.width * message.height ||
+                            hidden.width * hidden.height <= LITTLE * size)
+                    << "its sentence hides what is light at " << bubble.place.x << ", " << bubble.place.y;
+            }
         if (step.type != TutorialVO::Type::FORCED_CLICK || step.bubbles.empty() || step.invisibleBubble)
             return;
         const Point aim = step.bubbles.front().place.center();
         const DisplayObject* hit = Context::stage().hitTest(aim);
         EXPECT_TRUE(hit && !hit->isInside(hint)) << "it can't be tapped";
-        if (step.bubbles.size() < 10) // not the whole board
-            EXPECT_FALSE(message.contains(aim)) << "its sentence lies above it";
     }
     void lookAtHint()
     {

@@ -153,7 +153,8 @@ void BoardTutorials::checkIncidentalHelperTutorial()
 {
     for (const auto& [id, kind] : {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", GLASS),
                                    std::pair("meet_incidental_time", CLOCK)}) {
-        if (!isToCome(id))
+        const bool isKnown = kind == BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
+        if (!isToCome(id) || isKnown)
             continue;
         _incidentalHelpers.clear();
         for (Tile* tile : shown(_board.boardUtils().grid().getSelectableTiles()))
@@ -193,7 +194,7 @@ void BoardTutorials::checkLampTutorial(bool showImmediately)
 
 void BoardTutorials::goOnWithLamp()
 {
-    timer(500ms, &BoardTutorials::checkLampTutorial, true);
+    timer(100ms, &BoardTutorials::checkLampTutorial, true); // before the player goes on
 }
 
 bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)

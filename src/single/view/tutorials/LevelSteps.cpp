@@ -272,9 +272,14 @@ void lightBomb(TutorialVO& step)
 
 // ---- bars
 
+bool hasClock()
+{
+    return !GameModel::current().isInfinityTime();
+}
+
 void lightTime(TutorialVO& step)
 {
-    if (screen())
+    if (screen() && hasClock())
         TutorialStep::light(step, {screen()->getTutorialBubblesForTimeLeft()});
     step.touchBubbles.clear();
 }
@@ -285,6 +290,11 @@ std::function<void(TutorialVO&)> task(const char* type)
         if (screen())
             TutorialStep::light(step, {screen()->getTaskAsTutorialBubble(type)});
     };
+}
+
+std::function<bool()> hasTask(const char* type)
+{
+    return [type] { return GameModel::current().tasks.contains(type); };
 }
 
 void lightGems(TutorialVO& step)
@@ -328,7 +338,10 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_TUTORIAL1_2,
      .prepare = teachGold,
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK)},
-    {.id = "level8_1_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL8_1, .prepare = task(TaskVO::COLLECT_GOLDEN_TASK)},
+    {.id = "level8_1_goldenTiles",
+     .shown = Funnel::FUNNEL_TUTORIAL8_1,
+     .prepare = task(TaskVO::COLLECT_GOLDEN_TASK),
+     .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK)},
     {.id = "level8_2_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL8_2, .prepare = teachGold},
     {.id = "level3_1_helper",
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
@@ -361,16 +374,24 @@ const TutorialStep::Rows rows{
      .isDue = hasFlower},
 
     // Time and tasks.
-    {.id = "level_passed_ready", .shown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED, .prepare = lightTime},
+    {.id = "level_passed_ready",
+     .shown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
+     .prepare = lightTime,
+     .isDue = hasClock},
     {.id = "level_passed_task",
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
-     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
-    {.id = "level22_1_collectGems", .shown = Funnel::FUNNEL_TUTORIAL22_1, .prepare = lightGems},
+     .prepare = task(TaskVO::COLLECT_GEMS_TASK),
+     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
+    {.id = "level22_1_collectGems",
+     .shown = Funnel::FUNNEL_TUTORIAL22_1,
+     .prepare = lightGems,
+     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_2_collectGems",
      .isRepeatable = true,
      .shown = Funnel::FUNNEL_TUTORIAL22_2,
-     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
-    {.id = "poi_2_ready", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
+     .prepare = task(TaskVO::COLLECT_GEMS_TASK),
+     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
+    {.id = "poi_2_ready", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = hasClock},
     {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
 
     // Boosters.

@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
+#include "display/Stage.h"
 #include "managers/PopUpManager.h"
 #include "model/LevelsModel.h"
 #include "systems/tutorials/TutorialStep.h"
@@ -38,11 +39,11 @@ void releaseMap()
 /// shows where things are now.
 void lookAt(const IMapControl* node)
 {
-    constexpr double SIDE = 150, TOP = 250, BOTTOM = 200;
+    constexpr double SIDE = 200, TOP = 250, BOTTOM = 200; // a house has its things beside it
     Map* map = MapScreen::shownMap();
     if (!map || !node)
         return;
-    const Point place = map->layer().toGlobal(node->pos());
+    const Point place = node->bounds(Context::stage()).center();
     const Rect seen{SIDE, TOP, AlignUtil::STAGE_WIDTH - 2 * SIDE, AlignUtil::STAGE_HEIGHT - TOP - BOTTOM};
     const DisplayObject& ground = *map->sheet().contents();
     const bool isGliding = Tweens::current().isMoving(ground);
@@ -50,7 +51,7 @@ void lookAt(const IMapControl* node)
     if (!isGliding && seen.contains(place))
         return;
     enableDragging(true);
-    map->camera().zoomMap(node->pos(), false, 0, 0);
+    map->camera().zoomMap(map->layer().fromGlobal(place), false, 0, 0);
 }
 
 bool isMapShown()
@@ -87,16 +88,16 @@ void closeMeeting()
 
 void lightWay(TutorialVO& step)
 {
-    constexpr double BEYOND = 20, BELOW = 100; // the light ends at no side of the screen
+    constexpr double BEYOND = 20, BARS = 100; // the light ends at no side of the screen
     PopUpManager::current().closeAllPanels();
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(false);
     const Bubbles house = MapScreen::getLevelAsTutorialBubble(THIRD_HOUSE);
     if (house.empty())
         return;
-    const double top = std::max(house.front().place.y, -BEYOND);
+    const double top = house.front().place.y < BARS ? -BEYOND : house.front().place.y;
     TutorialStep::light(step, {{.place = {-BEYOND, top, AlignUtil::STAGE_WIDTH + 2 * BEYOND,
-                                          std::trunc(AlignUtil::STAGE_HEIGHT - top - BELOW)}}});
+                                          std::trunc(AlignUtil::STAGE_HEIGHT - top - BARS)}}});
     const Point size = TutorialStep::messageSize();
     step.panel.x = AlignUtil::STAGE_WIDTH - size.x;
     step.panel.y = std::max(5.0, top - size.y);

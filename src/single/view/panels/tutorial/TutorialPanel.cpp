@@ -135,6 +135,7 @@ void TutorialPanel::createMessage()
 void TutorialPanel::placeMessage()
 {
     constexpr double STEP = 10;
+    constexpr double LARGE = 4; // times its own size: it may lie on a landscape
     const Point size{_message->width(), _message->height()};
     Point wanted = AlignUtil::screenCenter() - size * 0.5;
     if (_step.panel.x != 0 && _step.panel.y != 0) {
@@ -153,7 +154,8 @@ void TutorialPanel::placeMessage()
         const Rect message{place.x, place.y, size.x, size.y};
         Harm harm{.tiles = STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
-            harm.lit += hiddenArea(message, bubble.place);
+            if (bubble.place.width * bubble.place.height < LARGE * size.x * size.y)
+                harm.lit += hiddenArea(message, bubble.place);
         for (const ArrowVO& arrow : _step.arrows)
             harm.arrows += hiddenArea(message, TutorialGeometry::roomOf(arrow));
         for (const Rect& tile : tiles)
