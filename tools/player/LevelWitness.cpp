@@ -29,6 +29,15 @@ constexpr std::string_view ALERTS[] = {
     OpenAlertEvent::OUT_OF_TIME_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::EXIT_GAME_ALERT.name};
 
+/// Its class, and those around it.
+std::string nameOf(const DisplayObject* view)
+{
+    std::string text;
+    for (; view; view = view->parent())
+        text += std::string(text.empty() ? "" : " in ") + typeid(*view).name() + " " + view->name;
+    return text;
+}
+
 /// The cross of an offer declines it; sounds and music are no way on.
 bool leadsOn(const Button& button)
 {
@@ -110,7 +119,7 @@ void LevelWitness::checkTime(double seconds)
         _covered = seconds;
         _timeLeft = timeLeft;
     } else if ((_covered += seconds) > 2 && timeLeft < _timeLeft - 1)
-        note("time runs although the board is covered");
+        note("time runs although the board is covered by " + nameOf(Context::stage().hitTest(AlignUtil::screenCenter())));
 }
 
 // ---- the way on

@@ -55,7 +55,9 @@ public:
     /// there was none.
     void showAdsAndGetAward(const std::string& name, std::function<void()> callBack = {},
                             std::function<void()> callDismiss = {});
+    /// Also before its film is there.
     bool adsShowing() const { return _adsShowing; }
+    bool isFilmRunning() const { return _rewarded.isShowing || _interstitial.isShowing; }
 
 private:
     enum class Kit { NOT_STARTED, STARTING, STARTED, REFUSED };

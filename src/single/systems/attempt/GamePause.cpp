@@ -1,6 +1,7 @@
 #include "systems/attempt/GamePause.h"
 
 #include "app/Application.h"
+#include "app/Renderer.h"
 #include "display/Stage.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
@@ -10,7 +11,8 @@
 bool GamePause::isOn()
 {
     return PopUpManager::current().isAnyPanelSeen() || !Application::current().isActive() ||
-           (AdMediationModel::exists() && AdMediationModel::current().adsShowing());
+           !Renderer::current().root()->isVisible() ||
+           (AdMediationModel::exists() && AdMediationModel::current().isFilmRunning());
 }
 
 void GamePause::add(const Owner& owner, Call call)

@@ -48,6 +48,7 @@ Game::Game(EventSender& bus, IGameScreen& screen) : _bus(bus), _screen(screen)
     listen(_bus, GameEvent::RESUME_GAME, &Game::onResumeGame);
     listen(_bus, HelperEvent::ACTIVATE_HELPER, &Game::onPauseGame);
     listen(_bus, HelperEvent::HELPER_USED, &Game::onHelperUsed);
+    listen(_bus, HelperEvent::HELPER_REFUSED, &Game::onHelperUsed);
     listen(_bus, BoardEvent::BOARD_STABLE, &Game::onBoardStable);
     listen(_bus, ScoreEvent::SCORE_UPDATE, &Game::onScoreUpdate);
     listen(_bus, ScreenEvent::RESIZE, &Game::onResize);
