@@ -1,6 +1,7 @@
 // Somebody who taps at anything, wherever that leads: on the maps, in levels, events, the store and the loop. From
 // everywhere there has to be a way on.
 #include "MapFaults.h"
+#include "LevelWitness.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
 #include "codec/Json.h"
@@ -53,6 +54,7 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{player, seed};
+    std::unique_ptr<LevelWitness> witness;
 
     RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
 
@@ -76,11 +78,14 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
     }
     void begin()
     {
+        witness.reset();
         run.reset();
         run = std::make_unique<GameRun>(server.address(), folder);
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         Random::current().seed(seed);
         run->play(6);
+        witness = std::make_unique<LevelWitness>();
+        player.onMoment = [this](double seconds) { witness->look(seconds); };
     }
 
     // ---- what happens to players
@@ -154,7 +159,7 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
             sleep();
         constexpr int STEPS = 2000;
         const int before = GameModel::current().gameSessionsCounter;
-        MapPlayer sensible([this](double seconds) { run->play(seconds); });
+        MapPlayer sensible([this](double seconds) { player.play(seconds); });
         ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, STEPS) &&
                     (random.isLucky(0.3) || sensible.playUntil(isMapFree, STEPS)))
             << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
@@ -167,7 +172,9 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
     for (int turn = 0; turn < setting("KELMARA_TURNS", 6) && !HasFatalFailure(); ++turn) {
         for (int step = 10 + random.choose(50); step > 0; --step) {
             random.step();
-            run->play(random.isLucky(0.1) ? 2 : 0.1);
+            player.play(random.isLucky(0.1) ? 2 : 0.1);
+            ASSERT_EQ(witness->fault(), "") << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+                                            << random.path();
             ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
         }
         changeSomething();

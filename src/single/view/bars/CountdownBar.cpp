@@ -152,7 +152,9 @@ void CountdownBar::slideClock(bool isIn)
 {
     _isClockHidden = !isIn;
     if (!isIn) {
-        tween(*_clockButton, 0.5, {.y = OUT_OF_SIGHT}, Ease::cubicOut);
+        tween(*_clockButton, 0.5, {.y = OUT_OF_SIGHT}, Ease::cubicOut).then([this] {
+            _clockButton->setVisible(!_isClockHidden);
+        });
         return;
     }
     _clockButton->setVisible(true);
