@@ -83,7 +83,7 @@ Value readJson(const std::string& path)
 /// The game's own tables; none without the content.
 Value readTables(const GameServer::Options& options)
 {
-    const Value tables = readJson(options.content + "/assets/mobileData.json");
+    const Value tables = readJson(options.content + "/assets/serverData.json");
     layOver(tables, options.tables);
     if (!options.event.empty())
         openAlways(tables["SERVER_LIVE_OPS"], options.event);

@@ -50,7 +50,7 @@ struct ServerTest : testing::Test {
     void SetUp() override
     {
         std::filesystem::create_directories(folder.path() + "/content/assets");
-        write("content/assets/mobileData.json", tables);
+        write("content/assets/serverData.json", tables);
         write("content/assets/mobileData.bin", "the game's data");
         write("secret", "of this machine");
         start();

@@ -17,6 +17,9 @@ import * as maps from './maps.mjs';
 import * as sound from './sound.mjs';
 import * as texts from './texts.mjs';
 
+// What the game server of developers and tests reads of it, so that it starts at once.
+const isForServer = name => name.startsWith('SERVER_') || ['CONFIG', 'EXPERIENCE_LEVELS', 'HELPERS'].includes(name);
+
 const TABLES = 'parts/data/', LAYOUTS = 'parts/layout/';
 const MAKERS = [levels, maps, sound, texts];
 
@@ -62,7 +65,7 @@ export function steps(content) {
     const [layouts, tables] = ['layout', 'tables'].map(name => jsonFilesIn(path.join(content, name)));
     const made = MAKERS.flatMap(maker => maker.steps(content)).flatMap(step => step.targets)
         .filter(target => target.startsWith(TABLES) || target.startsWith(LAYOUTS));
-    const targets = ['assets/mobileData.bin', 'assets/mobileData.json'];
+    const targets = ['assets/mobileData.bin', 'assets/mobileData.json', 'assets/serverData.json'];
     if (!layouts.length && !tables.length) return [];
     return [{
         name: 'game data',
@@ -73,6 +76,8 @@ export function steps(content) {
             const data = makeData(out, layouts, tables, made);
             fs.writeFileSync(path.join(out, targets[0]), zlib.deflateSync(writeAmf3(data), { level: 9 }));
             fs.writeFileSync(path.join(out, targets[1]), JSON.stringify(data));
+            const own = Object.entries(data).filter(([name]) => isForServer(name));
+            fs.writeFileSync(path.join(out, targets[2]), JSON.stringify(Object.fromEntries(own)));
         },
     }];
 }

@@ -153,8 +153,10 @@ void SoundsManager::startTick()
         _tick = repeat(std::chrono::milliseconds(TIMER_STEP), &SoundsManager::tick);
 }
 
+/// Rests when no sound fades or has a range to end.
 void SoundsManager::tick()
 {
+    bool isNeeded = false;
     for (auto& [id, sound] : _sounds) {
         if (!sound.channel)
             continue;
@@ -166,7 +168,10 @@ void SoundsManager::tick()
         }
         if (sound.channel && sound.end != -1 && sound.channel->position() > sound.end)
             endPass(id, sound);
+        isNeeded |= sound.channel && (sound.fading > 0 || sound.end != -1);
     }
+    if (!isNeeded)
+        _tick.stop();
 }
 
 /// A range begins again as often as it was asked for, and goes on fading.

@@ -3,6 +3,7 @@
 #include "clip/Clip.h"
 #include "clip/ClipReader.h"
 #include "codec/Picture.h"
+#include "files/Files.h"
 #include "work/Workers.h"
 
 void ClipBundle::load(const Owner& owner, std::string bytes,
@@ -12,9 +13,12 @@ void ClipBundle::load(const Owner& owner, std::string bytes,
         std::optional<ClipContent> content;
         std::string error;
     };
-    const auto read = [bytes = std::move(bytes)]() mutable {
+    const bool isDecodedLate = Files::exists() && Files::current().isDecodedLate;
+    const ClipReader::ReadPicture readPicture =
+        isDecodedLate ? Picture::readSize : +[](std::string_view page) { return Picture::read(page); };
+    const auto read = [bytes = std::move(bytes), readPicture]() mutable {
         Result result;
-        result.content = ClipReader::read(std::move(bytes), result.error);
+        result.content = ClipReader::read(std::move(bytes), readPicture, result.error);
         return result;
     };
     Workers::current().run(owner, read, [end = std::move(end)](Result&& result) {

@@ -2,7 +2,6 @@
 
 #include "clip/ClipKeys.h"
 #include "codec/Json.h"
-#include "codec/Picture.h"
 #include "codec/Zip.h"
 
 #include <algorithm>
@@ -40,10 +39,10 @@ Matrix moved(Point by)
 
 } // namespace
 
-std::optional<ClipContent> ClipReader::read(std::string bytes, std::string& error)
+std::optional<ClipContent> ClipReader::read(std::string bytes, ReadPicture readPicture, std::string& error)
 {
     ClipReader reader;
-    const auto load = [&reader](std::string bytes) {
+    const auto load = [&reader, readPicture](std::string bytes) {
         const auto zip = Zip::open(std::move(bytes));
         const auto json = zip ? zip->read("clips.json") : std::nullopt;
         if (!json)
@@ -56,7 +55,7 @@ std::optional<ClipContent> ClipReader::read(std::string bytes, std::string& erro
             return reader.fail("too many pages");
         for (const Value& name : pages.items()) {
             auto file = zip->read(name.view());
-            auto pixels = file ? Picture::read(*file) : std::nullopt;
+            auto pixels = file ? readPicture(*file) : std::nullopt;
             if (!pixels)
                 return reader.fail("page " + name.text() + " is missing or damaged");
             reader._content.pages.push_back({std::move(*pixels), std::move(*file)});

@@ -8,8 +8,10 @@ class Value;
 /// pictures, and the pages with these pictures. content/clips/FORMAT.md tells how timelines are written.
 class ClipReader {
 public:
+    using ReadPicture = std::optional<Pixels> (*)(std::string_view bytes);
+
     /// Nothing if the bundle is broken; the error then tells where.
-    static std::optional<ClipContent> read(std::string zip, std::string& error);
+    static std::optional<ClipContent> read(std::string zip, ReadPicture readPicture, std::string& error);
 
 private:
     ClipContent _content;

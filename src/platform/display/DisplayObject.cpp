@@ -64,10 +64,12 @@ void DisplayObject::updateMatrix() const
 /// Finds place, scale, turn and skew that give this matrix; the pivot stays.
 void DisplayObject::setMatrix(const Matrix& matrix)
 {
-    const double skewX = std::atan2(-matrix.c, matrix.d), skewY = std::atan2(matrix.b, matrix.a);
+    const bool isUpright = matrix.b == 0 && matrix.c == 0 && matrix.a > 0 && matrix.d > 0; // as most are
+    const double skewX = isUpright ? 0 : std::atan2(-matrix.c, matrix.d);
+    const double skewY = isUpright ? 0 : std::atan2(matrix.b, matrix.a);
     const bool isTurned = std::abs(skewX - skewY) < 1e-9;
-    setScaleX(std::hypot(matrix.a, matrix.b));
-    setScaleY(std::hypot(matrix.c, matrix.d));
+    setScaleX(isUpright ? matrix.a : std::hypot(matrix.a, matrix.b));
+    setScaleY(isUpright ? matrix.d : std::hypot(matrix.c, matrix.d));
     setRotation(isTurned ? skewX : 0);
     setSkewX(isTurned ? 0 : skewX);
     setSkewY(isTurned ? 0 : skewY);

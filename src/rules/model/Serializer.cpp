@@ -4,6 +4,7 @@
 #include "utils/LogUtil.h"
 
 #include <algorithm>
+#include <bitset>
 #include <charconv>
 #include <cmath>
 
@@ -19,6 +20,14 @@ std::vector<std::string_view> split(std::string_view text, char separator)
         parts.push_back(text.substr(0, end));
     parts.push_back(text);
     return parts;
+}
+
+/// What comes before the next separator, which it takes off the text.
+std::string_view takePart(std::string_view& text, char separator)
+{
+    const std::string_view part = text.substr(0, text.find(separator));
+    text.remove_prefix(std::min(text.size(), part.size() + 1));
+    return part;
 }
 
 bool isEmpty(std::string_view text)
@@ -56,15 +65,18 @@ std::vector<LevelVO::Layer> Serializer::deserializeLayout(std::string_view text)
     for (const std::string_view group : split(text, '|')) {
         const int no = static_cast<int>(layers.size());
         LevelVO::Layer& layer = layers.emplace_back();
-        if (group.empty())
-            continue;
-        for (const std::string_view item : split(group, ',')) {
-            const auto fields = split(item, '.');
-            const TilePlace place{no, readWhole(fields[0]), fields.size() > 1 ? readWhole(fields[1]) : -1};
+        std::bitset<BoardConfig::COLUMNS * BoardConfig::ROWS> taken;
+        for (std::string_view items = group; !items.empty();) {
+            const std::string_view item = takePart(items, ',');
+            std::string_view fields = item;
+            const int x = readWhole(takePart(fields, '.')), y = readWhole(takePart(fields, '.'));
+            const TilePlace place{no, x, y};
             if (!isInGrid(place))
                 reportPlace(item);
-            else if (std::ranges::find(layer, place) == layer.end())
+            else if (auto isTaken = taken[static_cast<size_t>(y * BoardConfig::COLUMNS + x)]; !isTaken) {
+                isTaken = true;
                 layer.push_back(place);
+            }
         }
     }
     if (layers.size() > BoardConfig::MAX_LAYERS)

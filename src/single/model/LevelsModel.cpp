@@ -47,25 +47,27 @@ void LevelsModel::loadLevels(const Value& rows)
     _levels.clear();
     _maxLevels.clear();
     _worldsNo = 0;
+    std::map<int, std::map<std::string, int>> needs; // of each zone's points of interest so far
     for (const Value& row : rows.items()) {
         LevelVO level = Serializer::deserializeLevel(row);
         if (level.mode == LevelVO::NORMAL)
             _maxLevels[level.map] = std::max({1, _maxLevels[level.map], level.number});
-        else if (level.mode == LevelVO::POI)
-            findItemOffsets(level);
+        else if (level.mode == LevelVO::POI) {
+            for (const RequiredItem& item : level.requiredItems)
+                level.requiredItemsOffset[item.name] = needs[level.zone][item.name];
+            if (level.order == 1)
+                for (const RequiredItem& item : level.requiredItems)
+                    needs[level.zone][item.name] += item.amount;
+        }
         _worldsNo = std::max(_worldsNo, level.map);
         _levels[level.number] = std::move(level);
     }
-}
-
-void LevelsModel::findItemOffsets(LevelVO& poi) const
-{
-    for (const RequiredItem& item : poi.requiredItems) {
-        int& offset = poi.requiredItemsOffset[item.name];
-        for (const auto& [number, earlier] : _levels)
-            if (earlier.mode == LevelVO::POI && earlier.order == 1 && earlier.zone == poi.zone)
-                for (const RequiredItem& other : earlier.requiredItems)
-                    offset += other.name == item.name ? other.amount : 0;
+    _pois.clear();
+    _zones.clear();
+    for (const auto& [number, level] : _levels) {
+        _zones[level.zone].push_back(&level);
+        if (level.mode == LevelVO::POI)
+            _pois.push_back(&level);
     }
 }
 
@@ -108,15 +110,6 @@ void LevelsModel::loadPredefinedLevelItems(const Value& list)
     _predefinedLevelItems = fromValue<std::vector<PredefinedItemVO>>(list);
     for (size_t i = 0; i < _predefinedLevelItems.size(); ++i)
         _predefinedLevelItems[i].data = list[i];
-}
-
-std::vector<const LevelVO*> LevelsModel::pois() const
-{
-    std::vector<const LevelVO*> found;
-    for (const auto& [number, level] : _levels)
-        if (level.mode == LevelVO::POI)
-            found.push_back(&level);
-    return found;
 }
 
 const LevelVO* LevelsModel::getLevel(int levelNo) const
@@ -166,10 +159,12 @@ const LevelVO* LevelsModel::getPoiLevels(int poi, int stage) const
 
 std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::string& mode) const
 {
+    const auto levels = _zones.find(zone);
     std::vector<const LevelVO*> found;
-    for (const auto& [number, level] : _levels)
-        if (level.zone == zone && (mode.empty() || (level.mode == mode && (mode != LevelVO::POI || level.order == 1))))
-            found.push_back(&level);
+    if (levels != _zones.end())
+        std::ranges::copy_if(levels->second, std::back_inserter(found), [&mode](const LevelVO* level) {
+            return mode.empty() || (level->mode == mode && (mode != LevelVO::POI || level->order == 1));
+        });
     return found;
 }
 

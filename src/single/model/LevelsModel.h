@@ -29,7 +29,7 @@ public:
     void loadPredefinedLevelItems(const Value& list);
 
     const std::map<int, LevelVO>& levels() const { return _levels; }
-    std::vector<const LevelVO*> pois() const;
+    const std::vector<const LevelVO*>& pois() const { return _pois; }
     const std::map<int, LockVO>& locks() const { return _locks; }
     const std::vector<ChestVO>& chests() const { return _chests; }
     const std::vector<DecorVO>& decorations() const { return _decor; }
@@ -89,6 +89,8 @@ private:
         std::string key; // world and page: "2_1"
     };
     std::map<int, LevelVO> _levels;
+    std::vector<const LevelVO*> _pois;
+    std::map<int, std::vector<const LevelVO*>> _zones;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;
     std::vector<DecorVO> _decor;
@@ -96,6 +98,4 @@ private:
     std::vector<PredefinedItemVO> _predefinedLevelItems;
     std::map<int, int> _maxLevels; // of each map
     int _worldsNo = 0;
-
-    void findItemOffsets(LevelVO& poi) const;
 };

@@ -82,7 +82,7 @@ TEST_F(ModelsTest, items_remember_where_they_were_got)
     EXPECT_FALSE(items.hasGotForLevel("item7", 2));
     run->play(1);
     start();
-    EXPECT_EQ(ItemsModel::current().getAmount("item7"), 3);
+    EXPECT_EQ(ItemsModel::current().getAmount("item7"), 2) << "the server counts each place once";
 }
 
 /// The table may name an item that is also one of the numbered ones.
