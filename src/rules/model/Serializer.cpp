@@ -1,5 +1,6 @@
 #include "model/Serializer.h"
 
+#include "model/Worlds.h"
 #include "systems/board/BoardConfig.h"
 #include "utils/LogUtil.h"
 
@@ -154,19 +155,6 @@ Point Serializer::deserializePoint(std::string_view text)
     return {number(fields[0]), fields.size() > 1 ? number(fields[1]) : 0};
 }
 
-int Serializer::zoneOfLevel(int number)
-{
-    const struct {
-        int last, start, size, base; // the last level of a band, and its zones
-    } bands[] = {{300, 0, 20, 0},      {600, 300, 50, 15},   {780, 600, 45, 21},   {960, 780, 45, 25},
-                 {1140, 960, 45, 29},  {1340, 1140, 50, 33}, {1540, 1340, 50, 37}, {1740, 1540, 50, 41},
-                 {1940, 1740, 50, 45}, {2140, 1940, 50, 49}, {2340, 2140, 50, 53}, {2540, 2340, 50, 57}};
-    for (const auto& band : bands)
-        if (number >= 1 && number <= band.last)
-            return band.base + (number - band.start + band.size - 1) / band.size;
-    return 0;
-}
-
 LevelVO Serializer::deserializeLevel(const Value& row)
 {
     const Value params = row[3];
@@ -184,7 +172,7 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     level.map = static_cast<int>(row[8].whole());
     level.pos = deserializePoint(row[7].view());
     level.level = whole("level");
-    level.zone = level.mode == LevelVO::NORMAL ? zoneOfLevel(level.number)
+    level.zone = level.mode == LevelVO::NORMAL ? Worlds::zoneOf(level.number)
                  : level.mode == LevelVO::POI  ? level.level / 3 + (level.level % 3 > 0)
                                                : 0;
 

@@ -20,8 +20,6 @@ struct Serializer {
     /// "120,340"
     static Point deserializePoint(std::string_view text);
 
-    static int zoneOfLevel(int number);
-
 private:
     static std::optional<TilePlace> readPlace(std::string_view text);
 };

@@ -3,6 +3,7 @@
 #include "controller/Wiring.h"
 #include "model/ItemsModel.h"
 #include "model/Serializer.h"
+#include "model/Worlds.h"
 
 #include <algorithm>
 
@@ -18,8 +19,6 @@ static const Wiring::Tables tables{[](const Value& data) {
 
 namespace {
 
-/// The first levels of the maps from the second on.
-constexpr int MAP_BEGINS[] = {101, 201, 301, 451, 601, 781, 961, 1141, 1341, 1541, 1741, 1941, 2141, 2341, 2541};
 constexpr int FIRST_MAPS_END = 1341; // from here on each level names its map itself
 
 int whole(const Value& cell)
@@ -139,14 +138,14 @@ int LevelsModel::getPoiLevel(int levelNo) const
 int LevelsModel::getMap(int levelNo) const
 {
     if (levelNo < FIRST_MAPS_END)
-        return 1 + static_cast<int>(std::ranges::upper_bound(MAP_BEGINS, levelNo) - std::begin(MAP_BEGINS));
+        return Worlds::worldOf(levelNo);
     const LevelVO* level = getLevel(levelNo);
     return level ? level->map : 0;
 }
 
 bool LevelsModel::isFirstLevelOnMap(int levelNo)
 {
-    return std::ranges::binary_search(MAP_BEGINS, levelNo);
+    return levelNo > 1 && Worlds::worldOf(levelNo) != Worlds::worldOf(levelNo - 1);
 }
 
 const LevelVO* LevelsModel::getPoiLevels(int poi, int stage) const

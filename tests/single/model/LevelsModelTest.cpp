@@ -1,6 +1,7 @@
 #include "model/LevelsModel.h"
 
 #include "model/Serializer.h"
+#include "model/Worlds.h"
 
 #include <gtest/gtest.h>
 
@@ -27,7 +28,7 @@ TEST(Serializer, knows_the_zone_of_every_level)
                                       {2540, 61},
                                       {2541, 0},
                                       {0, 0}})
-        EXPECT_EQ(Serializer::zoneOfLevel(level), zone) << level;
+        EXPECT_EQ(Worlds::zoneOf(level), zone) << level;
 }
 
 /// Whatever stands in a row, only places on the board come out.

@@ -1,11 +1,11 @@
 #include "systems/attempt/VoiceLines.h"
 
-#include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "model/Worlds.h"
 #include "utils/ArrayUtil.h"
 
 #include <numeric>
@@ -14,18 +14,11 @@ namespace {
 
 constexpr const char *START = "start_", *PASS = "pass_", *FAIL = "fail_", *HELPER = "helper_";
 
-/// How many lines each world's guide has.
-struct Lines {
-    int start, pass, fail, helper;
-};
-constexpr Lines LINES[SetupMap::MAPS] = {{3, 3, 4, 3}, {3, 3, 3, 3}, {2, 2, 2, 2}, {3, 3, 2, 3}, {5, 4, 5, 3},
-                                         {2, 3, 6, 3}, {3, 3, 4, 3}, {3, 3, 4, 3}, {2, 2, 2, 2}, {3, 3, 3, 3},
-                                         {2, 2, 2, 2}, {3, 3, 3, 3}, {3, 3, 3, 3}, {3, 3, 4, 3}, {5, 4, 5, 3}};
 constexpr int WORLD_WITH_GAP = 6, GAP = 5; // this line was never spoken
 
 std::vector<int> linesOf(const std::string& kind, int world)
 {
-    const Lines& lines = LINES[world - 1];
+    const Worlds::Lines& lines = Worlds::of(world).lines;
     const int count = kind == START  ? lines.start
                       : kind == PASS ? lines.pass
                       : kind == FAIL ? lines.fail
@@ -59,7 +52,7 @@ void VoiceLines::play(const std::string& kind)
     SoundsManager& sounds = SoundsManager::current();
     sounds.stopSound(_lastSoundName);
     const int world = LevelsModel::SELECTED_MAP;
-    if (world < 1 || world > SetupMap::MAPS)
+    if (world < 1 || world > Worlds::COUNT)
         return;
     std::vector<int>& bag = _bags.change()[kind + std::to_string(world)];
     if (bag.empty())

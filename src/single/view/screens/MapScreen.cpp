@@ -36,6 +36,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "model/Worlds.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"
 #include "ui/TouchSheet.h"
@@ -75,8 +76,6 @@ constexpr double NO_TOUCH = 1, LONGEST_CURTAIN = 8; // seconds after it has come
 
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
-/// The story that the player must have seen before he can look at a world's pages again.
-constexpr int STORIES_BEFORE[] = {0, 7, 14, 21, 26, 31, 37, 43, 49, 55, 61, 67, 73, 79, 85};
 
 double notch()
 {
@@ -279,8 +278,7 @@ void MapScreen::stackCorner()
 void MapScreen::updateButtons()
 {
     const int map = LevelsModel::SELECTED_MAP;
-    const bool hasStories = map <= static_cast<int>(std::size(STORIES_BEFORE)) &&
-                            ProfileModel::current().storyNo() > STORIES_BEFORE[map - 1];
+    const bool hasStories = map <= Worlds::COUNT && ProfileModel::current().storyNo() > Worlds::pagesBefore(map);
     _storyButton->setEnabled(hasStories);
     const bool isOnline = Context::isOnline(), isStranger = isOnline && !Context::isFBConnected();
     _offlineIcon->setVisible(!isOnline);

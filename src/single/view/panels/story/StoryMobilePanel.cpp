@@ -16,6 +16,7 @@
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
+#include "model/Worlds.h"
 #include "time/Timer.h"
 #include "touch/Touch.h"
 #include "tween/Tweens.h"
@@ -40,10 +41,6 @@ const EventsMap::Route<StoryMobilePanel> route{
     OpenPanelEvent::STORY_PANEL,
     {{"new", {}, [] { reach(1, 1); }, {}, 7}, {"again", {.fromButton = true}, [] { reach(1, 3); }, {}, 3}}};
 
-// Pages by their numbers: behind these the next one can be seen as well, and these lead on to it.
-constexpr int LAST_BUT_ONE[] = {6, 13, 20, 25, 30, 36, 37, 42, 48, 54, 60, 66, 72, 78, 84, 90};
-constexpr int LEADING_ON[] = {6, 13, 20, 25, 30, 36, 37};
-
 constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // seconds
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
 constexpr Color PAGE = 0x2A1230; // nothing shines through while one reads
@@ -53,9 +50,12 @@ constexpr double BESIDE_TEXT = 40;  // to the picture
 constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text, as far as that is free
 constexpr double SLANT = 180;       // of the edge that uncovers the text
 
-bool isIn(std::span<const int> pages, int number)
+/// Behind such a page the next one can be seen as well.
+constexpr int ALSO_LAST_BUT_ONE = 37;
+bool isLastButOne(int page)
 {
-    return std::ranges::find(pages, number) != pages.end();
+    return page == ALSO_LAST_BUT_ONE ||
+           std::ranges::any_of(Worlds::ALL, [page](const auto& world) { return page == world.lastPage - 1; });
 }
 
 } // namespace
@@ -74,7 +74,7 @@ void StoryMobilePanel::readPages()
 {
     _lastStoryNo = ProfileModel::current().storyNo();
     std::tie(_firstPage, _lastPage) = LevelsModel::current().getStoryRange(_lastStoryNo, LevelsModel::SELECTED_MAP);
-    if (_lastStoryNo == _lastPage && isIn(LAST_BUT_ONE, _lastStoryNo))
+    if (_lastStoryNo == _lastPage && isLastButOne(_lastStoryNo))
         ++_lastPage;
 }
 
@@ -234,7 +234,7 @@ void StoryMobilePanel::completePage()
     _writing.stop();
     _clickCount = 0;
     _text->setMask(nullptr);
-    if (_playAnimation && isIn(LEADING_ON, _currentStory)) {
+    if (_playAnimation && _currentStory <= ALSO_LAST_BUT_ONE && isLastButOne(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
         _handOver = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
         return;
