@@ -78,21 +78,27 @@ TEST_F(HelpersModelTest, only_what_costs_something_leaves_the_stock_here_and_the
 
 TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_next_coins_that_suffice)
 {
+    enum class End { NONE, BEFORE, AFTER };
     const struct {
         const char* what;
         int more;
-        bool isLevelOver;
-        int left; // coins
-    } cases[] = {{"enough", 80, false, 0}, {"too few", 40, false, 60}, {"after the level", 200, true, 220}};
-    for (const auto& [what, more, isLevelOver, left] : cases) {
+        End levelEnd; // when the coins come
+        int left;     // coins
+    } cases[] = {{"enough", 80, End::NONE, 0},
+                 {"too few", 40, End::NONE, 60},
+                 {"after the level", 200, End::BEFORE, 220},
+                 {"just before its end", 200, End::AFTER, 220}};
+    for (const auto& [what, more, levelEnd, left] : cases) {
         UserModel::current().removeCoins(20 - coins());
         used.clear();
         helpers().restoreAllCosts();
         EXPECT_FALSE(helpers().useHelper("bomb"));
         EXPECT_EQ(helpers().chargeHelper(), "bomb");
-        if (isLevelOver)
+        if (levelEnd == End::BEFORE)
             Context::dispatcher().send(GameEvent::END_GAME_CALLED);
         UserModel::current().addCoins(more);
+        if (levelEnd == End::AFTER)
+            Context::dispatcher().send(GameEvent::END_GAME_CALLED);
         EXPECT_EQ(helpers().chargeHelper(), "");
         run->play(1);
         UserModel::current().addCoins(0);

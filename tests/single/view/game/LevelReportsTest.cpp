@@ -75,6 +75,27 @@ TEST_F(LevelReportsTest, a_booster_is_told_with_the_stage_on_which_it_was_used)
     EXPECT_EQ(reports.last("helper")["level_id"].whole(), second);
 }
 
+TEST_F(LevelReportsTest, a_shuffle_that_a_single_pile_gets_for_nothing_is_told)
+{
+    const KeptReports reports;
+    ASSERT_TRUE(player.openLevel(41));
+    Board& board = *LevelPlayer::board();
+    const TileGrid& grid = board.boardUtils().grid();
+    std::vector<Tile*> others;
+    const ITile* kept = nullptr;
+    for (const Ref<Tile>& tile : board.allTiles())
+        if (!kept && !grid.below(*tile).empty())
+            kept = tile.get();
+    for (const Ref<Tile>& tile : board.allTiles())
+        if (tile.get() != kept && tile.get() != grid.below(*kept).front())
+            others.push_back(tile.get());
+    board.destroyPair(others);
+    run->play(8);
+    EXPECT_EQ(reports.last("helper")["helper_id"], "Free_Stuck_Reshuffle");
+    EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::SHUFFLE), 0);
+    EXPECT_EQ(grid.getSelectableTiles().size(), 2u) << "side by side";
+}
+
 /// By them the game knows who has tried for long.
 TEST_F(LevelReportsTest, the_first_and_the_last_start_of_a_level_survive_the_exit_and_the_next_day)
 {
