@@ -23,6 +23,7 @@
 #include "view/screens/MapScreen.h"
 
 #include <cstdlib>
+#include <set>
 #include <sstream>
 
 namespace {
@@ -204,29 +205,59 @@ INSTANTIATE_TEST_SUITE_P(Newcomers, Evening, testing::ValuesIn(NEWCOMERS),
 
 // ---- the first five minutes
 
-/// Does only what the screen tells, and that after a while.
+/// Does only what the screen tells, and that after a while; but for one thing, each time that it can happen first.
+enum class Whim { NONE, TURNS_BACK, STARTS_ANEW, TURNS_DEVICE };
 struct Led {
     const char* name;
     double wait; // seconds between two taps
     int width, height;
+    Whim whim = Whim::NONE;
 };
 constexpr Led LED[] = {{"who_only_does_what_hints_say", 1.2, 540, 960},
                        {"who_does_so_on_a_wide_tablet", 1.2, 1024, 768},
                        {"who_waits_ten_seconds", 10, 540, 960},
-                       {"who_waits_and_holds_it_wide", 10, 960, 540}};
+                       {"who_waits_and_holds_it_wide", 10, 960, 540},
+                       {"who_closes_each_panel_once", 1.2, 540, 960, Whim::TURNS_BACK},
+                       {"whose_phone_is_empty_at_each_new_thing", 1.2, 540, 960, Whim::STARTS_ANEW},
+                       {"who_turns_the_phone_at_each_new_thing", 1.2, 540, 960, Whim::TURNS_DEVICE}};
 
 struct FirstMinutes : GameTest, testing::WithParamInterface<Led> {
     LevelPlayer fingers{[this](double seconds) { play(seconds); }};
     std::string story;
     double silence = 0; // since something told what to do
+    std::set<std::string> met;
 
     FirstMinutes() { isTaught = true; }
-    void SetUp() override
+    void SetUp() override { begin(); }
+    void begin()
     {
         run = std::make_unique<GameRun>(server.address(), folder, GetParam().width, GetParam().height);
         TutorialsModel::TUTORIALS_ENABLED = true;
         Random::current().seed(1);
         run->play(6);
+    }
+    void indulge(const std::string& seen)
+    {
+        if (seen.empty() || !met.insert(seen).second)
+            return;
+        switch (GetParam().whim) {
+        case Whim::NONE:
+            return;
+        case Whim::TURNS_BACK:
+            if (PopUpManager::current().panelsNo() == 0)
+                return;
+            run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
+            break;
+        case Whim::STARTS_ANEW:
+            kill();
+            begin();
+            break;
+        case Whim::TURNS_DEVICE:
+            Window::current().resize(Window::current().height(), Window::current().width());
+            break;
+        }
+        story += "whim\n";
+        wait(3);
     }
     /// A board may be looked at for a while until a pair glows.
     void play(double seconds)
@@ -260,6 +291,7 @@ TEST_P(FirstMinutes, lead_by_the_hand_past_level_3)
     double time = 0;
     while (time < LONGEST && !isThere() && !HasFailure()) {
         time += wait(GetParam().wait);
+        indulge(Guidance::look().from);
         const Guidance next = Guidance::look();
         if (!next.from.empty())
             story += next.from + "\n";

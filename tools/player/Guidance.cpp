@@ -111,6 +111,7 @@ bool Guidance::isPlayersTurn()
         return game.playing && !game.checkTaskDone() && LevelPlayer::screen().playground().isTouchable();
     }
     const Map* map = MapScreen::shownMap();
-    return map && map->isTouchable() && map->stage() && !AutoPopController::current().hasEvents() &&
-           ScreensManager::current().getScreen(ScreensMap::MAP_SCREEN)->isTouchable();
+    const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter()); // a curtain may lie over it
+    return map && hit && hit->isInside(*map->sheet().parent()) && map->isTouchable() &&
+           !AutoPopController::current().hasEvents();
 }

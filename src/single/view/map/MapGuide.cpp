@@ -5,6 +5,7 @@
 #include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
+#include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
@@ -18,6 +19,8 @@
 #include "model/UserModel.h"
 #include "tween/Tween.h"
 #include "tween/Tweens.h"
+#include "ui/Panel.h"
+#include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
@@ -73,6 +76,7 @@ MapGuide::MapGuide(Map& map) : _map(map)
     listen(bus, MapEvent::MAP_CHARACTER, &MapGuide::onMapCharacter);
     listen(bus, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
     listen(bus, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
+    listen(bus, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
 }
 
 void MapGuide::onNewMap()
@@ -188,8 +192,10 @@ void MapGuide::runLesson(const Lesson& lesson)
         showNextLevelArrow();
     else if (isBusy())
         later(ASK_AGAIN, &MapGuide::runLesson, lesson);
-    else
+    else {
         teach(lesson.trigger, lesson.value);
+        keepArrow(); // when the player knows it already
+    }
 }
 
 void MapGuide::runLevelStartLesson()
@@ -394,6 +400,7 @@ void MapGuide::showArrow(int levelNo, bool check)
     const IMapControl* node = _map.node(levelNo);
     const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::releasedLevels();
     const std::optional<Point> place = node && !isEnd ? node->asTutorialArrow() : std::nullopt;
+    _arrowLevel = levelNo;
     if (place)
         _arrow =
             _map.layer().addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
@@ -420,6 +427,14 @@ void MapGuide::keepArrow()
 {
     if (!_arrow && !TutorialsModel::isTutorialDisplayed())
         showNextLevelArrow();
+}
+
+/// The back key tells the map nothing.
+void MapGuide::onPanelClosed(const PanelEvent& event)
+{
+    const std::string& name = event.panel->name;
+    if (!isBusy() && (name == OpenPanelEvent::LEVEL_START_PANEL.name || name == OpenPanelEvent::POI_START_PANEL.name))
+        keepArrow();
 }
 
 void MapGuide::showAllPoiPassedArrow()
@@ -451,9 +466,13 @@ void MapGuide::hideEglArrow()
     removeArrow(_eglArrow);
 }
 
-/// The other arrow lies on the map, which moves as a whole.
+/// The other arrow lies on the map, which moves as a whole. It is brought back into view, unless a tutorial has just
+/// found its place there.
 void MapGuide::onResize()
 {
     if (_eglArrow)
         showEglArrow();
+    if (_arrow && !TutorialsModel::isTutorialDisplayed() &&
+        !AlignUtil::stageRect().contains(_arrow->toGlobal({_arrow->pivotX(), _arrow->pivotY()})))
+        _map.camera().focus(_arrowLevel);
 }

@@ -10,6 +10,7 @@
 
 class IMapControl;
 class Map;
+struct PanelEvent;
 
 /// Leads the player on when he comes back to the map: moves the character, points at what comes next, begins the map's
 /// tutorials. The queue of `AutoPopController` waits behind an invisible panel while something moves; the guide closes
@@ -42,6 +43,7 @@ public:
 private:
     Map& _map;
     Ref<Image> _arrow;    // on the map
+    int _arrowLevel = 0;  // at which it points
     Ref<Image> _eglArrow; // on the screen
     bool _isSeen = false; // the curtain is up
 
@@ -60,6 +62,7 @@ private:
     void runLevelStartLesson();
     bool isBusy() const;
     void onLoadingHidden() { _isSeen = true; }
+    void onPanelClosed(const PanelEvent& event);
     static void teach(const std::string& trigger, const Value& value, std::function<void()> then = {});
     /// Goes on also when there is nothing to teach.
     static void teachOrGoOn(const std::string& trigger, const Value& value, std::function<void()> then);
