@@ -14,6 +14,7 @@
 #include "events/SoundEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
+#include "managers/StorageManager.h"
 #include "model/CustomDataModel.h"
 #include "model/DailyBonusModel.h"
 #include "model/DealsModel.h"
@@ -42,10 +43,22 @@ static const Wiring::Tuning tuning{CoinAwards::readTuning};
 
 namespace {
 
+void claimVictory(const Value&)
+{
+    GameModel::current().claimVictory();
+}
+const Wiring::Player player{Wiring::OFFERS, claimVictory, claimVictory};
+
 constexpr int CHESTS = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size()); // of each level
 constexpr int LAST_REPORTED_START = 50;
+constexpr const char* VICTORY = "victory"; // in the player's store, until the level has ended
 
 } // namespace
+
+GameModel::GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(dispatcher)
+{
+    listen(_dispatcher, BoardEvent::BOARD_STOP, &GameModel::keepVictory);
+}
 
 void GameModel::setState(State state)
 {
@@ -140,13 +153,7 @@ void GameModel::endGame(const std::string& wanted)
     const std::string ending = isLeftAsWinner ? END_SUCCESS : wanted;
     if (isLeftAsWinner)
         scoreLeftovers();
-    UserModel& user = UserModel::current();
-    const int levelNo = user.currentLevel;
-    awardCoinsNo = totalAwardCoinsNo = 0;
-    gateUnlockedNo = -1;
-    allItemsCollected = false;
-    chestItem = {};
-    gotNeededItem = false;
+    const int levelNo = UserModel::current().currentLevel;
     playing = false;
     HelpersModel::current().returnUnused();
     _pause.clear();
@@ -158,7 +165,25 @@ void GameModel::endGame(const std::string& wanted)
     const LevelVO* level = LevelsModel::current().getLevel(levelNo);
     if (!level)
         return;
+    const GameEndVO end = recordEnd(ending, *level);
+    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, end, map = level->map] {
+        _dispatcher.send(GameEvent::ADS);
+        _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
+        _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
+    });
+}
 
+/// All that comes of it is the player's before he sees it.
+GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level)
+{
+    UserModel& user = UserModel::current();
+    const int levelNo = user.currentLevel;
+    StorageManager::current().getUserData().set(VICTORY, Value());
+    awardCoinsNo = totalAwardCoinsNo = 0;
+    gateUnlockedNo = -1;
+    allItemsCollected = false;
+    chestItem = {};
+    gotNeededItem = false;
     const bool isWon = ending == END_SUCCESS;
     const int stars = isWon ? starsOf(levelNo) : 0;
     user.endAttempt(ending, levelNo, currentChestsNo());
@@ -175,7 +200,7 @@ void GameModel::endGame(const std::string& wanted)
                   .stars = stars,
                   .prize = user.getStarsPrize(user.getStarsWon(levelNo, stars)),
                   .scoreDone = score >= LevelsModel::current().getLevelThreshold(1, levelNo),
-                  .tasksDone = checkTaskDone(),
+                  .tasksDone = !isPOI() && (isWon || checkTaskDone()),
                   .timeLeft = timeLeft(),
                   .bestScore = user.getBestScore(levelNo),
                   .overallScore = user.getOverallScore()};
@@ -200,7 +225,7 @@ void GameModel::endGame(const std::string& wanted)
         LivesModel::current().addLife();
         if (isPOI() && HelpersModel::current().getAmount(HelpersModel::INFINITY_TIME) > 0)
             HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
-        end.showChestPanel = showsChests(*level);
+        end.showChestPanel = showsChests(level);
         end.showFlyingItemsPanel = isPOI() || end.showChestPanel || (user.maxCompletedLevel() != 1 && chestItem.item);
     }
     user.saveUserScore(ending, {.levelNo = levelNo,
@@ -213,7 +238,7 @@ void GameModel::endGame(const std::string& wanted)
                                 .rigMode = PredictionLevelSystem::rigModeNo(),
                                 .ttf = timeToFinish});
     if (isPOI())
-        savePoiTime(ending, level->level, timeToFinish);
+        savePoiTime(ending, level.level, timeToFinish);
     StatsController::current().sendStatsEvents();
     AutoPopController::current().registerGameEndData(end);
     MapMerchantModel::current().endGame(levelNo, isWon, isClose);
@@ -221,12 +246,10 @@ void GameModel::endGame(const std::string& wanted)
     DealsModel::current().getProgressiveSale();
     if (!isWon || isPOI())
         StatsController::current().clearRoundHash();
-    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, end, map = level->map] {
-        _dispatcher.send(GameEvent::ADS);
-        _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
-        _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
-    });
+    return end;
 }
+
+// ---- victories
 
 bool GameModel::isWon() const
 {
@@ -238,6 +261,47 @@ void GameModel::scoreLeftovers()
 {
     for (int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 0; tiles > 0; --tiles)
         scoreUpdate("makePair", {});
+}
+
+/// Nothing can be done on the board any more, but much is still to be seen.
+void GameModel::keepVictory()
+{
+    if (!isWon() || EndGameLoopModel::isSetStarted() || LiveOpsModel::isActive())
+        return;
+    const int leftovers = BoardUtils::current().grid().countTiles() *
+                          ScoreRules::points("makePair", UserModel::current().getLevelWins(_levelNo)) * multiplier;
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().set(VICTORY, Value::record({{"levelNo", _levelNo},
+                                                      {"chests", _stage},
+                                                      {"score", score + leftovers},
+                                                      {"timeLeft", timeLeft()},
+                                                      {"timeToFinish", _timeToFinish}}));
+    storage.flushData();
+}
+
+/// With the next turn all that the player has is there.
+void GameModel::claimVictory()
+{
+    later(0, &GameModel::recordVictory);
+}
+
+void GameModel::recordVictory()
+{
+    const Value victory = StorageManager::current().getUserData()[VICTORY];
+    const auto whole = [&victory](const char* name) { return static_cast<int>(victory[name].whole()); };
+    const LevelVO* level = victory.isRecord() ? LevelsModel::current().getLevel(whole("levelNo")) : nullptr;
+    if (!level || gameStarted())
+        return;
+    UserModel::current().currentLevel = _levelNo = level->number;
+    mode = level->mode;
+    setTasksForLevel(isPOI() ? -1 : _levelNo, whole("chests"));
+    for (const auto& [type, task] : tasks)
+        task->achieved = task->amount;
+    score = whole("score");
+    startClock(whole("timeLeft"));
+    _timeToFinish = victory["timeToFinish"].number();
+    recordEnd(END_SUCCESS, *level);
+    tasks.clear();
 }
 
 int GameModel::starsOf(int levelNo) const

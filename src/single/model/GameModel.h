@@ -35,7 +35,7 @@ public:
 
     static constexpr int INFINITY_TIME = AttemptClock::INFINITY_TIME;
 
-    explicit GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(dispatcher) {}
+    explicit GameModel(EventSender& dispatcher);
 
     // Its course.
 
@@ -52,6 +52,8 @@ public:
     /// Ends the attempt when there is nothing left to do, or when the time is over and nobody wants more.
     void performGameEnding();
     void endGame(const std::string& ending);
+    /// The game was ended by the device while the player saw his victory: he has it when he comes back.
+    void claimVictory();
 
     // The level.
 
@@ -169,6 +171,9 @@ private:
     void tellStable();
     bool isWon() const;
     void scoreLeftovers();
+    void keepVictory();
+    void recordVictory();
+    GameEndVO recordEnd(const std::string& ending, const LevelVO& level);
     int starsOf(int levelNo) const;
     bool checkFuuu(const std::string& ending);
     void payCoins(int boardLevelNo);

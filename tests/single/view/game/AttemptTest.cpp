@@ -308,6 +308,30 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
     EXPECT_GT(GameModel::current().totalAwardCoinsNo, GameModel::current().awardCoinsNo);
 }
 
+/// The device may end the game while the leftovers go, while flowers fall, and while the guide cheers.
+TEST_F(AttemptTest, a_victory_is_there_however_the_game_ends)
+{
+    int level = 12;
+    for (const double moment : {0.1, 2.0, 8.0, 25.0}) {
+        SCOPED_TRACE(moment);
+        begin(++level);
+        const int before = lives(), money = coins();
+        while (!GameModel::current().checkTaskDone(false))
+            ASSERT_TRUE(player.followWay());
+        run->play(moment);
+        for (int times = 0; times < 2; ++times) { // once, however often he comes
+            kill();
+            start();
+            run->play(5);
+            EXPECT_TRUE(UserModel::current().isLevelFinished(level));
+            EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(level), 1);
+            EXPECT_EQ(lives(), before + 1);
+        }
+        EXPECT_GT(coins(), money);
+    }
+    expectAgreement();
+}
+
 /// The telephone rings in the middle of it, at any moment.
 TEST_F(AttemptTest, an_ending_survives_whatever_interrupts_it)
 {
