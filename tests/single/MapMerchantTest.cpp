@@ -12,6 +12,7 @@
 #include "single/GameTest.h"
 #include "view/components/MerchantGift.h"
 #include "view/map/Map.h"
+#include "view/map/MapCamera.h"
 #include "view/map/MapLevel.h"
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
 #include "view/screens/MapScreen.h"
@@ -177,6 +178,14 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
     play(1);
     EXPECT_FALSE(isOpen("levelStarPanel")) << "it can't be played yet";
     PopUpManager::current().closeAllPanels();
+
+    const Map& map = *MapScreen::shownMap();
+    map.camera().zoomMap(map.node(START - 8)->pos(), false);
+    const Point before = map.node(START)->toGlobal({});
+    map.camera().setFocusTo(true);
+    play(0.03);
+    EXPECT_LT((map.node(START)->toGlobal({}) - before).length(), 200) << "he has spoken: the camera glides";
+    play(1);
 
     for (int level = START + 1; level <= START + 3; ++level)
         win(level);

@@ -18,6 +18,7 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/TreasuresModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -368,16 +369,22 @@ void Map::removeHighlighting()
         DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
 }
 
+const MapChest* Map::fullChest() const
+{
+    for (const int zone : TreasuresModel::current().waitingZones())
+        if (const MapChest* chest = this->chest(zone); chest && chest->shouldBeAwarded())
+            return chest;
+    return nullptr;
+}
+
 void Map::onCheckAwardChest()
 {
     _camera->setFocusTo(true);
-    const MapChest* due = nullptr;
-    for (const int zone : TreasuresModel::current().waitingZones())
-        if (const MapChest* chest = this->chest(zone); !due && chest && chest->shouldBeAwarded())
-            due = chest;
+    const MapChest* due = fullChest();
     if (!due) {
         onCheckAvailable();
-        return AutoPopController::current().forceExecutePendingEvents();
+        AutoPopController::current().forceExecutePendingEvents();
+        return _guide->onTreasuresOpened();
     }
     const bool hasToMove = _sheet->haveToMove(due->pos());
     _camera->zoomMap(due->pos(), true);
@@ -393,6 +400,8 @@ void Map::onCheckAwardChest()
 void Map::openAward(const TreasureInit& chest)
 {
     _isAwardComing = false;
-    if (MapScreen::shownMap() == this && PopUpManager::current().panelsNo() == 0)
+    if (TutorialsModel::isTutorialDisplayed())
+        later(AWARD_WAIT, &Map::openAward, chest);
+    else if (MapScreen::shownMap() == this && PopUpManager::current().panelsNo() == 0)
         Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest});
 }

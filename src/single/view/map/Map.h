@@ -72,6 +72,8 @@ public:
     MapLevelPoi* poi(int levelNo) const;
     MapChest* chest(int zone) const;
     MapLock* lock(int lockNo) const;
+    /// A treasure that is full and was not opened yet.
+    const MapChest* fullChest() const;
     const std::map<int, Ref<MapLevel>>& levels() const { return _levels; }
     const std::map<int, Ref<MapLevelPoi>>& pois() const { return _pois; }
     /// The level that is played next, or that the player has chosen.

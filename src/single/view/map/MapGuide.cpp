@@ -316,8 +316,20 @@ const IMapControl* MapGuide::getNextLevelForCharacter() const
 
 // ---- the end of a world, and of all
 
+void MapGuide::onTreasuresOpened()
+{
+    if (std::exchange(_isMoveDue, false))
+        checkMoveToNextMap();
+}
+
 void MapGuide::checkMoveToNextMap()
 {
+    _isMoveDue = _map.fullChest();
+    if (_isMoveDue) {
+        if (!AutoPopController::current().hasEvents()) // else the treasure is among them
+            Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
+        return;
+    }
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
     const int completed = user.maxCompletedLevel(), map = _map.mapNo();

@@ -36,6 +36,7 @@ public:
     // After the last level of a world.
 
     void checkMoveToNextMap();
+    void onTreasuresOpened();
 
     void hideEglArrow();
     void onResize();
@@ -45,6 +46,7 @@ private:
     Ref<Image> _arrow;    // on the map
     int _arrowLevel = 0;  // at which it points
     Ref<Image> _eglArrow; // on the screen
+    bool _isMoveDue = false; // to the next world, once the treasures of this one are open
     bool _isSeen = false; // the curtain is up
 
     void onMapStable(const MapEvent::Level& event);

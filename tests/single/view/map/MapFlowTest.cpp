@@ -4,6 +4,7 @@
 #include "controller/EventsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/TreasuresModel.h"
 #include "single/GameTest.h"
@@ -108,6 +109,31 @@ TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
     const Point after = MapScreen::shownMap()->node(30)->toGlobal({});
     EXPECT_GT(after.y, before.y + 100);
     EXPECT_FALSE(EventsMap::isOpen("levelStarPanel"));
+}
+
+TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the_next_one_is_shown)
+{
+    isTaught = true;
+    start();
+    const int last = LevelsModel::current().getMaxLevelForMap(1), zone = LevelsModel::current().getZone(last);
+    Progress::reach(last + 1);
+    user().user()->levels.erase(last + 1);
+    ASSERT_TRUE(user().isMapFinished(1));
+    const int level = TreasuresModel::current().getTreasureByZone(zone)->treasures.back().level;
+    ItemsModel::current().addItem(ItemsModel::CHEST, 1, std::to_string(zone) + "_" + std::to_string(level));
+    openMap();
+    Context::dispatcher().send(MapEvent::MAP_STABLE);
+    for (int times = 0; times < 100 && !EventsMap::isOpen("treasureRewardPanel"); ++times) {
+        ASSERT_FALSE(TutorialsModel::isTutorialDisplayed("finish_map_11"));
+        run->play(0.1);
+    }
+    run->play(2);
+    player.tap(Point{100, 900});
+    run->play(3);
+    ASSERT_TRUE(run->tap("claimButton"));
+    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); }));
+    run->play(3);
+    EXPECT_FALSE(EventsMap::isOpen("treasureRewardPanel"));
 }
 
 TEST_F(MapFlowTest, a_turn_keeps_the_place_and_what_is_shown_there)
