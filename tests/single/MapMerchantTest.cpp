@@ -1,4 +1,5 @@
 // The merchant of the map as players meet him: served to his last parcel, missed, and with the game killed in between.
+#include "MapFaults.h"
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
@@ -220,6 +221,8 @@ TEST_F(MapMerchantTest, parcels_cover_no_level)
                 EXPECT_FALSE(dynamic_cast<const MerchantGift*>(hit)) << "on level " << number;
         }
         EXPECT_GT(parcels, 50) << "or else it is no test";
+        const auto hidden = MapFaults::ofGuide();
+        EXPECT_TRUE(hidden.empty()) << testing::PrintToString(hidden);
     }
 }
 

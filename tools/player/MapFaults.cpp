@@ -5,6 +5,7 @@
 #include "text/TextField.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
+#include "view/components/MerchantGift.h"
 #include "view/map/HitAreaButton.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
@@ -73,16 +74,18 @@ std::pair<double, std::string> freePart(const Face& face)
     return {all == 0 ? 1 : static_cast<double>(free) / all, other};
 }
 
-/// Whatever tells the player something, by the map's layer.
-void collectSigns(const DisplayObject& view, const Container& layer, std::vector<Rect>& found)
+/// Whatever tells the player something, by the map's layer. The merchant's parcels are ahead of the player.
+void collectSigns(const DisplayObject& view, const Container& layer, bool isAhead, std::vector<Rect>& found)
 {
     if (!view.isVisible())
         return;
+    if (dynamic_cast<const MerchantGift*>(&view))
+        return isAhead ? found.push_back(view.bounds(layer)) : void();
     if (view.name == "sign" || dynamic_cast<const TextField*>(&view))
         return found.push_back(view.bounds(layer));
     if (const auto* group = dynamic_cast<const Container*>(&view))
         for (const Ref<DisplayObject>& child : group->children())
-            collectSigns(*child, layer, found);
+            collectSigns(*child, layer, isAhead, found);
 }
 
 } // namespace
@@ -146,7 +149,7 @@ std::vector<std::string> MapFaults::ofGuide()
         const Rect body{feet.x + BODY.x, feet.y + BODY.y, BODY.width, BODY.height};
         for (const IMapControl* other : places) {
             std::vector<Rect> signs;
-            collectSigns(*other, map->layer(), signs);
+            collectSigns(*other, map->layer(), own->isLevel() && other->levelNo() >= own->levelNo(), signs);
             for (const Rect& sign : signs) {
                 const Rect hidden = intersect(body, sign);
                 if (!hidden.isEmpty() && hidden.width * hidden.height > HIDDEN * sign.width * sign.height)

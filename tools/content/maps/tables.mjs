@@ -23,64 +23,68 @@ const ROOM = {
     level: [-48, -48, 48, 60], house: [-84, -176, 84, 10], gate: [-118, -156, 118, 20], chest: [-98, -118, 98, 66],
     previous: [-68, -66, 68, 66], next: [-68, -66, 68, 66],
 };
-/// The same of the parcel, with its clock and the room that takes taps.
-const PARCEL = [-64, -132, 44, 0];
-/// Where it can stand beside its level. The game puts it at the first one, and the table moves it from there.
-const SPOTS = [[30, -60], [-20, -60], [112, 40], [-92, 40], [10, 190], [112, -30], [-92, -30], [112, 110], [-92, 110]];
-
 const LITTLE = 800; // square units that are hardly seen
 
-/// Where the guide likes to stand beside a level or a house, seen from its place: there at its right or left, or not far away.
-const STAND = { level: [92, 30], house: [112, 8] };
-const FARTHEST = 130, FAR = 40; // from there, and what is as odd as covering one of LITTLE
 const range = (from, to, step) => Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, i) => from + i * step);
-const standsAt = ([x, y]) => range(-48, 60, 12).flatMap(dx => range(-108, 132, 12).map(dy => [x + dx, y + dy, Math.hypot(dx, dy) / FAR]))
-    .filter(([, , odd]) => odd * FAR <= FARTHEST).sort((a, b) => a[2] - b[2]);
+/// Places around the usual one, the nearest first, and how odd each is: as much as covering so often LITTLE.
+const placesAround = ([x, y], farthest) => range(-farthest, farthest, 12)
+    .flatMap(dx => range(-farthest, farthest, 12).map(dy => [x + dx, y + dy, Math.hypot(dx, dy) / 30]))
+    .filter(([, , odd]) => odd * 30 <= farthest).sort((a, b) => a[2] - b[2]);
+
+/// Where the guide stands beside a level or a house, seen from its place, unless something is there: at its right or left.
+const STAND = { level: [92, 30], house: [112, 8] };
+const STANDS = { level: placesAround(STAND.level, 132), house: placesAround(STAND.house, 132) };
 /// What he covers around his feet: his body, and the beak that points to the node at his left.
 const GUIDE = [[-42, -115, 56, -2], [-62, -94, -42, -64]];
 
 const overlap = (a, b) => Math.max(0, Math.min(a[2], b[2]) - Math.max(a[0], b[0])) * Math.max(0, Math.min(a[3], b[3]) - Math.max(a[1], b[1]));
 const around = ([left, top, right, bottom], x, y) => [x + left, y + top, x + right, y + bottom];
 
-function parcelOffsets(node, nodes) {
-    const near = nodes.filter(other => other !== node && ROOM[other.kind] && Math.hypot(other.x - node.x, other.y - node.y) < 400)
-        .map(other => around(ROOM[other.kind], other.x, other.y));
-    const covered = ([x, y]) =>
-        Math.round(near.reduce((sum, room) => sum + overlap(room, around(PARCEL, node.x + x, node.y + y)), 0) / LITTLE);
-    const best = SPOTS.reduce((best, spot) => covered(spot) < covered(best) ? spot : best);
-    return best === SPOTS[0] ? {} : { prOffsetX: best[0] - SPOTS[0][0], prOffsetY: best[1] - SPOTS[0][1] };
-}
-
-/// Where the parcel of a level stands, with the room that it takes.
-const parcelOf = (node, nodes) => {
-    const { prOffsetX = 0, prOffsetY = 0 } = parcelOffsets(node, nodes);
-    return around(PARCEL, node.x + SPOTS[0][0] + prOffsetX, node.y + SPOTS[0][1] + prOffsetY);
-};
-
 const facing = ([left, top, right, bottom], side) => (side === 1 ? [left, top, right, bottom] : [-right, top, -left, bottom]);
+
+const guideAt = ({ x, y }, side, stand) => GUIDE.map(part => around(facing(part, side), x + stand[0], y + stand[1]));
 
 /// Sets where the guide stands at each level and house, `guide` telling at which side: where he covers as little as can be of
 /// all that has to be seen. `cost` tells what else speaks against a place.
 export function placeGuide(nodes, cost) {
     const placed = (rooms, weight) => nodes.filter(node => rooms[node.kind])
         .map(node => ({ node, weight, room: around(rooms[node.kind], node.x, node.y) }));
-    const seen = [...placed(ROOM, 2), ...placed(SIGN, 8),
-        ...nodes.filter(node => node.kind === 'level').map(node => ({ room: parcelOf(node, nodes), before: node.number }))];
+    const seen = [...placed(ROOM, 2), ...placed(SIGN, 8)];
     for (const own of nodes.filter(node => STAND[node.kind])) {
         const near = seen.filter(({ room: [left, top] }) => Math.hypot(left - own.x, top - own.y) < 500);
-        // Parcels stand there now and then, ahead of the player, and seldom behind him.
-        const weightOf = ({ weight, before }) => weight ?? (before > own.number ? 1 : .2);
         let least = Infinity;
-        for (const [x, y, odd] of standsAt(STAND[own.kind]))
+        for (const [x, y, odd] of STANDS[own.kind])
             for (const side of odd < least ? [1, -1] : []) {
-                const feet = [own.x + side * x, own.y + y], shape = GUIDE.map(part => around(facing(part, side), ...feet));
+                const feet = [own.x + side * x, own.y + y], shape = guideAt(own, side, [side * x, y]);
                 const hidden = ({ room }) => shape.reduce((sum, part) => sum + overlap(part, room), 0);
-                const all = near.reduce((sum, other) => sum + weightOf(other) * hidden(other), 0) / LITTLE + cost(...feet) + odd;
+                const all = near.reduce((sum, other) => sum + other.weight * hidden(other), 0) / LITTLE + cost(...feet) + odd;
                 if (all >= least) continue;
                 least = all;
                 Object.assign(own, { guide: side, stand: [side * x, y] });
             }
     }
+}
+
+/// What a parcel of the merchant takes, with its clock and the room that takes taps, and where the game puts it beside a level.
+const PARCEL = [-64, -132, 44, 0], BESIDE = [30, -60];
+const SPOTS = placesAround(BESIDE, 180);
+
+/// Moves the parcel of a level to where it covers no level, house, gate or chest, nor the guide, who waits before it.
+function parcelOffsets(level, nodes) {
+    const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450);
+    const taken = [
+        ...near.filter(({ kind }) => ROOM[kind]).map(({ kind, x, y }) => ({ weight: 4, room: around(ROOM[kind], x, y) })),
+        ...near.filter(({ kind, number }) => kind === 'level' && number <= level.number && number > level.number - 9)
+            .map(node => ({ weight: 5, room: guideAt(node, node.guide, node.stand)[0] })),
+    ];
+    let best, least = Infinity;
+    for (const [x, y, odd] of SPOTS) {
+        if (odd >= least) break;
+        const parcel = around(PARCEL, level.x + x, level.y + y);
+        const all = odd + taken.reduce((sum, { weight, room }) => sum + weight * overlap(room, parcel), 0) / LITTLE;
+        if (all < least) [best, least] = [{ prOffsetX: x - BESIDE[0], prOffsetY: y - BESIDE[1] }, all];
+    }
+    return best.prOffsetX || best.prOffsetY ? best : {};
 }
 
 /// What the box with a house's slots takes, seen from the middle of its lower edge; a padlock hangs at its top.
@@ -95,7 +99,7 @@ export function placeSlots(house, nodes, top, [width, height]) {
     const near = nodes.filter(node => ROOM[node.kind] && Math.hypot(node.x - house.x, node.y - house.y) < 700).map(node => (
         node.kind === 'level' ? { weight: 20, room: around([-40, -40, 40, 44], node.x, node.y) }
             : { weight: 1, room: around(ROOM[node.kind], node.x, node.y) }));
-    near.push({ weight: 10, room: around(facing(GUIDE[0], house.guide), house.x + house.stand[0], house.y + house.stand[1]) });
+    near.push({ weight: 10, room: guideAt(house, house.guide, house.stand)[0] });
     const isOut = ([left, upper, right, lower]) =>
         left < BARS[0] || upper < BARS[1] || right > width - BARS[2] || lower > height - BARS[3];
     let best, least = Infinity;
