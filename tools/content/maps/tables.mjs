@@ -67,15 +67,16 @@ export function placeGuide(nodes, cost) {
 
 /// What a parcel of the merchant takes, with its clock and the room that takes taps, and where the game puts it beside a level.
 const PARCEL = [-64, -132, 44, 0], BESIDE = [30, -60];
-const SPOTS = placesAround(BESIDE, 180);
+const SPOTS = placesAround(BESIDE, 204);
 
 /// Moves the parcel of a level to where it covers no level, house, gate or chest, nor the guide, who waits before it.
 function parcelOffsets(level, nodes) {
     const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450);
     const taken = [
         ...near.filter(({ kind }) => ROOM[kind]).map(({ kind, x, y }) => ({ weight: 4, room: around(ROOM[kind], x, y) })),
+        ...near.filter(({ kind }) => SIGN[kind]).map(({ kind, x, y }) => ({ weight: 30, room: around(SIGN[kind], x, y) })),
         ...near.filter(({ kind, number }) => kind === 'level' && number <= level.number && number > level.number - 9)
-            .map(node => ({ weight: 5, room: guideAt(node, node.guide, node.stand)[0] })),
+            .map(node => ({ weight: 9, room: guideAt(node, node.guide, node.stand)[0] })),
     ];
     let best, least = Infinity;
     for (const [x, y, odd] of SPOTS) {
