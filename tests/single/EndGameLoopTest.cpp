@@ -172,6 +172,26 @@ TEST_F(EndGameLoopTest, new_levels_give_the_set_some_time)
     EXPECT_NE(callsOf("setEndGameActive"), "");
 }
 
+TEST_F(EndGameLoopTest, a_set_may_run_out_while_the_map_is_hidden)
+{
+    const auto show = [this](const char* screen) {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
+        run->play(6);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    };
+    ASSERT_GT(beginLevel(), 0);
+    endLevel(GameModel::END_SUCCESS);
+    release(LAST_LEVEL + 5);
+    start();
+    show(ScreensMap::MAP_SCREEN);
+    ASSERT_TRUE(run->sees("eglButton"));
+    show(ScreensMap::WORLDS_SCREEN);
+    UserModel::current().user()->currentTime += 13 * 3600;
+    show(ScreensMap::MAP_SCREEN);
+    EXPECT_FALSE(run->sees("eglButton"));
+}
+
 TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
 {
     const int first = beginLevel();

@@ -117,6 +117,33 @@ TEST_F(GiftsTest, a_gift_is_taken_once_whatever_happens)
     }
 }
 
+TEST_F(GiftsTest, gifts_go_back_one_after_the_other)
+{
+    for (const char* sender : {"cy", "di", "ed"})
+        server->makePlayer(sender);
+    play(ada);
+    const Value requests = Value::list();
+    for (const char* sender : {"cy", "di", "ed"})
+        requests.add(Value::record({{"id", sender},
+                                    {"from", Value::record({{"id", sender}, {"name", sender}})},
+                                    {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
+    helpers().registerMessages(requests);
+    ASSERT_EQ(helpers().messages().size(), 3u);
+    run->command("login cancel");
+    helpers().sendGiftBack("cy");
+    run->play(2);
+    EXPECT_EQ(helpers().messages().size(), 3u) << "the player has thought better of it";
+    run->command("login ok");
+    for (const char* sender : {"cy", "di", "ed", "ed"})
+        helpers().sendGiftBack(sender);
+    EXPECT_FALSE(helpers().canSendGiftBack("ed")) << "it is on its way";
+    EXPECT_EQ(helpers().messages().size(), 3u);
+    run->play(5);
+    EXPECT_TRUE(helpers().messages().empty());
+    for (const char* sender : {"cy", "di", "ed"})
+        EXPECT_EQ(giftsOf(sender), 1u) << sender;
+}
+
 TEST_F(GiftsTest, whoever_has_got_a_life_waits_a_day_whatever_the_device_thinks)
 {
     play(ada);

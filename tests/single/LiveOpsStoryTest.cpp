@@ -8,6 +8,7 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/LiveOpsPictures.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "single/KeptReports.h"
@@ -216,6 +217,63 @@ TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
     run->play(1);
     run->command("network on");
     killAndLook("after the last chest", 110, 2);
+}
+
+TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
+{
+    const int coins = UserModel::current().coins();
+    openMap();
+    win(1);
+    run->play(5);
+    win(2);
+    run->play(6);
+    for (const double opened : {0., 0.2, 3.}) { // seconds ago
+        ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name)) << opened;
+        EXPECT_TRUE(run->sees("txtInfo")) << "closed, " << opened;
+        if (opened > 0)
+            run->tap("txtInfo");
+        run->play(opened);
+        run->application.deactivate();
+        run->play(5);
+        run->application.activate();
+        run->play(1);
+    }
+    openChest();
+    run->play(6);
+    EXPECT_EQ(events().currentStage(), 2) << "the map goes on, once";
+    EXPECT_EQ(UserModel::current().coins(), coins + 2 * 10 + 70);
+}
+
+TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)
+{
+    const auto keepTurning = [this] {
+        for (int turn = 0; turn < 20; ++turn) {
+            Window::current().resize(Window::current().height(), Window::current().width());
+            run->play(0.7);
+        }
+        run->play(3); // until the picture stands again
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+    };
+    openMap();
+    beginLevel(1);
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.winLevel());
+    keepTurning();
+    beginLevel(2);
+    GameModel::current().endGame(GameModel::END_MOVESOUT);
+    keepTurning();
+    beginLevel(1);
+}
+
+TEST_F(LiveOpsStoryTest, an_event_without_its_pictures_comes_another_time)
+{
+    run->command("network off");
+    run->play(1);
+    ExampleEvents::begin(ExampleEvents::FESTIVAL, 1);
+    ASSERT_FALSE(LiveOpsPictures::hasMap(*events().getOpByEventId(ExampleEvents::FESTIVAL)));
+    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {ExampleEvents::FESTIVAL}});
+    run->play(3);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
 }
 
 /// In each of its panels.

@@ -7,6 +7,7 @@
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
 #include "model/FriendsModel.h"
+#include "model/HelpersModel.h"
 #include "model/UserModel.h"
 
 #include <map>
@@ -41,38 +42,57 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
 
 // ---- gifts
 
-void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends)
+void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends,
+                        std::function<void(bool hasGone)> then)
 {
-    if (_gift || !SocialLogin::current().isSupported())
-        return;
     friends.resize(std::min(friends.size(), MAX_FRIENDS));
-    const Value data = Value::record({{"data", Value::record({{"gift", gift}, {"qty", "1"}})}});
+    _gifts.push_back({gift, std::move(friends), std::move(then)});
+    if (_gifts.size() == 1)
+        askAboutGift();
+}
+
+/// Some may have got a life while this one waited.
+void Sharing::askAboutGift()
+{
+    if (_gifts.empty())
+        return;
+    Gift& gift = _gifts.front();
+    if (gift.name == HelpersModel::LIFE_GIFT)
+        std::erase_if(gift.friends, [](const std::string& id) { return !FriendsModel::current().canSendLife(id); });
+    if (gift.friends.empty() || !SocialLogin::current().isSupported())
+        return endGift(false);
+    const Value data = Value::record({{"data", Value::record({{"gift", gift.name}, {"qty", "1"}})}});
     SocialLogin::current().showRequestDialog({.title = "Send Free Gifts to Your Friends",
                                               .message = "Enjoy a FREE Life. Mahjong Kelmara!",
                                               .data = Json::write(data),
-                                              .recipients = friends});
-    _gift = Gift{gift, std::move(friends)};
+                                              .recipients = gift.friends});
 }
 
 void Sharing::onGiftSent(const SocialLogin::Event& event)
 {
-    const std::optional<Gift> gift = std::exchange(_gift, std::nullopt);
-    if (!gift || event.requestId.empty())
-        return;
-    const Value friends = toValue(gift->friends);
+    if (_gifts.empty() || event.requestId.empty())
+        return endGift(false);
+    const Gift& gift = _gifts.front();
+    const Value friends = toValue(gift.friends);
     CallsMap& calls = CallsMap::current();
-    calls.sendGift(friends, gift->name);
-    if (gift->name == "life")
+    calls.sendGift(friends, gift.name);
+    if (gift.name == HelpersModel::LIFE_GIFT)
         calls.sendLives(friends);
-    FriendsModel::current().sendLifeCooldown(gift->friends);
-    _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
+    FriendsModel::current().sendLifeCooldown(gift.friends);
+    endGift(true);
 }
 
-/// Views offer it again.
-void Sharing::onGiftKept()
+/// Views offer again what was kept.
+void Sharing::endGift(bool hasGone)
 {
-    _gift.reset();
+    if (_gifts.empty())
+        return;
+    const auto then = std::move(_gifts.front().then);
+    _gifts.pop_front();
+    if (then)
+        then(hasGone);
     _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
+    askAboutGift();
 }
 
 // ---- posts

@@ -3,6 +3,8 @@
 #include "codec/Value.h"
 #include "controller/SignIn.h"
 
+#include <deque>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -12,8 +14,10 @@ class Sharing : public SignIn {
 public:
     static constexpr size_t MAX_FRIENDS = 50; // that one gift reaches
 
-    /// The network's own window asks the player first. Friends beyond the most are left out.
-    void sendGifts(const std::string& gift, std::vector<std::string> friends);
+    /// The network's own window asks the player first, about one gift after the other. Friends beyond the most are left
+    /// out. In the end it tells whether the gift has gone.
+    void sendGifts(const std::string& gift, std::vector<std::string> friends,
+                   std::function<void(bool hasGone)> then = {});
 
     // Posts, for players who are connected. Without leave to publish, the last one waits for it.
 
@@ -43,19 +47,22 @@ private:
     struct Gift {
         std::string name;
         std::vector<std::string> friends;
+        std::function<void(bool hasGone)> then;
     };
     struct Post {
         std::string endpoint;
         Value body;
     };
 
-    std::optional<Gift> _gift; // about which the player is being asked
+    std::deque<Gift> _gifts;   // about the first one the player is being asked
     std::optional<Post> _post; // waits for leave
     bool _isPublishAllowed = false;
     bool _hasLiked = false;
 
+    void askAboutGift();
     void onGiftSent(const SocialLogin::Event& event);
-    void onGiftKept();
+    void onGiftKept() { endGift(false); }
+    void endGift(bool hasGone);
 
     void share(const std::string& type, std::initializer_list<std::pair<std::string_view, Value>> about);
     void shareAction(const std::string& action, std::string_view what, int value);

@@ -79,7 +79,6 @@ struct LiveOpRewardInit {
     bool isMirrored = false;
     Weak<DisplayObject> mapChest = {}; // from which it flies
     Value rewards = {};
-    bool reopen = false;                 // it was open when the player left the program
     std::function<void()> callback = {}; // once the player has taken all
 };
 

@@ -105,14 +105,16 @@ std::string FriendsModel::getFriendPhoto(const std::string& userId) const
 
 // ---- lives for them
 
-void FriendsModel::sendLife(const std::vector<std::string>& userIds)
+void FriendsModel::sendLife(const std::vector<std::string>& userIds, std::function<void(bool hasGone)> then)
 {
     if (userIds.empty())
         return;
     std::vector<std::string> able = userIds;
     std::erase_if(able, [this](const std::string& id) { return !canSendLife(id); });
     if (!able.empty())
-        CallsMap::current().sendGifts(HelpersModel::LIFE_GIFT, able);
+        CallsMap::current().sendGifts(HelpersModel::LIFE_GIFT, able, std::move(then));
+    else if (then)
+        then(false);
     _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
 }
 

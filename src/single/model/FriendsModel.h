@@ -35,8 +35,8 @@ public:
     const FriendVO* getFriendById(const std::string& userId) const;
     std::string getFriendPhoto(const std::string& userId) const;
 
-    /// Sends one to all of them who may get it now.
-    void sendLife(const std::vector<std::string>& userIds);
+    /// Sends one to all of them who may get it now; in the end it tells whether it has gone.
+    void sendLife(const std::vector<std::string>& userIds, std::function<void(bool hasGone)> then = {});
     /// They have got one.
     void sendLifeCooldown(const std::vector<std::string>& userIds);
     static bool canSendLife(const FriendVO& one);

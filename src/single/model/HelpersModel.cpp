@@ -454,18 +454,34 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
     _dispatcher.send(HelperEvent::COOLDOWN_TICK);
 }
 
+bool HelpersModel::canSendGiftBack(const std::string& requestId) const
+{
+    const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
+    return message != _messages.end() && !message->isBeingAnswered &&
+           (message->gift != LIFE_GIFT || FriendsModel::current().canSendLife(message->senderId));
+}
+
 void HelpersModel::sendGiftBack(const std::string& requestId)
 {
-    const auto found = std::ranges::find(_messages, requestId, &MessageVO::requestId);
-    if (found == _messages.end())
+    if (!canSendGiftBack(requestId))
         return;
-    const MessageVO message = *found;
-    _messages.erase(found);
-    if (message.gift == LIFE_GIFT)
-        FriendsModel::current().sendLife({message.senderId});
+    const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
+    message->isBeingAnswered = true;
+    const auto onEnd = [this, requestId](bool hasGone) {
+        const auto answered = std::ranges::find(_messages, requestId, &MessageVO::requestId);
+        if (answered == _messages.end())
+            return;
+        answered->isBeingAnswered = false;
+        if (!hasGone)
+            return;
+        _messages.erase(answered);
+        _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
+    };
+    const std::string gift = message->gift, sender = message->senderId;
+    if (gift == LIFE_GIFT)
+        FriendsModel::current().sendLife({sender}, onEnd);
     else
-        CallsMap::current().sendGifts(message.gift, {message.senderId});
-    _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
+        CallsMap::current().sendGifts(gift, {sender}, onEnd);
 }
 
 void HelpersModel::clearMessages()

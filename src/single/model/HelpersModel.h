@@ -98,8 +98,9 @@ public:
     bool maxReached(const std::string& gift) const;
     /// Each request gives once.
     void acceptGift(const std::string& gift, const std::string& requestId);
-    /// The same for who sent it; the message is answered then.
+    /// The same for who sent it. The message goes when the gift has gone.
     void sendGiftBack(const std::string& requestId);
+    bool canSendGiftBack(const std::string& requestId) const;
     void clearMessages();
 
 private:

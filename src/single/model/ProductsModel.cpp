@@ -168,7 +168,7 @@ void ProductsModel::onProducts(const Billing::Event& event)
     if (!_productsLoaded)
         applyPrices(event.products);
     else if (const std::string product = std::exchange(_pendingPurchase, {}); !product.empty())
-        Billing::current().purchase(product);
+        order(product);
 }
 
 /// Android may have none yet; then it is asked again.
@@ -214,8 +214,14 @@ void ProductsModel::purchaseProduct(const std::string& id)
         Billing::current().consume(product->platformId);
     } else {
         _pendingPurchase.clear();
-        Billing::current().purchase(product->platformId);
+        order(product->platformId);
     }
+}
+
+void ProductsModel::order(const std::string& platformId)
+{
+    _wanted = platformId;
+    Billing::current().purchase(platformId);
 }
 
 void ProductsModel::onConsumed(const Billing::Event& event)
@@ -266,14 +272,20 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
 
 // ---- the receipt
 
-/// What is reported once more is either credited or being checked.
+/// What is reported once more is either credited or being checked. On iOS the store may answer a wish with what somebody
+/// else who plays on this device has paid for: he gets it when he is back, and this player has bought nothing.
 void ProductsModel::take(const Billing::Purchase& purchase)
 {
+    const bool isWanted = purchase.productId == _wanted;
     const PurchaseVO own = PurchaseVO::from(purchase);
     if (_credited.contains(own.orderId))
         Billing::current().finish(purchase);
     else if (UncheckedPurchases::add(own))
-        check(own, true);
+        return check(own, true);
+    if (!isWanted)
+        return;
+    fail();
+    showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
 }
 
 /// One check at a time for each. What the catalogue lacks waits until it has it.
@@ -311,6 +323,7 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
     if (status == 0)
         return onNoAnswer(purchase);
     _checks.erase(purchase.transactionId);
+    _wanted.clear();
     Billing::current().finish(purchase.toBilling());
     if (status == VERIFIED)
         return onVerified(purchase, answer["packageId"].text());
@@ -400,6 +413,7 @@ void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
 
 void ProductsModel::fail(const std::string& productId, const std::string& code)
 {
+    _wanted.clear();
     _dispatcher.send(ProductEvent::PAYMENT_FAILED, {.productId = productId, .failureCode = code});
 }
 

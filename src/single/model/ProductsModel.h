@@ -65,6 +65,7 @@ private:
     std::string _pendingPurchase;        // Android: waits for that
     std::map<std::string, bool> _checks; // transactions at the game server, and whether the player waits for the answer
     std::set<std::string> _credited;     // transactions
+    std::string _wanted;                 // the product that the store was asked for, until the player hears how it ended
 
     void askStore();
     void onNetworkChanged();
@@ -78,6 +79,7 @@ private:
     void onPurchaseFailed(const Billing::Event& event);
     void applyPrices(const std::vector<Billing::Product>& offers);
 
+    void order(const std::string& platformId);
     void take(const Billing::Purchase& purchase);
     void check(const PurchaseVO& purchase, bool isAwaited);
     void checkAgain();

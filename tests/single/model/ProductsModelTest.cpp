@@ -158,6 +158,25 @@ TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)
     expectBoth(with, "the next day");
 }
 
+TEST_F(ProductsModelTest, what_another_player_of_the_device_has_paid_for_is_his)
+{
+    newPlayer(IOS);
+    const Belongings before = onDevice();
+    run->command("network deaf");
+    buy("1001");
+    after(20);
+    const Value users = StorageManager::current().data()["users"], own = StorageManager::current().getUserData();
+    users.set("somebody", Value::record({{"purchases", own["purchases"].copy()}}));
+    own["purchases"].clear();
+    run->command("network on");
+    buy("1001");
+    run->play(3);
+    EXPECT_TRUE(PopUpManager::current().getPanel("serverErrorAlert"));
+    EXPECT_EQ(after(1), "failed ");
+    EXPECT_EQ(onDevice(), before);
+    EXPECT_EQ(users["somebody"]["purchases"].size(), 1u) << "he gets it when he is back";
+}
+
 TEST_F(ProductsModelTest, refused_receipts_and_unknown_products_give_nothing)
 {
     const Belongings before = onDevice();

@@ -10,4 +10,5 @@ struct MessageVO {
     std::string targetName, targetId;
     std::string senderName, senderId;
     bool accepted = false;
+    bool isBeingAnswered = false; // its gift is on the way back
 };

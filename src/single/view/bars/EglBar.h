@@ -24,6 +24,8 @@ public:
 
     EglBar(EventSender& bus, Screen screen);
     void dispose() override;
+    /// The tree has a place on the stage, wherever the bar is.
+    void placeScene();
 
 protected:
     void setupListeners() override;
@@ -47,7 +49,6 @@ private:
     void dropCoin(bool isLast);
     void flyCoins();
     void onCoinsLanded();
-    void placeScene();
     void showTree();
     void onWatercanThere();
     void onWatered(ClipFrameAnimator* gift);

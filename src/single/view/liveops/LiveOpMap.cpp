@@ -12,7 +12,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
-#include "tween/Tween.h"
+#include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
 #include "view/panels/store/PurchasePanel.h"
 
@@ -108,6 +108,12 @@ void LiveOpMap::update(bool makeZoom, bool tweenedZoom)
         zoomMap(last->pos(), tweenedZoom);
 }
 
+void LiveOpMap::onResize()
+{
+    Tweens::current().stop(*this); // the camera's way led to the old place
+    look(_seen, false, 0);
+}
+
 void LiveOpMap::hide()
 {
     if (character)
@@ -142,6 +148,7 @@ Rect LiveOpMap::seenLevels() const
 /// At its own zoom, unless the stage needs a larger ground. No level is cut by the sides that need not be.
 void LiveOpMap::look(Point place, bool tweened, double duration)
 {
+    _seen = place;
     auto* sheet = dynamic_cast<TouchSheet*>(parent());
     if (!sheet || !ground)
         return;

@@ -25,7 +25,8 @@ public:
     void setMap(int eventId);
     /// The screen goes. Nothing that was won is left behind.
     virtual void hide();
-    virtual void onResize() { update(true, false); }
+    /// Whoever flies, cheers or waits on the map goes on.
+    virtual void onResize();
     /// The camera can move.
     virtual bool isLarge() const { return true; }
 
@@ -59,6 +60,7 @@ protected:
 private:
     int _eventId = 0; // 0: to be built anew
     std::unique_ptr<LiveOpCoins> _coins;
+    Point _seen; // in the middle of the window
 
     void build(const LiveOpVO& op);
     Rect seenLevels() const;

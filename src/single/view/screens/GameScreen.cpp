@@ -27,7 +27,7 @@
 #include "systems/attempt/VoiceLines.h"
 #include "systems/tasks/TasksSystem.h"
 #include "time/Clock.h"
-#include "tween/Tween.h"
+#include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -175,7 +175,7 @@ void GameScreen::createChildren()
                           .placeClip = [this](DisplayObject& clip) { _background->setLikeBg(clip); },
                           .onFirstOpened = [this] { _levelStartQueue.executeNext(); },
                           .slideBarsOut = [this](double seconds) { slideBarsOut(seconds, true); },
-                          .restoreBars = [this] { onResize(); }});
+                          .restoreBars = [this] { bringBarsBack(); }});
     _game->onStageEnd = [this](const LevelVO& next) { _poiStages->endStage(next); };
 }
 
@@ -249,6 +249,7 @@ void GameScreen::removeChildrenOfLevel()
     _blurImage = nullptr;
     _settingsBar = nullptr;
     _tools = nullptr;
+    _areBarsOut = false;
     SettingsBar::clearPanel();
     _tileClips.reset();
 }
@@ -414,6 +415,10 @@ void GameScreen::onResize()
     placeHelpersBar();
     if (_isSeaClear)
         clearSea(0);
+    if (_eglBar)
+        _eglBar->placeScene();
+    if (_areBarsOut)
+        slideBarsOut(0, true);
     if (_blurImage)
         AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
 }
@@ -456,15 +461,27 @@ void GameScreen::showUserBalance()
     tweenFrom(*_userBalance, 0.3, {.alpha = 0}, Ease::linear);
 }
 
+void GameScreen::bringBarsBack()
+{
+    _areBarsOut = false;
+    onResize();
+}
+
+/// They stay out however the device is turned.
 void GameScreen::slideBarsOut(double seconds, bool withTopBars)
 {
+    _areBarsOut = withTopBars;
     _helpersBar->hide();
     const double above = _helpersBar->y() - _helpersBar->bounds().y; // the tiles that an undo brings back
-    tween(*_helpersBar, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20 + above});
+    const auto slide = [this, seconds](DisplayObject& bar, double y) {
+        Tweens::current().stop(bar);
+        tween(bar, seconds, {.y = y});
+    };
+    slide(*_helpersBar, AlignUtil::STAGE_HEIGHT + 20 + above);
     if (!withTopBars)
         return;
     for (DisplayObject* bar : std::initializer_list<DisplayObject*>{_topBar.get(), _timeLeftBar.get()})
-        tween(*bar, seconds, {.y = -bar->height() - 50});
+        slide(*bar, -bar->height() - 50);
 }
 
 void GameScreen::setBlur(bool isOn)

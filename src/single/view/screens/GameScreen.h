@@ -111,6 +111,7 @@ private:
     Ref<SettingsBar> _settingsBar;
     Ref<LevelTools> _tools;
     Ref<Image> _blurImage;
+    bool _areBarsOut = false; // of the stage, all of them
 
     void createChildren();
     void createSettingsBar();
@@ -139,5 +140,6 @@ private:
     void placeBar(DisplayObject* bar, const char* name) const;
     void slideBarsOut(double seconds, bool withTopBars);
     void clearSea(double seconds);
+    void bringBarsBack();
     void setHelperTooltips(bool areEnabled);
 };

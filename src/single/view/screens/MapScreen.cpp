@@ -137,8 +137,8 @@ void MapScreen::show(const InitObject& init)
     if (!Context::config()["ADS_FLOW_GDPR_ON"])
         AdMediationModel::current().init();
     GameModel::current().setMapStarted(true);
-    EndGameLoopModel::current().setMapActive(true);
     _map->start(*_sheet);
+    EndGameLoopModel::current().setMapActive(true);
     if (map.isChanged)
         bus.send(MapEvent::MAP_STABLE);
     AutoPopController::current().showAutoPopElementsForce();

@@ -11,6 +11,7 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
+#include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
@@ -237,13 +238,42 @@ TEST_F(PurchasePanelTest, a_film_brings_coins)
 
 TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)
 {
+    const auto turn = [this] {
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run->play(3);
+        ASSERT_TRUE(store());
+    };
+    for (const char* button : {"specialButton", "buy1001"}) {
+        open("coins");
+        run->command("purchase none");
+        run->tap(button);
+        turn();
+        EXPECT_FALSE(isEnabled("buy1001") || isEnabled("buy1002") || isEnabled("specialButton")) << button;
+        run->command("purchase cancel");
+        ProductsModel::current().purchaseProduct("1001");
+        run->play(1);
+        EXPECT_TRUE(isEnabled("buy1001") && isEnabled("specialButton")) << button;
+        run->tap("closeButton");
+        run->play(1);
+    }
+    open("lives");
+    Context::dispatcher().send(ProductEvent::REQUEST_PRODUCT_BUY_LIVES, {.productId = "5002"});
+    Window::current().resize(960, 540);
+    Context::dispatcher().send(ScreenEvent::RESIZE);
+    const DisplayObject* lives = GameRun::find(*store(), "buy5002");
+    ASSERT_TRUE(lives);
+    while (lives && lives->isTouchable())
+        lives = lives->parent();
+    EXPECT_TRUE(lives) << "or they could be bought twice";
+    run->play(5);
+    EXPECT_EQ(coins(), 200);
+
     open("coins");
     run->command("purchase none");
     run->tap("buy1001");
-    Window::current().resize(960, 540);
+    Window::current().resize(540, 960);
     run->play(3);
     ASSERT_TRUE(store());
-    EXPECT_FALSE(isEnabled("buy1002") || isEnabled("specialButton"));
     const Rect cross = store()->childByName("closeButton")->bounds(Context::stage());
     EXPECT_GT(cross.right(), 0.95 * AlignUtil::STAGE_WIDTH) << "it is as large as before";
     EXPECT_LE(cross.right(), AlignUtil::STAGE_WIDTH);

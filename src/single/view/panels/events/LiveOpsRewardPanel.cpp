@@ -46,10 +46,10 @@ void LiveOpsRewardPanel::createChildren()
     _init = initObj.as<LiveOpRewardInit>();
     LiveOpsModel::current().currentChestLevelId = -1; // the map shows it no longer
     build();
-    if (!_init.reopen && _init.mapChest)
+    if (_init.mapChest)
         flyIn();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &LiveOpsRewardPanel::onStart);
-    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &LiveOpsRewardPanel::onActivated);
+    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &LiveOpsRewardPanel::startOver);
     announceContentReady();
 }
 
@@ -189,13 +189,11 @@ void LiveOpsRewardPanel::onTurn()
     build();
 }
 
-/// The chest waits for its tap again.
-void LiveOpsRewardPanel::onActivated()
+/// Back from another program the player finds the chest closed.
+void LiveOpsRewardPanel::startOver()
 {
     if (_state == CLAIMED)
         return;
-    transition = {};
-    close();
-    _init.reopen = true;
-    dispatcher->send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = _init});
+    _state = WAITING;
+    build();
 }

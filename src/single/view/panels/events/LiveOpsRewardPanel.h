@@ -39,5 +39,5 @@ private:
     void onChestOpened();
     void slideIn(DisplayObject& object, double delay, double fromY);
     void onClaim();
-    void onActivated();
+    void startOver();
 };

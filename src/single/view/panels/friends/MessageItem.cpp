@@ -37,10 +37,9 @@ MessageItem::State MessageItem::state() const
 {
     const HelpersModel& helpers = HelpersModel::current();
     const LangManager& texts = LangManager::current();
-    if (helpers.isAccepted(_requestId)) {
-        const bool isPossible = _gift != HelpersModel::LIFE_GIFT || FriendsModel::current().canSendLife(_senderId);
-        return {"sendBackButton", texts.getLang("button_sendBack"), isPossible ? &MessageItem::onSendBack : nullptr};
-    }
+    if (helpers.isAccepted(_requestId))
+        return {"sendBackButton", texts.getLang("button_sendBack"),
+                helpers.canSendGiftBack(_requestId) ? &MessageItem::onSendBack : nullptr};
     if (helpers.maxReached(_gift))
         return {"maxReachedButton", texts.getLang("button_maxReached")};
     if (const int seconds = helpers.getCooldown(_gift))
@@ -71,4 +70,5 @@ void MessageItem::onAccept()
 void MessageItem::onSendBack()
 {
     HelpersModel::current().sendGiftBack(_requestId);
+    updateButton();
 }

@@ -176,7 +176,7 @@ void AllSalesTopPanel::showPrice()
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
     if (product && !_payment.isRunning())
         _buyButton->setLabel(product->priceDisplay);
-    _buyButton->setEnabled(product && !_payment.isRunning());
+    _buyButton->setEnabled(product && !_isPaying);
 }
 
 int AllSalesTopPanel::secondsLeft() const
@@ -198,13 +198,24 @@ void AllSalesTopPanel::showTimer()
 
 // ---- a purchase
 
-void AllSalesTopPanel::setBuyEnabled(bool isEnabled)
+void AllSalesTopPanel::enableBuyButtons()
 {
-    if (isEnabled) {
-        _payment.stop();
-        showPrice();
-    } else
-        _buyButton->setEnabled(false);
+    _isPaying = false;
+    _payment.stop();
+    showPrice();
+}
+
+void AllSalesTopPanel::disableBuyButtons()
+{
+    _isPaying = true;
+    _buyButton->setEnabled(false);
+}
+
+void AllSalesTopPanel::showPayment()
+{
+    disableBuyButtons();
+    _buyButton->setLabel("");
+    _payment = DisplayUtil::loadingPoints(*_buyButton->labelField());
 }
 
 void AllSalesTopPanel::onBuy()
@@ -214,9 +225,7 @@ void AllSalesTopPanel::onBuy()
         return bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
     if (!ProductsModel::current().getProductById(_productId))
         return;
-    _buyButton->setEnabled(false);
-    _buyButton->setLabel("");
-    _payment = DisplayUtil::loadingPoints(*_buyButton->labelField());
+    showPayment();
     bus.send(ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS);
     ProductsModel::current().purchaseProduct(_productId);
 }
@@ -236,6 +245,6 @@ void AllSalesTopPanel::onPaid(const ProductEvent& event)
 
 void AllSalesTopPanel::onFailed()
 {
-    setBuyEnabled(true);
+    enableBuyButtons();
     Context::dispatcher().send(ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS);
 }

@@ -15,8 +15,10 @@ class AllSalesTopPanel : public Container {
 public:
     AllSalesTopPanel();
 
-    void enableBuyButtons() { setBuyEnabled(true); }
-    void disableBuyButtons() { setBuyEnabled(false); }
+    void enableBuyButtons();
+    void disableBuyButtons();
+    /// Its own offer is being paid, until the buttons are enabled again.
+    void showPayment();
     /// How long lives cost nothing, in the largest unit that is full.
     static std::string getTimeLabel(int seconds);
 
@@ -28,6 +30,7 @@ private:
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // of the mode
     Ref<Button> _buyButton;
+    bool _isPaying = false; // for this offer or something else
     Timer _payment;
 
     void createFrame(const Parts& parts);
@@ -39,7 +42,6 @@ private:
     int secondsLeft() const;
     void showPrice();
 
-    void setBuyEnabled(bool isEnabled);
     void onBuy();
     void onPaid(const ProductEvent& event);
     void onFailed();

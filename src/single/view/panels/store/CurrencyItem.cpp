@@ -18,7 +18,7 @@ CurrencyItem::CurrencyItem(int no, const ProductVO& product, const std::string& 
     _parts.fitted("icon", "icons/" + currency + std::to_string(no));
     _txtCurrency = _parts.text("txtCurrency", StringUtil::addDigitSeparators(int64_t{amount}));
     createBuyButton(product.priceDisplay, ProductEvent::REQUEST_PRODUCT_BUY_COINS);
-    setEnabled(product.active);
+    setAvailable(product.active);
 }
 
 void CurrencyItem::update()
@@ -27,7 +27,7 @@ void CurrencyItem::update()
     if (!product)
         return;
     showPrice(product->priceDisplay);
-    setEnabled(product->active);
+    setAvailable(product->active);
 }
 
 void CurrencyItem::setTag(const std::string& tagId)

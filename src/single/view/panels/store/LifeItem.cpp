@@ -26,11 +26,5 @@ bool LifeItem::isUseful() const
 
 void LifeItem::update()
 {
-    setEnabled(_canBuy && isUseful());
-}
-
-void LifeItem::setBuyEnabled(bool isEnabled)
-{
-    _canBuy = isEnabled;
-    update();
+    setAvailable(isUseful());
 }

@@ -9,10 +9,7 @@ public:
     LifeItem(int no, const ProductVO& product);
 
     void update() override;
-    void setBuyEnabled(bool isEnabled) override;
 
 private:
-    bool _canBuy = true;
-
     bool isUseful() const;
 };

@@ -125,8 +125,8 @@ void PurchasePanel::createChildren()
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &PurchasePanel::onFailed);
-    listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::disableTab);
-    listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::enableTab);
+    listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onOffer);
+    listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onFailed);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PurchasePanel::updateAdsButton);
 }
 
@@ -191,8 +191,7 @@ void PurchasePanel::onTurn()
     _adsButton = nullptr;
     _shade = nullptr;
     build();
-    if (_isPaying)
-        setPaying(true);
+    showPayment();
 }
 
 /// The shade has no part in the size of the store.
@@ -263,32 +262,39 @@ void PurchasePanel::onBuyCoins(const ProductEvent& event)
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
     _boughtId = event.productId;
-    setPaying(true);
+    _payment = PACKAGE;
+    showPayment();
+    if (PAYMENT_TIMEOUT > 0)
+        later(PAYMENT_TIMEOUT, &PurchasePanel::onFailed);
     ProductsModel::current().purchaseProduct(_boughtId);
 }
 
-void PurchasePanel::setPaying(bool isPaying)
+/// The strip's own, which shows that itself.
+void PurchasePanel::onOffer()
 {
-    _isPaying = isPaying;
-    _tab->setBuyEnabled(!isPaying);
-    cancelLater(&PurchasePanel::onFailed);
-    if (!isPaying)
-        return _strip->enableBuyButtons();
-    _tab->showPayment(_boughtId);
-    _strip->disableBuyButtons();
-    if (PAYMENT_TIMEOUT > 0)
-        later(PAYMENT_TIMEOUT, &PurchasePanel::onFailed);
-}
-
-/// While the strip's own offer is paid.
-void PurchasePanel::disableTab()
-{
+    _payment = OFFER;
     _tab->setBuyEnabled(false);
 }
 
-void PurchasePanel::enableTab()
+/// Nothing else can be bought meanwhile.
+void PurchasePanel::showPayment()
 {
+    _tab->setTouchable(!_areLivesComing);
+    if (_payment == NOTHING)
+        return;
+    _tab->setBuyEnabled(false);
+    if (_payment == OFFER)
+        return _strip->showPayment();
+    _tab->showPayment(_boughtId);
+    _strip->disableBuyButtons();
+}
+
+void PurchasePanel::onFailed()
+{
+    cancelLater(&PurchasePanel::onFailed);
+    _payment = NOTHING;
     _tab->setBuyEnabled(true);
+    _strip->enableBuyButtons();
 }
 
 /// For coins. What is too dear is bought later, should the player get more of them.
@@ -304,7 +310,8 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
     LivesModel& lives = LivesModel::current();
     if (product->price > UserModel::current().coins())
         return lives.chargeByLives(product->id);
-    _tab->setTouchable(false);
+    _areLivesComing = true;
+    showPayment();
     lives.buyLives(
         product->id,
         [store = Weak(this)] {

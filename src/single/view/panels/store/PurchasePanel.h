@@ -36,7 +36,8 @@ private:
     std::string _chargedHelper; // a booster that the player wants and can't pay
     std::string _boughtId;      // the package that was asked for last
     double _nextRequest = 0;    // seconds; none counts before
-    bool _isPaying = false;
+    enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // what is being paid, which is one thing at a time
+    bool _areLivesComing = false;                        // for coins
     bool _isLeaving = false;
 
     Ref<AllSalesTopPanel> _strip;
@@ -58,12 +59,11 @@ private:
 
     void onBuyCoins(const ProductEvent& event);
     void onBuyLives(const ProductEvent& event);
-    void setPaying(bool isPaying);
+    void showPayment();
     void onPaid(const ProductEvent& event);
     void onUserData();
-    void onFailed() { setPaying(false); }
-    void disableTab();
-    void enableTab();
+    void onOffer();
+    void onFailed();
     void afterPurchase();
     void offerDeal(const std::string& dealId);
 };

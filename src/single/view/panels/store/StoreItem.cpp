@@ -33,6 +33,12 @@ void StoreItem::showPrice(const std::string& price)
         _buyButton->setLabel(price);
 }
 
+void StoreItem::setAvailable(bool isAvailable)
+{
+    setEnabled(isAvailable && !_isPaying);
+}
+
+/// Grey when it can't be pressed.
 void StoreItem::setEnabled(bool isEnabled)
 {
     _buyButton->setEnabled(isEnabled);
@@ -44,6 +50,7 @@ void StoreItem::setEnabled(bool isEnabled)
 
 void StoreItem::setBuyEnabled(bool isEnabled)
 {
+    _isPaying = !isEnabled;
     if (isEnabled && _payment.isRunning()) {
         _payment.stop();
         _buyButton->setLabel(_price);

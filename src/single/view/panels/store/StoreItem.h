@@ -14,7 +14,7 @@ public:
 
     /// The catalogue or the player has changed.
     virtual void update() = 0;
-    virtual void setBuyEnabled(bool isEnabled);
+    void setBuyEnabled(bool isEnabled);
     /// Until the buttons are enabled again.
     void showPayment();
 
@@ -27,12 +27,15 @@ protected:
 
     void createBuyButton(const std::string& price, EventType<ProductEvent> request);
     void showPrice(const std::string& price);
-    /// Grey when it can't be pressed.
-    void setEnabled(bool isEnabled);
+    /// What the row says of itself. It counts for nothing while something is being paid.
+    void setAvailable(bool isAvailable);
 
 private:
     const std::string _productId;
     std::string _price;
+    bool _isPaying = false; // for this row or another one
     Timer _payment;
     Ref<DisplayObject> _support;
+
+    void setEnabled(bool isEnabled);
 };
