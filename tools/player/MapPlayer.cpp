@@ -130,7 +130,8 @@ bool MapPlayer::goOn()
 bool MapPlayer::playOn()
 {
     const GameModel& game = GameModel::current();
-    if (!game.playing || !_player.screen().playground().isTouchable() || PopUpManager::current().panelsNo() > 0)
+    if (!game.playing || !LevelPlayer::board() || !LevelPlayer::screen().playground().isTouchable() ||
+        PopUpManager::current().panelsNo() > 0)
         return false;
     if (std::exchange(_level, game.levelNo()) != game.levelNo())
         _story += "level " + std::to_string(game.levelNo()) + "\n";

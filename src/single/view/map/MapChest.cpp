@@ -40,8 +40,6 @@ void MapChest::update(int keysUnderWay)
     setVisible((user.isZonePassed(_zone) || user.isZoneCurrent(_zone)) && findChest());
     if (!isVisible())
         return;
-    if (!_support)
-        build();
     showChest();
     countKeys(gathered() - keysUnderWay);
 }
@@ -74,6 +72,8 @@ void MapChest::build()
 
 void MapChest::showChest()
 {
+    if (!_support)
+        build();
     if (_chest)
         _chest->dispose();
     const std::string no = std::to_string(_level);

@@ -1,0 +1,103 @@
+// Somebody whose device is turned, put away and forgotten for hours at any moment: on the maps of events, in rewards, in
+// the store, at the slot machine.
+#include "Interruptions.h"
+#include "MapPlayer.h"
+#include "RandomPlayer.h"
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+#include "time/Random.h"
+#include "view/panels/events/ExampleEvents.h"
+
+#include <cstdlib>
+
+namespace {
+
+/// KELMARA_SEED=7 makes it another life.
+struct InterruptedTest : GameTest {
+    const unsigned seed =
+        std::getenv("KELMARA_SEED") ? static_cast<unsigned>(std::atoi(std::getenv("KELMARA_SEED"))) : 1;
+    Interruptions life{[this](double seconds) { run->play(seconds); }, seed};
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        constexpr int LEVELS = 12;
+        for (int level = 1; level <= LEVELS; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1 + level % 3});
+        run->play(1);
+        start();
+        Random::current().seed(seed);
+        run->tap("Just play");
+        run->play(6);
+        run->loadPanels();
+        closeAll();
+    }
+    void closeAll()
+    {
+        for (int greeting = 0; greeting < 5; ++greeting, run->play(3)) // one may follow the other
+            PopUpManager::current().closeAllPanels();
+    }
+    static std::string situation()
+    {
+        std::string text = GameRun::screen();
+        for (const std::string_view name : EventsMap::names())
+            if (EventsMap::isOpen(name))
+                text += ", " + std::string(name);
+        return text;
+    }
+};
+
+TEST_F(InterruptedTest, every_event_goes_on)
+{
+    constexpr int ATTEMPTS = 4, STEPS = 3000;
+    for (const auto& [name, event, level] : ExampleEvents::MAPS) {
+        ExampleEvents::begin(event, level);
+        LiveOpsModel::current().openEvent(event);
+        MapPlayer player([this](double seconds) { life.play(seconds); });
+        const int before = GameModel::current().gameSessionsCounter;
+        const auto hasPlayed = [before] { return GameModel::current().gameSessionsCounter >= before + ATTEMPTS; };
+        const auto needsSleep = [] { return LivesModel::current().fullLives() == 0; };
+        while (player.playUntil([&] { return hasPlayed() || needsSleep(); }, STEPS) && !hasPlayed())
+            LivesModel::current().getLives(), run->play(1);
+        ASSERT_TRUE(hasPlayed()) << name << ", seed " << seed << ": " << situation() << "\n"
+                                 << life.story() << "\n"
+                                 << player.story();
+    }
+}
+
+TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
+{
+    constexpr int TAPS = 12;
+    LevelPlayer fingers([this](double seconds) { life.play(seconds); });
+    RandomPlayer random(fingers, seed);
+    const std::string_view panels[] = {
+        OpenPanelEvent::DAILY_BONUS_PANEL.name,      OpenPanelEvent::PURCHASE_PANEL.name,
+        OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name,  OpenPanelEvent::TREASURE_REWARD_PANEL.name,
+        OpenPanelEvent::MAP_MERCHANT_PANEL.name,     OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL.name,
+        OpenPanelEvent::CHESTS_PANEL.name,           OpenPanelEvent::DEALS_PANEL.name,
+        OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name, OpenPanelEvent::EGL_LEVEL_START_PANEL.name,
+        OpenPanelEvent::GIFTS_PANEL.name,            OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name};
+    for (const std::string_view name : panels)
+        for (const auto& [example, seconds] : EventsMap::examples(name)) {
+            SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));
+            EventsMap::current().open(name, example);
+            life.play(seconds);
+            for (int tap = 0; tap < TAPS; ++tap) {
+                random.tapAnything();
+                life.play(random.isLucky(0.3) ? 2 : 0.1);
+            }
+            run->play(20); // whatever flies has landed
+            closeAll();
+            EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << situation();
+            EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
+            if (HasFailure())
+                FAIL() << random.path() << "\n" << life.story();
+        }
+}
+
+} // namespace

@@ -1,0 +1,52 @@
+#include "Interruptions.h"
+
+#include "app/Application.h"
+
+Interruptions::Interruptions(std::function<void(double)> play, unsigned seed, double between)
+    : _play(std::move(play)), _random(seed), _pause(1 / between), _wait(_pause(_random))
+{
+}
+
+void Interruptions::play(double seconds)
+{
+    for (; _wait < seconds; _wait = _pause(_random)) {
+        _play(_wait);
+        seconds -= _wait;
+        interrupt();
+    }
+    _play(seconds);
+    _wait -= seconds;
+}
+
+void Interruptions::interrupt()
+{
+    constexpr size_t LONGEST_STORY = 1000;
+    _story += std::to_string(_wait).substr(0, 5) + " s ";
+    Window& window = Window::current();
+    switch (std::uniform_int_distribution(0, 5)(_random)) {
+    case 0:
+        _story += "hours, ";
+        beAway(std::uniform_int_distribution(1, 30)(_random));
+        break;
+    case 1:
+    case 2:
+        _story += "away, ";
+        beAway(0);
+        break;
+    default:
+        _story += "turn, ";
+        window.resize(window.height(), window.width());
+    }
+    if (_story.size() > LONGEST_STORY)
+        _story.erase(0, _story.size() - LONGEST_STORY);
+}
+
+/// The program stands still meanwhile.
+void Interruptions::beAway(int hours)
+{
+    constexpr int64_t HOUR = 3'600'000;
+    Application::current().deactivate();
+    Clock::current().setUnixTime(Clock::current().unixTime() + hours * HOUR);
+    _play(hours > 0 ? 0 : 0.5);
+    Application::current().activate();
+}
