@@ -376,7 +376,7 @@ struct Session {
         application.play(1);
         const auto isOverLevel = [](std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; };
         for (const std::string_view name : EventsMap::names())
-            if (isWanted(name) && !isOverLevel(name) && (!only.empty() || EventsMap::isBuilt(name)))
+            if (isWanted(name) && !isOverLevel(name))
                 shootPanel(name);
         if (isWanted("liveOpMapScreen"))
             shootEvents();

@@ -10,21 +10,24 @@
 #include <string_view>
 #include <vector>
 
-/// Opens panels and alerts by their names, so that whoever wants one needs to know nothing else of it. Each registers
-/// itself, beside its own code, with examples for whoever only wants to look at it:
+/// How a panel comes, if not like most.
+struct PanelWay {
+    PanelTransition (*transition)() = PopUpManager::panelSlideBottom;
+    bool isAboveAll = false; // also above the loading curtain
+};
+
+/// Opens panels and alerts by their names, so that whoever wants one needs to know nothing else of it. Each is declared
+/// once, beside its own code, with examples for whoever only wants to look at it:
 ///
 ///     static const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL,
 ///                                                        {{"won", {.levelNo = 7, .completed = true}}, {"lost", {7}}}};
 ///
-/// A panel names the record that it is opened with as its `Init`. One that is not there yet opens as a plain panel that
-/// says its name.
+/// A panel names the record that it is opened with as its `Init`.
 class EventsMap : public Owner, public Current<EventsMap> {
 public:
     explicit EventsMap(EventSender& dispatcher);
 
-    /// All names, alerts first.
     static std::vector<std::string_view> names();
-    static bool isBuilt(std::string_view name);
     struct State {
         std::string name;
         double seconds; // until it is worth a look
@@ -54,26 +57,53 @@ public:
         using Init = typename P::Init;
 
         template <template <class> class Open>
-        explicit Route(EventType<Open<Init>> type, std::vector<Example<Init>> examples = {{""}})
+        explicit Route(EventType<Open<Init>> type, std::vector<Example<Init>> examples = {{""}}, PanelWay way = {})
         {
-            add(type.name, [] { return Ref<Panel>(make<P>()); });
-            for (const Example<Init>& example : examples)
-                addExample(type.name, {example.name, example.seconds}, [type, example](EventSender& dispatcher) {
-                    if (example.prepare)
-                        example.prepare();
-                    dispatcher.send(type, {.initObj = example.initObj});
-                    if (example.goOn)
-                        example.goOn();
+            Entry& entry = entries()[type.name];
+            entry.make = [] { return Ref<Panel>(make<P>()); };
+            entry.listen = [type, way](EventSender& dispatcher, const Owner& owner) {
+                dispatcher.addListener<Open<Init>>(type, owner, [type, way](const Open<Init>& event) {
+                    show(type.name, way, optionsOf(event));
                 });
+            };
+            for (const Example<Init>& example : examples)
+                entry.examples.push_back({{example.name, example.seconds}, [type, example](EventSender& dispatcher) {
+                                              if (example.prepare)
+                                                  example.prepare();
+                                              dispatcher.send(type, {.initObj = example.initObj});
+                                              if (example.goOn)
+                                                  example.goOn();
+                                          }});
         }
     };
 
 private:
-    struct Entry;
+    struct Entry {
+        struct Shown {
+            State state;
+            std::function<void(EventSender&)> open;
+        };
+        std::function<Ref<Panel>()> make;
+        std::function<void(EventSender&, const Owner&)> listen;
+        std::vector<Shown> examples;
+    };
 
     EventSender& _dispatcher;
 
     static std::map<std::string_view, Entry>& entries();
-    static void add(std::string_view name, std::function<Ref<Panel>()> make);
-    static void addExample(std::string_view name, const State& state, std::function<void(EventSender&)> open);
+    static void show(std::string_view name, const PanelWay& way, PanelOptions options);
+
+    template <class Event>
+    static PanelOptions optionsOf(const Event& event)
+    {
+        PanelOptions options{.initObj = event.initObj,
+                             .offsets = event.offset,
+                             .centerOnScreen = event.centerOnScreen,
+                             .fitToScreen = event.fitToScreen};
+        if constexpr (requires { event.lockBackground; }) { // alerts always do
+            options.lockBackground = event.lockBackground;
+            options.durations = event.durations;
+        }
+        return options;
+    }
 };

@@ -172,7 +172,6 @@ struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_PANEL{"chestsPanel"};
     static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_POI_PANEL{"chestsPoiPanel"};
     static constexpr EventType<OpenPanel<NoInit>> MAP_CHESTS_PANEL{"mapChestsPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> PROFILE_PANEL{"profilePanel"};
     static constexpr EventType<OpenPanel<TutorialInit>> TUTORIAL_PANEL{"tutorialPanel"};
     static constexpr EventType<OpenPanel<NoInit>> FB_CONNECTING_PANEL{"fbConnectingPanel"};
     static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};

@@ -11,11 +11,8 @@ using EventsMapTest = GameTest;
 TEST_F(EventsMapTest, every_name_opens_something_that_can_be_closed)
 {
     run->loadPanels();
-    EXPECT_EQ(EventsMap::names().size(), 70u);
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3)); // some belong to a level
     for (const std::string_view name : EventsMap::names()) {
-        EXPECT_TRUE(EventsMap::isBuilt(name) || name == OpenPanelEvent::PROFILE_PANEL.name)
-            << name << " has no class of its own";
         EXPECT_TRUE(EventsMap::current().open(name));
         run->play(0.5);
         EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << name;

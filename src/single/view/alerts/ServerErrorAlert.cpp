@@ -9,7 +9,8 @@
 #include "utils/DisplayUtil.h"
 
 static const EventsMap::Route<ServerErrorAlert> route{OpenAlertEvent::SERVER_ERROR_ALERT,
-                                                      {{"", {.error = "alert_serverError_offline"}}}};
+                                                      {{"", {.error = "alert_serverError_offline"}}},
+                                                      {.isAboveAll = true}};
 
 void ServerErrorAlert::createChildren()
 {

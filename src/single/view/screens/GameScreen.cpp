@@ -276,8 +276,6 @@ void GameScreen::onLoadingHided()
 
 void GameScreen::openLevelGoal()
 {
-    if (!EventsMap::isBuilt(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
-        return _levelStartQueue.executeNext();
     std::vector<TaskVO> tasks;
     for (const auto& [type, task] : GameModel::current().tasks)
         tasks.push_back(*task);

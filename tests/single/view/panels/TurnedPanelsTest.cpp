@@ -55,7 +55,7 @@ TEST_F(TurnedPanelsTest, a_panel_that_is_turned_looks_as_if_it_had_been_opened_s
     run.play(6);
     run.loadPanels();
     for (const std::string_view name : EventsMap::names()) {
-        if (!EventsMap::isBuilt(name) || name == "tutorialPanel") // a hint goes, and whoever gave it comes again
+        if (name == "tutorialPanel") // a hint goes, and whoever gave it comes again
             continue;
         const bool hasToolTip = name == OpenPanelEvent::EGL_LEVEL_START_PANEL.name; // in its first example
         const std::string example = hasToolTip ? "oneGift" : EventsMap::examples(name).front().name;

@@ -103,20 +103,17 @@ void EglLevelStartPanel::onOpened()
     VoiceLines::playStartCurrentSound();
 }
 
-void EglLevelStartPanel::close(std::function<void()> atOnce)
+void EglLevelStartPanel::close(std::function<void()> onClose)
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (atOnce)
-        atOnce();
-    Panel::close();
+    Panel::close(std::move(onClose));
 }
 
 void EglLevelStartPanel::onPlay()
 {
-    close([] {
-        AutoPopController::current().clearPendingEvents();
-        EndGameLoopModel::current().run();
-    });
+    close();
+    AutoPopController::current().clearPendingEvents();
+    EndGameLoopModel::current().run();
 }
 
 /// Back to the map.

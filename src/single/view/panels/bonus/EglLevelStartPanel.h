@@ -14,7 +14,7 @@ public:
 
     void createChildren() override;
     void onTurn() override;
-    void close(std::function<void()> atOnce = {}) override;
+    void close(std::function<void()> onClose = {}) override;
 
 private:
     void build();

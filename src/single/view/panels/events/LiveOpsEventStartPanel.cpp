@@ -76,18 +76,15 @@ void LiveOpsEventStartPanel::onOpened()
 void LiveOpsEventStartPanel::onPlay()
 {
     AutoPopController::current().clearPendingEvents();
-    close([this] {
-        if (const LiveOpVO* event = op())
-            LiveOpsModel::current().openEvent(event->event_id);
-    });
+    close();
+    if (const LiveOpVO* event = op())
+        LiveOpsModel::current().openEvent(event->event_id);
 }
 
-void LiveOpsEventStartPanel::close(std::function<void()> atOnce)
+void LiveOpsEventStartPanel::close(std::function<void()> onClose)
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (atOnce)
-        atOnce();
-    Panel::close();
+    Panel::close(std::move(onClose));
 }
 
 void LiveOpsEventStartPanel::onCloseButton()

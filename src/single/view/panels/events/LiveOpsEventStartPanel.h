@@ -11,7 +11,7 @@ public:
     LiveOpsEventStartPanel() : LiveOpPanel("LiveOpsEventStartPanel", START_ART, "panels/levelStartPicture") {}
 
     void createChildren() override;
-    void close(std::function<void()> atOnce = {}) override;
+    void close(std::function<void()> onClose = {}) override;
     void dispose() override;
 
 protected:

@@ -63,12 +63,10 @@ void LiveOpsLevelStartPanel::onPlay()
     close();
 }
 
-void LiveOpsLevelStartPanel::close(std::function<void()> atOnce)
+void LiveOpsLevelStartPanel::close(std::function<void()> onClose)
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (atOnce)
-        atOnce();
-    Panel::close();
+    Panel::close(std::move(onClose));
 }
 
 void LiveOpsLevelStartPanel::onCloseButton()

@@ -12,7 +12,7 @@ public:
     LiveOpsLevelStartPanel() : LiveOpPanel("LiveOpsLevelStartPanel", START_ART, "panels/levelStartPicture") {}
 
     void createChildren() override;
-    void close(std::function<void()> atOnce = {}) override;
+    void close(std::function<void()> onClose = {}) override;
 
     BubbleVO getPlayButtonAsTutorialBubble() const;
 

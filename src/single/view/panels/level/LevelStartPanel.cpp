@@ -200,20 +200,17 @@ void LevelStartPanel::onPlay()
 {
     PredictionTreasureSystem::PREDICTED_BY_TUTORIAL = *PLAY_AGAIN_ITEM;
     PLAY_AGAIN_ITEM = "";
-    close([this] {
-        EndGameLoopModel::setSetStarted(false);
-        AutoPopController::current().clearPendingEvents();
-        dispatcher->send(ScreenEvent::CHANGE_SCREEN,
-                         {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _mode}});
-    });
+    close();
+    EndGameLoopModel::setSetStarted(false);
+    AutoPopController::current().clearPendingEvents();
+    dispatcher->send(ScreenEvent::CHANGE_SCREEN,
+                     {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _mode}});
 }
 
-void LevelStartPanel::close(std::function<void()> atOnce)
+void LevelStartPanel::close(std::function<void()> onClose)
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (atOnce)
-        atOnce();
-    Panel::close();
+    Panel::close(std::move(onClose));
 }
 
 /// Back to the map.

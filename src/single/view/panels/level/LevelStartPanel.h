@@ -24,7 +24,7 @@ public:
 
     void createChildren() override;
     void onTurn() override;
-    void close(std::function<void()> atOnce = {}) override;
+    void close(std::function<void()> onClose = {}) override;
 
     // For tutorials.
 

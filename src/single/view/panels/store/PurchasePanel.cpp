@@ -60,7 +60,8 @@ const EventsMap::Route<PurchasePanel> route{
     {{"coins", {UserModel::COINS_CURRENCY}, offerFilms},
      {"lives", {UserModel::LIVES}, [] { LivesModel::current().removeLife(1, false, 0, 0); }},
      {"sale", {UserModel::COINS_CURRENCY}, startProgressiveSale},
-     {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}}};
+     {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}},
+    {.transition = PopUpManager::panelNoSlide}};
 
 constexpr double SLIDE = 1;         // seconds
 constexpr double REQUEST_PAUSE = 2; // two taps on packages are one
