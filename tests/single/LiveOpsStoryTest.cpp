@@ -265,17 +265,6 @@ TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)
     beginLevel(1);
 }
 
-TEST_F(LiveOpsStoryTest, an_event_without_its_pictures_comes_another_time)
-{
-    run->command("network off");
-    run->play(1);
-    ExampleEvents::begin(ExampleEvents::FESTIVAL, 1);
-    ASSERT_FALSE(LiveOpsPictures::hasMap(*events().getOpByEventId(ExampleEvents::FESTIVAL)));
-    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {ExampleEvents::FESTIVAL}});
-    run->play(3);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
-}
-
 /// In each of its panels.
 TEST_F(LiveOpsStoryTest, time_runs_out)
 {
@@ -361,12 +350,12 @@ TEST_F(LiveOpsStoryTest, the_end_is_told_once)
     EXPECT_EQ(startTomorrow(), 0);
 }
 
-/// Whatever the map looks like, and however the device is turned.
 /// With the events of the game itself.
 struct EventMapsTest : LiveOpsStoryTest {
     EventMapsTest() : LiveOpsStoryTest(SERVER) {}
 };
 
+/// Whatever the map looks like, and however the device is turned.
 TEST_F(EventMapsTest, all_maps_answer_taps)
 {
     for (const auto& [name, event, level] : ExampleEvents::MAPS) {
@@ -397,6 +386,17 @@ TEST_F(EventMapsTest, a_chest_tells_what_it_holds)
     EXPECT_TRUE(run->sees("chestToolTip"));
     run->play(3);
     EXPECT_FALSE(run->sees("chestToolTip"));
+}
+
+TEST_F(EventMapsTest, an_event_without_its_pictures_comes_another_time)
+{
+    run->command("network off");
+    run->play(1);
+    ExampleEvents::begin(ExampleEvents::FESTIVAL, 1);
+    ASSERT_FALSE(LiveOpsPictures::hasMap(*events().getOpByEventId(ExampleEvents::FESTIVAL)));
+    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {ExampleEvents::FESTIVAL}});
+    run->play(3);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
 }
 
 } // namespace
