@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/DialoguesModel.h"
@@ -245,13 +246,34 @@ void MapCharacter::showDialogue(Callback callBack)
         funnelPoiNo = 0;
     }
     const std::string text = LangManager::current().getLang("dialogue" + std::to_string(number));
-    const std::string where = dialogueDirection();
+    say(text, dialogueDirection());
+    for (const char* other : {"LT", "RT", "LB", "RB"})
+        if (isDialogueInTheWay())
+            say(text, other);
+    if (isDialogueInTheWay())
+        say(text, dialogueDirection());
     _dialogueDelay = DialoguesModel::current().calcDialogueTime(text);
+    dialogue->play(_dialogueDelay, std::move(callBack));
+}
+
+void MapCharacter::say(const std::string& text, const std::string& where)
+{
+    removeDialogue();
     dialogue = root.addChild(make<Dialogue>(mapNo, where));
     dialogue->update(text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), scale);
     if (scale > 1)
         dialogue->setY(dialogue->y() + (where.ends_with('T') ? -dialogueLift() : dialogueLift()) * scale);
-    dialogue->play(_dialogueDelay, std::move(callBack));
+}
+
+bool MapCharacter::isDialogueInTheWay() const
+{
+    constexpr double BARS = 90; // at the stage's upper and lower edge
+    const Rect kept = keptFree ? keptFree() : Rect();
+    if (kept.isEmpty())
+        return false;
+    const Rect bubble = dialogue->bounds(Context::stage());
+    return !intersect(bubble, kept).isEmpty() || bubble.x < 0 || bubble.right() > AlignUtil::STAGE_WIDTH ||
+           bubble.y < BARS || bubble.bottom() > AlignUtil::STAGE_HEIGHT - BARS;
 }
 
 void MapCharacter::removeDialogue()

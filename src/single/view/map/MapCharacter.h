@@ -41,6 +41,9 @@ public:
     virtual double flyDelay() const { return FLY_DELAY; }
     virtual double flyDuration() const { return FLY_DURATION; }
 
+    /// A place of the stage that his bubbles do not hide when there is other room for them.
+    std::function<Rect()> keptFree;
+
     bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
     /// Seconds that the last bubble stayed.
     double dialogueDelay() const { return _dialogueDelay; }
@@ -85,6 +88,8 @@ private:
     void onPress();
     void onAnimationComplete();
     void removeAnimation();
+    void say(const std::string& text, const std::string& where);
+    bool isDialogueInTheWay() const;
     void takeOff(Point target, int levelNo, bool callsInTheAir);
     void land(int levelNo);
     static void report(const char* poiStep, const char* levelStep);

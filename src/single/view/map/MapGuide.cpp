@@ -77,6 +77,7 @@ MapGuide::MapGuide(Map& map) : _map(map)
     listen(bus, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
     listen(bus, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
     listen(bus, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
+    map.character().keptFree = [guide = Weak(this)] { return guide ? guide->arrowRoom() : Rect(); };
 }
 
 void MapGuide::onNewMap()
@@ -439,6 +440,16 @@ void MapGuide::keepArrow()
 {
     if (!_arrow && !TutorialsModel::isTutorialDisplayed())
         showNextLevelArrow();
+}
+
+/// On the stage, with what it points at.
+Rect MapGuide::arrowRoom() const
+{
+    constexpr double HALF = 60, ABOVE = 130, BELOW = 120;
+    if (!_arrow)
+        return {};
+    const Point tip = _arrow->toGlobal({_arrow->pivotX(), _arrow->pivotY()});
+    return {tip.x - HALF, tip.y - ABOVE, 2 * HALF, ABOVE + BELOW};
 }
 
 /// The back key tells the map nothing.

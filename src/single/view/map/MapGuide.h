@@ -78,6 +78,7 @@ private:
     void showArrow(int levelNo, bool check = true);
     void showNextLevelArrow();
     void keepArrow();
+    Rect arrowRoom() const;
     void showEglArrow();
     void showAllPoiPassedArrow();
     static void removeArrow(Ref<Image>& arrow);

@@ -74,7 +74,7 @@ void MapLevelPoi::update(int currentLock)
     setState(stateFor(currentLock));
     if (_state == State::AVAILABLE &&
         (UserModel::current().isLevelFinished(_maxLevel) || GameModel::checkPoiReady(_levelNo)))
-        showSign();
+        showSign([this] { onTap(); });
 }
 
 void MapLevelPoi::setState(State state)

@@ -48,7 +48,7 @@ void MapLock::setState(State state)
     showGate();
     const LockVO* lock = LevelsModel::current().getLock(_lockNo);
     if (state == State::CURRENT && lock && UserModel::current().nextLevel() == lock->maxLevel)
-        showSign();
+        showSign([this] { onTap(); });
     showToolTip();
 }
 

@@ -27,13 +27,15 @@ void SlotNode::showPicture(const std::string& texture, const std::string& shape)
     button = addChildAt(make<HitAreaButton>(make<Image>(AssetsManager::current().getTexture(texture)), shape), 0);
 }
 
-void SlotNode::showSign()
+void SlotNode::showSign(std::function<void()> onTap)
 {
     if (_sign)
         return;
     _sign = addChild(make<Image>(AssetsManager::current().getTexture("sign")));
     _sign->name = "sign";
-    _sign->setTouchable(false);
+    DisplayUtil::addTouchAction(
+        *_sign,
+        {.onRelease = [onTap = std::move(onTap)](Point) { onTap(); }, .noCanDo = true, .viewObject = _sign.get()});
     _sign->setPivot(_sign->width() / 2, _sign->height() / 2);
     _sign->setPosition(offset("sign"));
 }
@@ -58,8 +60,7 @@ void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot
     const Rect place = LayoutManager::askRectangle(slotIcon);
     const Rect target = slot.matrixTo(&layer).around(place);
     const double scale = target.width / (icon->width() / icon->scaleX());
-    AlignUtil::flyPath(*this, *icon, target.center(),
-                       {.scale = scale, .duration = seconds, .delay = delay})
+    AlignUtil::flyPath(*this, *icon, target.center(), {.scale = scale, .duration = seconds, .delay = delay})
         .then([icon, onLanded = std::move(onLanded)] {
             icon->dispose();
             onLanded();

@@ -19,7 +19,8 @@ protected:
     void showPicture(const std::string& texture, const std::string& shape);
 
     bool hasSign() const { return static_cast<bool>(_sign); }
-    void showSign();
+    /// A tap on it does the same as one on the picture.
+    void showSign(std::function<void()> onTap);
     Point signTop() const;
     void removeSign(double seconds);
 
