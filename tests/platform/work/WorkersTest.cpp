@@ -1,5 +1,9 @@
 #include "work/Workers.h"
 
+#include "codec/Amf3.h"
+#include "codec/Json.h"
+#include "codec/Value.h"
+
 #include <gtest/gtest.h>
 #include <string>
 
@@ -73,6 +77,25 @@ TEST(Workers, may_end_with_work_in_flight)
     const int atTheEnd = done;
     std::this_thread::yield();
     EXPECT_EQ(done, atTheEnd);
+}
+
+/// Values count their holders without care for threads. The thread sanitizer sees if two threads have the same one.
+TEST_F(WorkersTest, whatever_they_decode_is_the_game_threads_alone)
+{
+    const std::string json = R"({"levels": [1, 2, {"name": "bay"}], "name": "bay"})";
+    const std::string packed = Amf3::write(Json::read(json).value());
+    std::vector<Value> kept;
+    for (int i = 0; i < 200; ++i)
+        workers.run(
+            owner, [=] { return i % 2 == 0 ? *Json::read(json) : *Amf3::read(packed); },
+            [&](Value&& value) {
+                value.set("copy", value["levels"].copy());
+                kept.push_back(value);
+                if (kept.size() > 10)
+                    kept.erase(kept.begin());
+            });
+    finish();
+    EXPECT_EQ(kept.back()["copy"][2]["name"], "bay");
 }
 
 } // namespace
