@@ -8,6 +8,7 @@ import { ICONS } from './art/icons.mjs';
 import { Definitions, render } from './art/svg.mjs';
 import { WORLDS, ZONES } from './levels/world.mjs';
 import { drawMap } from './maps/draw.mjs';
+import { guideSources, silhouetteOf } from './maps/guide.mjs';
 import { MARGIN } from './maps/grid.mjs';
 import { raiseLand } from './maps/land.mjs';
 import { layNodes, placeGuides } from './maps/nodes.mjs';
@@ -42,15 +43,15 @@ function readWorld(file, number) {
     };
 }
 
-/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, stand, zone }].
-export function makeMap(content, out, number) {
+/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, stand, covers, zone }].
+export async function makeMap(content, out, number) {
     const file = fileOf(content, number);
     openKit(content, out);
     const world = readWorld(file, number), plan = layNodes(world, findRoad(world));
     const land = raiseLand(plan), scene = furnish(plan, land);
-    placeGuides(plan, land);
-    const nodes = plan.nodes.map(({ kind, number: bears, x, y, guide, stand, zone }) => (
-        { kind, number: bears, x: Math.round(x), y: Math.round(y), guide, stand, zone: world.zones[zone].number }));
+    placeGuides(plan, land, await silhouetteOf(content, out, number));
+    const nodes = plan.nodes.map(({ kind, number: bears, x, y, guide, stand, covers, zone }) => (
+        { kind, number: bears, x: Math.round(x), y: Math.round(y), guide, stand, covers, zone: world.zones[zone].number }));
     return { picture: drawMap(plan, land, scene), nodes, size: world.size };
 }
 
@@ -61,12 +62,12 @@ function mapStep(content, definitions, world) {
     const { sources, settings } = definitions.needsOf(things + named.join(''));
     return {
         name: `map ${world}`,
-        sources: [file, ...sources],
+        sources: [file, ...sources, ...guideSources(content, world)],
         settings,
         uses: [ICONS],
         targets: [`${image}.jpg`, `${image}.xml`, nodesOf(world)],
         make: async out => {
-            const { picture, nodes } = makeMap(content, out, world), ground = await render(picture, SCALE, out);
+            const { picture, nodes } = await makeMap(content, out, world), ground = await render(picture, SCALE, out);
             const full = `width="${ground.width}" height="${ground.height}"`;
             saveJpeg(ground, path.join(out, `${image}.jpg`), QUALITY);
             fs.writeFileSync(path.join(out, `${image}.xml`), `<atlas image="map${world}.jpg" scale="${SCALE}">

@@ -1,6 +1,9 @@
 #include "MapFaults.h"
 
+#include "app/Application.h"
+#include "codec/Pixels.h"
 #include "controller/Context.h"
+#include "display/Quad.h"
 #include "display/Stage.h"
 #include "text/TextField.h"
 #include "ui/TouchSheet.h"
@@ -88,6 +91,39 @@ void collectSigns(const DisplayObject& view, const Container& layer, bool isAhea
             collectSigns(*child, layer, isAhead, found);
 }
 
+/// What can be seen of the guide as he stands there now, as rows around his feet: drawn alone, on white.
+std::vector<Rect> silhouetteOf(const Map& map)
+{
+    constexpr int STEP = 6, WHITE = 200;
+    const Ref<Clip> guide = map.character().view();
+    Stage& stage = Context::stage();
+    const Ref<Container> home = guide->parent();
+    const Point place = guide->position(), feet = AlignUtil::screenCenter();
+    const Ref<Quad> paper = stage.addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT));
+    stage.addChild(guide)->setPosition(feet);
+    const Pixels seen = Application::current().picture();
+    home->addChild(guide)->setPosition(place);
+    paper->dispose();
+
+    const auto width = static_cast<size_t>(seen.width), height = static_cast<size_t>(seen.height);
+    const double unit = AlignUtil::STAGE_WIDTH / seen.width;
+    std::vector<Rect> rows;
+    for (size_t y = 0; y < height; y += STEP) {
+        const auto isHis = [&seen, from = 4 * y * width](size_t x) {
+            return seen.rgba[from + 4 * x] < WHITE || seen.rgba[from + 4 * x + 2] < WHITE;
+        };
+        size_t left = 0, right = width;
+        while (left < right && !isHis(left))
+            ++left;
+        while (left < right && !isHis(right - 1))
+            --right;
+        if (left < right)
+            rows.push_back({static_cast<double>(left) * unit - feet.x, static_cast<double>(y) * unit - feet.y,
+                            static_cast<double>(right - left) * unit, STEP * unit});
+    }
+    return rows;
+}
+
 } // namespace
 
 std::vector<std::string> MapFaults::ofGround()
@@ -133,10 +169,11 @@ std::vector<std::string> MapFaults::ofPlaces()
 
 std::vector<std::string> MapFaults::ofGuide()
 {
-    constexpr Rect BODY{-42, -112, 84, 110}; // around his feet
     const Map* map = MapScreen::shownMap();
-    if (!map)
+    if (!map || !map->character().view())
         return {};
+    const std::vector<Rect> silhouette = silhouetteOf(*map);
+    const double looks = map->character().view()->scaleX();
     std::vector<std::string> faults;
     std::vector<const IMapControl*> places;
     for (const Ref<DisplayObject>& child : map->layer().children())
@@ -146,13 +183,18 @@ std::vector<std::string> MapFaults::ofGuide()
         if (!own->isLevel() && !own->isPoi())
             continue;
         const Point feet = own->characterPos() + Point{0, own->isPoi() ? MapCharacter::OFFSET_Y : 0};
-        const Rect body{feet.x + BODY.x, feet.y + BODY.y, BODY.width, BODY.height};
+        const bool isTurned = looks * own->characterDir() < 0;
         for (const IMapControl* other : places) {
             std::vector<Rect> signs;
             collectSigns(*other, map->layer(), own->isLevel() && other->levelNo() >= own->levelNo(), signs);
             for (const Rect& sign : signs) {
-                const Rect hidden = intersect(body, sign);
-                if (!hidden.isEmpty() && hidden.width * hidden.height > HIDDEN * sign.width * sign.height)
+                double hidden = 0;
+                for (const Rect& row : silhouette) {
+                    const double x = feet.x + (isTurned ? -row.right() : row.x);
+                    const Rect part = intersect({x, feet.y + row.y, row.width, row.height}, sign);
+                    hidden += part.isEmpty() ? 0 : part.width * part.height;
+                }
+                if (hidden > HIDDEN * sign.width * sign.height)
                     faults.push_back("beside " + own->name + " the guide hides " + other->name);
             }
         }

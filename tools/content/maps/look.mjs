@@ -26,7 +26,7 @@ async function image(name) {
     return `<image id="${name}" width="${width}" height="${height}" href="data:image/png;base64,${png}"/>`;
 }
 
-const [file, world, place] = process.argv.slice(2), { picture, nodes, size } = makeMap(content, out, Number(world));
+const [file, world, place] = process.argv.slice(2), { picture, nodes, size } = await makeMap(content, out, Number(world));
 const levels = nodes.filter(node => node.kind === 'level');
 levels[7].isCurrent = true;
 const pictures = await Promise.all([...new Set(nodes.map(node => PICTURES[node.kind](node)))].map(image));

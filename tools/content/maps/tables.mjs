@@ -3,7 +3,7 @@ import fs from 'fs';
 import path from 'path';
 import { WORLDS, ZONES } from '../levels/world.mjs';
 
-/// Where the compiler keeps the nodes of a world: [{ kind, number, x, y, guide, stand, zone }].
+/// Where the compiler keeps the nodes of a world: [{ kind, number, x, y, guide, stand, covers, zone }].
 export const nodesOf = world => `parts/maps/nodes${world}.json`;
 export const readNodes = out => WORLDS.map(({ world }) => JSON.parse(fs.readFileSync(path.join(out, nodesOf(world)), 'utf8')));
 
@@ -34,19 +34,19 @@ const placesAround = ([x, y], farthest) => range(-farthest, farthest, 12)
 /// Where the guide stands beside a level or a house, seen from its place, unless something is there: at its right or left.
 const STAND = { level: [92, 30], house: [112, 8] };
 const STANDS = { level: placesAround(STAND.level, 132), house: placesAround(STAND.house, 132) };
-/// What he covers around his feet: his body, and the beak that points to the node at his left.
-const GUIDE = [[-42, -115, 56, -2], [-62, -94, -42, -64]];
-
 const overlap = (a, b) => Math.max(0, Math.min(a[2], b[2]) - Math.max(a[0], b[0])) * Math.max(0, Math.min(a[3], b[3]) - Math.max(a[1], b[1]));
 const around = ([left, top, right, bottom], x, y) => [x + left, y + top, x + right, y + bottom];
 
 const facing = ([left, top, right, bottom], side) => (side === 1 ? [left, top, right, bottom] : [-right, top, -left, bottom]);
 
-const guideAt = ({ x, y }, side, stand) => GUIDE.map(part => around(facing(part, side), x + stand[0], y + stand[1]));
+const boundsOf = parts => [0, 1].map(i => Math.min(...parts.map(part => part[i])))
+    .concat([2, 3].map(i => Math.max(...parts.map(part => part[i])))).map(Math.round);
 
-/// Sets where the guide stands at each level and house, `guide` telling at which side: where he covers as little as can be of
-/// all that has to be seen. `cost` tells what else speaks against a place.
-export function placeGuide(nodes, cost) {
+/// Sets where the guide stands at each level and house, `guide` telling at which side, and what he `covers` around the node:
+/// as little as can be of all that has to be seen. He is as large as his `silhouette`; `cost` tells what else speaks against a
+/// place.
+export function placeGuide(nodes, silhouette, cost) {
+    const shapes = new Map([1, -1].map(side => [side, silhouette.map(part => facing(part, side))]));
     const placed = (rooms, weight) => nodes.filter(node => rooms[node.kind])
         .map(node => ({ node, weight, room: around(rooms[node.kind], node.x, node.y) }));
     const seen = [...placed(ROOM, 2), ...placed(SIGN, 8)];
@@ -55,18 +55,19 @@ export function placeGuide(nodes, cost) {
         let least = Infinity;
         for (const [x, y, odd] of STANDS[own.kind])
             for (const side of odd < least ? [1, -1] : []) {
-                const feet = [own.x + side * x, own.y + y], shape = guideAt(own, side, [side * x, y]);
+                const feet = [own.x + side * x, own.y + y], shape = shapes.get(side).map(part => around(part, ...feet));
                 const hidden = ({ room }) => shape.reduce((sum, part) => sum + overlap(part, room), 0);
                 const all = near.reduce((sum, other) => sum + other.weight * hidden(other), 0) / LITTLE + cost(...feet) + odd;
                 if (all >= least) continue;
                 least = all;
-                Object.assign(own, { guide: side, stand: [side * x, y] });
+                Object.assign(own, { guide: side, stand: [side * x, y], covers: around(boundsOf(shapes.get(side)), side * x, y) });
             }
     }
 }
 
 /// What a parcel of the merchant takes, with its clock and the room that takes taps, and where the game puts it beside a level.
 const PARCEL = [-64, -132, 44, 0], BESIDE = [30, -60];
+const HARDLY = 1200; // of it that the guide may hide
 const SPOTS = placesAround(BESIDE, 204);
 
 /// Moves the parcel of a level to where it covers no level, house, gate or chest, nor the guide, who waits before it.
@@ -76,13 +77,13 @@ function parcelOffsets(level, nodes) {
         ...near.filter(({ kind }) => ROOM[kind]).map(({ kind, x, y }) => ({ weight: 4, room: around(ROOM[kind], x, y) })),
         ...near.filter(({ kind }) => SIGN[kind]).map(({ kind, x, y }) => ({ weight: 30, room: around(SIGN[kind], x, y) })),
         ...near.filter(({ kind, number }) => kind === 'level' && number <= level.number && number > level.number - 9)
-            .map(node => ({ weight: 9, room: guideAt(node, node.guide, node.stand)[0] })),
+            .map(({ covers, x, y }) => ({ weight: 6, room: around(covers, x, y), hardly: HARDLY })),
     ];
     let best, least = Infinity;
     for (const [x, y, odd] of SPOTS) {
         if (odd >= least) break;
         const parcel = around(PARCEL, level.x + x, level.y + y);
-        const all = odd + taken.reduce((sum, { weight, room }) => sum + weight * overlap(room, parcel), 0) / LITTLE;
+        const all = odd + taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly), 0) / LITTLE;
         if (all < least) [best, least] = [{ prOffsetX: x - BESIDE[0], prOffsetY: y - BESIDE[1] }, all];
     }
     return best.prOffsetX || best.prOffsetY ? best : {};
@@ -100,7 +101,7 @@ export function placeSlots(house, nodes, top, [width, height]) {
     const near = nodes.filter(node => ROOM[node.kind] && Math.hypot(node.x - house.x, node.y - house.y) < 700).map(node => (
         node.kind === 'level' ? { weight: 20, room: around([-40, -40, 40, 44], node.x, node.y) }
             : { weight: 1, room: around(ROOM[node.kind], node.x, node.y) }));
-    near.push({ weight: 10, room: guideAt(house, house.guide, house.stand)[0] });
+    near.push({ weight: 10, room: around(house.covers, house.x, house.y) });
     const isOut = ([left, upper, right, lower]) =>
         left < BARS[0] || upper < BARS[1] || right > width - BARS[2] || lower > height - BARS[3];
     let best, least = Infinity;
