@@ -144,6 +144,19 @@ TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
 
+TEST_F(HelpersBarTest, who_gets_no_films_can_pay)
+{
+    begin("complete", 41, false);
+    GameRun::command("consent fail");
+    tap("lamp");
+    run->play(3);
+    EXPECT_EQ(coins(), 500);
+    tap("lamp");
+    run->play(3);
+    EXPECT_EQ(coins(), 470);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+}
+
 TEST_F(HelpersBarTest, nothing_is_for_sale_that_has_no_effect_or_is_not_taught)
 {
     begin("none", LevelsModel::FIRST_POI + 1);
