@@ -149,6 +149,28 @@ TEST_F(AttemptTest, a_board_without_a_pair_is_shuffled_and_can_be_won)
     expectAgreement();
 }
 
+TEST_F(AttemptTest, a_bomb_waits_while_time_runs_out_and_more_is_bought)
+{
+    HelpersModel::current().addHelpers(HelpersModel::BOMB, 2);
+    begin(30, 1);
+    useBooster(HelpersModel::BOMB);
+    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    run->play(1);
+    ASSERT_TRUE(run->tap("helperButton"));
+    run->play(6);
+    const Ref<Tile> tile = LevelPlayer::board()->allTiles().front();
+    player.tap(*tile);
+    EXPECT_TRUE(tile->isHelper());
+
+    useBooster(HelpersModel::BOMB);
+    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    run->play(1);
+    ASSERT_TRUE(run->tap("closeButton"));
+    ASSERT_TRUE(leaves());
+    EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), 1) << "it was never thrown";
+    expectAgreement();
+}
+
 TEST_F(AttemptTest, every_booster_does_its_work_once)
 {
     const std::vector<std::string> all{HelpersModel::UNDO, HelpersModel::MAG_GLASS, HelpersModel::LAMP,
