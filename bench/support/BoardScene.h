@@ -26,16 +26,16 @@ struct BoardScene : IGameScreen, Owner {
 
     Application application{{.isHeld = true, .packagedFolder = "build/content"}};
     Ref<Stage> stage = make<Stage>(WIDTH, HEIGHT);
-    EventSender bus;
+    EventSender dispatcher;
     AssetsManager assets;
     LangManager texts;
     SoundsManager sounds;
     StorageManager storage;
-    UserModel user{bus};
-    ItemsModel items{bus};
+    UserModel user{dispatcher};
+    ItemsModel items{dispatcher};
     LevelsModel levels;
     StatsController reports{"bench"};
-    GameModel game{bus};
+    GameModel game{dispatcher};
     CometTail stars;
     std::optional<TileClips> clips;
     Painter painter;
@@ -51,7 +51,7 @@ struct BoardScene : IGameScreen, Owner {
         user.loadUserData({});
         game.setGameStarted(true);
         game.playing = true;
-        board = stage->addChild(make<Board>(bigLevel(), bus, *this));
+        board = stage->addChild(make<Board>(bigLevel(), dispatcher, *this));
         for (const Ref<Tile>& tile : board->allTiles())
             tile->setVisible(true);
         board->fitInto({0, 0, WIDTH, HEIGHT});

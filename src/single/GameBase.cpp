@@ -129,9 +129,9 @@ void GameBase::adaptTexts(double pixels)
 /// it did not, the views are laid out here.
 void GameBase::startRotation()
 {
-    EventSender& bus = Context::dispatcher();
-    const bool isUnderWay = bus.hasListener(ScreenEvent::TEXTURES_RESTORED) && !_renderer->root()->isVisible();
-    listen(bus, ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
+    EventSender& dispatcher = Context::dispatcher();
+    const bool isUnderWay = dispatcher.hasListener(ScreenEvent::TEXTURES_RESTORED) && !_renderer->root()->isVisible();
+    listen(dispatcher, ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
     _renderer->root()->setVisible(false);
     showPreloading();
     if (isUnderWay)

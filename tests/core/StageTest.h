@@ -18,11 +18,11 @@ struct StageRun : Owner {
     Application application;
     Ref<Container> root = make<Container>();
     Renderer renderer{[this] { return root; }, {0, 0, 400, 300}};
-    EventSender bus;
+    EventSender dispatcher;
     AssetsManager assets;
     LayersManager layers{root};
     ToolTipManager toolTips{layers};
-    PopUpManager popUps{layers, bus};
+    PopUpManager popUps{layers, dispatcher};
 
     explicit StageRun(const TestFolder& folder)
         : application({.title = "test",

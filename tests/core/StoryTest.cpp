@@ -35,8 +35,8 @@ struct Meadow : Screen {
 struct GameRun : StageRun {
     SoundsManager sounds;
     MobileStorageManager storage{"store"};
-    ServiceCaller caller{storage, [] { return false; }, bus};
-    ScreensManager screens{layers, bus, assets, LayersManager::SCREENS_LAYER};
+    ServiceCaller caller{storage, [] { return false; }, dispatcher};
+    ScreensManager screens{layers, dispatcher, assets, LayersManager::SCREENS_LAYER};
     Ref<Meadow> meadow = make<Meadow>();
 
     GameRun(const TestFolder& folder, const GameServer& server, const std::string& key) : StageRun(folder)
@@ -75,7 +75,7 @@ TEST(Story, a_player_plays_on_without_a_network_and_the_server_hears_of_it_later
     {
         GameRun run(folder, server, key);
         run.sounds.playSound("startMusic", 0, 0, 0);
-        run.bus.send(ScreenEvent::CHANGE_SCREEN, {"meadow"});
+        run.dispatcher.send(ScreenEvent::CHANGE_SCREEN, {"meadow"});
         run.play(2);
         ASSERT_TRUE(run.meadow->isShow());
         ASSERT_TRUE(run.meadow->bird);

@@ -52,12 +52,12 @@ bool leadsOn(const Button& button)
 
 LevelWitness::LevelWitness()
 {
-    EventSender& bus = Context::dispatcher();
-    listen(bus, GameEvent::START_GAME, &LevelWitness::onStart);
-    listen(bus, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
-    listen(bus, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, GameEvent::START_GAME, &LevelWitness::onStart);
+    listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
+    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
     for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED}) // then it is in stock again
-        listen(bus, type, &LevelWitness::onHelperUsed);
+        listen(dispatcher, type, &LevelWitness::onHelperUsed);
 }
 
 bool LevelWitness::isBoardFree()
@@ -119,7 +119,8 @@ void LevelWitness::checkTime(double seconds)
         _covered = seconds;
         _timeLeft = timeLeft;
     } else if ((_covered += seconds) > 2 && timeLeft < _timeLeft - 1)
-        note("time runs although the board is covered by " + nameOf(Context::stage().hitTest(AlignUtil::screenCenter())));
+        note("time runs although the board is covered by " +
+             nameOf(Context::stage().hitTest(AlignUtil::screenCenter())));
 }
 
 // ---- the way on

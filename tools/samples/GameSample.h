@@ -17,13 +17,13 @@ public:
 protected:
     virtual void showContent() = 0;
 
-    EventSender bus;
+    EventSender dispatcher;
     AssetsManager assets;
     LangManager texts;
     Ref<Container> stageRoot = make<Container>();
     LayersManager layers{stageRoot};
     ToolTipManager toolTips{layers};
-    PopUpManager popUps{layers, bus};
+    PopUpManager popUps{layers, dispatcher};
 
     Ref<Texture> picture(const std::string& key) const { return assets.getTexture(key); }
 

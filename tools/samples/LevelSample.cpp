@@ -25,7 +25,7 @@ Ref<Board> LevelSample::deal(int levelNo, int openedChests)
 {
     Random::current().seed(static_cast<uint64_t>(levelNo));
     _game.setTasksForLevel(levelNo, openedChests);
-    const Ref<Board> board = make<Board>(*_levels.getLevel(levelNo), bus, *this);
+    const Ref<Board> board = make<Board>(*_levels.getLevel(levelNo), dispatcher, *this);
     for (const Ref<Tile>& tile : board->allTiles())
         tile->setVisible(true);
     return board;

@@ -38,7 +38,7 @@ private:
     std::unique_ptr<TileClips> _clips;
     LevelsModel _levels;
     StorageManager _storage;
-    UserModel _user{bus};
+    UserModel _user{dispatcher};
     StatsController _reports{"samples"};
-    GameModel _game{bus};
+    GameModel _game{dispatcher};
 };

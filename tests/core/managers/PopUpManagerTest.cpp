@@ -26,8 +26,8 @@ struct PopUpManagerTest : StageTest {
 
     void SetUp() override
     {
-        listen(bus, PanelEvent::PANEL_OPENED, &PopUpManagerTest::onOpened);
-        listen(bus, PanelEvent::PANEL_CLOSED, &PopUpManagerTest::onClosed);
+        listen(dispatcher, PanelEvent::PANEL_OPENED, &PopUpManagerTest::onOpened);
+        listen(dispatcher, PanelEvent::PANEL_CLOSED, &PopUpManagerTest::onClosed);
     }
     void onOpened() { heard += "o"; }
     void onClosed() { heard += "c"; }
@@ -138,7 +138,7 @@ TEST_F(PopUpManagerTest, panels_stay_in_the_middle_when_the_stage_changes)
     EXPECT_EQ(card->position(), (Point{150, 120}));
     AlignUtil::STAGE_WIDTH = 300;
     AlignUtil::STAGE_HEIGHT = 400;
-    bus.send(ScreenEvent::RESIZE);
+    dispatcher.send(ScreenEvent::RESIZE);
     EXPECT_EQ(card->position(), (Point{100, 170}));
     const Rect background = popUps.displayRoot().childAt(0)->bounds();
     EXPECT_EQ(background.width, 300);
@@ -165,11 +165,11 @@ TEST_F(PopUpManagerTest, the_back_key_presses_a_close_button_that_can_be_pressed
         [&](bool is) { button.setEnabled(is); }, [&](bool is) { button.setTouchable(is); }};
     for (const auto& setPressable : ways) {
         setPressable(false);
-        bus.send(AppUIEvent::PRESS_BACK_BUTTON);
+        dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
         EXPECT_EQ(popUps.panelsNo(), 1);
         setPressable(true);
     }
-    bus.send(AppUIEvent::PRESS_BACK_BUTTON);
+    dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
     EXPECT_EQ(popUps.panelsNo(), 0);
 }
 
@@ -242,13 +242,13 @@ TEST_F(PopUpManagerTest, a_panel_leaves_from_where_the_turned_stage_has_put_it)
     play(0.1);
     AlignUtil::STAGE_WIDTH = 300;
     AlignUtil::STAGE_HEIGHT = 400;
-    bus.send(ScreenEvent::RESIZE);
+    dispatcher.send(ScreenEvent::RESIZE);
     play(1);
     EXPECT_EQ(opening->position(), (Point{100, 170}));
 
     AlignUtil::STAGE_WIDTH = 400;
     AlignUtil::STAGE_HEIGHT = 600;
-    bus.send(ScreenEvent::RESIZE);
+    dispatcher.send(ScreenEvent::RESIZE);
     popUps.closePanel(opening.get());
     play(0.017);
     EXPECT_NEAR(opening->y(), 270, 5) << "no jump to its old place";
@@ -258,7 +258,7 @@ TEST_F(PopUpManagerTest, the_back_key_leaves_a_hidden_panel_alone)
 {
     const auto settings = popUps.createPanel(make<CloseableCard>(), {.lockBackground = false});
     popUps.closePanel(settings.get(), false);
-    bus.send(AppUIEvent::PRESS_BACK_BUTTON);
+    dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
     ASSERT_FALSE(settings->isDisposed());
     popUps.openPanel(*settings);
     EXPECT_TRUE(settings->isVisible());

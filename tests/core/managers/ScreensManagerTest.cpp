@@ -25,7 +25,7 @@ struct Place : Screen {
 };
 
 struct ScreensManagerTest : StageTest {
-    ScreensManager screens{layers, bus, assets, LayersManager::SCREENS_LAYER};
+    ScreensManager screens{layers, dispatcher, assets, LayersManager::SCREENS_LAYER};
     Ref<Place> map = make<Place>(), shop = make<Place>();
     std::string heard;
 
@@ -33,9 +33,9 @@ struct ScreensManagerTest : StageTest {
     {
         screens.registerScreen("map", map);
         screens.registerScreen("shop", shop);
-        listen(bus, ScreenEvent::LOAD_SCREEN, &ScreensManagerTest::onLoad);
-        listen(bus, ScreenEvent::ON_SHOW, &ScreensManagerTest::onShow);
-        listen(bus, ScreenEvent::ON_HIDE, &ScreensManagerTest::onHide);
+        listen(dispatcher, ScreenEvent::LOAD_SCREEN, &ScreensManagerTest::onLoad);
+        listen(dispatcher, ScreenEvent::ON_SHOW, &ScreensManagerTest::onShow);
+        listen(dispatcher, ScreenEvent::ON_HIDE, &ScreensManagerTest::onHide);
     }
     void onLoad(const ScreenEvent& event) { heard += "load " + event.screenName + ", "; }
     void onShow(const ScreenEvent& event) { heard += "show " + event.screenName + ", "; }
@@ -45,7 +45,7 @@ struct ScreensManagerTest : StageTest {
         std::ofstream(path() + "/" + picture, std::ios::binary)
             << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
     }
-    void go(const std::string& name) { bus.send(ScreenEvent::CHANGE_SCREEN, {name}); }
+    void go(const std::string& name) { dispatcher.send(ScreenEvent::CHANGE_SCREEN, {name}); }
 };
 
 TEST_F(ScreensManagerTest, the_old_screen_goes_before_the_new_one_comes)
@@ -118,7 +118,7 @@ TEST_F(ScreensManagerTest, an_unknown_screen_shows_nothing)
 TEST_F(ScreensManagerTest, missing_pictures_are_told_and_loaded_again_on_request)
 {
     std::function<void()> again;
-    bus.addListener<ScreenEvent>(ScreenEvent::NETWORK_ASSETS_ERROR, *this, [&](const ScreenEvent& event) {
+    dispatcher.addListener<ScreenEvent>(ScreenEvent::NETWORK_ASSETS_ERROR, *this, [&](const ScreenEvent& event) {
         again = event.initObj.as<NetworkAssetsError>().callback;
     });
     map->pictures = {"/sea.png"};

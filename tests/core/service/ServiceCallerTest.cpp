@@ -20,9 +20,9 @@ const std::string KEY = "0123456789abcdef0123456789abcdef";
 struct Session : Owner {
     Application application;
     MobileStorageManager storage{"store"};
-    EventSender bus;
+    EventSender dispatcher;
     bool isDisabled = false;
-    ServiceCaller caller{storage, [this] { return isDisabled; }, bus};
+    ServiceCaller caller{storage, [this] { return isDisabled; }, dispatcher};
     std::string outcomes;
     std::function<void()> resend;
 
@@ -33,7 +33,7 @@ struct Session : Owner {
         ServiceCaller::KEY = KEY;
         ServiceCaller::USE_SIGNATURE = true;
         ServiceCaller::USE_MESSAGE_ID = true;
-        bus.addListener(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, *this, &Session::onOutcome);
+        dispatcher.addListener(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, *this, &Session::onOutcome);
         signIn(user);
     }
     void signIn(const std::string& user)

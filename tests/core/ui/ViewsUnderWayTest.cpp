@@ -45,7 +45,7 @@ struct BusyScreen : Screen {
 
 /// What an impatient player, a turned phone and the game itself may do at any moment, in an order drawn by chance.
 struct ViewsUnderWay : StageTest {
-    ScreensManager screens{layers, bus, assets, LayersManager::SCREENS_LAYER};
+    ScreensManager screens{layers, dispatcher, assets, LayersManager::SCREENS_LAYER};
     std::mt19937 chance;
     std::vector<Ref<Panel>> panels;
 
@@ -100,12 +100,12 @@ struct ViewsUnderWay : StageTest {
         case 6:
             return draw(2) == 0 ? anyPanel().dispose() : popUps.removePanel(anyPanel());
         case 7:
-            return bus.send(AppUIEvent::PRESS_BACK_BUTTON);
+            return dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
         case 8:
             std::swap(AlignUtil::STAGE_WIDTH.change(), AlignUtil::STAGE_HEIGHT.change());
-            return bus.send(ScreenEvent::RESIZE);
+            return dispatcher.send(ScreenEvent::RESIZE);
         case 9:
-            return bus.send(ScreenEvent::CHANGE_SCREEN, {draw(2) == 0 ? "map" : "shop"});
+            return dispatcher.send(ScreenEvent::CHANGE_SCREEN, {draw(2) == 0 ? "map" : "shop"});
         case 10:
             if (DisplayObject* target = anyPanel().childAt(1))
                 toolTips.clearToolTip(*target);

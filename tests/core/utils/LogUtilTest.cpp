@@ -71,8 +71,8 @@ TEST(LogUtil, reports_errors_once_the_server_has_named_the_place)
     LogServer server;
     Application application{{.isHeld = true}};
     StorageManager storage;
-    EventSender bus;
-    ServiceCaller caller(storage, {}, bus);
+    EventSender dispatcher;
+    ServiceCaller caller(storage, {}, dispatcher);
     const Value error = Value::record({{"type", "Merge Error"}, {"code", 4}});
     LogUtil::logRemotely(error);
     LogUtil::REMOTE_LOGGING_ENDPOINT = "http://127.0.0.1:" + std::to_string(server.port) + "/log";

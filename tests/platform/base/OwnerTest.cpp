@@ -40,10 +40,10 @@ TEST(Ref, holds_an_object_that_shows_itself_around_while_it_is_made_and_ends)
 TEST(OwnerDeathTest, a_wrong_use_stops_the_program)
 {
     int ends = 0;
-    EventSender bus;
+    EventSender dispatcher;
     Other other;
-    other.listen(bus, Ping::PING, &Other::hear);
-    EXPECT_DEATH(other.listen(bus, Ping::PING, &View::hear), "another class");
+    other.listen(dispatcher, Ping::PING, &Other::hear);
+    EXPECT_DEATH(other.listen(dispatcher, Ping::PING, &View::hear), "another class");
 
     Ref<View> view = make<View>(ends);
     const Weak<View> weak = view.get();

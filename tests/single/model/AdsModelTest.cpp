@@ -11,8 +11,8 @@ using Networks = std::vector<std::string>;
 TEST(AdsModelTest, an_occasion_finds_the_networks_that_are_planned_for_it)
 {
     const ProgramRun run;
-    EventSender bus;
-    AdsModel ads(bus);
+    EventSender dispatcher;
+    AdsModel ads(dispatcher);
     EXPECT_FALSE(ads.isTriggerActive("MapAd"));
     ads.loadAdsConfig(*Json::read(R"({"showAds": true, "networks": ["north", "south"], "triggers": [
         {"name": "MapAd", "networks": ["south", "east"]}, {"name": "LevelAttempt", "params": [3, 6]}]})"));
@@ -31,8 +31,8 @@ TEST(AdsModelTest, without_plans_there_are_no_adverts)
 {
     const ProgramRun run;
     for (const char* config : {"null", R"({"showAds": true})", R"({"triggers": [{"name": "MapAd"}]})"}) {
-        EventSender bus;
-        AdsModel ads(bus);
+        EventSender dispatcher;
+        AdsModel ads(dispatcher);
         ads.loadAdsConfig(*Json::read(config));
         EXPECT_FALSE(ads.isTriggerActive("MapAd")) << config;
         ads.tryAppLaunchTrigger();

@@ -30,10 +30,11 @@ struct ProductsModelTest : GameTest, Owner {
     }
     void listenToStore()
     {
-        EventSender& bus = Context::dispatcher();
-        bus.addListener<ProductEvent>(ProductEvent::PAYMENT_SUCCESS, *this,
-                                      [this](const ProductEvent& event) { heard += "got " + event.productId + " "; });
-        bus.addListener<ProductEvent>(ProductEvent::PAYMENT_FAILED, *this, [this](const ProductEvent& event) {
+        EventSender& dispatcher = Context::dispatcher();
+        dispatcher.addListener<ProductEvent>(ProductEvent::PAYMENT_SUCCESS, *this, [this](const ProductEvent& event) {
+            heard += "got " + event.productId + " ";
+        });
+        dispatcher.addListener<ProductEvent>(ProductEvent::PAYMENT_FAILED, *this, [this](const ProductEvent& event) {
             heard += "failed" + event.failureCode + " ";
         });
     }

@@ -18,10 +18,10 @@ struct PredictionTreasureSystemTest : testing::Test {
     Clock clock{Clock::Kind::HELD};
     Timers timers;
     Random random{1};
-    EventSender bus;
+    EventSender dispatcher;
     StorageManager storage;
     LevelsModel levels;
-    ItemsModel items{bus};
+    ItemsModel items{dispatcher};
 
     void SetUp() override
     {

@@ -121,8 +121,8 @@ TEST_F(Tasks, no_more_is_asked_for_than_the_board_holds)
 
 TEST_F(Tasks, a_board_keeps_its_own_when_others_are_chosen)
 {
-    EventSender bus;
-    GameModel game(bus);
+    EventSender dispatcher;
+    GameModel game(dispatcher);
     game.setTasksForLevel(50, 0);
     PlainBoard board(*levels.getLevel(50), levels.getLevel(50)->goldDuplicate);
     board.tasks().init(game.tasks);
@@ -134,8 +134,8 @@ TEST_F(Tasks, a_board_keeps_its_own_when_others_are_chosen)
 /// What is asked of the player, and how the symbols are dealt for it.
 TEST_F(Tasks, each_chest_of_a_level_has_its_own)
 {
-    EventSender bus;
-    GameModel game(bus);
+    EventSender dispatcher;
+    GameModel game(dispatcher);
     const LevelVO& level = *levels.getLevel(50);
     const struct {
         int chests;

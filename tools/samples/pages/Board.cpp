@@ -12,7 +12,7 @@ struct BoardPage : LevelSample {
         AlignUtil::fit(AlignUtil::stageRect(), bay.get(), {.shrinkOnly = false, .invertFit = true});
         const Ref<Board> board = playground().addChild(deal(10));
         board->fitInto({20, 20, WIDTH - 40, HEIGHT - 40});
-        bus.send(GameEvent::GAME_STARTED);
+        dispatcher.send(GameEvent::GAME_STARTED);
     }
 };
 

@@ -39,8 +39,8 @@ std::vector<TilePlace> placesOf(const Tiles& tiles)
 
 } // namespace
 
-BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSender& bus)
-    : _level(level), _symbols(std::move(symbols)), _tasks(_level, _grid, bus)
+BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSender& dispatcher)
+    : _level(level), _symbols(std::move(symbols)), _tasks(_level, _grid, dispatcher)
 {
 }
 

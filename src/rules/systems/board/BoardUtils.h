@@ -25,7 +25,7 @@ public:
     using Pair = PredictPairSystem::Pair;
 
     /// The symbols are one of the level's lists. Tiles come by `grid().addTile`, and belong to whoever adds them.
-    BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSender& bus);
+    BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSender& dispatcher);
 
     const LevelVO& levelVO() const { return _level; }
     TileGrid& grid() override { return _grid; }

@@ -53,16 +53,16 @@ std::vector<std::string> TasksSystem::checkTasks(const Tiles& tiles, bool areMat
             counted.push_back(type);
             if (tile->isGolden()) {
                 _goldenTiles.push_back(tile);
-                _bus.send(GameEvent::GOLD_FOUND_ANIMATION);
+                _dispatcher.send(GameEvent::GOLD_FOUND_ANIMATION);
             }
         }
     }
     if (_areLeftovers)
         return counted;
     if (!counted.empty())
-        _bus.send(GameEvent::TASKS_UPDATED);
+        _dispatcher.send(GameEvent::TASKS_UPDATED);
     if (isAllTasksDone())
-        _bus.send(GameEvent::ALL_TASK_DONE);
+        _dispatcher.send(GameEvent::ALL_TASK_DONE);
     return counted;
 }
 
@@ -71,7 +71,7 @@ void TasksSystem::undo(const Tiles& tiles)
     for (const auto& [type, control] : _taskControls) {
         const auto isOf = [&control = *control](const ITile* tile) { return control.hasTile(*tile); };
         control->count(-static_cast<int>(std::ranges::count_if(tiles, isOf)));
-        _bus.send(ScoreEvent::TASKS_UNDO, {.taskType = type});
+        _dispatcher.send(ScoreEvent::TASKS_UNDO, {.taskType = type});
     }
 }
 
@@ -102,7 +102,7 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
             --_animations;
             later(0.7, &TasksSystem::tellStable);
             if (golden)
-                _bus.send(GameEvent::GOLD_FOUND_ANIMATION);
+                _dispatcher.send(GameEvent::GOLD_FOUND_ANIMATION);
         };
         ++_animations;
         if (golden)
@@ -114,5 +114,5 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
 
 void TasksSystem::tellStable()
 {
-    _bus.send(BoardEvent::BOARD_STABLE);
+    _dispatcher.send(BoardEvent::BOARD_STABLE);
 }

@@ -15,7 +15,10 @@ public:
     using Tiles = TileGrid::Tiles;
     using Controls = std::map<std::string, std::unique_ptr<TaskControl>>;
 
-    TasksSystem(const LevelVO& level, const TileGrid& grid, EventSender& bus) : _level(level), _grid(grid), _bus(bus) {}
+    TasksSystem(const LevelVO& level, const TileGrid& grid, EventSender& dispatcher)
+        : _level(level), _grid(grid), _dispatcher(dispatcher)
+    {
+    }
 
     /// Their amounts become those of the board.
     void init(const AttemptTasks& tasks, bool isEasy = false);
@@ -60,7 +63,7 @@ public:
 private:
     const LevelVO& _level;
     const TileGrid& _grid;
-    EventSender& _bus;
+    EventSender& _dispatcher;
     Controls _taskControls;
     Tiles _goldenTiles; // that were matched and have not shown their diamonds yet
     int _animations = 0;

@@ -18,13 +18,13 @@ void AttemptClock::readTuning(const Value& data)
     BOOSTER_PAUSE = data["PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED"].number();
 }
 
-AttemptClock::AttemptClock(EventSender& bus) : _bus(bus)
+AttemptClock::AttemptClock(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(_bus, BoardEvent::BOARD_START, &AttemptClock::onBoardStart);
-    listen(_bus, BoardEvent::BOARD_STOP, &AttemptClock::onBoardStop);
-    listen(_bus, GameEvent::MAKE_PAIR, &AttemptClock::onMakePair);
-    listen(_bus, GameEvent::CHECK_EXTRA_TIME, &AttemptClock::onExtraTime);
-    listen(_bus, HelperEvent::ACTIVATE_HELPER, &AttemptClock::onActivateHelper);
+    listen(_dispatcher, BoardEvent::BOARD_START, &AttemptClock::onBoardStart);
+    listen(_dispatcher, BoardEvent::BOARD_STOP, &AttemptClock::onBoardStop);
+    listen(_dispatcher, GameEvent::MAKE_PAIR, &AttemptClock::onMakePair);
+    listen(_dispatcher, GameEvent::CHECK_EXTRA_TIME, &AttemptClock::onExtraTime);
+    listen(_dispatcher, HelperEvent::ACTIVATE_HELPER, &AttemptClock::onActivateHelper);
 }
 
 void AttemptClock::start(int seconds)
@@ -52,7 +52,7 @@ void AttemptClock::onFrame(const FrameEvent& frame)
     constexpr double LONGEST = 0.5; // what takes longer is no time of the player's
     const bool isOn = isRunning();
     if (std::exchange(_wasRunning, isOn) != isOn)
-        _bus.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
+        _dispatcher.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
     if (!isOn)
         return;
     const double seconds = std::min(frame.seconds, LONGEST);
@@ -74,16 +74,16 @@ void AttemptClock::countDown(double seconds)
     const int before = secondsLeft();
     _left = std::max(0.0, _left - seconds);
     if (secondsLeft() != before)
-        _bus.send(GameEvent::TIME_CHANGED);
+        _dispatcher.send(GameEvent::TIME_CHANGED);
     if (_left == 0)
-        _bus.send(BoardEvent::BOARD_STABLE);
+        _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
 void AttemptClock::add(int seconds)
 {
     _left = std::max(0.0, _left + seconds);
-    _bus.send(GameEvent::ADDED_EXTRA_TIME, {.seconds = seconds});
-    _bus.send(GameEvent::TIME_CHANGED);
+    _dispatcher.send(GameEvent::ADDED_EXTRA_TIME, {.seconds = seconds});
+    _dispatcher.send(GameEvent::TIME_CHANGED);
 }
 
 void AttemptClock::onActivateHelper(const HelperEvent& event)

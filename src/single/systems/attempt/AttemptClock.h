@@ -20,7 +20,7 @@ public:
     static constexpr int INFINITY_TIME = 1'000'000'000;
     static void readTuning(const Value& data);
 
-    explicit AttemptClock(EventSender& bus);
+    explicit AttemptClock(EventSender& dispatcher);
 
     /// Stands still until the board is in play.
     void start(int seconds);
@@ -33,7 +33,7 @@ public:
 private:
     inline static Static<double> BOOSTER_PAUSE{0}; // so many seconds are a present with each booster
 
-    EventSender& _bus;
+    EventSender& _dispatcher;
     double _left = INFINITY_TIME, _played = 0;
     double _gift = 0; // seconds that pass without being counted down
     bool _isBoardInPlay = false;

@@ -24,9 +24,9 @@ double thousandths(double value)
 
 } // namespace
 
-TimeSystem::TimeSystem(BoardUtils& board, EventSender& bus) : _board(board), _bus(bus)
+TimeSystem::TimeSystem(BoardUtils& board, EventSender& dispatcher) : _board(board), _dispatcher(dispatcher)
 {
-    listen(_bus, GameEvent::ADDED_EXTRA_TIME, &TimeSystem::onAddedTime);
+    listen(_dispatcher, GameEvent::ADDED_EXTRA_TIME, &TimeSystem::onAddedTime);
 }
 
 void TimeSystem::finishInit()
@@ -124,5 +124,5 @@ void TimeSystem::undo(const Tiles& tiles)
         return;
     makeTimeTiles(tiles, false);
     const bool canTakeAll = GameModel::current().timeLeft() - TUNING->reward > SHORTEST_CORRECTION;
-    _bus.send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -(canTakeAll ? TUNING->reward : SHORTEST_CORRECTION)});
+    _dispatcher.send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -(canTakeAll ? TUNING->reward : SHORTEST_CORRECTION)});
 }

@@ -47,7 +47,7 @@ public:
     inline static Static<TimeTileTuning> TUNING;
     static void readTuning(const Value& data) { TUNING = fromValue<TimeTileTuning>(data); }
 
-    TimeSystem(BoardUtils& board, EventSender& bus);
+    TimeSystem(BoardUtils& board, EventSender& dispatcher);
 
     /// The board begins to take taps.
     void finishInit();
@@ -61,7 +61,7 @@ public:
 
 private:
     BoardUtils& _board;
-    EventSender& _bus;
+    EventSender& _dispatcher;
     int _startingTime = 0;
     int _startingPairs = 0;
     int _pendingSeconds = 0; // of clocks that still lie on the board

@@ -37,8 +37,8 @@ Ref<Image> picture(const char* texture, const char* place)
 
 } // namespace
 
-ChestKeyBar::ChestKeyBar(EventSender& bus)
-    : CountdownBar(bus, "ChestKeyBar"),
+ChestKeyBar::ChestKeyBar(EventSender& dispatcher)
+    : CountdownBar(dispatcher, "ChestKeyBar"),
       _support(addChild(picture("bars/chestBarHolder", "ChestKeyBar.support"))),
       _keyHolder(addChild(picture("bars/chestKeyHolder", "ChestKeyBar.keyHolder"))),
       _key(addChild(picture("bars/chestKey", "ChestKeyBar.key"))),
@@ -54,9 +54,9 @@ ChestKeyBar::ChestKeyBar(EventSender& bus)
 void ChestKeyBar::setupListeners()
 {
     CountdownBar::setupListeners();
-    listen(bus, GameEvent::START_GAME, &ChestKeyBar::onStartGame);
-    listen(bus, BoardEvent::BOARD_START, &ChestKeyBar::onBoardStart);
-    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &ChestKeyBar::onShowKeyAnimation);
+    listen(dispatcher, GameEvent::START_GAME, &ChestKeyBar::onStartGame);
+    listen(dispatcher, BoardEvent::BOARD_START, &ChestKeyBar::onBoardStart);
+    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &ChestKeyBar::onShowKeyAnimation);
 }
 
 // ---- the countdown
@@ -99,7 +99,7 @@ void ChestKeyBar::showTime(int seconds)
 
 void ChestKeyBar::onClockShown()
 {
-    bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "showHelper", .triggerValue = HelpersModel::CLOCK});
+    dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "showHelper", .triggerValue = HelpersModel::CLOCK});
 }
 
 /// The clock's seconds come from the place that the booster bar has for them.

@@ -7,7 +7,7 @@
 /// breaks.
 class ChestKeyBar : public CountdownBar {
 public:
-    explicit ChestKeyBar(EventSender& bus);
+    explicit ChestKeyBar(EventSender& dispatcher);
 
     /// Its place on the stage.
     Rect asTutorialBubble() const;

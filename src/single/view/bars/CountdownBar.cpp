@@ -41,8 +41,8 @@ void CountdownBar::readTuning(const Value& data)
     CLOCK_BOOSTER_APPEAR_TIME = static_cast<int>(data["CLOCK_BOOSTER_APPEAR_TIME"].whole());
 }
 
-CountdownBar::CountdownBar(EventSender& bus, std::string name)
-    : LevelBar(bus),
+CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
+    : LevelBar(dispatcher),
       name(std::move(name)),
       _clockButton(Button::createButton(
           AssetsManager::current().getTexture("bars/clockButton"), [this] { onClockClick(); },
@@ -62,10 +62,10 @@ void CountdownBar::dispose()
 
 void CountdownBar::setupListeners()
 {
-    listen(bus, GameEvent::TIME_CHANGED, &CountdownBar::refresh);
-    listen(bus, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
-    listen(bus, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
-    listen(bus, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeEndClip);
+    listen(dispatcher, GameEvent::TIME_CHANGED, &CountdownBar::refresh);
+    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
+    listen(dispatcher, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
+    listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeEndClip);
 }
 
 // ---- the countdown
@@ -174,13 +174,13 @@ void CountdownBar::onClockClick()
         if (clock->amount > 0 || clock->cost <= 0)
             HelpersModel::current().useHelper(HelpersModel::CLOCK);
         else
-            bus.send(
+            dispatcher.send(
                 OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
                 {.initObj = {.name = clock->name, .cost = clock->cost, .currency = clock->currency, .callback = [] {
                                  return HelpersModel::current().useHelper(HelpersModel::CLOCK);
                              }}});
     }
-    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 Rect CountdownBar::getHelperAsTutorialBubble() const

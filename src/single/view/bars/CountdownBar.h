@@ -27,7 +27,7 @@ public:
 
 protected:
     /// Its places and styles begin with this name.
-    CountdownBar(EventSender& bus, std::string name);
+    CountdownBar(EventSender& dispatcher, std::string name);
 
     const std::string name;
     Ref<TextField> txtTime;

@@ -8,13 +8,13 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
-CurrentLevelBar::CurrentLevelBar(EventSender& bus)
+CurrentLevelBar::CurrentLevelBar(EventSender& dispatcher)
 {
     setTouchable(false);
     const Ref<Image> support = addChild(make<Image>(AssetsManager::current().getTexture("levelSupport")));
     LayoutManager::apply(support.get(), "CurrentLevelBar.support");
     _number = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtLevel")));
-    listen(bus, GameEvent::START_GAME, &CurrentLevelBar::onStartGame);
+    listen(dispatcher, GameEvent::START_GAME, &CurrentLevelBar::onStartGame);
 }
 
 /// Sets and events count their own levels; a point of interest has a number of its own.

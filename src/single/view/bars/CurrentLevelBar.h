@@ -7,7 +7,7 @@
 /// The number of the level.
 class CurrentLevelBar : public Container {
 public:
-    explicit CurrentLevelBar(EventSender& bus);
+    explicit CurrentLevelBar(EventSender& dispatcher);
 
 private:
     Ref<TextField> _number;

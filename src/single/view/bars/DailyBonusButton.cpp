@@ -42,9 +42,9 @@ std::string DailyBonusButton::toolTip()
 
 void DailyBonusButton::open()
 {
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     if (Context::isOnline())
-        bus.send(OpenPanelEvent::DAILY_BONUS_PANEL);
+        dispatcher.send(OpenPanelEvent::DAILY_BONUS_PANEL);
     else
-        bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+        dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
 }

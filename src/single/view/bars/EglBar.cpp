@@ -33,7 +33,7 @@ void play(const char* sound)
 
 } // namespace
 
-EglBar::EglBar(EventSender& bus, Screen screen) : LevelBar(bus), _screen(std::move(screen))
+EglBar::EglBar(EventSender& dispatcher, Screen screen) : LevelBar(dispatcher), _screen(std::move(screen))
 {
     const Parts parts(*this, "EglBar");
     _support = parts.image("support", "bars/chestBarHolder");
@@ -55,8 +55,8 @@ void EglBar::dispose()
 
 void EglBar::setupListeners()
 {
-    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &EglBar::onShowFinalAnimation);
-    listen(bus, GameEvent::HIDE_FINAL_ANIMATION, &EglBar::onHideFinalAnimation);
+    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &EglBar::onShowFinalAnimation);
+    listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &EglBar::onHideFinalAnimation);
 }
 
 void EglBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)

@@ -22,7 +22,7 @@ public:
         std::function<void()> hideUserBalance;
     };
 
-    EglBar(EventSender& bus, Screen screen);
+    EglBar(EventSender& dispatcher, Screen screen);
     void dispose() override;
     /// The tree has a place on the stage, wherever the bar is.
     void placeScene();

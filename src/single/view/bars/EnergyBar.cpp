@@ -28,9 +28,9 @@ EnergyBar::EnergyBar()
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_addEnergy"); }), *_addButton, {},
         {.offset = Point{0, 80}});
 
-    EventSender& bus = Context::dispatcher();
-    listen(bus, LiveOpsEvent::ENERGY_CHANGE, &EnergyBar::onEnergyChange);
-    listen(bus, LiveOpsEvent::ENERGY_TICK, &EnergyBar::showTime);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, LiveOpsEvent::ENERGY_CHANGE, &EnergyBar::onEnergyChange);
+    listen(dispatcher, LiveOpsEvent::ENERGY_TICK, &EnergyBar::showTime);
     onEnergyChange();
 }
 

@@ -19,9 +19,9 @@ FreeCoinMeter::FreeCoinMeter()
     LayoutManager::apply(_meter.get(), "CoinsBar.freeCoinBar");
     _txtTimer = Parts(*this, "CoinsBar").text("txtFreeCoinTimer", "");
     setTouchable(false);
-    EventSender& bus = Context::dispatcher();
-    listen(bus, UserEvent::ACTIVE_TIME_TICK, &FreeCoinMeter::update);
-    listen(bus, UserEvent::ACTIVE_TIME_AWARD, &FreeCoinMeter::showAward);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, UserEvent::ACTIVE_TIME_TICK, &FreeCoinMeter::update);
+    listen(dispatcher, UserEvent::ACTIVE_TIME_AWARD, &FreeCoinMeter::showAward);
     update();
 }
 

@@ -7,7 +7,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 
-HelperCostBar::HelperCostBar(EventSender& bus, std::string helper)
+HelperCostBar::HelperCostBar(EventSender& dispatcher, std::string helper)
     : _helper(std::move(helper)),
       _costBg(addPicture("bars/helperCostSupport", "costBg")),
       _coinIcon(addPicture("bars/helperCostCoin", "coinIcon")),
@@ -16,8 +16,8 @@ HelperCostBar::HelperCostBar(EventSender& bus, std::string helper)
       _txtCost(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperCostBar.txtCost"))))
 {
     setTouchable(false);
-    listen(bus, AdsEvent::UPDATE_HELPERS, &HelperCostBar::update);
-    listen(bus, AdsEvent::UPDATE_ADS_READY, &HelperCostBar::update);
+    listen(dispatcher, AdsEvent::UPDATE_HELPERS, &HelperCostBar::update);
+    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &HelperCostBar::update);
     update();
 }
 

@@ -9,7 +9,7 @@ class HelperCostBar : public Container {
 public:
     static constexpr int UNLIMITED = -1; // a subscriber uses it as often as he likes
 
-    HelperCostBar(EventSender& bus, std::string helper);
+    HelperCostBar(EventSender& dispatcher, std::string helper);
 
     void setCost(int cost);
     bool hasAdsBtn() const { return _adsBtn->isVisible(); }

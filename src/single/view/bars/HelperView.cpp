@@ -62,9 +62,9 @@ bool isNeeded(const HelperVO& helper)
 
 } // namespace
 
-HelperView::HelperView(EventSender& bus, std::string name)
+HelperView::HelperView(EventSender& dispatcher, std::string name)
     : helper(std::move(name)),
-      _bus(bus),
+      _dispatcher(dispatcher),
       _container(addChild(make<Container>())),
       _button(_container->addChild(
           Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
@@ -79,13 +79,13 @@ HelperView::HelperView(EventSender& bus, std::string name)
     for (DisplayObject* badge : std::initializer_list<DisplayObject*>{_amountSupport.get(), _amountTxt.get()})
         badge->setTouchable(false);
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
-    listen(bus, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
+    listen(dispatcher, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
     if (helper == HelpersModel::BOMB) {
-        listen(bus, HelperEvent::ACTIVATE_HELPER, &HelperView::onActivated);
-        listen(bus, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
+        listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelperView::onActivated);
+        listen(dispatcher, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
     }
-    listen(bus, GameEvent::PAUSE_GAME, &HelperView::onPause);
-    listen(bus, GameEvent::RESUME_GAME, &HelperView::onResume);
+    listen(dispatcher, GameEvent::PAUSE_GAME, &HelperView::onPause);
+    listen(dispatcher, GameEvent::RESUME_GAME, &HelperView::onResume);
     update();
 }
 
@@ -170,7 +170,7 @@ void HelperView::showCost(const HelperVO& record)
     }
     const bool isNew = !_costBar;
     if (isNew)
-        _costBar = _container->addChild(make<HelperCostBar>(_bus, helper));
+        _costBar = _container->addChild(make<HelperCostBar>(_dispatcher, helper));
     _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED : record.cost);
     if (!isNew)
         return;

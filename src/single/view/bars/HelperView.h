@@ -22,7 +22,7 @@ public:
         FROZEN     // the board takes nothing just now
     };
 
-    HelperView(EventSender& bus, std::string helper);
+    HelperView(EventSender& dispatcher, std::string helper);
 
     /// One of the bar's places, by the key of its layout.
     void placeAt(const std::string& place);
@@ -58,7 +58,7 @@ public:
     void dispose() override;
 
 private:
-    EventSender& _bus;
+    EventSender& _dispatcher;
     const Ref<Container> _container; // turns and grows about its middle
     const Ref<Button> _button;
     const Ref<Image> _amountSupport;

@@ -16,21 +16,21 @@
 
 #include <algorithm>
 
-HelpersBar::HelpersBar(EventSender& bus) : _bus(bus)
+HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     createHelpers();
     layOut();
-    listen(bus, ScreenEvent::RESIZE, &HelpersBar::layOut);
-    listen(bus, HelperEvent::HELPERS_DATA_CHANGE, &HelpersBar::updateHelpers);
-    listen(bus, HelperEvent::ACTIVATE_HELPER, &HelpersBar::updateHelpers);
-    listen(bus, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
-    listen(bus, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
-    listen(bus, GameEvent::MAKE_PAIR, &HelpersBar::updateHelpers);
-    listen(bus, ScoreEvent::SCORE_UPDATE, &HelpersBar::updateHelpers); // also when a match is undone
-    listen(bus, GameEvent::END_GAME_INITIATED, &HelpersBar::updateHelpers);
-    listen(bus, GameEvent::GOLD_FOUND_ANIMATION, &HelpersBar::updateHelpers);
-    listen(bus, GameEvent::TASKS_UPDATED, &HelpersBar::updateHelpers);
-    listen(bus, UserEvent::LOCALE_CHANGE, &HelpersBar::updateHelpers);
+    listen(dispatcher, ScreenEvent::RESIZE, &HelpersBar::layOut);
+    listen(dispatcher, HelperEvent::HELPERS_DATA_CHANGE, &HelpersBar::updateHelpers);
+    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::updateHelpers);
+    listen(dispatcher, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
+    listen(dispatcher, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
+    listen(dispatcher, GameEvent::MAKE_PAIR, &HelpersBar::updateHelpers);
+    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &HelpersBar::updateHelpers); // also when a match is undone
+    listen(dispatcher, GameEvent::END_GAME_INITIATED, &HelpersBar::updateHelpers);
+    listen(dispatcher, GameEvent::GOLD_FOUND_ANIMATION, &HelpersBar::updateHelpers);
+    listen(dispatcher, GameEvent::TASKS_UPDATED, &HelpersBar::updateHelpers);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &HelpersBar::updateHelpers);
 }
 
 bool HelpersBar::hasLamp()
@@ -44,7 +44,7 @@ void HelpersBar::createHelpers()
     for (const HelperVO* record : HelpersModel::current().inGameHelpers()) {
         if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == PLACES)
             continue;
-        const Ref<HelperView> view = make<HelperView>(_bus, record->name);
+        const Ref<HelperView> view = make<HelperView>(_dispatcher, record->name);
         addChildAt(view, 0); // a price reaches over the next button
         view->onHelper = [this, name = record->name] { onHelper(name); };
         _helpers.push_back(view);
@@ -120,7 +120,7 @@ void HelpersBar::onHelper(const std::string& helper)
     if (GameModel::current().activeHelper != helper)
         HelpersModel::current().useHelper(
             helper, {.fromOOM = TutorialsModel::isTutorialDisplayed("level_helper_shuffle"), .fromBar = true});
-    _bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 // ---- hints

@@ -12,7 +12,7 @@ public:
         static constexpr EventType<Event> UPDATED{"updated"}; // perhaps other prices show
     };
 
-    explicit HelpersBar(EventSender& bus);
+    explicit HelpersBar(EventSender& dispatcher);
 
     /// A level begins.
     void restore();
@@ -39,7 +39,7 @@ public:
     std::array<Rect, UndoAction::TILES_NO> undoTilesPlaces() const;
 
 private:
-    EventSender& _bus;
+    EventSender& _dispatcher;
     std::vector<Ref<HelperView>> _helpers;
     Ref<UndoAction> _undoAction;
 

@@ -6,7 +6,7 @@
 /// A bar of the level screen that only some levels need. While it is not active it neither shows nor hears anything.
 class LevelBar : public Container {
 public:
-    explicit LevelBar(EventSender& bus) : bus(bus) { setVisible(false); }
+    explicit LevelBar(EventSender& dispatcher) : dispatcher(dispatcher) { setVisible(false); }
 
     bool isActive() const { return _isActive; }
     void setActive(bool isActive)
@@ -17,11 +17,11 @@ public:
         if (isActive)
             setupListeners();
         else
-            bus.removeListeners(*this);
+            dispatcher.removeListeners(*this);
     }
 
 protected:
-    EventSender& bus;
+    EventSender& dispatcher;
 
     virtual void setupListeners() = 0;
 

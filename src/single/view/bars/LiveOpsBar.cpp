@@ -21,8 +21,8 @@ constexpr double FADE = 0.3;
 
 void LiveOpsBar::setupListeners()
 {
-    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &LiveOpsBar::onShowAward);
-    listen(bus, GameEvent::HIDE_FINAL_ANIMATION, &LiveOpsBar::clear);
+    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &LiveOpsBar::onShowAward);
+    listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &LiveOpsBar::clear);
 }
 
 void LiveOpsBar::onShowAward(const GameEvent::FinalAnimation& event)

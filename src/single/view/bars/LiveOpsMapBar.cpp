@@ -17,12 +17,12 @@ LiveOpsMapBar::LiveOpsMapBar()
 void LiveOpsMapBar::build()
 {
     _column = addChild(make<Group>(Group::VERTICAL_LAYOUT));
-    EventSender& bus = Context::dispatcher();
-    listen(bus, LiveOpsEvent::UPDATE_TIME, &LiveOpsMapBar::onTime);
-    listen(bus, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::showButtons);
-    listen(bus, LiveOpsEvent::EVENTS_LOADED, &LiveOpsMapBar::showButtons);
-    listen(bus, LiveOpsEvent::PICTURES_LOADED, &LiveOpsMapBar::showButtons);
-    listen(bus, ScreenEvent::RESIZE, &LiveOpsMapBar::place);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsMapBar::onTime);
+    listen(dispatcher, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::showButtons);
+    listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpsMapBar::showButtons);
+    listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsMapBar::showButtons);
+    listen(dispatcher, ScreenEvent::RESIZE, &LiveOpsMapBar::place);
     showButtons();
 }
 

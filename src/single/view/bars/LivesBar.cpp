@@ -38,9 +38,9 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_addLives"); }), *_addButton, {},
         {.offset = Point{0, 80}});
 
-    EventSender& bus = Context::dispatcher();
-    listen(bus, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);
-    listen(bus, LifeEvent::LIVES_TICK, &LivesBar::showTime);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);
+    listen(dispatcher, LifeEvent::LIVES_TICK, &LivesBar::showTime);
     onLivesChange();
 }
 

@@ -4,11 +4,11 @@
 #include "systems/difficulty/PredictionLevelSystem.h"
 #include "tween/Tween.h"
 
-RigInformationBar::RigInformationBar(EventSender& bus)
+RigInformationBar::RigInformationBar(EventSender& dispatcher)
 {
-    listen(bus, GameEvent::MAKE_PAIR, &RigInformationBar::onMakePair);
-    listen(bus, GameEvent::RIG_MODE_CHANGED, &RigInformationBar::refresh);
-    listen(bus, GameEvent::RIG_INFO_CHANGED, &RigInformationBar::refresh);
+    listen(dispatcher, GameEvent::MAKE_PAIR, &RigInformationBar::onMakePair);
+    listen(dispatcher, GameEvent::RIG_MODE_CHANGED, &RigInformationBar::refresh);
+    listen(dispatcher, GameEvent::RIG_INFO_CHANGED, &RigInformationBar::refresh);
     refresh();
 }
 

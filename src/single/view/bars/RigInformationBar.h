@@ -6,7 +6,7 @@
 /// Tells developers how the attempt was dealt, and why.
 class RigInformationBar : public InformationBar {
 public:
-    explicit RigInformationBar(EventSender& bus);
+    explicit RigInformationBar(EventSender& dispatcher);
 
 private:
     void onMakePair();

@@ -17,9 +17,9 @@ SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _on
         {.align = std::string(AlignUtil::ALIGN_RIGHT_MIDDLE), .offset = Point{80, 0}});
     setVisible(_offer.isRunning());
     update();
-    EventSender& bus = Context::dispatcher();
-    listen(bus, _offer.updated, &SaleBar::update);
-    listen(bus, _offer.tick, &SaleBar::update);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, _offer.updated, &SaleBar::update);
+    listen(dispatcher, _offer.tick, &SaleBar::update);
 }
 
 void SaleBar::update()
@@ -34,9 +34,9 @@ void SaleBar::update()
 
 void SaleBar::open() const
 {
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     if (Context::isOnline())
-        bus.send(_offer.panel);
+        dispatcher.send(_offer.panel);
     else
-        bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+        dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
 }

@@ -8,8 +8,8 @@
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 
-ScoreBar::ScoreBar(EventSender& bus)
-    : LevelBar(bus),
+ScoreBar::ScoreBar(EventSender& dispatcher)
+    : LevelBar(dispatcher),
       _label(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.lblScore")))),
       _points(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.txtScore"))))
 {
@@ -19,9 +19,9 @@ ScoreBar::ScoreBar(EventSender& bus)
 
 void ScoreBar::setupListeners()
 {
-    listen(bus, GameEvent::START_GAME, &ScoreBar::showPoints);
-    listen(bus, ScoreEvent::SCORE_UPDATE, &ScoreBar::showPoints);
-    listen(bus, UserEvent::LOCALE_CHANGE, &ScoreBar::updateLabel);
+    listen(dispatcher, GameEvent::START_GAME, &ScoreBar::showPoints);
+    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &ScoreBar::showPoints);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &ScoreBar::updateLabel);
 }
 
 void ScoreBar::updateLabel()

@@ -6,7 +6,7 @@
 /// The points of the attempt.
 class ScoreBar : public LevelBar {
 public:
-    explicit ScoreBar(EventSender& bus);
+    explicit ScoreBar(EventSender& dispatcher);
 
 protected:
     void setupListeners() override;

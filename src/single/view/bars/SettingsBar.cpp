@@ -50,14 +50,14 @@ SettingsBar::SettingsBar(std::optional<Level> level)
     if (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM)
         _deleteAccountButton = createLink(onDeleteAccount);
 
-    EventSender& bus = Context::dispatcher();
-    listen(bus, SettingsEvent::SELECT, &SettingsBar::close);
-    listen(bus, AdsEvent::UN_PAUSE, &SettingsBar::close);
-    listen(bus, PanelEvent::PANEL_CLOSED, &SettingsBar::onPanelClosed);
-    listen(bus, ScreenEvent::RESIZE, &SettingsBar::onResize);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, SettingsEvent::SELECT, &SettingsBar::close);
+    listen(dispatcher, AdsEvent::UN_PAUSE, &SettingsBar::close);
+    listen(dispatcher, PanelEvent::PANEL_CLOSED, &SettingsBar::onPanelClosed);
+    listen(dispatcher, ScreenEvent::RESIZE, &SettingsBar::onResize);
     listen(*_disabler, TouchEvent::TOUCH, &SettingsBar::onTouchOutside);
     if (_level)
-        listen(bus, GameEvent::GAME_DEACTIVATED, &SettingsBar::onDeactivated);
+        listen(dispatcher, GameEvent::GAME_DEACTIVATED, &SettingsBar::onDeactivated);
 }
 
 Ref<Button> SettingsBar::createLink(void (*follow)())

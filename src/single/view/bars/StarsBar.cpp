@@ -16,8 +16,8 @@ constexpr double LENGTH = 100, STAR = 30; // each star is so much farther on the
 
 } // namespace
 
-StarsBar::StarsBar(EventSender& bus)
-    : LevelBar(bus),
+StarsBar::StarsBar(EventSender& dispatcher)
+    : LevelBar(dispatcher),
       _progress(addChild(make<LinearProgress>(AssetsManager::current().getTexture("bars/gameProgressBar"),
                                               AssetsManager::current().getTexture("bars/gameProgressMeter"),
                                               LayoutManager::askPoint("StarsBar.progressBar"), true)))
@@ -33,8 +33,8 @@ StarsBar::StarsBar(EventSender& bus)
 
 void StarsBar::setupListeners()
 {
-    listen(bus, GameEvent::START_GAME, &StarsBar::onStartGame);
-    listen(bus, ScoreEvent::SCORE_UPDATE, &StarsBar::onScoreUpdate);
+    listen(dispatcher, GameEvent::START_GAME, &StarsBar::onStartGame);
+    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &StarsBar::onScoreUpdate);
 }
 
 void StarsBar::onStartGame(const GameEvent::Start& event)

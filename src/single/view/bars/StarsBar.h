@@ -10,7 +10,7 @@
 /// Fills with the score; the level's three stars light up on the way.
 class StarsBar : public LevelBar {
 public:
-    explicit StarsBar(EventSender& bus);
+    explicit StarsBar(EventSender& dispatcher);
 
 protected:
     void setupListeners() override;

@@ -21,7 +21,7 @@ constexpr int LAST_REPORTED_LEVEL = 3;
 
 } // namespace
 
-TasksBar::TasksBar(EventSender& bus) : LevelBar(bus)
+TasksBar::TasksBar(EventSender& dispatcher) : LevelBar(dispatcher)
 {
     HAS_RUNNING_ANIMATION = false;
     setTouchable(false);
@@ -41,9 +41,9 @@ TasksBar::TasksBar(EventSender& bus) : LevelBar(bus)
 
 void TasksBar::setupListeners()
 {
-    listen(bus, ScoreEvent::TASKS_UPDATE, &TasksBar::onTasksUpdate);
-    listen(bus, ScoreEvent::TASKS_UNDO, &TasksBar::onTasksUndo);
-    listen(bus, GameEvent::END_GAME, &TasksBar::onEndGame);
+    listen(dispatcher, ScoreEvent::TASKS_UPDATE, &TasksBar::onTasksUpdate);
+    listen(dispatcher, ScoreEvent::TASKS_UNDO, &TasksBar::onTasksUndo);
+    listen(dispatcher, GameEvent::END_GAME, &TasksBar::onEndGame);
 }
 
 /// None once the board has gone.
@@ -101,7 +101,7 @@ void TasksBar::settle()
 void TasksBar::tellStable()
 {
     HAS_RUNNING_ANIMATION = false;
-    bus.send(BoardEvent::BOARD_STABLE);
+    dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
 // ---- the golden pair

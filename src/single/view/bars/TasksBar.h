@@ -13,7 +13,7 @@ public:
     /// The board does not come to rest before.
     inline static Static<bool> HAS_RUNNING_ANIMATION{false};
 
-    explicit TasksBar(EventSender& bus);
+    explicit TasksBar(EventSender& dispatcher);
 
     /// The middle of its picture, on the stage.
     Point taskPlace() const;

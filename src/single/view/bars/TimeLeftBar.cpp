@@ -35,8 +35,8 @@ Ref<Texture> texture(const std::string& name)
 
 } // namespace
 
-TimeLeftBar::TimeLeftBar(EventSender& bus)
-    : CountdownBar(bus, "TimeLeftBar"),
+TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
+    : CountdownBar(dispatcher, "TimeLeftBar"),
       _progress(addChild(make<LinearProgress>(texture("bars/timeLeftBarBg"), texture("bars/timeLeftBarProgress"),
                                               LayoutManager::askPoint("TimeLeftBar.progressBar"), true))),
       _timerSupport(addChild(make<Image>(texture("bars/poiTimerSupport")))),
@@ -67,11 +67,11 @@ Rect TimeLeftBar::asTutorialBubble() const
 void TimeLeftBar::setupListeners()
 {
     CountdownBar::setupListeners();
-    listen(bus, GameEvent::START_GAME, &TimeLeftBar::onStartGame);
-    listen(bus, GameEvent::BOARD_INITED, &TimeLeftBar::onBoardInited);
-    listen(bus, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::onScoreUpdate);
-    listen(bus, GameEvent::END_GAME_CALLED, &TimeLeftBar::onEndGameCalled);
-    listen(bus, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowKeyAnimation);
+    listen(dispatcher, GameEvent::START_GAME, &TimeLeftBar::onStartGame);
+    listen(dispatcher, GameEvent::BOARD_INITED, &TimeLeftBar::onBoardInited);
+    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::onScoreUpdate);
+    listen(dispatcher, GameEvent::END_GAME_CALLED, &TimeLeftBar::onEndGameCalled);
+    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowKeyAnimation);
 }
 
 // ---- the way through the stages

@@ -11,7 +11,7 @@
 /// end.
 class TimeLeftBar : public CountdownBar {
 public:
-    explicit TimeLeftBar(EventSender& bus);
+    explicit TimeLeftBar(EventSender& dispatcher);
 
     /// Around the time and the way through the stages, on the stage.
     Rect asTutorialBubble() const;

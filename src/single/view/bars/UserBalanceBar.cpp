@@ -5,14 +5,14 @@
 #include "ui/Parts.h"
 #include "utils/StringUtil.h"
 
-UserBalanceBar::UserBalanceBar(EventSender& bus)
+UserBalanceBar::UserBalanceBar(EventSender& dispatcher)
 {
     const Parts parts(*this, "UserBalanceBar");
     parts.image("currencyBar", "bars/gameCoinsBar");
     _coinIcon = parts.image("currencyBalanceSymbol", "bars/coin");
     _txtBalance = parts.text("txtBalance", "");
     setTouchable(false);
-    listen(bus, UserEvent::USER_DATA_CHANGE, &UserBalanceBar::update);
+    listen(dispatcher, UserEvent::USER_DATA_CHANGE, &UserBalanceBar::update);
     update();
 }
 

@@ -7,7 +7,7 @@
 /// The player's coins, to be looked at.
 class UserBalanceBar : public Container {
 public:
-    explicit UserBalanceBar(EventSender& bus);
+    explicit UserBalanceBar(EventSender& dispatcher);
 
     /// Coins that the player wins may fly here.
     Image& coinIcon() const { return *_coinIcon; }

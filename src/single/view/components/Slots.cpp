@@ -107,13 +107,13 @@ bool Slots::canPay() const
 
 void Slots::spin()
 {
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     DailyBonusModel& model = DailyBonusModel::current();
     if (!Context::isOnline())
-        return bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+        return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
     if (!model.freeSpin() && !canPay())
-        return bus.send(OpenAlertEvent::NO_CURRENCY_ALERT,
-                        {.initObj = {.currency = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency}});
+        return dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT,
+                               {.initObj = {.currency = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency}});
     send(SlotsEvent::SPIN_STARTED);
     if (const Ref<Image> shown = std::exchange(resultSymbolImage, nullptr))
         shown->dispose();

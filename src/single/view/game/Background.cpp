@@ -16,10 +16,10 @@ void Background::readTuning(const Value& data)
     BACKGROUNDS = fromValue<std::vector<int>>(data["BACKGROUNDS"]);
 }
 
-Background::Background(EventSender& bus)
+Background::Background(EventSender& dispatcher)
 {
-    listen(bus, GameEvent::START_GAME, &Background::onStartGame);
-    listen(bus, ScreenEvent::RESIZE, &Background::onResize);
+    listen(dispatcher, GameEvent::START_GAME, &Background::onStartGame);
+    listen(dispatcher, ScreenEvent::RESIZE, &Background::onResize);
 }
 
 std::string Background::getBackgroundForLevel(int level, const std::string& mode)

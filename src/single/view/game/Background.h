@@ -16,7 +16,7 @@ public:
     inline static Static<std::vector<int>> BACKGROUNDS;
     static void readTuning(const Value& data);
 
-    explicit Background(EventSender& bus);
+    explicit Background(EventSender& dispatcher);
 
     static std::string getBackgroundForLevel(int level, const std::string& mode);
     /// Lays a view over it, in the same place and size.

@@ -41,8 +41,8 @@ static const Wiring::Tuning tuning{[](const Value& data) {
 /// In the order in which they need each other.
 struct Board::Systems {
     Systems(Board& board, const LevelVO& level)
-        : utils(level, GameModel::current().getDuplicate(level), board.bus()),
-          time(utils, board.bus()),
+        : utils(level, GameModel::current().getDuplicate(level), board.dispatcher()),
+          time(utils, board.dispatcher()),
           flights(board),
           hints(board, level),
           taps(board, level),
@@ -61,8 +61,8 @@ struct Board::Systems {
     EndingSystem ending;
 };
 
-Board::Board(const LevelVO& level, EventSender& bus, IGameScreen& screen)
-    : _bus(bus), _screen(screen), _systems(std::make_unique<Systems>(*this, level))
+Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
+    : _dispatcher(dispatcher), _screen(screen), _systems(std::make_unique<Systems>(*this, level))
 {
     TileView::CLICKABLE_TILES_REVEAL = GameModel::current().clickableTilesReveal();
     for (const LevelVO::Layer& places : level.layout)
@@ -74,9 +74,9 @@ Board::Board(const LevelVO& level, EventSender& bus, IGameScreen& screen)
     resetTiles();
     updateSelectableTiles();
     TutorialsModel::registerOrigin(TutorialsModel::BOARD, *this);
-    listen(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
-    listen(_bus, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
-    listen(_bus, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);
+    listen(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
+    listen(_dispatcher, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
+    listen(_dispatcher, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);
     timer(0ms, &Board::tellInited); // when whoever makes it has it
 }
 
@@ -115,13 +115,13 @@ TimeSystem& Board::time() const
 
 void Board::tellInited()
 {
-    _bus.send(GameEvent::BOARD_INITED, {.order = boardUtils().levelVO().order});
-    _bus.send(ScreenEvent::FORCED_LOADING_HIDE);
+    _dispatcher.send(GameEvent::BOARD_INITED, {.order = boardUtils().levelVO().order});
+    _dispatcher.send(ScreenEvent::FORCED_LOADING_HIDE);
 }
 
 void Board::onGameStarted()
 {
-    unlisten(_bus, GameEvent::GAME_STARTED, &Board::onGameStarted);
+    unlisten(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     if (isPoi()) {
         announceLamp();
         return tellReady();
@@ -151,7 +151,7 @@ bool Board::announceLamp()
 void Board::tellReady()
 {
     const auto tell = [this](const Value& value) {
-        _bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});
+        _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});
     };
     const int number = isPoi() ? UserModel::current().currentLevel : boardUtils().levelVO().number;
     if (!isPoi())
@@ -167,7 +167,7 @@ void Board::startBoard()
 {
     time().finishInit();
     helpers().restoreLampHelpers(_screen.lampProgressNo());
-    _bus.send(BoardEvent::BOARD_START);
+    _dispatcher.send(BoardEvent::BOARD_START);
     hints().restart();
 }
 

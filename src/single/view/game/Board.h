@@ -26,11 +26,11 @@ public:
 
     /// Deals it for the task that `GameModel` has. In a level its tiles are hidden until the game starts and they fly
     /// in; a point of interest shows them at once, and begins when it is told to.
-    Board(const LevelVO& level, EventSender& bus, IGameScreen& screen);
+    Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen);
     ~Board() override;
     void dispose() override;
 
-    EventSender& bus() const { return _bus; }
+    EventSender& dispatcher() const { return _dispatcher; }
     IGameScreen& screen() const { return _screen; }
     /// What the rules see of it. A tile that moved there is shown in its new place by `resetTiles`.
     BoardUtils& boardUtils() const;
@@ -99,7 +99,7 @@ public:
 private:
     struct Systems;
 
-    EventSender& _bus;
+    EventSender& _dispatcher;
     IGameScreen& _screen;
     std::vector<Ref<Tile>> _tiles;
     std::vector<Ref<TileLayer>> _layers;

@@ -30,7 +30,7 @@ BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
     if (level.order <= 1)
         _note = 1, _noteStep = 1;
     listen(board.screen().playground(), TouchEvent::TOUCH, &BoardTaps::onTouchTile);
-    listen(board.bus(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
+    listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
 }
 
 /// Two thumbs may come down at once.
@@ -120,7 +120,7 @@ void BoardTaps::refuse(Tile& tile)
         ranges, [&](const auto& range) { return MathUtil::inFullRangeArray(utils.levelVO().number, range); });
     if (isTaught && grid.above(tile).empty()) {
         clickedUnselectableTiles.push_back(&tile);
-        _board.bus().send(
+        _board.dispatcher().send(
             TutorialEvent::TRIGGER_TUTORIAL,
             {.trigger = "clickBadTile", .triggerValue = static_cast<int>(clickedUnselectableTiles.size())});
     }
@@ -145,7 +145,7 @@ void BoardTaps::takeTime(Tile& tile)
 {
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
     StatsController::current().helperStat({.helper = "incidental_time"});
-    _board.bus().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = TimeSystem::secondsOfTile(), .tiles = {&tile}});
+    _board.dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = TimeSystem::secondsOfTile(), .tiles = {&tile}});
 }
 
 void BoardTaps::makeMatch(Tile& one, Tile& other)
@@ -176,9 +176,9 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
     _board.hints().stopFlash();
     _board.scaleGame();
     _board.tutorials().checkAfterMove();
-    _board.bus().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
+    _board.dispatcher().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
     if (utils.isOver())
-        _board.bus().send(BoardEvent::BOARD_STOP);
+        _board.dispatcher().send(BoardEvent::BOARD_STOP);
     later(0.1, &BoardTaps::closeTutorial);
     GameModel::current().makeMatch(utils.tasks().isAllTasksDone());
     if (_board.time().makeMatch())
@@ -187,7 +187,7 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
 
 void BoardTaps::closeTutorial()
 {
-    _board.bus().send(TutorialEvent::CLOSE_TUTORIAL);
+    _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 void BoardTaps::playMatchSound()

@@ -67,7 +67,7 @@ std::vector<Tile*> shown(const Tiles& tiles)
 
 BoardTutorials::BoardTutorials(Board& board) : _board(board)
 {
-    listen(board.bus(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleButton);
+    listen(board.dispatcher(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleButton);
 }
 
 void BoardTutorials::find(const std::string& trigger, const Value& value)
@@ -80,7 +80,8 @@ void BoardTutorials::startTasksTutorial()
 {
     _isWaiting = false;
     for (const Trigger& trigger : std::vector(_found))
-        _board.bus().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = trigger.name, .triggerValue = trigger.value});
+        _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
+                                 {.trigger = trigger.name, .triggerValue = trigger.value});
     if (!TutorialsModel::isTutorialDisplayed())
         _board.hints().restart();
 }
@@ -212,8 +213,8 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 
 void BoardTutorials::openNoMovesAlert()
 {
-    _board.bus().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
-                      {.initObj = {.isFree = true, .isTutor = true, .helper = "shuffle"}});
+    _board.dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
+                             {.initObj = {.isFree = true, .isTutor = true, .helper = "shuffle"}});
 }
 
 /// Goes on once the tutorial that shows is closed. The player may have been quicker.
@@ -222,7 +223,7 @@ void BoardTutorials::whenClosed(void (BoardTutorials::*next)())
     _next = next;
     timer(500ms, [this] {
         if (TutorialsModel::isTutorialDisplayed())
-            listen(_board.bus(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
+            listen(_board.dispatcher(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
         else
             (this->*_next)();
     });
@@ -230,7 +231,7 @@ void BoardTutorials::whenClosed(void (BoardTutorials::*next)())
 
 void BoardTutorials::onClosed()
 {
-    unlisten(_board.bus(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
+    unlisten(_board.dispatcher(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
     (this->*_next)();
 }
 
@@ -253,8 +254,8 @@ void BoardTutorials::teachReshuffle()
 {
     if (PopUpManager::current().panelsNo() > 0)
         return checkReshuffleButtonTutorials();
-    _board.bus().send(TutorialEvent::TRIGGER_TUTORIAL,
-                      {.trigger = "spendTime", .triggerValue = valueOf("level_helper_shuffle")});
+    _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
+                             {.trigger = "spendTime", .triggerValue = valueOf("level_helper_shuffle")});
 }
 
 std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::string& task) const

@@ -180,9 +180,9 @@ void FlowersTime::readTuning(const Value& data)
     read("FLOWERS_SCORES", FLOWERS_SCORES);
 }
 
-FlowersTime::FlowersTime(int levelNo, EventSender& bus)
+FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
     : _levelNo(levelNo),
-      _bus(bus),
+      _dispatcher(dispatcher),
       _isTutorial(hasTutorial(levelNo)),
       _dim(addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
 {
@@ -195,8 +195,8 @@ FlowersTime::FlowersTime(int levelNo, EventSender& bus)
     playSound("flowerTime");
     funnel(FunnelController::FUNNEL_LEVEL_X_FLOWER_START);
     listen(*this, TouchEvent::TOUCH, &FlowersTime::onTouch);
-    listen(_bus, TutorialEvent::CLOSE_TUTORIAL, &FlowersTime::onCloseTutorial);
-    listen(_bus, ScreenEvent::RESIZE, &FlowersTime::onResize);
+    listen(_dispatcher, TutorialEvent::CLOSE_TUTORIAL, &FlowersTime::onCloseTutorial);
+    listen(_dispatcher, ScreenEvent::RESIZE, &FlowersTime::onResize);
 }
 
 FlowersTime::~FlowersTime() = default;
@@ -237,7 +237,7 @@ void FlowersTime::onSplashEnd()
     showSplash("FlowersSplashTutorEnd");
     _splash->stopAt(1);
     listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
-    _bus.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "flowerTimeStart", .triggerValue = 2});
+    _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "flowerTimeStart", .triggerValue = 2});
 }
 
 Rect FlowersTime::getFlowerAsTutorialBubble() const
@@ -266,7 +266,7 @@ void FlowersTime::onTutorialEnd()
 
 void FlowersTime::startWaves()
 {
-    _bus.send(GameEvent::READY_FLOWERS_TIME);
+    _dispatcher.send(GameEvent::READY_FLOWERS_TIME);
     _waves = MathUtil::randomIntFromRange(*FLOWERS_DURATION);
     makeWave();
 }
@@ -300,7 +300,7 @@ void FlowersTime::endIfEmpty()
     if (!_flowers.empty() || std::exchange(_isOver, true))
         return;
     cancelLater(&FlowersTime::makeWave);
-    _bus.send(GameEvent::END_FLOWERS_TIME);
+    _dispatcher.send(GameEvent::END_FLOWERS_TIME);
 }
 
 /// A finger may sweep over the flowers, unless the configuration wants each to be tapped.
@@ -316,7 +316,7 @@ void FlowersTime::onTouch(const TouchEvent& event)
                 flower->collect();
         if (isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->place)) {
             playSound("collectFlower1");
-            _bus.send(TutorialEvent::CLOSE_TUTORIAL);
+            _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
         }
     }
 }

@@ -20,7 +20,7 @@ public:
     inline static Static<Range> FLOWERS_SCORES{{5, 50}};  // points of a flower
     static void readTuning(const Value& data);
 
-    FlowersTime(int levelNo, EventSender& bus);
+    FlowersTime(int levelNo, EventSender& dispatcher);
     ~FlowersTime() override;
     void dispose() override;
 
@@ -31,7 +31,7 @@ private:
     class FlowersView;
 
     const int _levelNo;
-    EventSender& _bus;
+    EventSender& _dispatcher;
     const bool _isTutorial;
     Ref<Quad> _dim;
     Ref<Clip> _splash;

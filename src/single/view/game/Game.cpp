@@ -39,19 +39,19 @@ constexpr int LONGEST_REPORTED_TIME = 1200;
 
 } // namespace
 
-Game::Game(EventSender& bus, IGameScreen& screen) : _bus(bus), _screen(screen)
+Game::Game(EventSender& dispatcher, IGameScreen& screen) : _dispatcher(dispatcher), _screen(screen)
 {
-    listen(_bus, GameEvent::START_GAME, &Game::onStartGame);
-    listen(_bus, GameEvent::END_GAME_CALLED, &Game::onEndGameCalled);
-    listen(_bus, GameEvent::END_GAME, &Game::removeBoard);
-    listen(_bus, GameEvent::PAUSE_GAME, &Game::onPauseGame);
-    listen(_bus, GameEvent::RESUME_GAME, &Game::onResumeGame);
-    listen(_bus, HelperEvent::ACTIVATE_HELPER, &Game::onPauseGame);
-    listen(_bus, HelperEvent::HELPER_USED, &Game::onHelperUsed);
-    listen(_bus, HelperEvent::HELPER_REFUSED, &Game::onHelperUsed);
-    listen(_bus, BoardEvent::BOARD_STABLE, &Game::onBoardStable);
-    listen(_bus, ScoreEvent::SCORE_UPDATE, &Game::onScoreUpdate);
-    listen(_bus, ScreenEvent::RESIZE, &Game::onResize);
+    listen(_dispatcher, GameEvent::START_GAME, &Game::onStartGame);
+    listen(_dispatcher, GameEvent::END_GAME_CALLED, &Game::onEndGameCalled);
+    listen(_dispatcher, GameEvent::END_GAME, &Game::removeBoard);
+    listen(_dispatcher, GameEvent::PAUSE_GAME, &Game::onPauseGame);
+    listen(_dispatcher, GameEvent::RESUME_GAME, &Game::onResumeGame);
+    listen(_dispatcher, HelperEvent::ACTIVATE_HELPER, &Game::onPauseGame);
+    listen(_dispatcher, HelperEvent::HELPER_USED, &Game::onHelperUsed);
+    listen(_dispatcher, HelperEvent::HELPER_REFUSED, &Game::onHelperUsed);
+    listen(_dispatcher, BoardEvent::BOARD_STABLE, &Game::onBoardStable);
+    listen(_dispatcher, ScoreEvent::SCORE_UPDATE, &Game::onScoreUpdate);
+    listen(_dispatcher, ScreenEvent::RESIZE, &Game::onResize);
 }
 
 void Game::dispose()
@@ -82,9 +82,9 @@ void Game::startBoard(const LevelVO& level)
     UserModel::current().noteBoardStart(level.number);
     game.activeHelper.clear();
     game.poiStage = std::max(0, level.order - 1);
-    _board = addChild(make<Board>(level, _bus, _screen));
+    _board = addChild(make<Board>(level, _dispatcher, _screen));
     fit(0);
-    _bus.send(GameEvent::TASKS_UPDATED);
+    _dispatcher.send(GameEvent::TASKS_UPDATED);
 }
 
 void Game::removeBoard()
@@ -126,7 +126,7 @@ void Game::onHelperUsed()
 
 void Game::tellStable()
 {
-    _bus.send(BoardEvent::BOARD_STABLE);
+    _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
 // ---- what comes next
@@ -143,7 +143,7 @@ void Game::goOn()
         return;
     const bool isEmpty = _board->boardUtils().tilesLeft() == 0;
     if (isEmpty || game.checkTaskDone(false))
-        _bus.send(BoardEvent::BOARD_STOP);
+        _dispatcher.send(BoardEvent::BOARD_STOP);
     if (isMoving() && (isEmpty || game.timeLeft() > 0))
         return;
     if (!(game.isPOI() && isEmpty && hasNextStage()))
@@ -160,8 +160,8 @@ bool Game::isMoving() const
 void Game::checkEndingAndReshuffle()
 {
     if (_board && !_board->checkEndingAndReshuffle())
-        _bus.send(TutorialEvent::TRIGGER_TUTORIAL,
-                  {.trigger = "stableBoard", .triggerValue = UserModel::current().currentLevel});
+        _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL,
+                         {.trigger = "stableBoard", .triggerValue = UserModel::current().currentLevel});
 }
 
 /// Then it is on its way.

@@ -15,7 +15,7 @@ public:
     /// Seconds in which a board takes up new room.
     inline static Static<double> LEVEL_AUTO_ZOOM_TIME{0.5};
 
-    Game(EventSender& bus, IGameScreen& screen);
+    Game(EventSender& dispatcher, IGameScreen& screen);
     void dispose() override;
 
     /// None between two attempts or stages.
@@ -36,7 +36,7 @@ public:
     std::function<void(const LevelVO& next)> onStageEnd;
 
 private:
-    EventSender& _bus;
+    EventSender& _dispatcher;
     IGameScreen& _screen;
     Ref<Board> _board;
     Rect _lastArea;

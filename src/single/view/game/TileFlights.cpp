@@ -155,7 +155,7 @@ void TileFlights::clearLeftovers(Tiles tiles)
 {
     constexpr double BETWEEN = 0.09;
     if (tiles.empty())
-        return _board.bus().send(BoardEvent::BOARD_STABLE);
+        return _board.dispatcher().send(BoardEvent::BOARD_STABLE);
     funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_START);
     std::ranges::sort(tiles, {}, [](const Ref<Tile>& tile) {
         return std::tuple(-tile->place.layer, tile->place.posY, tile->place.posX);

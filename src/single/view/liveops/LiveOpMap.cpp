@@ -24,10 +24,10 @@ constexpr double ZOOM = 0.5, USUAL_MOVE = 0.45;
 
 } // namespace
 
-LiveOpMap::LiveOpMap() : bus(Context::dispatcher())
+LiveOpMap::LiveOpMap() : dispatcher(Context::dispatcher())
 {
-    listen(bus, OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, &LiveOpMap::onLevelPanel);
-    listen(bus, MapEvent::LIVE_OPS_MAP_CHARACTER, &LiveOpMap::onCharacter);
+    listen(dispatcher, OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, &LiveOpMap::onLevelPanel);
+    listen(dispatcher, MapEvent::LIVE_OPS_MAP_CHARACTER, &LiveOpMap::onCharacter);
 }
 
 void LiveOpMap::dispose()
@@ -209,11 +209,11 @@ void LiveOpMap::onEmotionEnd(bool isWon)
 void LiveOpMap::openChest()
 {
     if (const LiveOpsMapLevel* played = levelButton(currentLevelNo))
-        bus.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
-                 {.initObj = played->makeRewardData([own = Weak<LiveOpMap>(this)] {
-                     if (own)
-                         own->checkToFinal();
-                 })});
+        dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
+                        {.initObj = played->makeRewardData([own = Weak<LiveOpMap>(this)] {
+                            if (own)
+                                own->checkToFinal();
+                        })});
 }
 
 /// To the next level, the next stage or the end. Then the game goes on.

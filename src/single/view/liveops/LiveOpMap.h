@@ -35,7 +35,7 @@ public:
     void dispose() override;
 
 protected:
-    EventSender& bus;
+    EventSender& dispatcher;
     Ref<Container> content; // all of it
     Ref<Image> ground;
     Ref<Container> levelsLayer;

@@ -110,17 +110,17 @@ void LiveOpsMapLevel::onLevel()
         EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
         return;
     LiveOpsModel::CURRENT_LEVEL_INDEX = static_cast<int>(Value(number->text()).whole());
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     const bool costsLife = EnergyModel::useRegularLives();
     if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) > 0)
-        bus.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {level.id}});
+        dispatcher.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {level.id}});
     else if (!ToolTipManager::canDo())
         return;
     else if (costsLife)
         LivesModel::current().chargeOpenLiveOpsLevel(level.id);
     else
         EnergyModel::current().chargeOpenLevel(level.id);
-    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 /// Above the finger.

@@ -172,16 +172,16 @@ void Map::start(TouchSheet& sheet)
     _rewards = std::make_unique<MapRewards>(*this);
     _guide = std::make_unique<MapGuide>(*this);
     _merchant = std::make_unique<MapMerchant>(*this);
-    EventSender& bus = Context::dispatcher();
-    listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanel);
-    listen(bus, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
-    listen(bus, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanel);
-    listen(bus, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanel);
-    listen(bus, UserEvent::FRIENDS_CHANGE, &Map::placeFriends);
-    listen(bus, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
-    listen(bus, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
-    listen(bus, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
-    listen(bus, MapEvent::CHECK_AWARD_CHEST, &Map::onCheckAwardChest);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanel);
+    listen(dispatcher, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
+    listen(dispatcher, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanel);
+    listen(dispatcher, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanel);
+    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &Map::placeFriends);
+    listen(dispatcher, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
+    listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
+    listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
+    listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::onCheckAwardChest);
 
     const bool isNew = std::exchange(memory.change().shownMap, _mapNo) != _mapNo;
     update(true, false);

@@ -71,12 +71,12 @@ bool isStartPanelOpen()
 
 MapGuide::MapGuide(Map& map) : _map(map)
 {
-    EventSender& bus = Context::dispatcher();
-    listen(bus, MapEvent::MAP_STABLE, &MapGuide::onMapStable);
-    listen(bus, MapEvent::MAP_CHARACTER, &MapGuide::onMapCharacter);
-    listen(bus, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
-    listen(bus, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
-    listen(bus, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, MapEvent::MAP_STABLE, &MapGuide::onMapStable);
+    listen(dispatcher, MapEvent::MAP_CHARACTER, &MapGuide::onMapCharacter);
+    listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
+    listen(dispatcher, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
+    listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
     map.character().keptFree = [guide = Weak(this)] { return guide ? guide->arrowRoom() : Rect(); };
 }
 

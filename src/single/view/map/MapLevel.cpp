@@ -122,14 +122,14 @@ void MapLevel::onTap() const
     if (EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
         EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name))
         return;
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     if (LivesModel::current().fullLives() > 0) {
         if (!AutoPopController::current().hasEvents())
-            bus.send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {_levelNo}});
+            dispatcher.send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {_levelNo}});
     } else if (ToolTipManager::canDo()) {
         LivesModel::current().chargeOpenLevel(_levelNo);
     }
-    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 /// Beside the sign, if there is one.

@@ -47,10 +47,10 @@ MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
     showPicture(name, name);
     setPosition(firstStage.pos);
     this->name = name;
-    EventSender& bus = Context::dispatcher();
-    listen(bus, UserEvent::LOCALE_CHANGE, &MapLevelPoi::showText);
-    listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &MapLevelPoi::removeItemTargets);
-    listen(bus, OpenPanelEvent::STORY_PANEL, &MapLevelPoi::removeItemTargets);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapLevelPoi::showText);
+    listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &MapLevelPoi::removeItemTargets);
+    listen(dispatcher, OpenPanelEvent::STORY_PANEL, &MapLevelPoi::removeItemTargets);
 }
 
 // ---- its state
@@ -120,16 +120,16 @@ void MapLevelPoi::onTap()
 
 void MapLevelPoi::openPanel()
 {
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     if (_state == State::EMPTY)
-        return bus.send(OpenPanelEvent::POI_COMPLETE_PANEL, {.initObj = {_levelNo}});
+        return dispatcher.send(OpenPanelEvent::POI_COMPLETE_PANEL, {.initObj = {_levelNo}});
     if (!GameModel::checkPoiReady(_levelNo))
-        bus.send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {_levelNo}});
+        dispatcher.send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {_levelNo}});
     else if (LivesModel::current().fullLives() <= 0)
         LivesModel::current().chargeOpenLevel(_levelNo);
     else if (!AutoPopController::current().hasEvents())
-        bus.send(OpenPanelEvent::POI_START_PANEL, {.initObj = {_levelNo}});
-    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+        dispatcher.send(OpenPanelEvent::POI_START_PANEL, {.initObj = {_levelNo}});
+    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 // ---- its slots

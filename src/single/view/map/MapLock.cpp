@@ -22,9 +22,9 @@ MapLock::MapLock(const LockVO& lock) : SlotNode("MapOffsets.lock" + std::to_stri
 {
     setPosition(lock.posOpened);
     name = "lock" + std::to_string(_lockNo);
-    EventSender& bus = Context::dispatcher();
-    listen(bus, UserEvent::LOCALE_CHANGE, &MapLock::showToolTip);
-    listen(bus, OpenPanelEvent::LEVEL_START_PANEL, &MapLock::removeItemTargets);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapLock::showToolTip);
+    listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &MapLock::removeItemTargets);
 }
 
 void MapLock::update(bool hasKeysUnderWay)

@@ -21,11 +21,11 @@ MapMerchant::MapMerchant(Map& map) : _map(map)
 {
     MapMerchantModel& merchant = MapMerchantModel::current();
     merchant.isAnimaitionStart = merchant.isAnimaitionStart && merchant.canStartEvent(); // or he has arrived long ago
-    EventSender& bus = Context::dispatcher();
-    listen(bus, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
-    listen(bus, MerchantEvent::FAIL_MERCHANT, &MapMerchant::refresh);
-    listen(bus, MerchantEvent::REWARD_ANIMATION, &MapMerchant::onReward);
-    listen(bus, LiveOpsEvent::UPDATE_TIME, &MapMerchant::onTime);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
+    listen(dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchant::refresh);
+    listen(dispatcher, MerchantEvent::REWARD_ANIMATION, &MapMerchant::onReward);
+    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchant::onTime);
 }
 
 MapMerchant::~MapMerchant() = default;
@@ -37,7 +37,8 @@ int MapMerchant::parcelOf(int levelNo) const
     if (MapMerchantModel::checkTestLevel(levelNo))
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
-    if (levelNo == merchant.unopenedLevel() || (isAhead && merchant.canShowTime() && merchant.shouldShowDisabled(levelNo)))
+    if (levelNo == merchant.unopenedLevel() ||
+        (isAhead && merchant.canShowTime() && merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
     return 0;
 }

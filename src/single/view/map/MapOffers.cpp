@@ -44,11 +44,11 @@ MapOffers::MapOffers()
       _sale(make<ProgressiveSaleBar>([this] { update(); }))
 {
     _timeUnit = Parts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
-    EventSender& bus = Context::dispatcher();
-    listen(bus, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onPaid);
-    listen(bus, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
-    listen(bus, SubscriptionEvent::CURRENT_TIME_UPDATE, &MapOffers::update);
-    listen(bus, UserEvent::USER_LOGOUT, &MapOffers::update);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onPaid);
+    listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
+    listen(dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &MapOffers::update);
+    listen(dispatcher, UserEvent::USER_LOGOUT, &MapOffers::update);
     update();
 }
 

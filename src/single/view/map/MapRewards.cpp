@@ -73,9 +73,9 @@ MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current()
     if (_game)
         _items = ItemsModel::current().lastCollectedItems();
     _isUnderWay = !_items.empty();
-    EventSender& bus = Context::dispatcher();
-    listen(bus, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
-    listen(bus, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);
 }
 
 int MapRewards::keysUnderWay(int zone) const

@@ -71,7 +71,7 @@ std::string layoutRoot()
 
 } // namespace
 
-GameScreen::GameScreen() : _bus(Context::dispatcher()) {}
+GameScreen::GameScreen() : _dispatcher(Context::dispatcher()) {}
 
 GameScreen::~GameScreen() = default;
 
@@ -105,7 +105,7 @@ void GameScreen::show(const InitObject& init)
     const bool isPoi = _level.mode == LevelVO::POI;
     VoiceLines::rechargeSounds();
     if (!SetupMap::FIRST_RUN)
-        _bus.send(ScreenEvent::FORCED_LOADING_SHOW); // until the board is dealt
+        _dispatcher.send(ScreenEvent::FORCED_LOADING_SHOW); // until the board is dealt
     if (SubscriptionModel::hasUnlimitedLamp())
         StatsController::current().helperStat({.helper = "lamp_subscribe"});
     createChildren();
@@ -130,7 +130,7 @@ void GameScreen::show(const InitObject& init)
 
 void GameScreen::hide()
 {
-    _bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
     _isShown = false;
     Screen::hide();
     removeChildrenOfLevel();
@@ -147,30 +147,30 @@ void GameScreen::createChildren()
     _tileClips = std::make_unique<TileClips>();
     _playground = addChild(make<Container>());
     _playground->setTouchable(false);
-    _background = _playground->addChild(make<Background>(_bus));
-    _game = _playground->addChild(make<Game>(_bus, *this));
+    _background = _playground->addChild(make<Background>(_dispatcher));
+    _game = _playground->addChild(make<Game>(_dispatcher, *this));
     _bottomSheet = addChild(make<Image>());
     _topBar = addChild(make<Container>());
     _topSheet = _topBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/topBarSupport")));
     _topSheet->setTouchable(false);
     _bottomSheet->setTouchable(false);
-    _starsBar = _topBar->addChild(make<StarsBar>(_bus));
-    _scoreBar = _topBar->addChild(make<ScoreBar>(_bus));
-    _chestKeyBar = _topBar->addChild(make<ChestKeyBar>(_bus));
+    _starsBar = _topBar->addChild(make<StarsBar>(_dispatcher));
+    _scoreBar = _topBar->addChild(make<ScoreBar>(_dispatcher));
+    _chestKeyBar = _topBar->addChild(make<ChestKeyBar>(_dispatcher));
     if (ENABLE_CURRENT_LEVEL)
-        _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_bus));
+        _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_dispatcher));
     if (EndGameLoopModel::isSetStarted())
         createEglBar();
-    _timeLeftBar = addChild(make<TimeLeftBar>(_bus));
-    _helpersBar = addChild(make<HelpersBar>(_bus));
+    _timeLeftBar = addChild(make<TimeLeftBar>(_dispatcher));
+    _helpersBar = addChild(make<HelpersBar>(_dispatcher));
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
     createSettingsBar();
-    _liveOpsBar = addChild(make<LiveOpsBar>(_bus));
-    _tools = addChild(make<LevelTools>(_bus, [game = _game.get()] { return game->traceInfo(); }));
+    _liveOpsBar = addChild(make<LiveOpsBar>(_dispatcher));
+    _tools = addChild(make<LevelTools>(_dispatcher, [game = _game.get()] { return game->traceInfo(); }));
     if (_level.mode != LevelVO::POI)
         return;
     _poiStages = std::make_unique<PoiStages>(
-        _bus, _level.level,
+        _dispatcher, _level.level,
         PoiStages::Screen{.board = [this] { return _game->board(); },
                           .placeClip = [this](DisplayObject& clip) { _background->setLikeBg(clip); },
                           .onFirstOpened = [this] { _levelStartQueue.executeNext(); },
@@ -186,19 +186,19 @@ void GameScreen::createEglBar()
         _hasFlyingCoins = areShown;
         showUserBalance();
     };
-    _eglBar =
-        _topBar->addChild(make<EglBar>(_bus, EglBar::Screen{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
-                                                            .makeRoom =
-                                                                [this] {
-                                                                    raise(*_topBar);
-                                                                    _topBar->raise(*_eglBar);
-                                                                    _game->setVisible(false);
-                                                                },
-                                                            .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
-                                                                showCoins(true);
-                                                                return *_userBalance;
-                                                            },
-                                                            .hideUserBalance = [showCoins] { showCoins(false); }}));
+    _eglBar = _topBar->addChild(
+        make<EglBar>(_dispatcher, EglBar::Screen{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
+                                                 .makeRoom =
+                                                     [this] {
+                                                         raise(*_topBar);
+                                                         _topBar->raise(*_eglBar);
+                                                         _game->setVisible(false);
+                                                     },
+                                                 .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
+                                                     showCoins(true);
+                                                     return *_userBalance;
+                                                 },
+                                                 .hideUserBalance = [showCoins] { showCoins(false); }}));
     _eglBar->setActive(true);
 }
 
@@ -214,15 +214,15 @@ void GameScreen::createSettingsBar()
 
 void GameScreen::setupListeners()
 {
-    listen(_bus, GameEvent::START_GAME, &GameScreen::onStartGame);
-    listen(_bus, BoardEvent::BOARD_START, &GameScreen::onBoardStart);
-    listen(_bus, BoardEvent::BOARD_STOP, &GameScreen::onBoardStop);
-    listen(_bus, GameEvent::END_GAME_INITIATED, &GameScreen::onChangeGameEnable);
-    listen(_bus, GameEvent::GOLD_FOUND_ANIMATION, &GameScreen::onChangeGameEnable);
-    listen(_bus, GameEvent::START_FLOWERS_TIME, &GameScreen::onStartFlowersTime);
-    listen(_bus, GameEvent::END_FLOWERS_TIME, &GameScreen::onEndFlowersTime);
-    listen(_bus, ScreenEvent::LOADING_HIDED, &GameScreen::onLoadingHided);
-    listen(_bus, ScreenEvent::RESIZE, &GameScreen::onResize);
+    listen(_dispatcher, GameEvent::START_GAME, &GameScreen::onStartGame);
+    listen(_dispatcher, BoardEvent::BOARD_START, &GameScreen::onBoardStart);
+    listen(_dispatcher, BoardEvent::BOARD_STOP, &GameScreen::onBoardStop);
+    listen(_dispatcher, GameEvent::END_GAME_INITIATED, &GameScreen::onChangeGameEnable);
+    listen(_dispatcher, GameEvent::GOLD_FOUND_ANIMATION, &GameScreen::onChangeGameEnable);
+    listen(_dispatcher, GameEvent::START_FLOWERS_TIME, &GameScreen::onStartFlowersTime);
+    listen(_dispatcher, GameEvent::END_FLOWERS_TIME, &GameScreen::onEndFlowersTime);
+    listen(_dispatcher, ScreenEvent::LOADING_HIDED, &GameScreen::onLoadingHided);
+    listen(_dispatcher, ScreenEvent::RESIZE, &GameScreen::onResize);
     listen(*_playground, TouchEvent::TOUCH, &GameScreen::onTouch);
 }
 
@@ -279,7 +279,7 @@ void GameScreen::openLevelGoal()
     std::vector<TaskVO> tasks;
     for (const auto& [type, task] : GameModel::current().tasks)
         tasks.push_back(*task);
-    _bus.send(
+    _dispatcher.send(
         OpenAlertEvent::LEVEL_GOAL_ALERT,
         {.initObj = {.tasks = tasks, .onClose = [this] { _levelStartQueue.executeNext(); }}, .offset = Point{0, -30}});
 }
@@ -287,7 +287,7 @@ void GameScreen::openLevelGoal()
 void GameScreen::startBoard()
 {
     GameModel::current().playing = true;
-    _bus.send(GameEvent::GAME_STARTED);
+    _dispatcher.send(GameEvent::GAME_STARTED);
 }
 
 void GameScreen::onStartGame()
@@ -295,7 +295,7 @@ void GameScreen::onStartGame()
     _isSeaClear = false;
     if (_tasksBar)
         _tasksBar->dispose();
-    _tasksBar = _topBar->addChildAt(make<TasksBar>(_bus), 1);
+    _tasksBar = _topBar->addChildAt(make<TasksBar>(_dispatcher), 1);
     _tasksBar->setActive(_level.mode != LevelVO::POI);
     _helpersBar->restore();
     onResize();
@@ -361,7 +361,7 @@ void GameScreen::onStartFlowersTime()
     _isSeaClear = true;
     clearSea(BARS_LEAVE);
     onBoardStart();
-    _flowersTime = addChild(make<FlowersTime>(_level.number, _bus));
+    _flowersTime = addChild(make<FlowersTime>(_level.number, _dispatcher));
     _game->isFlowersTime = true;
 }
 
@@ -454,7 +454,7 @@ void GameScreen::showUserBalance()
         DisplayUtil::fade(*std::exchange(_userBalance, nullptr), 0.15);
         return;
     }
-    _userBalance = _topBar->addChild(make<UserBalanceBar>(_bus));
+    _userBalance = _topBar->addChild(make<UserBalanceBar>(_dispatcher));
     LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
     tweenFrom(*_userBalance, 0.3, {.alpha = 0}, Ease::linear);
 }

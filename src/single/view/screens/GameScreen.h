@@ -82,7 +82,7 @@ public:
     static void showHelperAnimation(const std::string& helper);
 
 private:
-    EventSender& _bus;
+    EventSender& _dispatcher;
     LevelVO _level; // the first stage of a point of interest
     bool _isShown = false;
     ActionsQueue _levelStartQueue;

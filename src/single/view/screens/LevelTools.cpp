@@ -13,7 +13,8 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
-LevelTools::LevelTools(EventSender& bus, std::function<std::string()> report) : _bus(bus), _report(std::move(report))
+LevelTools::LevelTools(EventSender& dispatcher, std::function<std::string()> report)
+    : _dispatcher(dispatcher), _report(std::move(report))
 {
     const Value config = Context::config();
     if (config["SHOW_WIN_BUTTON"] && !SetupMap::FIRST_RUN)
@@ -21,7 +22,7 @@ LevelTools::LevelTools(EventSender& bus, std::function<std::string()> report) : 
     if (config["SHOW_LOSE_BUTTON"] && !SetupMap::FIRST_RUN && SetupMap::DEBUG)
         addButton("Lose", &LevelTools::lose);
     listen(Application::current(), KeyEvent::KEY_DOWN, &LevelTools::onKeyDown);
-    listen(bus, ScreenEvent::RESIZE, &LevelTools::layOut);
+    listen(dispatcher, ScreenEvent::RESIZE, &LevelTools::layOut);
 }
 
 /// One below the other, under the bar at the top.
@@ -45,7 +46,7 @@ void LevelTools::win()
 
 void LevelTools::lose()
 {
-    _bus.send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = {.helper = HelpersModel::SHUFFLE}});
+    _dispatcher.send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = {.helper = HelpersModel::SHUFFLE}});
 }
 
 void LevelTools::onKeyDown(const KeyEvent& event)
@@ -64,7 +65,7 @@ void LevelTools::showRigInfo()
         return;
     if (_rigInfo)
         return std::exchange(_rigInfo, nullptr)->dispose();
-    _rigInfo = addChild(make<RigInformationBar>(_bus));
+    _rigInfo = addChild(make<RigInformationBar>(_dispatcher));
     layOut();
 }
 

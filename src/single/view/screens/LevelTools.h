@@ -10,13 +10,13 @@ struct KeyEvent;
 class LevelTools : public Container {
 public:
     /// The function tells the board's state.
-    LevelTools(EventSender& bus, std::function<std::string()> report);
+    LevelTools(EventSender& dispatcher, std::function<std::string()> report);
 
     /// On and off.
     void showRigInfo();
 
 private:
-    EventSender& _bus;
+    EventSender& _dispatcher;
     const std::function<std::string()> _report;
     Ref<RigInformationBar> _rigInfo;
     Ref<TracesBar> _traces;

@@ -88,8 +88,8 @@ void LiveOpMapScreen::show(const InitObject& init)
     if (std::exchange(_eventId, eventId) != eventId)
         dropMap();
     GameModel::current().setMapStarted(true);
-    EventSender& bus = Context::dispatcher();
-    listen(bus, LiveOpsEvent::EVENTS_LOADED, &LiveOpMapScreen::onEventsLoaded);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpMapScreen::onEventsLoaded);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();
     if (!event || event->event_id != _eventId) // it has gone while its pictures were loaded
         return onEventsLoaded();
@@ -107,9 +107,9 @@ void LiveOpMapScreen::show(const InitObject& init)
     _settingsBar->placeInCorner();
     _map->setMap(_eventId);
     setTouchable(false);
-    listen(bus, ScreenEvent::LOADING_HIDED, &LiveOpMapScreen::onLoadingHided);
-    listen(bus, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
-    listen(bus, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
+    listen(dispatcher, ScreenEvent::LOADING_HIDED, &LiveOpMapScreen::onLoadingHided);
+    listen(dispatcher, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
+    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
 }
 
 void LiveOpMapScreen::closeToolTips()

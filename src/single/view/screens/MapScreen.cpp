@@ -122,17 +122,17 @@ void MapScreen::show(const InitObject& init)
     // After a level the first taps belong to what comes once the curtain is up.
     later(AutoPopController::current().gameEndData() ? LONGEST_CURTAIN : NO_TOUCH, [this] { setTouchable(true); });
 
-    EventSender& bus = Context::dispatcher();
-    listen(bus, ScreenEvent::RESIZE, &MapScreen::layOut);
-    listen(bus, ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
-    listen(bus, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
-    listen(bus, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
-    listen(bus, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // signed in
-    listen(bus, UserEvent::LOCALE_CHANGE, &MapScreen::assignToolTips);
-    listen(bus, CrossPromoEvent::CROSS_PROMO_DATA_LOADED, &MapScreen::updateButtons);
-    listen(bus, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
-    listen(bus, StoryEvent::END_STORY, &MapScreen::updateButtons);
-    listen(bus, MapEvent::CHECK_SUBSCRIPTION_AWARD, &MapScreen::onSubscriptionAward);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, ScreenEvent::RESIZE, &MapScreen::layOut);
+    listen(dispatcher, ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
+    listen(dispatcher, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
+    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // signed in
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapScreen::assignToolTips);
+    listen(dispatcher, CrossPromoEvent::CROSS_PROMO_DATA_LOADED, &MapScreen::updateButtons);
+    listen(dispatcher, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
+    listen(dispatcher, StoryEvent::END_STORY, &MapScreen::updateButtons);
+    listen(dispatcher, MapEvent::CHECK_SUBSCRIPTION_AWARD, &MapScreen::onSubscriptionAward);
 
     if (!Context::config()["ADS_FLOW_GDPR_ON"])
         AdMediationModel::current().init();
@@ -140,10 +140,10 @@ void MapScreen::show(const InitObject& init)
     _map->start(*_sheet);
     EndGameLoopModel::current().setMapActive(true);
     if (map.isChanged)
-        bus.send(MapEvent::MAP_STABLE);
+        dispatcher.send(MapEvent::MAP_STABLE);
     AutoPopController::current().showAutoPopElementsForce();
     updateButtons();
-    bus.send(UserEvent::CATCH_UP);
+    dispatcher.send(UserEvent::CATCH_UP);
 }
 
 /// Two worlds at once are too much for a small phone.

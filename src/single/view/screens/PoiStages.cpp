@@ -15,13 +15,13 @@ constexpr int LAST_REPORTED_POI = 3;
 
 } // namespace
 
-PoiStages::PoiStages(EventSender& bus, int poi, Screen screen)
-    : _bus(bus),
+PoiStages::PoiStages(EventSender& dispatcher, int poi, Screen screen)
+    : _dispatcher(dispatcher),
       _poi(poi),
       _screen(std::move(screen)),
       _gate(AssetsManager::current().createBundleAnimation("PoiStart", "PoiAnimations"))
 {
-    listen(_bus, GameEvent::BOARD_INITED, &PoiStages::onBoardInited);
+    listen(_dispatcher, GameEvent::BOARD_INITED, &PoiStages::onBoardInited);
     if (!_gate)
         return;
     _gate->setLooping(false);

@@ -20,7 +20,7 @@ public:
         std::function<void(double seconds)> slideBarsOut;
         std::function<void()> restoreBars;
     };
-    PoiStages(EventSender& bus, int poi, Screen screen);
+    PoiStages(EventSender& dispatcher, int poi, Screen screen);
     ~PoiStages() override;
 
     /// Its closed gate covers the screen until then.
@@ -30,7 +30,7 @@ public:
     bool isGateShown() const { return _gate && _gate->parent(); }
 
 private:
-    EventSender& _bus;
+    EventSender& _dispatcher;
     const int _poi;
     const Screen _screen;
     Ref<Clip> _gate;          // none when there is no such clip

@@ -121,13 +121,13 @@ void StartScreen::createChildren()
     style.glowStrength = 10;
     _percentage = addChild(DisplayUtil::createTextFieldFromStyle(style));
 
-    EventSender& bus = Context::dispatcher();
-    listen(bus, UserEvent::USER_LOADED, &StartScreen::updateButtons); // perhaps he has signed in
-    listen(bus, UserEvent::USER_LOGOUT, &StartScreen::onLogout);
-    listen(bus, UserEvent::LOCALE_CHANGE, &StartScreen::updateLabels);
-    listen(bus, ScreenEvent::RESIZE, &StartScreen::layOut);
-    listen(bus, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_SUCCESS, &StartScreen::onAppleSuccess);
-    listen(bus, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_FAIL, &StartScreen::onAppleFail);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, UserEvent::USER_LOADED, &StartScreen::updateButtons); // perhaps he has signed in
+    listen(dispatcher, UserEvent::USER_LOGOUT, &StartScreen::onLogout);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &StartScreen::updateLabels);
+    listen(dispatcher, ScreenEvent::RESIZE, &StartScreen::layOut);
+    listen(dispatcher, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_SUCCESS, &StartScreen::onAppleSuccess);
+    listen(dispatcher, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_FAIL, &StartScreen::onAppleFail);
     layOut();
 }
 

@@ -61,15 +61,15 @@ void WorldsScreen::onLoadingHidden()
 /// During the tutorial the world's first page comes before its map.
 void WorldsScreen::onSelectWorld(int no)
 {
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     const int story = TutorialsModel::isTutorialDisplayed() ? LevelsModel::current().getStoryNo(no, 1) : 0;
-    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
     if (story == 0)
         return toMap(no);
     SoundsMap::current().loadStoryMusic(no);
     Map::memory.change().isFirstTimeStart = true;
     ProfileModel::current().setStory(story);
-    bus.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [no] { toMap(no); }}});
+    dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [no] { toMap(no); }}});
 }
 
 void WorldsScreen::toMap(int no)

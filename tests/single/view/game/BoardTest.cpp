@@ -34,13 +34,13 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
                              .privateFolder = folder.path()}};
     Ref<Container> root = make<Container>();
     Renderer renderer{[this] { return root; }, {0, 0, 768, 1366}};
-    EventSender bus;
+    EventSender dispatcher;
     AssetsManager assets;
     SoundsManager sounds;
     LangManager texts;
     StorageManager storage;
-    UserModel user{bus};
-    GameModel game{bus};
+    UserModel user{dispatcher};
+    GameModel game{dispatcher};
     CometTail stars;
     std::optional<TileClips> clips;
     std::set<std::string> missing; // what a test asks for in vain
@@ -74,7 +74,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     {
         LevelVO level;
         level.layout = Serializer::deserializeLayout(layout);
-        const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
+        const Ref<Board> board = root->addChild(make<Board>(level, dispatcher, *this));
         for (const Ref<Tile>& tile : board->allTiles())
             tile->setVisible(true);
         return board;
@@ -149,19 +149,19 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
         level.layout =
             Serializer::deserializeLayout("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0,0.2,2.2,4.2,6.2,8.2,10.2|0.0,2.0,"
                                           "4.0,6.0,8.0,10.0,12.0,14.0,0.2,2.2,4.2,6.2,8.2,10.2");
-        const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
+        const Ref<Board> board = root->addChild(make<Board>(level, dispatcher, *this));
         board->fitInto({0, 300, 768, 700});
         std::vector<std::string> told;
         const auto tell = [&told](const TutorialEvent& event) { told.push_back(event.triggerValue.text()); };
-        bus.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *board, tell);
-        bus.addListener<BoardEvent>(BoardEvent::BOARD_START, *board,
-                                    [&told](const BoardEvent&) { told.push_back("start"); });
+        dispatcher.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *board, tell);
+        dispatcher.addListener<BoardEvent>(BoardEvent::BOARD_START, *board,
+                                           [&told](const BoardEvent&) { told.push_back("start"); });
 
         play(0.2);
         for (const Ref<Tile>& tile : board->allTiles())
             ASSERT_FALSE(tile->isVisible());
-        bus.send(GameEvent::GAME_STARTED);
-        bus.send(GameEvent::GAME_STARTED); // flies once
+        dispatcher.send(GameEvent::GAME_STARTED);
+        dispatcher.send(GameEvent::GAME_STARTED); // flies once
         play(seconds - 0.05);
         EXPECT_TRUE(told.empty());
         play(0.1);
@@ -186,9 +186,9 @@ TEST_F(BoardTest, a_point_of_interest_shows_its_tiles_at_once)
     LevelVO level;
     level.mode = LevelVO::POI;
     level.layout = Serializer::deserializeLayout("0.0,2.0");
-    const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
+    const Ref<Board> board = root->addChild(make<Board>(level, dispatcher, *this));
     EXPECT_TRUE(board->allTiles()[0]->isVisible());
-    bus.send(GameEvent::GAME_STARTED);
+    dispatcher.send(GameEvent::GAME_STARTED);
     play(0.02);
     EXPECT_EQ(board->allTiles()[0]->position(), Point());
 }
@@ -215,7 +215,7 @@ TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
     LevelVO level;
     level.rigEnabled = true;
     level.layout = Serializer::deserializeLayout("0.0,2.0,4.0,6.0,0.2,2.2,4.2,6.2|2.0,4.0,2.2,4.2");
-    const Ref<Board> board = root->addChild(make<Board>(level, bus, *this));
+    const Ref<Board> board = root->addChild(make<Board>(level, dispatcher, *this));
     TileGrid& grid = board->boardUtils().grid();
     for (const std::vector<TilePlace>& step : board->boardUtils().way) {
         for (ITile* tile : grid.getTiles(step)) {
@@ -440,7 +440,7 @@ TEST_F(BoardTest, the_marks_of_a_tutorial_go_with_it)
     board->allTiles()[0]->showRedHint();
     board->allTiles()[0]->showTutorialDisabler();
     EXPECT_EQ(face.childCount(), plain + 2);
-    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
     EXPECT_EQ(face.childCount(), plain);
 }
 

@@ -21,8 +21,8 @@ struct FlowersTimeTest : LevelStage {
         FlowersTime::FLOWERS_DURATION = waves;
         FlowersTime::FLOWERS_AMOUNT = amount;
         FlowersTime::FLOWERS_SCORES = {7, 7};
-        bus.addListener<GameEvent>(GameEvent::END_FLOWERS_TIME, *this, [this](const GameEvent&) { ++ends; });
-        flowers = root->addChild(make<FlowersTime>(4, bus));
+        dispatcher.addListener<GameEvent>(GameEvent::END_FLOWERS_TIME, *this, [this](const GameEvent&) { ++ends; });
+        flowers = root->addChild(make<FlowersTime>(4, dispatcher));
     }
 };
 
@@ -64,7 +64,7 @@ TEST_F(FlowersTimeTest, can_go_and_be_turned_at_any_moment)
     for (const double moment : {0.0, 0.02, 0.5, 2.5}) {
         start({3, 3}, {3, 3});
         play(moment);
-        bus.send(ScreenEvent::RESIZE);
+        dispatcher.send(ScreenEvent::RESIZE);
         flowers->dispose();
         ends = 0;
         play(3);

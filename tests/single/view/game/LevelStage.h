@@ -16,11 +16,11 @@ struct LevelStage : StageTest {
     LangManager texts;
     SoundsManager sounds;
     StorageManager storage;
-    UserModel user{bus};
-    ItemsModel items{bus};
+    UserModel user{dispatcher};
+    ItemsModel items{dispatcher};
     LevelsModel levels;
     StatsController reports{"test"};
-    GameModel game{bus};
+    GameModel game{dispatcher};
     CometTail stars;
 
     LevelStage()

@@ -29,10 +29,12 @@ struct PlayTest : LevelStage, IGameScreen {
     {
         HelpersSystem::TUNING.change().effectDelay = 0.4;
         ground->addChild(make<Quad>(400, 300));
-        bus.addListener<BoardEvent>(BoardEvent::BOARD_STABLE, *this, [this](const auto&) { told.push_back("stable"); });
-        bus.addListener<BoardEvent>(BoardEvent::BOARD_STOP, *this, [this](const auto&) { told.push_back("stop"); });
-        bus.addListener<HelperEvent>(HelperEvent::HELPER_USED, *this,
-                                     [this](const HelperEvent& event) { told.push_back(event.helper); });
+        dispatcher.addListener<BoardEvent>(BoardEvent::BOARD_STABLE, *this,
+                                           [this](const auto&) { told.push_back("stable"); });
+        dispatcher.addListener<BoardEvent>(BoardEvent::BOARD_STOP, *this,
+                                           [this](const auto&) { told.push_back("stop"); });
+        dispatcher.addListener<HelperEvent>(HelperEvent::HELPER_USED, *this,
+                                            [this](const HelperEvent& event) { told.push_back(event.helper); });
     }
 
     Container& playground() override { return *ground; }
@@ -51,7 +53,7 @@ struct PlayTest : LevelStage, IGameScreen {
             game.tasks[task] = std::make_shared<TaskVO>(TaskVO{.type = task});
         if (board)
             board->dispose();
-        board = ground->addChild(make<Board>(level, bus, *this));
+        board = ground->addChild(make<Board>(level, dispatcher, *this));
         for (size_t i = 0; i < symbols.size(); ++i)
             tile(i).reset();
         for (size_t i = 0; i < symbols.size(); ++i)
@@ -70,7 +72,7 @@ struct PlayTest : LevelStage, IGameScreen {
     Tile& tile(size_t number) const { return *board->allTiles()[number]; }
     Point placeOf(const Tile& tile) const { return tile.parent()->toGlobal(tile.center()); }
     void tap(const Tile& tile) { StageTest::tap(placeOf(tile)); }
-    void use(const std::string& helper) { bus.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper}); }
+    void use(const std::string& helper) { dispatcher.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper}); }
     size_t count(const std::string& what) const { return static_cast<size_t>(std::ranges::count(told, what)); }
 };
 
@@ -202,7 +204,7 @@ TEST_F(PlayTest, some_tiles_go_by_a_single_tap)
     tile(1).setExtraTime();
     tile(2).setHelper(ITile::INCIDENTAL_BOMB);
     int pairs = 0;
-    bus.addListener<GameEvent::Pair>(GameEvent::MAKE_PAIR, *this, [&pairs](const auto&) { ++pairs; });
+    dispatcher.addListener<GameEvent::Pair>(GameEvent::MAKE_PAIR, *this, [&pairs](const auto&) { ++pairs; });
     const Ref<Tile> clock = &tile(1), bomb = &tile(2);
     tap(*clock);
     tap(*bomb);
@@ -247,8 +249,8 @@ TEST_F(PlayTest, an_armed_bomb_waits_through_all_that_others_do)
 TEST_F(PlayTest, a_bomb_that_nothing_can_take_stays_with_the_player)
 {
     std::string kept;
-    bus.addListener<HelperEvent>(HelperEvent::HELPER_REFUSED, *this,
-                                 [&kept](const HelperEvent& event) { kept += event.helper + " "; });
+    dispatcher.addListener<HelperEvent>(HelperEvent::HELPER_REFUSED, *this,
+                                        [&kept](const HelperEvent& event) { kept += event.helper + " "; });
     deal("0.0,4.0,8.0,12.0", {"gold", "gold", "12", "12"}, TaskVO::COLLECT_GOLDEN_TASK);
     use("bomb");
     use("bomb");
@@ -290,7 +292,7 @@ TEST_F(PlayTest, the_golden_pair_meets_in_the_middle_and_gives_its_diamonds_to_w
     deal("0.0,4.0,8.0", {"gold", "12", "gold"}, TaskVO::COLLECT_GOLDEN_TASK);
     TasksSystem& tasks = board->boardUtils().tasks();
     std::vector<ITile*> diamonds;
-    bus.addListener<ScoreEvent::Tasks>(ScoreEvent::TASKS_UPDATE, *this, [&](const ScoreEvent::Tasks& event) {
+    dispatcher.addListener<ScoreEvent::Tasks>(ScoreEvent::TASKS_UPDATE, *this, [&](const ScoreEvent::Tasks& event) {
         tasks.showTasksAnimation(event.taskTypes, event.isFinish,
                                  [&](const TaskControl&, ITile* golden) { diamonds.push_back(golden); });
     });
@@ -335,7 +337,7 @@ TEST_F(PlayTest, tutorials_hear_of_their_occasion_when_the_board_has_come_to_res
         {"id": "meet_flowers", "trigger": ["match", "50_f"]},
         {"id": "meet_incidental_time", "trigger": ["match", "t"]}])"));
     std::vector<std::string> occasions;
-    bus.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *this, [&](const TutorialEvent& event) {
+    dispatcher.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *this, [&](const TutorialEvent& event) {
         occasions.push_back(event.trigger + " " + event.triggerValue.text());
     });
 
@@ -387,7 +389,7 @@ TEST_F(PlayTest, a_board_can_go_in_the_middle_of_anything)
         [this] { use("clock"); },
         [this] { use("bomb"), tap(tile(0)); },
         [this] { tap(tile(0)), tap(tile(3)), play(0.5), use("undo"); },
-        [this] { bus.send(GameEvent::GAME_STARTED); },
+        [this] { dispatcher.send(GameEvent::GAME_STARTED); },
     };
     for (const auto& move : moves)
         for (const double moment : {0.0, 0.02, 0.2, 0.45, 0.9, 1.3, 1.9}) {

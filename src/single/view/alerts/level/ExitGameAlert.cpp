@@ -53,10 +53,9 @@ void ExitGameAlert::onExit()
 
 void ExitGameAlert::close(std::function<void()> onClose)
 {
-    EventSender& bus = *dispatcher;
     OAlert::close(std::move(onClose));
-    bus.send(SettingsEvent::SELECT);
-    bus.send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher->send(SettingsEvent::SELECT);
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 std::vector<BubbleVO> ExitGameAlert::getAllButtonAsTutorialBubbles() const

@@ -31,7 +31,7 @@ bool EndingSystem::checkLevel()
             game.performGameEnding();
         else {
             _hadFlowers = true;
-            _board.bus().send(GameEvent::START_FLOWERS_TIME);
+            _board.dispatcher().send(GameEvent::START_FLOWERS_TIME);
         }
         return true;
     }
@@ -42,7 +42,7 @@ bool EndingSystem::checkLevel()
     if (isAimReached) {
         if (!std::exchange(_isEndingInitiated, true)) {
             _board.destroyLeftoverTiles();
-            _board.bus().send(GameEvent::END_GAME_INITIATED);
+            _board.dispatcher().send(GameEvent::END_GAME_INITIATED);
         }
         return true;
     }

@@ -57,12 +57,12 @@ struct HelpersSystem::Effect {
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
 {
     GameModel::current().helpersUsed = 0;
-    listen(board.bus(), HelperEvent::ACTIVATE_HELPER, &HelpersSystem::onActivateHelper);
-    listen(board.bus(), HelperEvent::MAKE_HELPER_FINISHED, &HelpersSystem::onMakeHelperFinished);
-    listen(board.bus(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
-    listen(board.bus(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
-    listen(board.bus(), GameEvent::TIME_IS_UP, &HelpersSystem::showTimeoutAlert);
-    listen(board.bus(), GameEvent::END_GAME_CALLED, &HelpersSystem::disarmBomb);
+    listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &HelpersSystem::onActivateHelper);
+    listen(board.dispatcher(), HelperEvent::MAKE_HELPER_FINISHED, &HelpersSystem::onMakeHelperFinished);
+    listen(board.dispatcher(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
+    listen(board.dispatcher(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
+    listen(board.dispatcher(), GameEvent::TIME_IS_UP, &HelpersSystem::showTimeoutAlert);
+    listen(board.dispatcher(), GameEvent::END_GAME_CALLED, &HelpersSystem::disarmBomb);
 }
 
 void HelpersSystem::onActivateHelper(const HelperEvent& event)
@@ -117,23 +117,23 @@ void HelpersSystem::tellUsed(const std::string& helper)
         _board.boardUtils().tasks().disabled = _isBombArmed;
         GameModel::current().activeHelper = _isBombArmed ? "bomb" : "";
     }
-    _board.bus().send(HelperEvent::HELPER_USED, {.helper = helper});
+    _board.dispatcher().send(HelperEvent::HELPER_USED, {.helper = helper});
 }
 
 void HelpersSystem::tellBegins(const std::string& helper) const
 {
-    _board.bus().send(HelperEvent::HELPER_BEGINS, {.helper = helper});
+    _board.dispatcher().send(HelperEvent::HELPER_BEGINS, {.helper = helper});
 }
 
 /// The player keeps it.
 void HelpersSystem::refuse(const std::string& helper) const
 {
-    _board.bus().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
+    _board.dispatcher().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
 }
 
 void HelpersSystem::tellUsing(const std::string& helper, bool isUsing) const
 {
-    _board.bus().send(HelperEvent::HELPER_IS_USING, {.helper = helper, .isUsing = isUsing});
+    _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = helper, .isUsing = isUsing});
 }
 
 /// An offer opens, and the player sees nothing of the board.
@@ -160,13 +160,13 @@ void HelpersSystem::reshuffle(const std::string& helper, bool mustBeDivided)
 {
     tellBegins(helper);
     _board.reshuffle(mustBeDivided, [this, helper] { onShuffled(helper); });
-    _board.bus().send(BoardEvent::BOARD_STOP);
+    _board.dispatcher().send(BoardEvent::BOARD_STOP);
 }
 
 void HelpersSystem::onShuffled(const std::string& helper)
 {
     finish(helper);
-    _board.bus().send(BoardEvent::BOARD_START);
+    _board.dispatcher().send(BoardEvent::BOARD_START);
     if (helper != "shuffle")
         return;
     if (TutorialsModel::isBoosterReshuffleStart)
@@ -249,13 +249,13 @@ void HelpersSystem::onActivateBomb(Tile& tile)
     useBomb();
     later(BOMB_WORK, &HelpersSystem::finish, "bomb");
     disarmBomb();
-    _board.bus().send(TutorialEvent::CLOSE_TUTORIAL);
+    _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 void HelpersSystem::disarmBomb()
 {
     if (std::exchange(_isBombArmed, false))
-        _board.bus().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
+        _board.dispatcher().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
 }
 
 /// Nothing is left that could take it.
@@ -282,7 +282,7 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
     if (!isBomb && tile.helper() != ITile::INCIDENTAL_HINT)
         return;
     if (isBomb) {
-        _board.bus().send(TutorialEvent::CLOSE_TUTORIAL);
+        _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         _board.screen().helperActivateSound("bombIncidental");
         useBomb();
         later(BOMB_WORK, &HelpersSystem::tellUsed, "bomb");
@@ -330,9 +330,9 @@ bool HelpersSystem::checkReshuffle()
     if (isGiven)
         HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isStuck = _mustBeDivided});
     else
-        _board.bus().send(game.isInfinityTime() ? OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT
-                                                : OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT,
-                          {.initObj = {.isFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"], .helper = helper}});
+        _board.dispatcher().send(
+            game.isInfinityTime() ? OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT : OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT,
+            {.initObj = {.isFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"], .helper = helper}});
     return true;
 }
 
@@ -340,9 +340,9 @@ void HelpersSystem::showTimeoutAlert()
 {
     const BoardUtils& utils = _board.boardUtils();
     if (utils.getSelectablePairs().empty() && utils.grid().piles().size() > 1 && !isFreeLevel())
-        _board.bus().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.helper = "shuffle"}});
+        _board.dispatcher().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.helper = "shuffle"}});
     else
-        _board.bus().send(OpenAlertEvent::OUT_OF_TIME_ALERT);
+        _board.dispatcher().send(OpenAlertEvent::OUT_OF_TIME_ALERT);
 }
 
 std::string HelpersSystem::traceInfo() const

@@ -6,7 +6,7 @@
 
 MagnifyingGlass::MagnifyingGlass(Board& board) : _board(board)
 {
-    listen(board.bus(), GameEvent::MAKE_PAIR, &MagnifyingGlass::onMakePair);
+    listen(board.dispatcher(), GameEvent::MAKE_PAIR, &MagnifyingGlass::onMakePair);
 }
 
 void MagnifyingGlass::start(int steps)
@@ -59,5 +59,5 @@ void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 
 void MagnifyingGlass::tellUsing() const
 {
-    _board.bus().send(HelperEvent::HELPER_IS_USING, {.helper = NAME, .isUsing = _isActive});
+    _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = NAME, .isUsing = _isActive});
 }

@@ -26,11 +26,11 @@ MessageItem::MessageItem(const MessageVO& message)
     });
     parts.text("txtQuestion", texts.getLang("panel_gifts_question"));
     updateButton();
-    EventSender& bus = Context::dispatcher();
-    listen(bus, HelperEvent::COOLDOWN_TICK, &MessageItem::updateButton);
-    listen(bus, HelperEvent::HELPERS_DATA_CHANGE, &MessageItem::updateButton);
-    listen(bus, LifeEvent::LIVES_CHANGE, &MessageItem::updateButton);
-    listen(bus, UserEvent::FRIENDS_LIVES_SENT, &MessageItem::updateButton);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, HelperEvent::COOLDOWN_TICK, &MessageItem::updateButton);
+    listen(dispatcher, HelperEvent::HELPERS_DATA_CHANGE, &MessageItem::updateButton);
+    listen(dispatcher, LifeEvent::LIVES_CHANGE, &MessageItem::updateButton);
+    listen(dispatcher, UserEvent::FRIENDS_LIVES_SENT, &MessageItem::updateButton);
 }
 
 MessageItem::State MessageItem::state() const

@@ -43,9 +43,9 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock) : _index(index), _onUnlock(
         parts.button("unlockFreeButton", "panels/unlockChestButton", LangManager::current().getLang("button_unlock"),
                      [this] { _onUnlock(_index, false); });
     setCost(0);
-    EventSender& bus = Context::dispatcher();
-    listen(bus, AdsEvent::UPDATE_ADS_READY, &PrizeChest::updateAds);
-    listen(bus, AdsEvent::UPDATE_CHEST_BUTTON, &PrizeChest::updateAds);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &PrizeChest::updateAds);
+    listen(dispatcher, AdsEvent::UPDATE_CHEST_BUTTON, &PrizeChest::updateAds);
 }
 
 void PrizeChest::createPriceButton()

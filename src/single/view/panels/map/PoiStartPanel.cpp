@@ -211,10 +211,10 @@ void PoiStartPanel::onPlay()
         dispatcher->send(OpenAlertEvent::NO_LIVES_ALERT);
         return close();
     }
-    close([bus = dispatcher, level = poiLevelNo()] {
+    close([dispatcher = dispatcher, level = poiLevelNo()] {
         EndGameLoopModel::setSetStarted(false);
-        bus->send(ScreenEvent::CHANGE_SCREEN,
-                  {ScreensMap::GAME_SCREEN, GameInit{.level = level, .mode = LevelVO::POI}});
+        dispatcher->send(ScreenEvent::CHANGE_SCREEN,
+                         {ScreensMap::GAME_SCREEN, GameInit{.level = level, .mode = LevelVO::POI}});
         PopUpManager::current().closeAllPanels();
         AutoPopController::current().clearPendingEvents();
     });

@@ -14,7 +14,11 @@
 static const EventsMap::Route<TreasureRewardPanel> route{
     OpenPanelEvent::TREASURE_REWARD_PANEL,
     {{"closed", {.zone = 1, .chestLevel = 3}},
-     {"open", {.zone = 1, .chestLevel = 4}, {}, [] { PopUpManager::current().getPanel<TreasureRewardPanel>()->open(); }, 3}}};
+     {"open",
+      {.zone = 1, .chestLevel = 4},
+      {},
+      [] { PopUpManager::current().getPanel<TreasureRewardPanel>()->open(); },
+      3}}};
 
 void TreasureRewardPanel::createChildren()
 {
@@ -67,7 +71,7 @@ DisplayObject* TreasureRewardPanel::chestOnMap() const
 void TreasureRewardPanel::claim()
 {
     TreasuresModel::current().reward(_treasure.zone, _treasure.chestLevel);
-    const auto next = [bus = dispatcher] { bus->send(MapEvent::CHECK_AWARD_CHEST); };
+    const auto next = [dispatcher = dispatcher] { dispatcher->send(MapEvent::CHECK_AWARD_CHEST); };
     if (MapChest* chest = node())
         chest->startNextLevel(next);
     else

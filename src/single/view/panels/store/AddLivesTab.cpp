@@ -18,7 +18,7 @@ AddLivesTab::AddLivesTab()
         _rows.push_back(addChild(make<LifeItem>(static_cast<int>(packages.size() - place), *package)));
         LayoutManager::position(_rows.back().get(), layout + ".packages" + std::to_string(place));
     }
-    EventSender& bus = Context::dispatcher();
-    listen(bus, ProductEvent::PRODUCTS_LOADED, &AddLivesTab::update);
-    listen(bus, LifeEvent::LIVES_CHANGE, &AddLivesTab::update);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &AddLivesTab::update);
+    listen(dispatcher, LifeEvent::LIVES_CHANGE, &AddLivesTab::update);
 }

@@ -55,12 +55,12 @@ AllSalesTopPanel::AllSalesTopPanel()
 {
     createFrame(Parts(*this, LAYOUT));
     updateViewWithData();
-    EventSender& bus = Context::dispatcher();
-    listen(bus, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaid);
-    listen(bus, ProductEvent::PAYMENT_FAILED, &AllSalesTopPanel::onFailed);
-    listen(bus, ProductEvent::PRODUCTS_LOADED, &AllSalesTopPanel::showPrice);
-    listen(bus, ProfileEvent::SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
-    listen(bus, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaid);
+    listen(dispatcher, ProductEvent::PAYMENT_FAILED, &AllSalesTopPanel::onFailed);
+    listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &AllSalesTopPanel::showPrice);
+    listen(dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
+    listen(dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
 }
 
 void AllSalesTopPanel::createFrame(const Parts& parts)
@@ -220,13 +220,13 @@ void AllSalesTopPanel::showPayment()
 
 void AllSalesTopPanel::onBuy()
 {
-    EventSender& bus = Context::dispatcher();
+    EventSender& dispatcher = Context::dispatcher();
     if (!Context::isOnline())
-        return bus.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+        return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
     if (!ProductsModel::current().getProductById(_productId))
         return;
     showPayment();
-    bus.send(ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS);
+    dispatcher.send(ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS);
     ProductsModel::current().purchaseProduct(_productId);
 }
 

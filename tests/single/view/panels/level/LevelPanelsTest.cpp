@@ -19,13 +19,13 @@ struct LevelPanelsTest : GameTest, Owner {
     void SetUp() override
     {
         GameTest::SetUp();
-        EventSender& bus = Context::dispatcher();
-        bus.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
+        EventSender& dispatcher = Context::dispatcher();
+        dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
             const auto init = event.initObj.as<GameInit>();
             heard.push_back(event.screenName + " " + std::to_string(init.level) + " " + init.mode);
         });
-        bus.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
-                                         [this](const MapEvent::Level&) { heard.push_back("map"); });
+        dispatcher.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
+                                                [this](const MapEvent::Level&) { heard.push_back("map"); });
     }
     void TearDown() override { endOwnership(); }
 

@@ -26,20 +26,20 @@ struct PoiPanelsTest : GameTest, Owner {
     {
         GameTest::SetUp();
         run->loadPanels();
-        EventSender& bus = Context::dispatcher();
-        bus.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
+        EventSender& dispatcher = Context::dispatcher();
+        dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
             const auto init = event.initObj.as<GameInit>();
             heard.push_back(event.screenName + " " + std::to_string(init.level) + " " + init.mode);
         });
-        bus.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
-                                         [this](const MapEvent::Level&) { heard.push_back("map"); });
-        bus.addListener<MapEvent::Highlight>(MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this,
-                                             [this](const MapEvent::Highlight& event) {
-                                                 std::string levels = "look at";
-                                                 for (const int level : event.levelNos)
-                                                     levels += " " + std::to_string(level);
-                                                 heard.push_back(levels);
-                                             });
+        dispatcher.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
+                                                [this](const MapEvent::Level&) { heard.push_back("map"); });
+        dispatcher.addListener<MapEvent::Highlight>(MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this,
+                                                    [this](const MapEvent::Highlight& event) {
+                                                        std::string levels = "look at";
+                                                        for (const int level : event.levelNos)
+                                                            levels += " " + std::to_string(level);
+                                                        heard.push_back(levels);
+                                                    });
     }
     void TearDown() override { endOwnership(); }
 
