@@ -187,7 +187,6 @@ void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function
 {
     if (_adsShowing)
         return;
-    _dispatcher.send(AdsEvent::PAUSE);
     const AdPlacementVO* placement = getItem(name);
     if (!placement) {
         _dispatcher.send(AdsEvent::UN_PAUSE);

@@ -201,21 +201,23 @@ TEST_F(AttemptTest, every_booster_does_its_work_once)
     expectAgreement();
 }
 
-/// Somebody who pauses, or takes a call, after this or that has come to an end on the board.
-struct PauseTest : AttemptTest, testing::WithParamInterface<double> {
-    double moment = GetParam();
+struct Pause {
+    double after; // seconds
+    bool isCall;
+};
 
+/// Somebody who pauses, or takes a call, after this or that has come to an end on the board.
+struct PauseTest : AttemptTest, testing::WithParamInterface<Pause> {
     /// And goes away for a while.
     void pause()
     {
-        run->play(moment);
-        if (moment < 0.5)
-            run->tap("settingsButton");
-        else {
+        run->play(GetParam().after);
+        if (GetParam().isCall) {
             GameRun::command("leave");
             run->play(200);
             GameRun::command("return");
-        }
+        } else
+            run->tap("settingsButton");
         run->play(1);
         const int seconds = GameModel::current().timeLeft(), tiles = GameModel::current().tilesLeft();
         EXPECT_TRUE(GameRun::sees("exitButton"));
@@ -296,7 +298,8 @@ TEST_P(PauseTest, costs_no_time)
     EXPECT_TRUE(player.takePair());
 }
 
-INSTANTIATE_TEST_SUITE_P(After, PauseTest, testing::Values(0.05, 0.3, 0.6, 1.2));
+INSTANTIATE_TEST_SUITE_P(After, PauseTest,
+                         testing::Values(Pause{0.05, true}, Pause{0.3, false}, Pause{0.6, true}, Pause{1.2, false}));
 
 /// Who has cleared a stage in time has done so, however long its last tiles fly.
 TEST_F(AttemptTest, time_stands_still_when_there_is_nothing_left_to_match)
