@@ -3,12 +3,14 @@
 #include "codec/Amf3.h"
 #include "codec/Json.h"
 #include "files/Files.h"
+#include "model/ItemsModel.h"
 #include "single/GameTest.h"
 
 #include <map>
 #include <string>
 
-/// Every number of a player's record, which the server and the device keep in the same form.
+/// Every number of a player's record, which the server and the device keep in the same form. Only the merchant comes and
+/// goes as he likes.
 inline std::string sumUp(const Value& record)
 {
     const Value user = record["userData"], profile = record["profile"];
@@ -25,7 +27,7 @@ inline std::string sumUp(const Value& record)
     for (const char* list : {"items", "helpers"}) {
         const Value entries = record[list];
         for (const Value& entry : entries.items())
-            if (entry["amount"].whole() != 0) {
+            if (entry["amount"].whole() != 0 && entry["name"].text() != ItemsModel::MERCHANT_LEVEL) {
                 note(entry["name"].text(), entry["amount"]);
                 note(entry["name"].text() + " from", entry["info"]);
             }
