@@ -173,11 +173,12 @@ TEST_P(BoostersTest, what_is_paid_for_has_an_effect_or_is_kept)
                 setCoins(MONEY);
             run->play(0.8);
             const int paid = bought();
+            const bool isWon = GameModel::current().checkTaskDone(); // that pays, too
             event.happen();
             run->play(1);
             if (GameRun::screen() == ScreensMap::GAME_SCREEN) {
                 EXPECT_TRUE(playToTheEnd());
-            } else {
+            } else if (!isWon) {
                 EXPECT_EQ(coins(), MONEY - paid * boosters().getHelper(name)->realCost);
             }
             EXPECT_EQ(owned() + begun, before + paid);
