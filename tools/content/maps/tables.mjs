@@ -70,7 +70,8 @@ const PARCEL = [-64, -132, 44, 0], BESIDE = [30, -60];
 const HARDLY = 1200; // of it that the guide may hide
 const SPOTS = placesAround(BESIDE, 204);
 
-/// Moves the parcel of a level to where it covers no level, house, gate or chest, nor the guide, who waits before it.
+/// Moves the parcel of a level to where it covers no level, house, gate or chest, nor the guide, who waits before it, nor the
+/// parcels of levels shortly before, which have theirs already.
 function parcelOffsets(level, nodes) {
     const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450);
     const taken = [
@@ -79,12 +80,16 @@ function parcelOffsets(level, nodes) {
         ...near.filter(({ kind, number }) => kind === 'level' && number <= level.number && number > level.number - 9)
             .map(({ covers, x, y }) => ({ weight: 6, room: around(covers, x, y), hardly: HARDLY })),
     ];
+    taken.push(...near.filter(({ parcel, number }) => parcel && number < level.number - 1 && number > level.number - 7)
+        .map(({ parcel }) => ({ weight: 3, room: parcel })));
     let best, least = Infinity;
     for (const [x, y, odd] of SPOTS) {
         if (odd >= least) break;
         const parcel = around(PARCEL, level.x + x, level.y + y);
         const all = odd + taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly), 0) / LITTLE;
-        if (all < least) [best, least] = [{ prOffsetX: x - BESIDE[0], prOffsetY: y - BESIDE[1] }, all];
+        if (all >= least) continue;
+        [best, least] = [{ prOffsetX: x - BESIDE[0], prOffsetY: y - BESIDE[1] }, all];
+        level.parcel = parcel;
     }
     return best.prOffsetX || best.prOffsetY ? best : {};
 }
