@@ -1,5 +1,6 @@
 #include "systems/attempt/TimeSystem.h"
 
+#include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "managers/SoundsManager.h"
@@ -8,6 +9,7 @@
 #include "utils/MathUtil.h"
 
 #include <algorithm>
+#include <sstream>
 
 static const Wiring::Tuning tuning{TimeSystem::readTuning};
 
@@ -125,4 +127,14 @@ void TimeSystem::undo(const Tiles& tiles)
     makeTimeTiles(tiles, false);
     const bool canTakeAll = GameModel::current().timeLeft() - TUNING->reward > SHORTEST_CORRECTION;
     _dispatcher.send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -(canTakeAll ? TUNING->reward : SHORTEST_CORRECTION)});
+}
+
+std::string TimeSystem::traceInfo() const
+{
+    if (!Context::config()["SHOW_TESTING_MODE_TEXT"])
+        return "";
+    std::ostringstream text;
+    text << "-time system\npercent done: " << static_cast<int>(100 - pairsLeft() * 100)
+         << "\nseconds behind: " << secondsBehind() << "\nrewarded: " << _awardedPairs << "\n";
+    return text.str();
 }

@@ -56,6 +56,9 @@ public:
     /// Tiles came back; clocks among them take their seconds back.
     void undo(const TileGrid::Tiles& tiles);
 
+    /// For developers; empty unless the configuration asks for it.
+    std::string traceInfo() const;
+
     /// What one clock gives.
     static int secondsOfTile() { return TUNING->reward / 2; }
 

@@ -208,7 +208,8 @@ std::string Board::traceInfo() const
     text << std::boolalpha << "*****Board*****\ntiles: " << _tiles.size() << ", in flight: " << hasRemovedTiles()
          << "\ngame is ending: " << _gameIsEnding
          << "\nrig mode: " << PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode) << "\n"
-         << _systems->ending.traceInfo() << helpers().traceInfo() << *PredictionLevelSystem::predictionTraceInfo;
+         << _systems->ending.traceInfo() << helpers().traceInfo() << time().traceInfo()
+         << *PredictionLevelSystem::predictionTraceInfo;
     return text.str();
 }
 

@@ -144,6 +144,16 @@ TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
 
+TEST_F(HelpersBarTest, a_film_that_ends_after_the_level_pays_all_the_same)
+{
+    begin("complete");
+    tap("lamp");
+    GameModel::current().endGame(GameModel::END_EXIT);
+    run->play(8);
+    EXPECT_EQ(coins(), 500);
+    EXPECT_EQ(amount("lamp"), 1);
+}
+
 TEST_F(HelpersBarTest, who_gets_no_films_can_pay)
 {
     begin("complete", 41, false);

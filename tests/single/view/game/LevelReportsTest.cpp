@@ -9,7 +9,7 @@
 #include "single/KeptReports.h"
 #include "utils/AlignUtil.h"
 #include "view/bars/HelpersBar.h"
-#include "view/game/Board.h"
+#include "view/game/Game.h"
 #include "view/screens/GameScreen.h"
 
 namespace {
@@ -132,9 +132,14 @@ TEST_F(LevelReportsTest, developers_win_lose_and_look_into_a_level)
     Context::config().set("SHOW_WIN_BUTTON", true);
     Context::config().set("SHOW_LOSE_BUTTON", true);
     Context::config().set("TESTING_MODE", true);
+    Context::config().set("SHOW_TESTING_MODE_TEXT", true);
     SetupMap::DEBUG = true;
     ASSERT_TRUE(player.openLevel(41));
     run->application.send(KeyEvent::KEY_DOWN, {.code = 'd', .isCommand = true});
+    const std::string state = LevelPlayer::screen().getGame()->traceInfo();
+    for (const char* part :
+         {"*****Board*****", "-ending system", "-helpers system", "-time system", "-prediction system"})
+        EXPECT_NE(state.find(part), std::string::npos) << part;
     EXPECT_TRUE(run->tap("Lose"));
     run->play(1);
     EXPECT_TRUE(run->tap("helperButton")) << "it can be lost, or shuffled";

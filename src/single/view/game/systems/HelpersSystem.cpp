@@ -78,8 +78,9 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     };
     const bool isBomb = event.helper == "bomb";
     const auto effect = effects.find(event.helper);
-    if (effect == effects.end() ? !isBomb : effect->second.isForClock)
-        tellBegins(event.helper);
+    const bool hasEffect = effect != effects.end();
+    if (!isBomb && (!hasEffect || effect->second.isForClock))
+        tellBegins(event.helper); // elsewhere, whatever the board does
     if (_isInProgress || (isBomb && (_isBombArmed || !_board.boardUtils().hasTileForBomb())))
         return refuse(event.helper);
     _board.boardUtils().tasks().disabled = true;
@@ -89,8 +90,8 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
         _isBombArmed = true; // the player has to throw it first
         return;
     }
-    if (effect == effects.end()) {
-        timer(100ms, &HelpersSystem::tellUsed, event.helper); // nothing for the board to do
+    if (!hasEffect) {
+        timer(100ms, &HelpersSystem::tellUsed, event.helper);
         return;
     }
     _isInProgress = true;
