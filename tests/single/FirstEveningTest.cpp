@@ -4,7 +4,9 @@
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
 #include "controller/CallsMap.h"
+#include "events/MapInit.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -348,6 +350,32 @@ TEST_F(NextEveningTest, what_opens_by_itself_comes_before_what_the_map_teaches)
         run->play(0.5);
     }
     EXPECT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("poi1_advance"); }, 5));
+}
+
+/// All levels before the first gate are won, and no house.
+TEST_F(FirstEveningTest, whoever_turns_back_from_a_house_is_still_led_there)
+{
+    for (int level = 1; level <= 20; ++level)
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+    SetupMap::FIRST_RUN = false;
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    const auto isHouseOpen = [] { return PopUpManager::current().getPanel(OpenPanelEvent::POI_UNLOCK_PANEL.name); };
+    const auto comeTo = [&](const std::string& guidance) {
+        return player.playUntil([&] {
+            if (PopUpManager::current().panelsNo() > 0 && !TutorialsModel::isTutorialDisplayed())
+                run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
+            return PopUpManager::current().panelsNo() == 0 && Guidance::look().from == guidance;
+        });
+    };
+    for (const char* guidance : {"poi2_have_to_pass", "an arrow", "an arrow"}) {
+        ASSERT_TRUE(comeTo(guidance)) << guidance;
+        run->play(1);
+        player.tap(Guidance::look().taps.front());
+        ASSERT_TRUE(player.playUntil(isHouseOpen)) << guidance;
+        ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("pois_find_items"); }));
+        run->play(1.2);
+        player.tap(AlignUtil::screenCenter());
+    }
 }
 
 TEST_F(FirstEveningTest, the_first_booster_is_tried_for_nothing_and_some_are_given)

@@ -455,8 +455,9 @@ Rect MapGuide::arrowRoom() const
 /// The back key tells the map nothing.
 void MapGuide::onPanelClosed(const PanelEvent& event)
 {
-    const std::string& name = event.panel->name;
-    if (!isBusy() && (name == OpenPanelEvent::LEVEL_START_PANEL.name || name == OpenPanelEvent::POI_START_PANEL.name))
+    const auto isFrom = [&name = event.panel->name](std::string_view panel) { return name == panel; };
+    if (!isBusy() && (isFrom(OpenPanelEvent::LEVEL_START_PANEL.name) || isFrom(OpenPanelEvent::POI_START_PANEL.name) ||
+                      isFrom(OpenPanelEvent::POI_UNLOCK_PANEL.name)))
         keepArrow();
 }
 
