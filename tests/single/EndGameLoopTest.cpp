@@ -98,6 +98,19 @@ struct EndGameLoopTest : testing::Test {
     }
 };
 
+TEST_F(EndGameLoopTest, an_unused_booster_outlives_its_level)
+{
+    HelpersModel& boosters = HelpersModel::current();
+    boosters.addHelpers(HelpersModel::BOMB, 1);
+    const int before = boosters.getAmount(HelpersModel::BOMB);
+    ASSERT_GT(beginLevel(), 0);
+    EXPECT_TRUE(boosters.useHelper(HelpersModel::BOMB)); // armed, and never thrown
+    run->play(2);
+    EXPECT_EQ(boosters.getAmount(HelpersModel::BOMB), before - 1);
+    endLevel(GameModel::END_EXIT);
+    EXPECT_EQ(boosters.getAmount(HelpersModel::BOMB), before);
+}
+
 TEST_F(EndGameLoopTest, three_sets)
 {
     int expected = coins();

@@ -131,6 +131,21 @@ struct LiveOpsStoryTest : GameTest {
     }
 };
 
+TEST_F(LiveOpsStoryTest, an_unused_booster_outlives_its_level)
+{
+    HelpersModel::current().addHelpers(HelpersModel::BOMB, 1);
+    const int bombs = helper("bomb");
+    openMap();
+    beginLevel(1);
+    EXPECT_TRUE(HelpersModel::current().useHelper(HelpersModel::BOMB));
+    run->play(2);
+    EXPECT_EQ(helper("bomb"), bombs - 1);
+    GameModel::current().endGame(GameModel::END_EXIT);
+    run->play(12);
+    EXPECT_EQ(helper("bomb"), bombs);
+    expectAgreement("after the exit");
+}
+
 TEST_F(LiveOpsStoryTest, more_energy_is_told_with_its_event)
 {
     openMap();

@@ -377,12 +377,12 @@ void HelpersModel::restoreAllCosts()
     tellChange();
 }
 
-/// Houses have numbers of their own: there it counts how far the player has come.
+/// Houses have numbers of their own, and events draw from all levels: it counts no more than how far the player has
+/// come.
 bool HelpersModel::bombIsUnlocked() const
 {
     constexpr int LATE_LEVEL = 21, LATE_POI = 30004;
-    const GameModel& game = GameModel::current();
-    const int level = game.isPOI() ? UserModel::current().nextLevel() : game.levelNo();
+    const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
     const auto isTaught = [](const char* step) {
         return TutorialsModel::hasCompletedTutorial(step) || TutorialsModel::isTutorialDisplayed(step);
     };

@@ -175,6 +175,10 @@ TEST_F(HelpersBarTest, nothing_is_for_sale_that_has_no_effect_or_is_not_taught)
         run->play(2);
         EXPECT_EQ(coins(), 500) << name;
     }
+    ASSERT_TRUE(player.openLevel(300)); // as an event may draw it
+    tap("bomb");
+    run->play(2);
+    EXPECT_EQ(coins(), 500);
 }
 
 /// For the button and the tiles alike.
