@@ -72,12 +72,16 @@ void openAlways(const Value& events, const std::string& wanted)
     throw std::invalid_argument("There is no live event \"" + wanted + "\"; there are" + names);
 }
 
+std::string readFile(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 /// None when there is no such file, or it is damaged.
 Value readJson(const std::string& path)
 {
-    std::ifstream file(path, std::ios::binary);
-    const std::string text((std::istreambuf_iterator<char>(file)), {});
-    return Json::read(text).value_or(Value());
+    return Json::read(readFile(path)).value_or(Value());
 }
 
 /// The game's own tables; none without the content.
@@ -190,12 +194,16 @@ struct GameServer::Implementation {
         if (!options.content.empty())
             http.set_mount_point("/files/" + VERSION, options.content);
         if (!options.tables.isNone())
-            offerTables(Zlib::pack(Amf3::write(accounts.world().data)));
+            offerTables();
     }
 
-    /// The game plays by the same tables as this server, instead of by the file.
-    void offerTables(const std::string& packed)
+    /// The game plays by the same changes as this server, instead of by the plain file.
+    void offerTables()
     {
+        const auto plain = Zlib::unpack(readFile(options.content + TABLES));
+        const Value tables = (plain ? Amf3::read(*plain) : std::nullopt).value_or(Value::record());
+        layOver(tables, options.tables);
+        const std::string packed = Zlib::pack(Amf3::write(tables));
         http.set_pre_routing_handler([packed](const httplib::Request& request, httplib::Response& response) {
             if (request.path != "/files/" + VERSION + TABLES)
                 return httplib::Server::HandlerResponse::Unhandled;

@@ -485,13 +485,15 @@ TEST_F(GameServerTest, the_content_is_offered_by_its_revision_and_nothing_else)
 
 TEST_F(GameServerTest, the_game_gets_the_tables_that_the_server_plays_by)
 {
+    const Value own = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 100}, "LEVELS": [1]})");
+    write("content/assets/mobileData.bin", Zlib::pack(Amf3::write(own)));
     const Value changes = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 7}})");
     const GameServer changed({.content = folder.path() + "/content", .tables = changes});
     const auto answer = httplib::Client("127.0.0.1", changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
     ASSERT_TRUE(answer);
-    const Value config = (*Amf3::read(*Zlib::unpack(answer->body)))["CONFIG"];
-    EXPECT_EQ(config["RATE_PANEL_BONUS"].whole(), 7);
-    EXPECT_EQ(config["FREE_LIFE_TIME"].whole(), 600);
+    const Value game = *Amf3::read(*Zlib::unpack(answer->body));
+    EXPECT_EQ(game["CONFIG"]["RATE_PANEL_BONUS"].whole(), 7);
+    EXPECT_EQ(game["LEVELS"].items().size(), 1U);
 }
 
 TEST_F(GameServerTest, reports_are_kept_for_developers)
