@@ -1,6 +1,7 @@
 // Somebody whose device is turned, put away and forgotten for hours at any moment: on the maps of events, in rewards, in
 // the store, at the slot machine.
 #include "Interruptions.h"
+#include "LevelWitness.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
 #include "controller/AutoPopController.h"
@@ -21,7 +22,9 @@ namespace {
 struct InterruptedTest : GameTest {
     const unsigned seed =
         std::getenv("KELMARA_SEED") ? static_cast<unsigned>(std::atoi(std::getenv("KELMARA_SEED"))) : 1;
-    Interruptions life{[this](double seconds) { run->play(seconds); }, seed};
+    LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
+    Interruptions life{[this](double seconds) { fingers.play(seconds); }, seed};
+    std::unique_ptr<LevelWitness> witness;
 
     void SetUp() override
     {
@@ -36,7 +39,10 @@ struct InterruptedTest : GameTest {
         run->play(6);
         run->loadPanels();
         closeAll();
+        witness = std::make_unique<LevelWitness>();
+        fingers.onMoment = [this](double seconds) { witness->look(seconds); };
     }
+    void TearDown() override { witness.reset(); }
     void closeAll()
     {
         for (int greeting = 0; greeting < 5; ++greeting, run->play(3)) // one may follow the other
@@ -64,17 +70,19 @@ TEST_F(InterruptedTest, every_event_goes_on)
         const auto needsSleep = [] { return LivesModel::current().fullLives() == 0; };
         while (player.playUntil([&] { return hasPlayed() || needsSleep(); }, STEPS) && !hasPlayed())
             LivesModel::current().getLives(), run->play(1);
-        ASSERT_TRUE(hasPlayed()) << name << ", seed " << seed << ": " << situation() << "\n"
-                                 << life.story() << "\n"
-                                 << player.story();
+        ASSERT_TRUE(hasPlayed() && witness->fault().empty())
+            << witness->fault() << "\n"
+            << name << ", seed " << seed << ": " << situation() << "\n"
+            << life.story() << "\n"
+            << player.story();
     }
 }
 
 TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
 {
     constexpr int TAPS = 12;
-    LevelPlayer fingers([this](double seconds) { life.play(seconds); });
-    RandomPlayer random(fingers, seed);
+    LevelPlayer player([this](double seconds) { life.play(seconds); });
+    RandomPlayer random(player, seed);
     const std::string_view panels[] = {
         OpenPanelEvent::DAILY_BONUS_PANEL.name,      OpenPanelEvent::PURCHASE_PANEL.name,
         OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name,  OpenPanelEvent::TREASURE_REWARD_PANEL.name,
