@@ -48,6 +48,7 @@ void LoadingIndicator::show()
 void LoadingIndicator::goUp()
 {
     LayersManager::current().addChild(this, LayersManager::TOP_LAYER);
+    listen(Context::dispatcher(), ScreenEvent::RESIZE, &LoadingIndicator::layOut);
     _counter = 0;
     _areTipsShown = false;
     _isGhost = !AssetsManager::current().hasBundleAnimation("LoadingCurtain", BUNDLE);
@@ -75,7 +76,7 @@ void LoadingIndicator::playCurtain(int frame, const char* event, void (LoadingIn
 {
     removeAnimation();
     _loadingCurtain = addChildAt(AssetsManager::current().createBundleAnimation("LoadingCurtain", BUNDLE), 0);
-    AlignUtil::centerTop(AlignUtil::stageRect(), _loadingCurtain.get(), {0, -40});
+    layOut();
     _loadingCurtain->addListener<ClipEvent>(ClipEvent::named(event), *this, [this, then](const ClipEvent&) {
         _loadingCurtain->removeListeners(*this);
         (this->*then)();
@@ -87,30 +88,39 @@ void LoadingIndicator::showTips()
 {
     _loadingCurtain->stop();
     _loadingText = addChild(AssetsManager::current().createBundleAnimation("LoadingText", BUNDLE));
-    AlignUtil::centerBottom(AlignUtil::stageRect(), _loadingText.get(), {0, -30});
-    const double bottom = _loadingText->bounds().y;
-    tweenFrom(*_loadingText, PICTURE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
     const AssetsManager& assets = AssetsManager::current();
-    if (!assets.hasTexture("gameLogo") || !assets.hasTexture(tipName()))
+    const bool hasPictures = assets.hasTexture("gameLogo") && assets.hasTexture(tipName());
+    if (hasPictures) {
+        _logo = addChild(make<Image>(assets.getTexture("gameLogo")));
+        _tip = addChild(make<Image>(assets.getTexture(tipName())));
+        _tip->setPivot(_tip->width() / 2, _tip->height() / 2);
+    }
+    layOut();
+    tweenFrom(*_loadingText, PICTURE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
+    if (!hasPictures)
         return onTipsShown();
-    showPictures(bottom);
+    tweenFrom(*_logo, PICTURE_TIME, {.y = -_logo->height()}, Ease::backOut);
+    tweenFrom(*_tip, PICTURE_TIME, {.scale = 0}, Ease::backOut);
     _next = later(TIPS_TIME, &LoadingIndicator::onTipsShown);
 }
 
-/// The game's name, and a tip between it and the text at the bottom.
-void LoadingIndicator::showPictures(double bottom)
+/// The curtain; on it the game's name, and a tip between that and the text at the bottom.
+void LoadingIndicator::layOut()
 {
-    const AssetsManager& assets = AssetsManager::current();
+    const Rect stage = AlignUtil::stageRect();
+    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_loadingText.get(), _logo.get(), _tip.get()})
+        if (part)
+            Tweens::current().stop(*part); // it led to the old place
+    if (_loadingCurtain)
+        AlignUtil::centerTop(stage, _loadingCurtain.get(), {0, -40});
+    if (_loadingText)
+        AlignUtil::centerBottom(stage, _loadingText.get(), {0, -30});
+    if (!_logo)
+        return;
     const bool hasNotch = DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X;
-    _logo = addChild(make<Image>(assets.getTexture("gameLogo")));
-    AlignUtil::centerTop(AlignUtil::stageRect(), _logo.get(), {0, 20 + (hasNotch ? NOTCH : 0)});
+    AlignUtil::centerTop(stage, _logo.get(), {0, 20 + (hasNotch ? NOTCH : 0)});
     const double top = _logo->y() + _logo->height() - (hasNotch ? 10 : 30);
-
-    _tip = addChild(make<Image>(assets.getTexture(tipName())));
-    _tip->setPivot(_tip->width() / 2, _tip->height() / 2);
-    AlignUtil::fit(Rect{0, top, AlignUtil::STAGE_WIDTH, bottom - top}, _tip.get());
-    tweenFrom(*_logo, PICTURE_TIME, {.y = -_logo->height()}, Ease::backOut);
-    tweenFrom(*_tip, PICTURE_TIME, {.scale = 0}, Ease::backOut);
+    AlignUtil::fit(Rect{0, top, stage.width, _loadingText->bounds().y - top}, _tip.get());
 }
 
 void LoadingIndicator::onTipsShown()

@@ -32,7 +32,7 @@ private:
     void goUp();
     void playCurtain(int frame, const char* event, void (LoadingIndicator::*then)());
     void showTips();
-    void showPictures(double bottom);
+    void layOut();
     void onTipsShown();
     void open();
     void playOpening();

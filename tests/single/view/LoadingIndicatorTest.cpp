@@ -1,5 +1,6 @@
 #include "view/LoadingIndicator.h"
 
+#include "app/Window.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "single/GameTest.h"
@@ -59,6 +60,17 @@ TEST_F(LoadingIndicatorTest, opens_for_the_last_of_two_quick_wishes)
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
     run->play(6);
     EXPECT_EQ(gone, 1);
+}
+
+TEST_F(LoadingIndicatorTest, covers_a_stage_that_is_turned)
+{
+    curtain->show();
+    run->play(2);
+    Window::current().resize(960, 540);
+    run->play(3);
+    const Rect cover = curtain->childAt(0)->bounds(Context::stage());
+    EXPECT_LE(cover.x, 0);
+    EXPECT_GE(cover.right(), Context::stage().stageWidth());
 }
 
 /// Whoever asks while it goes has it back, at whatever moment, and is told in the end.
