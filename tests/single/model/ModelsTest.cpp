@@ -120,6 +120,7 @@ TEST_F(ModelsTest, a_profile_changes_the_game_data_of_one_player_only)
                                       "LEVELS": [2], "GHOST": 1, "TUTORIALS": [{"id": "a", "x": 1}],
                                       "LOCALES": {"en": {"hi": "Hello", "yo": "Yo"}, "xx": {"hi": "?"}}}}})")
                            .value();
+    init["userData"].set("userId", run->user());
     const FeaturesProfileModel& profiles = FeaturesProfileModel::current();
     const Value changed = profiles.loadData(data, init);
     EXPECT_EQ(Json::write(changed), R"({"CONFIG":{"FREE_LIFE_TIME":900},"LEVELS":[2],"TUTORIALS":[{"id":"a","x":1}],)"
