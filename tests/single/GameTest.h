@@ -105,6 +105,16 @@ struct GameRun {
         std::filesystem::remove_all(folder.path());
         std::filesystem::rename(kept, folder.path());
     }
+    /// Gives or takes as much as it needs.
+    static void setCoins(int coins)
+    {
+        UserModel& user = UserModel::current();
+        const int more = coins - user.coins();
+        if (more < 0)
+            user.pay(-more);
+        else
+            user.credit({.coins = more});
+    }
     static std::string user() { return UserModel::current().userId(); }
     static std::string screen() { return ScreensManager::current().currentScreenName(); }
 };

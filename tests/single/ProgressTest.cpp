@@ -59,7 +59,7 @@ TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)
     ItemsModel::current().addItem("item1", 1, "1");
     ItemsModel::current().addItem("item2", 1, "2");
     UserModel::current().addCoins(45);
-    UserModel::current().removeCoins(-20);
+    UserModel::current().pay(20);
     UserModel::current().setLocale("de");
     ProfileModel::current().setStory(2);
     const std::string before = sumUp(Value::record({{"userData", UserModel::current().user()->toObject()}}));
@@ -166,7 +166,7 @@ struct Wanderer {
     void spend()
     {
         const int amount = 1 + below(200);
-        if (UserModel::current().removeCoins(-amount))
+        if (UserModel::current().pay(amount))
             newCoins -= amount;
     }
     void collect()

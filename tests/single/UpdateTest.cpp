@@ -173,7 +173,7 @@ struct UpdateTest : testing::Test {
         win(WON + 1);
         run->play(0.5);
         run->command("network off");
-        UserModel::current().removeCoins(-20);
+        UserModel::current().pay(20);
         HelpersModel::current().addHelpers("bomb", 1);
         lose(WON + 2);
         ProductsModel::current().purchaseProduct(PRODUCT);

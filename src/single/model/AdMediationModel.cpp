@@ -230,7 +230,7 @@ void AdMediationModel::checkRewardAfterComplete()
 void AdMediationModel::addLocalReward(const AdPlacementVO::Award& award)
 {
     if (award.name == UserModel::COINS_CURRENCY)
-        UserModel::current().addCoins(award.amount, true);
+        UserModel::current().credit({.coins = award.amount}, true);
     else if (award.name == "life")
         LivesModel::current().awardOfflineLives(award.unlimitedFor > 0 ? 0 : award.amount, award.unlimitedFor);
     else if (award.type == "helper")

@@ -170,7 +170,7 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
 bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
 {
     if (!std::exchange(_freeSpin, false))
-        UserModel::current().alterCurrency(-DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
+        UserModel::current().pay(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency, true);
     setTimeOut(answer["cooldown"].number());
     takeDayReward(reward);
     _isDayDue = !_wasDaySwitched;

@@ -334,7 +334,7 @@ void GameModel::payCoins(int boardLevelNo)
     StatsController::current().awardStatLevelWon(totalAwardCoinsNo, boardLevelNo);
     UserModel& user = UserModel::current();
     if (user.maxCompletedLevel() == 0)
-        user.addCoins(totalAwardCoinsNo);
+        user.credit({.coins = totalAwardCoinsNo});
     else
         user.earnCoins(totalAwardCoinsNo);
 }

@@ -193,11 +193,8 @@ void HelpersModel::takeOne(HelperVO& helper, const Use& how)
 
 bool HelpersModel::buy(HelperVO& helper, const Use& how)
 {
-    UserModel& user = UserModel::current();
     const int cost = helper.cost;
-    const bool isPaid = helper.currency == UserModel::CASH_CURRENCY ? user.removeCash(-cost, how.localOnly)
-                                                                    : user.removeCoins(-cost, how.localOnly);
-    if (!isPaid) {
+    if (!UserModel::current().pay(cost, helper.currency, how.localOnly)) {
         _chargedHelper = helper.name;
         _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = helper.currency}});
         return false;
@@ -297,10 +294,10 @@ void HelpersModel::returnUnused()
 }
 
 /// The player has more coins: enough for what he wanted, or he gets something else for them.
-void HelpersModel::onUserDataChange(const UserEvent& event)
+void HelpersModel::onUserDataChange()
 {
     const HelperVO* helper = getHelper(std::exchange(_chargedHelper, {}));
-    if (!helper || (helper->currency == UserModel::CASH_CURRENCY ? event.user->cash : event.user->coins) < helper->cost)
+    if (!helper || UserModel::current().balance(helper->currency) < helper->cost)
         return;
     PopUpManager::current().closeAllPanels();
     later(0.5, &HelpersModel::useCharged, helper->name);

@@ -121,7 +121,7 @@ private:
     void execute(const HelperVO& helper, int paid, int quantity, const Use& how);
     static void reportUse(const HelperVO& helper, int paid, int quantity, const Use& how);
     static void raiseCost(HelperVO& helper, bool fromBar);
-    void onUserDataChange(const UserEvent& event);
+    void onUserDataChange();
     void useCharged(const std::string& name);
     static void noteUnused(const std::string& name);
     static bool forgetUnused(const std::string& name);

@@ -103,9 +103,8 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         LogUtil::log("There is no item " + name);
         return false;
     }
-    UserModel& user = UserModel::current();
     const int price = item->cost * amount;
-    if (!(item->currency == UserModel::CASH_CURRENCY ? user.removeCash(-price) : user.removeCoins(-price))) {
+    if (!UserModel::current().pay(price, item->currency)) {
         _charged = doNotChange ? std::nullopt : std::optional(Purchase{name, info, amount});
         _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = item->currency}});
         return false;
@@ -120,14 +119,11 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
 }
 
 /// The first change of the balance decides.
-void ItemsModel::onUserData(const UserEvent& event)
+void ItemsModel::onUserData()
 {
     const std::optional<Purchase> purchase = std::exchange(_charged, std::nullopt);
     const ItemVO* item = purchase ? getItem(purchase->name) : nullptr;
-    if (!item)
-        return;
-    const int balance = item->currency == UserModel::CASH_CURRENCY ? event.user->cash : event.user->coins;
-    if (balance >= item->cost * purchase->amount)
+    if (item && UserModel::current().balance(item->currency) >= item->cost * purchase->amount)
         timer(0ms, [this, purchase] { buyItem(purchase->name, purchase->info, purchase->amount); });
 }
 
@@ -164,9 +160,7 @@ int ItemsModel::getAmount(const std::string& name) const
 bool ItemsModel::canAfford(const std::string& name) const
 {
     const ItemVO* item = getItem(name);
-    const UserModel& user = UserModel::current();
-    return item && (item->amount > 0 ||
-                    item->cost <= (item->currency == UserModel::CASH_CURRENCY ? user.cash() : user.coins()));
+    return item && (item->amount > 0 || item->cost <= UserModel::current().balance(item->currency));
 }
 
 bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const

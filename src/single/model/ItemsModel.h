@@ -80,5 +80,5 @@ private:
 
     ItemVO* find(const std::string& name);
     void store() const;
-    void onUserData(const UserEvent& event);
+    void onUserData();
 };

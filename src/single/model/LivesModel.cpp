@@ -248,7 +248,7 @@ void LivesModel::endOrder(const std::string& productId, const std::string& order
     StatsController& reports = StatsController::current();
     reports.setStatsData("levelNo", user.maxCompletedLevel());
     reports.helperStat({.helper = reportName(product->locale), .cost = price, .isForLives = true});
-    user.removeCoins(-price, true);
+    user.pay(price, UserModel::COINS_CURRENCY, true);
 }
 
 void LivesModel::chargeByLives(const std::string& productId)

@@ -383,9 +383,8 @@ void ProductsModel::credit(ProductVO& product)
         reports.queueAwardStat(currency, amount, "purchase", levelNo);
     };
     SetupMap::IS_BUYER = true;
-    UserModel::current().removeCoins(award.coins, true);
+    UserModel::current().credit({award.coins, award.cash}, true);
     note("buyAfterCoinsPurchase", UserModel::COINS_CURRENCY, award.coins);
-    UserModel::current().removeCash(award.cash, true);
     note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
     if (product.type == PROGRESSIVE_PANEL_TYPE)
         for (const ProductVO::Helper& each : award.helpers)

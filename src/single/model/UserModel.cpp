@@ -125,7 +125,7 @@ bool UserModel::rateGame()
         _user->ratings = Value::record();
     _user->ratings.set(platform, true);
     const auto bonus = static_cast<int>(Context::config()["RATE_PANEL_BONUS"].whole());
-    alterCurrency(bonus, RATE_GAME_CURRENCY);
+    credit(MoneyVO::of(bonus, *RATE_GAME_CURRENCY), true);
     updateSO();
     CallsMap::current().rateGame(platform);
     StatsController::current().queueAwardStat(RATE_GAME_CURRENCY, bonus, "rate_game_bonus");
@@ -155,24 +155,61 @@ void UserModel::tick()
         ++_user->currentTime;
 }
 
-// ---- balances
+// ---- money
 
-bool UserModel::addCoins(int coins, bool localOnly, bool playSound)
+int UserModel::balance(std::string_view currency) const
 {
-    if (coins == 0)
+    return currency == CASH_CURRENCY ? cash() : coins();
+}
+
+void UserModel::change(const MoneyVO& money)
+{
+    _user->coins += money.coins;
+    _user->cash += money.cash;
+}
+
+bool UserModel::pay(int price, std::string_view currency, bool localOnly)
+{
+    if (price <= 0)
         return true;
-    _user->coins += coins;
+    if (balance(currency) < price)
+        return false;
+    change(MoneyVO::of(-price, currency));
     tellChange();
-    addCoinsToDB(coins, localOnly);
-    if (playSound)
+    updateSO();
+    const bool isCash = currency == CASH_CURRENCY;
+    if (!localOnly && isCash)
+        CallsMap::current().removeCash(price);
+    else if (!localOnly)
+        CallsMap::current().removeCoins(price);
+    if (!isCash)
         SoundsManager::current().playSound("coinsGeneral");
     return true;
+}
+
+void UserModel::credit(const MoneyVO& award, bool localOnly)
+{
+    receive(award, localOnly);
+    if (award.coins > 0)
+        SoundsManager::current().playSound("coinsGeneral");
 }
 
 void UserModel::earnCoins(int coins, bool localOnly)
 {
     _coinsUnderWay += coins;
-    addCoins(coins, localOnly, false);
+    receive({.coins = coins}, localOnly);
+}
+
+/// Cash is never reported: nothing but the server gives any.
+void UserModel::receive(const MoneyVO& award, bool localOnly)
+{
+    if (award.coins == 0 && award.cash == 0)
+        return;
+    change(award);
+    tellChange();
+    updateSO();
+    if (!localOnly && award.coins > 0)
+        CallsMap::current().addCoins(award.coins);
 }
 
 void UserModel::landCoins(int coins)
@@ -183,54 +220,6 @@ void UserModel::landCoins(int coins)
     _coinsUnderWay -= landed;
     tellChange();
     SoundsManager::current().playSound("coinsGeneral");
-}
-
-void UserModel::addCoinsToDB(int coins, bool localOnly)
-{
-    updateSO();
-    if (!localOnly)
-        CallsMap::current().addCoins(coins);
-}
-
-bool UserModel::removeCoins(int change, bool localOnly, bool allowNegative)
-{
-    if (change == 0)
-        return true;
-    if (!allowNegative && _user->coins + change < 0)
-        return false;
-    _user->coins += change;
-    tellChange();
-    if (!allowNegative) {
-        updateSO();
-        if (!localOnly)
-            CallsMap::current().removeCoins(-change);
-    }
-    SoundsManager::current().playSound("coinsGeneral");
-    return true;
-}
-
-bool UserModel::removeCash(int change, bool localOnly, bool allowNegative)
-{
-    if (change == 0)
-        return true;
-    if (!allowNegative && _user->cash + change < 0)
-        return false;
-    _user->cash += change;
-    tellChange();
-    if (allowNegative)
-        return true;
-    updateSO();
-    if (!localOnly && change < 0)
-        CallsMap::current().removeCash(-change);
-    return true;
-}
-
-void UserModel::alterCurrency(int change, const std::string& currency, bool allowNegative)
-{
-    if (currency == COINS_CURRENCY)
-        removeCoins(change, true, allowNegative);
-    else if (currency == CASH_CURRENCY)
-        removeCash(change, true, allowNegative);
 }
 
 // ---- attempts
@@ -287,7 +276,7 @@ void UserModel::saveUserScore(const std::string& ending, const CallsMap::LevelRe
         ++best.wins;
         noteZone(*level, wasZonePassed);
     }
-    (*STARS_CURRECY == COINS_CURRENCY ? _user->coins : _user->cash) += getStarsPrize(starsWon);
+    change(MoneyVO::of(getStarsPrize(starsWon), *STARS_CURRECY));
     addPoints(result.score);
     tellChange();
     updateSO();
@@ -307,8 +296,7 @@ void UserModel::addPoints(int score)
     if (static_cast<int>(level) <= _user->xpLevel)
         return;
     _user->xpLevel = static_cast<int>(level);
-    _user->cash += static_cast<int>(levels[level][1].whole());
-    _user->coins += static_cast<int>(levels[level][2].whole());
+    change({.coins = static_cast<int>(levels[level][2].whole()), .cash = static_cast<int>(levels[level][1].whole())});
     LivesModel::current().refillLives();
 }
 

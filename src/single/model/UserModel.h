@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "controller/CallsMap.h"
 #include "model/vos/LevelVO.h"
+#include "model/vos/MoneyVO.h"
 #include "model/vos/UserVO.h"
 #include "time/Timer.h"
 
@@ -16,7 +17,7 @@
 /// after every change, and asked how far the player has come.
 class UserModel : public Owner, public Current<UserModel> {
 public:
-    static constexpr const char *COINS_CURRENCY = "coins", *CASH_CURRENCY = "cash", *LIVES = "lives";
+    static constexpr const char *COINS_CURRENCY = MoneyVO::COINS, *CASH_CURRENCY = MoneyVO::CASH, *LIVES = "lives";
     static constexpr const char* DEFAULT_LOCALE = "en";
 
     /// A row for each experience level: points, cash and coins. None switches experience off.
@@ -62,21 +63,19 @@ public:
     /// By the device's clock and what the server's differed from it.
     void setCurrentLocalTime(double offset);
 
-    // Balances. False, and nothing changed, when there is not enough. `localOnly` is for what the server learns in
-    // another way.
+    // Money: all that the player spends and gets goes this way. `localOnly` is for what the server learns in another
+    // one.
 
-    bool addCoins(int coins, bool localOnly = false, bool playSound = true);
-    /// They are the player's at once, and are shown to him as they land.
+    int balance(std::string_view currency) const;
+    /// False, and nothing changed, when there is not enough.
+    bool pay(int price, std::string_view currency = COINS_CURRENCY, bool localOnly = false);
+    void credit(const MoneyVO& award, bool localOnly = false);
+    void addCoins(int coins, bool localOnly = false) { credit({.coins = coins}, localOnly); }
+    /// The same for coins that are shown to the player as they land.
     void earnCoins(int coins, bool localOnly = false);
     void landCoins(int coins);
     void landAllCoins() { landCoins(_coinsUnderWay); }
     int shownCoins() const { return coins() - _coinsUnderWay; }
-    /// Stores and reports coins that were added little by little.
-    void addCoinsToDB(int coins, bool localOnly = false);
-    /// The change is below 0 to spend.
-    bool removeCoins(int change, bool localOnly = false, bool allowNegative = false);
-    bool removeCash(int change, bool localOnly = false, bool allowNegative = false);
-    void alterCurrency(int change, const std::string& currency, bool allowNegative = false);
 
     // How far the player has come.
 
@@ -133,6 +132,8 @@ private:
     Timer _clock;
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
+    void change(const MoneyVO& money);
+    void receive(const MoneyVO& award, bool localOnly);
     void addPoints(int score);
     void noteZone(const LevelVO& level, bool wasPassed) const;
     void tellChange();

@@ -20,7 +20,7 @@ struct DealsModelTest : GameTest {
         more.set("progressiveSaleCooldown", cooldown);
         DealsModel::current().loadProgressiveSaleData(more);
     }
-    static void setCoins(int coins) { UserModel::current().removeCoins(coins - UserModel::current().coins()); }
+    static void setCoins(int coins) { GameRun::setCoins(coins); }
 };
 
 TEST_F(DealsModelTest, whole_hours_end_a_second_early)

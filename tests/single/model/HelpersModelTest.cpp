@@ -89,7 +89,7 @@ TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_n
                  {"after the level", 200, End::BEFORE, 220},
                  {"just before its end", 200, End::AFTER, 220}};
     for (const auto& [what, more, levelEnd, left] : cases) {
-        UserModel::current().removeCoins(20 - coins());
+        GameRun::setCoins(20);
         used.clear();
         helpers().restoreAllCosts();
         EXPECT_FALSE(helpers().useHelper("bomb"));

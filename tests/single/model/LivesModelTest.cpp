@@ -177,7 +177,7 @@ TEST_F(LivesModelTest, a_level_waits_for_the_life_that_the_server_brings)
 TEST_F(LivesModelTest, a_package_is_bought_once_there_are_enough_coins)
 {
     UserModel& user = UserModel::current();
-    user.removeCoins(-user.coins());
+    user.pay(user.coins());
     lose(4);
     lives().chargeByLives("3000");
     for (int coins = 0; coins < 190; coins += 10)
@@ -230,7 +230,7 @@ TEST_F(LivesModelTest, a_level_ends_the_wish_for_lives)
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     pass(5);
     for (const auto& panel : {OpenPanelEvent::LEVEL_START_PANEL, OpenPanelEvent::EGL_LEVEL_START_PANEL}) {
-        user.removeCoins(-user.coins());
+        user.pay(user.coins());
         lives().chargeByLives("3000");
         pass(1);
         PopUpManager::current().closeAllPanels();

@@ -20,10 +20,10 @@ TEST_F(ModelsTest, nobody_spends_more_than_there_is)
 {
     UserModel& user = UserModel::current();
     ASSERT_EQ(user.coins(), 500);
-    EXPECT_FALSE(user.removeCoins(-501));
-    EXPECT_TRUE(user.removeCoins(-120));
-    EXPECT_TRUE(user.addCoins(0));
-    user.alterCurrency(-80, UserModel::COINS_CURRENCY); // the server learns of it in another way
+    EXPECT_FALSE(user.pay(501));
+    EXPECT_TRUE(user.pay(120));
+    user.credit({});
+    EXPECT_TRUE(user.pay(80, UserModel::COINS_CURRENCY, true)); // the server learns of it in another way
     run->play(1);
     EXPECT_EQ(user.coins(), 300);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), 380);
@@ -128,7 +128,8 @@ TEST_F(ModelsTest, a_profile_changes_the_game_data_of_one_player_only)
     EXPECT_EQ(Json::write(data), before);
     EXPECT_EQ(profiles.loadData(data, "localCache")["LEVELS"][size_t{0}].whole(), 2)
         << "kept for a start without server";
-    profiles.loadData(data, Json::read(R"({"userData": {}})").value());
+    init["userData"].remove("features_profile");
+    profiles.loadData(data, init);
     EXPECT_EQ(Json::write(profiles.loadData(data, "localCache")), before);
 }
 

@@ -100,9 +100,8 @@ void Slots::enableSpinAgain()
 
 bool Slots::canPay() const
 {
-    const UserModel& user = UserModel::current();
     const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
-    return (config.spinCostCurrency == UserModel::CASH_CURRENCY ? user.cash() : user.coins()) >= config.spinCost;
+    return UserModel::current().balance(config.spinCostCurrency) >= config.spinCost;
 }
 
 void Slots::spin()

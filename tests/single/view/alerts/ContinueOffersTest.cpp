@@ -85,7 +85,7 @@ TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
 
 TEST_F(ContinueOffersTest, wait_while_the_player_looks_for_coins)
 {
-    UserModel::current().removeCoins(-coins());
+    UserModel::current().pay(coins());
     offerShuffle();
     run->tap("helperButton");
     run->play(30);

@@ -72,7 +72,7 @@ TEST_F(NoLivesAlertTest, offers_one_other_thing_to_who_declines)
 
     begin();
     CrossPromotionModel::current().readGames(GAMES);
-    UserModel::current().removeCoins(-UserModel::current().coins());
+    UserModel::current().pay(UserModel::current().coins());
     EXPECT_TRUE(run->tap("cancelButton"));
     run->play(1);
     EXPECT_TRUE(isOpen(OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name)) << "for who has few coins";

@@ -51,7 +51,8 @@ TEST_F(CurrencyBarsTest, debts_are_red)
 {
     const Ref<CashBar> bar = show<CashBar>();
     for (const auto& [cash, color] : {std::pair{0, 0x40210Au}, {-5, 0xFF0000u}}) {
-        UserModel::current().removeCash(cash - UserModel::current().cash(), true, true);
+        UserModel::current().user()->cash = cash;
+        Context::dispatcher().send(UserEvent::USER_DATA_CHANGE, {UserModel::current().user()});
         EXPECT_EQ(textOf(*bar), std::to_string(cash));
         EXPECT_EQ(dynamic_cast<const TextField*>(bar->childAt(2))->color(), color);
     }

@@ -104,7 +104,7 @@ TEST_F(HelpersBarTest, a_resting_finger_reads)
 TEST_F(HelpersBarTest, a_booster_that_waits_for_coins_is_used_and_paid_once_and_the_level_goes_on)
 {
     begin("none");
-    UserModel::current().removeCoins(-480);
+    UserModel::current().pay(480);
     tap("lamp");
     run->play(1);
     EXPECT_EQ(bar().lampProgressNo(), 0);

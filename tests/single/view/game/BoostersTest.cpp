@@ -56,13 +56,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
     int owned() const { return boosters().getAmount(name); }
     int bought() const { return boosters().getHelper(name)->uses; }
     static int coins() { return UserModel::current().coins(); }
-    static void setCoins(int amount)
-    {
-        if (amount < coins())
-            UserModel::current().removeCoins(amount - coins());
-        else
-            UserModel::current().addCoins(amount - coins());
-    }
+    static void setCoins(int amount) { GameRun::setCoins(amount); }
 
     /// There is nothing in the stock, here and at the server.
     void sellAll() const

@@ -38,7 +38,7 @@ TEST_F(ConfirmBuyHelperPanelTest, closes_with_the_purchase_and_stays_as_long_as_
     EXPECT_FALSE(panel());
     EXPECT_EQ(coins(), 300);
 
-    UserModel::current().removeCoins(-200);
+    UserModel::current().pay(200);
     open("refillLives");
     press(1);
     ASSERT_TRUE(panel());

@@ -32,7 +32,7 @@ struct PurchasePanelTest : GameTest {
     static PurchasePanel* store() { return PopUpManager::current().getTopPanel<PurchasePanel>(); }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     static int coins() { return UserModel::current().coins(); }
-    static void setCoins(int amount) { UserModel::current().removeCoins(amount - coins()); }
+    static void setCoins(int amount) { GameRun::setCoins(amount); }
     size_t orders() const { return stored()["server"]["orders"].size(); }
     static bool isEnabled(const std::string& button)
     {

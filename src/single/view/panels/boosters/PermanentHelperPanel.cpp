@@ -37,9 +37,7 @@ void PermanentHelperPanel::onBuy()
     const HelperVO* helper = HelpersModel::current().getHelper(name);
     if (!helper || helper->amount > 0 || helper->type != HelpersModel::PERMANENT_TYPE)
         return;
-    UserModel& user = UserModel::current();
-    if (!(helper->currency == UserModel::CASH_CURRENCY ? user.removeCash(-helper->cost)
-                                                       : user.removeCoins(-helper->cost)))
+    if (!UserModel::current().pay(helper->cost, helper->currency))
         return dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = helper->currency}});
     HelpersModel::current().addPermanentHelper(name);
     close();

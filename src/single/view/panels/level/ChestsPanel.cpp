@@ -226,10 +226,7 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
 
 bool ChestsPanel::pay(int price)
 {
-    UserModel& user = UserModel::current();
-    if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
-        return user.removeCash(-price);
-    return user.removeCoins(-price);
+    return UserModel::current().pay(price, Context::config()["UNLOCK_CHEST_CURRENCY"].text());
 }
 
 void ChestsPanel::reportPurchase(int price) const
@@ -424,7 +421,7 @@ void ChestsPanel::onDouble()
         [button = Weak<Button>(_doubleButton.get()), coins = _game.totalAwardCoinsNo] {
             if (button)
                 button->setVisible(false);
-            UserModel::current().addCoins(coins);
+            UserModel::current().credit({.coins = coins});
         });
 }
 

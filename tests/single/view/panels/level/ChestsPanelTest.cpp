@@ -79,7 +79,7 @@ TEST_F(ChestsPanelTest, a_film_opens_a_chest_without_coins)
 
 TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_player_turns_back)
 {
-    UserModel::current().removeCoins(-450);
+    UserModel::current().pay(450);
     grantFirst();
     open();
     run->tap("chest1");
