@@ -2,8 +2,12 @@
 #include "managers/AssetsManager.h"
 #include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
 #include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
 #include "single/GameTest.h"
+#include "single/PlayerSum.h"
 #include "view/alerts/OfflineAlert.h"
 #include "view/alerts/ServerErrorAlert.h"
 #include "view/alerts/UpdateAppAlert.h"
@@ -107,6 +111,49 @@ TEST_F(StartTest, a_start_without_the_server_is_made_up_for_on_the_map)
     run.play(4);
     EXPECT_EQ(run.screen(), ScreensMap::MAP_SCREEN);
     EXPECT_TRUE(hasAll());
+}
+
+/// Its file is gone. A guest gets another account there, a member the same one.
+TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_devices)
+{
+    const auto withoutMerchant = [](std::string sum) { // he comes to whoever is on the map
+        for (size_t line; (line = sum.find("merchant_level")) != sum.npos;)
+            sum.erase(line, sum.find('\n', line) + 1 - line);
+        return sum;
+    };
+    for (const bool isMember : {false, true}) {
+        const TestFolder device;
+        std::string had;
+        {
+            GameRun run(server.address(), device);
+            run.play(6);
+            if (isMember) {
+                CallsMap::current().loginUser();
+                run.play(4);
+            }
+            for (int level = 1; level <= 12; ++level) {
+                UserModel::current().currentLevel = level;
+                UserModel::current().saveUserScore("endSuccess",
+                                                   {.levelNo = level, .score = 500, .stars = 1 + level % 3});
+            }
+            ItemsModel::current().addItem("item1", 1, "1");
+            HelpersModel::current().addHelpers("lamp", 2);
+            ProfileModel::current().setStory(2);
+            UserModel::current().setLocale("de");
+            UserModel::current().credit({.coins = 45});
+            run.play(2);
+            run.command("network off"); // and this the old server never knew
+            UserModel::current().pay(20);
+            run.play(1);
+            had = onDevice();
+        }
+        const GameServer anew(SERVER);
+        GameRun run(anew.address(), device);
+        run.play(8);
+        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+        EXPECT_EQ(withoutMerchant(onDevice()), had) << isMember;
+        EXPECT_EQ(withoutMerchant(sumUp(anew.player(run.user()))), had) << isMember;
+    }
 }
 
 /// What the server may answer instead of what it should.

@@ -176,6 +176,12 @@ void ServiceCaller::moveCalls(const std::string& from, const std::string& to)
     _storage.flushData();
 }
 
+void ServiceCaller::forgetCalls(const std::string& user)
+{
+    queueOf(_storage.getUserData(user)).clear();
+    _storage.flushData();
+}
+
 void ServiceCaller::executePostCalls(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
     takeActiveQueue();

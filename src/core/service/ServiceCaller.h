@@ -93,6 +93,8 @@ public:
     void hold(bool isHeld);
     /// Makes what one player has reported the calls of another.
     void moveCalls(const std::string& from, const std::string& to);
+    /// The server hears in another way what this player has to report.
+    void forgetCalls(const std::string& user);
 
     /// Any request, to any server.
     void call(const Owner& owner, HttpRequest request, std::function<void(const std::string& body)> onComplete = {},

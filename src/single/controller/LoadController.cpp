@@ -9,6 +9,7 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "controller/Restoration.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
@@ -93,6 +94,7 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
     ++_pass;
     _isCatchingUp = false;
     _requests = ServiceCaller::current().requests();
+    _askedFor.clear();
     onInitEndpoint(event.answer);
 }
 
@@ -131,7 +133,7 @@ void LoadController::requestInit(int pass)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
     const bool isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
-    const std::string user = UserModel::current().userId();
+    const std::string user = _askedFor = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
         [this, pass, isComplete, user, secret = calls.secretOf(user)](const Value& answer) {
@@ -140,7 +142,7 @@ void LoadController::requestInit(int pass)
                 CallsMap::takeOver(user, answer["userData"]["userId"].text());
             if (pass == _pass && (isOther || (!isComplete && secret != ServiceCaller::current().secretOf(user))))
                 loadInitEndpoint(); // now the server takes what waits
-            else if (pass == _pass && (isComplete || !isOwn(answer)))
+            else if (pass == _pass && (isComplete || !isOwn(answer) || Restoration::isDue(answer)))
                 onInitEndpoint(answer);
             else if (pass == _pass)
                 onInitEndpointDisk();
@@ -351,6 +353,12 @@ void LoadController::finishLoading()
 {
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
+    if (_askedFor == UserModel::current().userId() && Restoration::isDue(_initData)) {
+        if (std::exchange(_wasRestored, true))
+            return onInitEndpointDisk();
+        Restoration::begin(_initData, _gameData);
+        return askServer();
+    }
     if (isOwn(_initData) && _requests != ServiceCaller::current().requests())
         return askServer(); // the player has gone on meanwhile, of which the answer knows nothing
     _state = State::DONE;   // whatever else arrives in this pass

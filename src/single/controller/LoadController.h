@@ -51,6 +51,8 @@ private:
     bool _isCatchingUp = false; // the game goes on meanwhile, and stays as it is when nothing comes of it
     Value _initData;            // the server's answer, or the word that the device's own state serves
     int _requests = 0;          // to the server, when it was asked
+    std::string _askedFor;      // whose record the answer should be
+    bool _wasRestored = false;  // the server has heard all anew, in this run
     Value _gameData;
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
