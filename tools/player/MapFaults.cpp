@@ -15,11 +15,21 @@
 #include "view/map/MapCharacter.h"
 #include "view/screens/MapScreen.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
 constexpr int GRID = 12; // taps along each side of a face
+
+std::vector<Ref<IMapControl>> placesOn(const Map& map)
+{
+    std::vector<Ref<IMapControl>> places;
+    for (const Ref<DisplayObject>& child : map.layer().children())
+        if (auto* place = dynamic_cast<IMapControl*>(child.get()); place && place->isVisible())
+            places.emplace_back(place);
+    return places;
+}
 
 std::string text(Point place)
 {
@@ -64,7 +74,8 @@ std::pair<double, std::string> freePart(const Face& face)
     int all = 0, free = 0;
     std::string other;
     for (int i = 0; i < GRID * GRID; ++i) {
-        const Point point{seen.x + seen.width * (i % GRID + 0.5) / GRID, seen.y + seen.height * (i / GRID + 0.5) / GRID};
+        const Point point{seen.x + seen.width * (i % GRID + 0.5) / GRID,
+                          seen.y + seen.height * (i / GRID + 0.5) / GRID};
         if (!face.contains(point))
             continue;
         ++all;
@@ -124,6 +135,19 @@ std::vector<Rect> silhouetteOf(const Map& map)
     return rows;
 }
 
+/// Beside a place, as a part of the sign.
+double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, const IMapControl& place, bool isTurned)
+{
+    const Point feet = place.characterPos() + Point{0, place.isPoi() ? MapCharacter::OFFSET_Y : 0};
+    double hidden = 0;
+    for (const Rect& row : silhouette) {
+        const double x = feet.x + (isTurned ? -row.right() : row.x);
+        const Rect part = intersect({x, feet.y + row.y, row.width, row.height}, sign);
+        hidden += part.isEmpty() ? 0 : part.width * part.height;
+    }
+    return hidden / (sign.width * sign.height);
+}
+
 } // namespace
 
 std::vector<std::string> MapFaults::ofGround()
@@ -150,12 +174,9 @@ std::vector<std::string> MapFaults::ofPlaces()
     std::vector<std::string> faults;
     TouchSheet& sheet = map->sheet();
     const TouchSheet::MapPos before = sheet.getMapPos();
-    for (const Ref<DisplayObject>& child : std::vector(map->layer().children())) {
-        auto* place = dynamic_cast<IMapControl*>(child.get());
-        if (!place || !place->isVisible() || place->levelNo() < 0)
-            continue;
+    for (const Ref<IMapControl>& place : placesOn(*map)) {
         const Face face = faceOf(*place);
-        if (!face.area->isVisible())
+        if (place->levelNo() < 0 || !face.area->isVisible())
             continue;
         const Point middle = face.picture->bounds(Context::stage()).center();
         sheet.scroll(AlignUtil::screenCenter() - middle);
@@ -175,29 +196,17 @@ std::vector<std::string> MapFaults::ofGuide()
     const std::vector<Rect> silhouette = silhouetteOf(*map);
     const double looks = map->character().view()->scaleX();
     std::vector<std::string> faults;
-    std::vector<const IMapControl*> places;
-    for (const Ref<DisplayObject>& child : map->layer().children())
-        if (const auto* place = dynamic_cast<const IMapControl*>(child.get()); place && place->isVisible())
-            places.push_back(place);
-    for (const IMapControl* own : places) {
-        if (!own->isLevel() && !own->isPoi())
-            continue;
-        const Point feet = own->characterPos() + Point{0, own->isPoi() ? MapCharacter::OFFSET_Y : 0};
-        const bool isTurned = looks * own->characterDir() < 0;
-        for (const IMapControl* other : places) {
+    const std::vector<Ref<IMapControl>> places = placesOn(*map);
+    for (const Ref<IMapControl>& own : places)
+        for (const Ref<IMapControl>& other : places) {
+            if (!own->isLevel() && !own->isPoi())
+                continue;
             std::vector<Rect> signs;
             collectSigns(*other, map->layer(), own->isLevel() && other->levelNo() >= own->levelNo(), signs);
-            for (const Rect& sign : signs) {
-                double hidden = 0;
-                for (const Rect& row : silhouette) {
-                    const double x = feet.x + (isTurned ? -row.right() : row.x);
-                    const Rect part = intersect({x, feet.y + row.y, row.width, row.height}, sign);
-                    hidden += part.isEmpty() ? 0 : part.width * part.height;
-                }
-                if (hidden > HIDDEN * sign.width * sign.height)
-                    faults.push_back("beside " + own->name + " the guide hides " + other->name);
-            }
+            if (std::ranges::any_of(signs, [&](const Rect& sign) {
+                    return hiddenPart(sign, silhouette, *own, looks * own->characterDir() < 0) > HIDDEN;
+                }))
+                faults.push_back("beside " + own->name + " the guide hides " + other->name);
         }
-    }
     return faults;
 }

@@ -74,7 +74,7 @@ private:
     Ref<DisplayObject> _contents;
     Rect _viewport;
     const bool _isClipped;
-    Point _position; // where the content lies, or is gliding to
+    Point _position;              // where the content lies, or is gliding to
     std::optional<MapPos> _focus; // what was to be shown, until a finger moves the content
     int64_t _lastPress = -1'000'000;
     std::optional<int> _finger; // the one that drags

@@ -43,11 +43,11 @@ public:
 
 private:
     Map& _map;
-    Ref<Image> _arrow;    // on the map
-    int _arrowLevel = 0;  // at which it points
-    Ref<Image> _eglArrow; // on the screen
+    Ref<Image> _arrow;       // on the map
+    int _arrowLevel = 0;     // at which it points
+    Ref<Image> _eglArrow;    // on the screen
     bool _isMoveDue = false; // to the next world, once the treasures of this one are open
-    bool _isSeen = false; // the curtain is up
+    bool _isSeen = false;    // the curtain is up
 
     void onMapStable(const MapEvent::Level& event);
     void onMapCharacter(const MapCharacterInit& event);
