@@ -126,7 +126,12 @@ TEST_F(OldPlayersTest, they_find_all_that_they_had)
                                    std::filesystem::copy_options::overwrite_existing);
         const Value told = read(std::filesystem::path(file.path()).replace_extension(".json"));
         now = told["now"].whole();
+        secrets.clear();
+        for (const auto [user, secret] : told["secrets"].members())
+            secrets.emplace(user, secret.text());
         start();
+        for (const GameServer::Call& call : server->calls())
+            EXPECT_EQ(call.params.find("token"), std::string::npos) << "a login stands in no file";
         std::string guest;
         for (const auto [user, before] : told["players"].members()) {
             const bool isGuest = user.starts_with("GUEST");
@@ -164,10 +169,13 @@ TEST_F(OldPlayersTest, DISABLED_leave_them)
 
     const Value players = Value::record({{guest, tell(guest, "{}")}, {MEMBER, tell(MEMBER, TOKEN)}});
     players.set("kim", tell("kim", loginOf("kim")));
+    const Value told = Value::record({{"now", now}, {"merged", merged}, {"players", players}});
+    told.set("secrets", Value::record());
+    for (const auto& [user, secret] : secrets)
+        told["secrets"].set(user, secret);
     server.reset();
     std::filesystem::copy_file(folder.path() + "/players.db", std::string(SAMPLES) + "/new.db");
-    std::ofstream(std::string(SAMPLES) + "/new.json")
-        << Json::write(Value::record({{"now", now}, {"merged", merged}, {"players", players}})) << '\n';
+    std::ofstream(std::string(SAMPLES) + "/new.json") << Json::write(told) << '\n';
 }
 
 } // namespace
