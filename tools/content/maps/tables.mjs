@@ -16,7 +16,7 @@ const PLACE = {
 
 /// What has to be read around a node's place: a level's number, the sign that calls the player to a house or gate, a chest's
 /// counter; left, top, right, bottom.
-const SIGN = { level: [-32, -24, 32, 28], house: [-36, -250, 36, -170], gate: [-36, -240, 36, -150], chest: [-72, 10, 72, 62],
+const SIGN = { level: [-44, -28, 44, 30], house: [-36, -250, 36, -170], gate: [-36, -240, 36, -150], chest: [-72, 10, 72, 62],
     moreLevels: [-128, -172, 128, 0] };
 /// What takes taps there.
 const ROOM = {
