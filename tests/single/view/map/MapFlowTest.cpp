@@ -1,5 +1,6 @@
 // From a won level back to the map.
 #include "LevelPlayer.h"
+#include "MapFaults.h"
 #include "Progress.h"
 #include "controller/EventsMap.h"
 #include "events/MapInit.h"
@@ -131,7 +132,17 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the
     player.tap(Point{100, 900});
     run->play(3);
     ASSERT_TRUE(run->tap("claimButton"));
-    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); }));
+    for (int throws = 0; throws < 20; ++throws) { // while the camera comes back
+        Touches::current().begin(1, {300, 500});
+        for (double way = 0; way <= 200; way += 50) {
+            Touches::current().move(1, {300 + way, 500 + way});
+            run->play(0.02);
+            ASSERT_TRUE(MapFaults::ofGround().empty()) << MapFaults::ofGround().front();
+        }
+        Touches::current().end(1, {500, 700});
+        run->play(0.1);
+    }
+    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::hasCompletedTutorial("finish_map_11"); })) << "or shown";
     run->play(3);
     EXPECT_FALSE(EventsMap::isOpen("treasureRewardPanel"));
 }
