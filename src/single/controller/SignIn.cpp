@@ -27,6 +27,7 @@ void SignIn::startFacebookAPI()
     listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
+    listen(_dispatcher, UserEvent::LOGIN_LEFT, &SignIn::onLoginLeft);
 }
 
 bool SignIn::isFacebookAuthenticated()
@@ -99,17 +100,24 @@ bool SignIn::isKnown(const std::string& userId)
 /// The game stays with who played before until the server has told of the newcomer.
 void SignIn::meet(const Login& login)
 {
-    if (std::exchange(_isMeeting, true))
+    if (_meeting)
         return;
-    ServiceCaller::current().ask(*this, login.userId, CallsMap::aliasOf("single/initGame"),
+    _meeting = std::make_unique<Owner>();
+    ServiceCaller::current().ask(*_meeting, login.userId, CallsMap::aliasOf("single/initGame"),
                                  CallsMap::aboutDevice(login.token),
                                  [this, login](const ServiceCaller::Answer& answer) {
-                                     _isMeeting = false;
+                                     const auto ended = std::move(_meeting);
                                      if (!answer.isGood() || answer.value["userData"]["userId"] != login.userId)
                                          return onLoggedFailed();
                                      UserModel::current().setToken(login.token);
                                      finalizeLogin(false, answer.value);
                                  });
+}
+
+void SignIn::onLoginLeft()
+{
+    if (std::exchange(_meeting, nullptr))
+        onLoggedOut();
 }
 
 // ---- a guest's progress moves into the account

@@ -4,6 +4,7 @@
 #include "native/SocialLogin.h"
 #include "service/ServiceCaller.h"
 
+#include <memory>
 #include <string>
 
 /// The player's way in and out: the login with the social network, the move of a guest's progress into the account, the
@@ -36,12 +37,13 @@ private:
 
     bool _explicitLogin = false; // the player began a login or logout, which is still under way
     bool _isMerging = false;
-    bool _isMeeting = false; // somebody who is new to this device
+    std::unique_ptr<Owner> _meeting; // with somebody who is new to this device
 
     void onLoggedIn(const SocialLogin::Event& event);
     void doLogin(const Login& login);
     static bool isKnown(const std::string& userId);
     void meet(const Login& login);
+    void onLoginLeft();
     void mergeGuestToFB(const std::string& guestId, const Login& login);
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
     void onMergeFailed();

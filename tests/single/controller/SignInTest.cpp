@@ -1,9 +1,12 @@
 #include "controller/CallsMap.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
+#include "events/OpenPanelEvent.h"
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
 #include "single/GameTest.h"
+
+#include <httplib.h>
 
 namespace {
 
@@ -18,6 +21,32 @@ struct SignInTest : GameTest, Owner {
                 type, *this, [this, type](const UserEvent&) { heard += std::string(type.name) + " "; });
     }
     void TearDown() override { endOwnership(); }
+};
+
+/// Takes calls and says nothing.
+struct SilentServer {
+    SilentServer()
+    {
+        _http.Post(".*", [this](const httplib::Request&, httplib::Response&) {
+            while (!_isOver)
+                std::this_thread::yield();
+        });
+        _port = _http.bind_to_any_port("127.0.0.1");
+        _thread = std::thread([this] { _http.listen_after_bind(); });
+    }
+    ~SilentServer()
+    {
+        _isOver = true;
+        _http.stop();
+        _thread.join();
+    }
+    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port) + "/api"; }
+
+private:
+    httplib::Server _http;
+    std::atomic<bool> _isOver = false;
+    int _port = 0;
+    std::thread _thread;
 };
 
 TEST_F(SignInTest, a_guest_takes_the_progress_along)
@@ -56,6 +85,7 @@ TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
 /// Two members share a device, and the server says nothing to the second one.
 TEST_F(SignInTest, a_newcomer_waits_for_the_server)
 {
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
     CallsMap::current().loginUser();
     run->play(4);
     ASSERT_EQ(run->user(), "100200300");
@@ -72,6 +102,24 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     EXPECT_EQ(heard, "userLoginFailed userLogout ") << "which a panel tells";
     EXPECT_EQ(run->user(), "100200300");
     EXPECT_EQ(UserModel::current().coins(), coins);
+
+    EXPECT_TRUE(run->tap("OK"));
+    run->play(1);
+    run->command("network on");
+    heard.clear();
+    {
+        const SilentServer silent;
+        const std::string address = std::exchange(ServiceCaller::API_PATH.change(), silent.address());
+        CallsMap::current().loginUser();
+        run->play(7);
+        EXPECT_EQ(heard, "");
+        EXPECT_TRUE(run->tap("OK")) << "nobody has to wait for long";
+        ServiceCaller::API_PATH = address;
+    }
+    run->play(2);
+    EXPECT_EQ(heard, "userLogout ");
+    EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name));
+    EXPECT_EQ(run->user(), "100200300");
     kill();
     start();
     EXPECT_EQ(run->user(), "ada") << "the network still knows the login";

@@ -11,6 +11,8 @@ static const EventsMap::Route<FBConnectingPanel> route{
     OpenPanelEvent::FB_CONNECTING_PANEL,
     {{"connecting"}, {"failed", {}, {}, [] { Context::dispatcher().send(UserEvent::USER_LOGIN_FAILED); }}}};
 
+constexpr auto PATIENCE = 5s; // until the player may leave
+
 void FBConnectingPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
@@ -20,16 +22,25 @@ void FBConnectingPanel::createChildren()
     const Parts parts(*this, "ConnectingPanel");
     parts.frame("imagesSupport");
     _txtBody = parts.text("txtBody", texts.getLang("panel_connecting_body"));
-    _okButton = parts.button("okButton", "panels/okButton", texts.getLang("button_ok"), [this] { close(); });
+    _okButton = parts.button("okButton", "panels/okButton", texts.getLang("button_ok"), [this] { onOk(); });
     _okButton->addShadow();
     _okButton->setVisible(false);
+    timer(PATIENCE, [this] { _okButton->setVisible(true); });
     listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onLoaded);
     listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onFailed);
     announceContentReady();
 }
 
+void FBConnectingPanel::onOk()
+{
+    if (std::exchange(_isWaiting, false))
+        dispatcher->send(UserEvent::LOGIN_LEFT);
+    close();
+}
+
 void FBConnectingPanel::onFailed()
 {
+    _isWaiting = false;
     const LangManager& texts = LangManager::current();
     _points.stop();
     if (txtTitle)

@@ -12,7 +12,9 @@ private:
     Ref<TextField> _txtBody;
     Ref<Button> _okButton;
     Timer _points;
+    bool _isWaiting = true;
 
     void onLoaded() { close(); }
     void onFailed();
+    void onOk();
 };
