@@ -8,10 +8,12 @@
 #include "display/Stage.h"
 #include "events/HelperEvent.h"
 #include "events/OpenAlertEvent.h"
+#include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "ui/Button.h"
 #include "ui/Panel.h"
@@ -55,6 +57,7 @@ LevelWitness::LevelWitness()
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, GameEvent::START_GAME, &LevelWitness::onStart);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
+    listen(dispatcher, UserEvent::USER_LOADED, &LevelWitness::countCoins);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
     for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED}) // then it is in stock again
         listen(dispatcher, type, &LevelWitness::onHelperUsed);
@@ -104,7 +107,7 @@ void LevelWitness::onStart()
     _ends = 0;
     _covered = _stuck = 0;
     _bought.clear();
-    _coins = UserModel::current().coins();
+    countCoins();
 }
 
 // ---- time
@@ -134,19 +137,25 @@ void LevelWitness::checkWayOn(double seconds)
         isFree ? LevelPlayer::board()->boardUtils().hasNextMatch() || HelpersSystem::current().isBombArmed()
                : std::ranges::any_of(buttons, [](const Button* button) { return leadsOn(*button); }) &&
                      PopUpManager::current().isAnyPanelSeen();
-    _stuck = canGoOn ? 0 : _stuck + seconds;
+    _stuck = canGoOn || TutorialsModel::isTutorialDisplayed() ? 0 : _stuck + seconds;
     if (_stuck > (EndingSystem::isEnding() ? LONGEST_END : LONGEST_SHOW))
         note("nothing leads on");
 }
 
 // ---- coins
 
+/// Also when the server has told the player's record anew.
+void LevelWitness::countCoins()
+{
+    _coins = UserModel::current().coins();
+}
+
 void LevelWitness::checkCoins(double seconds)
 {
     constexpr double LONGEST_WORK = 10;
-    const int coins = UserModel::current().coins();
-    if (std::exchange(_coins, coins) > coins)
-        note("coins were spent on nothing");
+    const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
+    if (before > coins)
+        note(std::to_string(before - coins) + " coins were spent on nothing");
     if (!_bought.empty() && !GamePause::isOn() && (_owed += seconds) > LONGEST_WORK)
         note("nothing came of " + _bought);
 }

@@ -38,6 +38,7 @@ private:
     void note(const std::string& fault);
     void checkTime(double seconds);
     void checkWayOn(double seconds);
+    void countCoins();
     void checkCoins(double seconds);
     void checkAlerts();
 

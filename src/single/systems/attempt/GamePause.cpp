@@ -10,8 +10,8 @@
 
 bool GamePause::isOn()
 {
-    return PopUpManager::current().isAnyPanelSeen() || !Application::current().isActive() ||
-           !Renderer::current().root()->isVisible() ||
+    return !Application::current().isActive() || !Renderer::current().root()->isVisible() ||
+           (PopUpManager::exists() && PopUpManager::current().isAnyPanelSeen()) ||
            (AdMediationModel::exists() && AdMediationModel::current().isFilmRunning());
 }
 

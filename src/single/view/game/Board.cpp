@@ -147,8 +147,14 @@ bool Board::announceLamp()
     return isLit;
 }
 
-/// Tutorials may wait for a level, or for any that the player has won before.
+/// A lesson takes all touches, and what lies over the board can't be closed below it.
 void Board::tellReady()
+{
+    GamePause::current().begin(*this, &Board::beginLessons);
+}
+
+/// Tutorials may wait for a level, or for any that the player has won before.
+void Board::beginLessons()
 {
     const auto tell = [this](const Value& value) {
         _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});

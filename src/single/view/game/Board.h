@@ -123,6 +123,7 @@ private:
     void beginLevel();
     bool announceLamp();
     void tellReady();
+    void beginLessons();
     void onBoardStable();
     void clearTutorialMarks();
 };

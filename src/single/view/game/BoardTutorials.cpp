@@ -225,14 +225,14 @@ void BoardTutorials::whenClosed(void (BoardTutorials::*next)())
         if (TutorialsModel::isTutorialDisplayed())
             listen(_board.dispatcher(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
         else
-            (this->*_next)();
+            GamePause::current().begin(*this, _next);
     });
 }
 
 void BoardTutorials::onClosed()
 {
     unlisten(_board.dispatcher(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
-    (this->*_next)();
+    GamePause::current().begin(*this, _next);
 }
 
 void BoardTutorials::checkReshuffleButtonTutorials()
