@@ -9,10 +9,12 @@ Interruptions::Interruptions(std::function<void(double)> play, unsigned seed, do
 
 void Interruptions::play(double seconds)
 {
-    for (; _wait < seconds; _wait = _pause(_random)) {
+    while (_wait < seconds) {
         _play(_wait);
         seconds -= _wait;
         interrupt();
+        _wait = _pause(_random);
+        _story += "after " + std::to_string(_wait) + " s ";
     }
     _play(seconds);
     _wait -= seconds;
@@ -21,7 +23,6 @@ void Interruptions::play(double seconds)
 void Interruptions::interrupt()
 {
     constexpr size_t LONGEST_STORY = 1000;
-    _story += std::to_string(_wait).substr(0, 5) + " s ";
     Window& window = Window::current();
     switch (std::uniform_int_distribution(0, 5)(_random)) {
     case 0:

@@ -177,12 +177,13 @@ void SettingsBar::fadeOut(DisplayObject& object)
 void SettingsBar::placeInCorner()
 {
     setPosition(MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - MARGIN);
-    if (_isOpen)
-        layOut();
+    layOut();
 }
 
 void SettingsBar::layOut()
 {
+    if (!_isOpen)
+        return;
     const Rect stage = AlignUtil::stageRect();
     const Point corner = fromGlobal({0, 0});
     const Rect own{corner.x, corner.y, stage.width, stage.height};

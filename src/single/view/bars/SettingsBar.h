@@ -25,6 +25,8 @@ public:
 
     /// The lower left one, where thumbs look for it.
     void placeInCorner();
+    /// What is open keeps its place on the stage. To be called when the bar has another one.
+    void layOut();
     /// To be called by a screen that hides: the next one's panel is another.
     static void clearPanel();
 
@@ -50,7 +52,6 @@ private:
     void open();
     void close();
     void createPanel() const;
-    void layOut();
 
     void onSettings();
     void onTouchOutside(const TouchEvent& event);

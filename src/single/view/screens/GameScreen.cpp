@@ -410,6 +410,7 @@ void GameScreen::onResize()
     _timeLeftBar->setPosition(_timeLeftBar->x() * scale + _topBar->x(), _topBar->y());
     placeBar(_settingsBar.get(), "settingsBar");
     _settingsBar->setY(AlignUtil::STAGE_HEIGHT - (layout.y - _settingsBar->y()));
+    _settingsBar->layOut();
     placeHelpersBar();
     if (_isSeaClear)
         clearSea(0);

@@ -1,8 +1,10 @@
 #include "LevelPlayer.h"
+#include "app/Window.h"
 #include "controller/SoundsMap.h"
 #include "events/GameEvent.h"
 #include "model/GameModel.h"
 #include "single/GameTest.h"
+#include "utils/AlignUtil.h"
 #include "view/alerts/level/ExitGameAlert.h"
 
 namespace {
@@ -45,6 +47,23 @@ TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
     GameRun::command("return");
     run->play(0.5);
     EXPECT_TRUE(isPaused() && isOpen()) << "whoever comes back finds the level as he left it";
+}
+
+TEST_F(SettingsBarTest, a_tap_anywhere_ends_the_pause_however_the_device_is_held)
+{
+    for (const auto& [width, height] : {std::pair(960, 540), {540, 960}}) {
+        tapPause();
+        Window::current().resize(width, height);
+        run->play(3);
+        for (const double part : {0.1, 0.5, 0.98}) {
+            const Point place{AlignUtil::STAGE_WIDTH * part, AlignUtil::STAGE_HEIGHT * 0.3};
+            const DisplayObject* hit = Context::stage().hitTest(place);
+            EXPECT_TRUE(hit && hit->parent() && hit->parent()->childByName("settingsButton")) << width << ", " << part;
+        }
+        player.tap(AlignUtil::screenCenter());
+        run->play(0.5);
+        EXPECT_FALSE(isPaused() || isOpen()) << width;
+    }
 }
 
 TEST_F(SettingsBarTest, switches_sounds_for_good)
