@@ -144,6 +144,8 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
             run.play(2);
             run.command("network off"); // and this the old server never knew
             UserModel::current().pay(20);
+            UserModel::current().currentLevel = 13;
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = 13, .score = 500, .stars = 3});
             run.play(1);
             had = onDevice();
         }

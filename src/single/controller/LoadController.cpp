@@ -142,7 +142,7 @@ void LoadController::requestInit(int pass)
                 CallsMap::takeOver(user, answer["userData"]["userId"].text());
             if (pass == _pass && (isOther || (!isComplete && secret != ServiceCaller::current().secretOf(user))))
                 loadInitEndpoint(); // now the server takes what waits
-            else if (pass == _pass && (isComplete || !isOwn(answer) || Restoration::isDue(answer)))
+            else if (pass == _pass && (isComplete || !isOwn(answer)))
                 onInitEndpoint(answer);
             else if (pass == _pass)
                 onInitEndpointDisk();
@@ -353,15 +353,15 @@ void LoadController::finishLoading()
 {
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
-    if (_askedFor == UserModel::current().userId() && Restoration::isDue(_initData)) {
-        if (std::exchange(_wasRestored, true))
-            return onInitEndpointDisk();
+    if (isOwn(_initData) && _requests != ServiceCaller::current().requests())
+        return askServer(); // the player has gone on meanwhile, of which the answer knows nothing
+    if (!_wasRestored && !_isDataMissing && _askedFor == UserModel::current().userId() &&
+        Restoration::isDue(_initData)) {
+        _wasRestored = true;
         Restoration::begin(_initData, _gameData);
         return askServer();
     }
-    if (isOwn(_initData) && _requests != ServiceCaller::current().requests())
-        return askServer(); // the player has gone on meanwhile, of which the answer knows nothing
-    _state = State::DONE;   // whatever else arrives in this pass
+    _state = State::DONE; // whatever else arrives in this pass
     if (_isDataMissing)
         return onError([this] { reloadInitEndpoint(); });
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);

@@ -11,19 +11,30 @@
 
 namespace {
 
-bool hasWon(const Value& userData)
+int starsOf(const UserVO& user, int levelNo)
 {
-    return std::ranges::any_of(userData["levelStars"].items(), [](const Value& stars) { return stars.whole() > 0; });
+    const LevelResultVO* level = user.level(levelNo);
+    return level ? level->stars : 0;
+}
+
+int64_t amountIn(const Value& list, const Value& name)
+{
+    for (const Value& entry : list.items())
+        if (entry["name"] == name)
+            return entry["amount"].whole();
+    return 0;
 }
 
 /// Stars pay when the server hears of them.
-void reportLevels(const UserVO& user, const Value& prizes, int coins)
+void reportLevels(const UserVO& user, const UserVO& known, const Value& prizes)
 {
     CallsMap& calls = CallsMap::current();
+    int coins = known.coins;
     for (const auto& [number, level] : user.levels) {
-        if (level.stars > 0)
-            coins += static_cast<int>(prizes[static_cast<size_t>(level.stars - 1)].whole());
-        if (level.isPlayed)
+        const int stars = level.stars - starsOf(known, number);
+        if (stars > 0)
+            coins += static_cast<int>(prizes[static_cast<size_t>(stars - 1)].whole());
+        if (stars > 0 || (level.isPlayed && !known.level(number)))
             calls.saveUserData(
                 {.levelNo = number, .score = level.highScore, .stars = level.stars, .isFails = level.stars == 0});
     }
@@ -33,12 +44,12 @@ void reportLevels(const UserVO& user, const Value& prizes, int coins)
         calls.removeCoins(coins - user.coins);
 }
 
-void reportBelongings(const Value& stored)
+void reportBelongings(const Value& stored, const Value& known)
 {
     CallsMap& calls = CallsMap::current();
     for (const Value& helper : stored["helpers"].items())
-        if (const int64_t amount = helper["amount"].whole(); amount > 0)
-            calls.addHelpers(helper["name"].text(), static_cast<int>(amount));
+        if (const int64_t more = helper["amount"].whole() - amountIn(known["helpers"], helper["name"]); more > 0)
+            calls.addHelpers(helper["name"].text(), static_cast<int>(more));
     const Value items = Value::list();
     for (const Value& item : stored["items"].items())
         if (item["amount"].whole() > 0)
@@ -63,17 +74,21 @@ void reportWay(const Value& stored)
 }
 
 /// Set by set, and the present one level by level.
-void reportLoop(const Value& loop)
+void reportLoop(const Value& loop, const Value& known)
 {
+    constexpr int64_t MOST = 1000;
     CallsMap& calls = CallsMap::current();
-    for (int64_t set = std::min<int64_t>(loop["complete_sets"].whole(), 1000); set > 0; --set) {
+    if (!loop["seed"] || known["seed"] == loop["seed"])
+        return;
+    for (int64_t sets = loop["complete_sets"].whole() - known["complete_sets"].whole(), i = 0; i < std::min(sets, MOST);
+         ++i) {
         calls.startEndGame(1, 1);
         calls.completeEndGame(1, {}, true);
     }
     if (!loop["active"])
         return;
     calls.startEndGame(static_cast<int>(loop["seed"].whole()), static_cast<int>(loop["history"].size()));
-    for (int level = 1; level < loop["current_level"].whole() && level < 1000; ++level)
+    for (int level = 1; level < std::min(loop["current_level"].whole(), MOST); ++level)
         calls.completeEndGame(level, {}, false);
 }
 
@@ -81,8 +96,12 @@ void reportLoop(const Value& loop)
 
 bool Restoration::isDue(const Value& answer)
 {
-    return answer["userData"].isRecord() && !Context::isUnidentified() && !hasWon(answer["userData"]) &&
-           hasWon(StorageManager::current().getUserData()["userData"]);
+    if (!answer["userData"].isRecord() || Context::isUnidentified())
+        return false;
+    const UserVO user(StorageManager::current().getUserData()["userData"]), known(answer["userData"]);
+    return std::ranges::any_of(user.levels, [&known](const auto& level) {
+        return level.second.stars > 0 && starsOf(known, level.first) == 0;
+    });
 }
 
 /// What still waits to be reported is in the device's record already.
@@ -95,10 +114,9 @@ void Restoration::begin(const Value& answer, const Value& gameData)
     if (account != user)
         CallsMap::takeOver(user, account);
     const Value stored = StorageManager::current().getUserData();
-    reportLevels(UserVO(stored["userData"]), gameData["CONFIG"]["STARS_PRIZE"],
-                 static_cast<int>(answer["userData"]["coins"].whole()));
-    reportBelongings(stored);
+    reportLevels(UserVO(stored["userData"]), UserVO(answer["userData"]), gameData["CONFIG"]["STARS_PRIZE"]);
+    reportBelongings(stored, answer);
     reportWay(stored);
-    reportLoop(stored["egl"]);
+    reportLoop(stored["egl"], answer["endGame"]);
     caller.hold(false);
 }

@@ -5,7 +5,8 @@
 /// A player whom the server has lost, with all that he had, while his device still has it. The server hears of it once
 /// more, in the calls by which it heard of it first. What only the server keeps, such as live events, begins anew.
 struct Restoration {
-    /// The server has answered, and knows nothing of what this player has won on this device.
+    /// This player has won levels on this device of which the server knows nothing, though nothing waits to be
+    /// reported.
     static bool isDue(const Value& answer);
     /// Reports it all to the account of the answer, which is the player's from now on. Then the server has to be asked
     /// again. The game data tells what the server pays by itself.
