@@ -1,7 +1,8 @@
 // Somebody who taps at anything, wherever that leads: on the maps, in levels, events, the store and the loop. From
 // everywhere there has to be a way on.
-#include "MapFaults.h"
+#include "Interruptions.h"
 #include "LevelWitness.h"
+#include "MapFaults.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
 #include "codec/Json.h"
@@ -52,7 +53,8 @@ int setting(const char* name, int usual)
 /// KELMARA_SEED=7 KELMARA_TURNS=500 makes it another, longer life. The same seed is the same life.
 struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
-    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    Interruptions interruptions{[this](double seconds) { run->play(seconds); }, seed, 20};
+    LevelPlayer player{[this](double seconds) { interruptions.play(seconds); }};
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelWitness> witness;
 
@@ -146,11 +148,12 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
                 text += ", " + std::string(name);
         return text;
     }
+    std::string history() const { return random.path() + "\nmeanwhile " + interruptions.story(); }
     void expectNone(const std::vector<std::string>& faults, int turn)
     {
         ASSERT_TRUE(faults.empty()) << testing::PrintToString(faults) << "\nseed " << seed << ", turn " << turn << ": "
                                     << situation() << "\n"
-                                    << random.path();
+                                    << history();
     }
     /// Whoever does what the game shows comes to another level, and mostly back to the map.
     void expectWayOn(int turn)
@@ -163,7 +166,7 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
         ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, STEPS) &&
                     (random.isLucky(0.3) || sensible.playUntil(isMapFree, STEPS)))
             << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
-            << random.path() << "\nand then " << sensible.story().substr(sensible.story().size() * 9 / 10);
+            << history() << "\nand then " << sensible.story().substr(sensible.story().size() * 9 / 10);
     }
 };
 
@@ -174,7 +177,7 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
             random.step();
             player.play(random.isLucky(0.1) ? 2 : 0.1);
             ASSERT_EQ(witness->fault(), "") << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
-                                            << random.path();
+                                            << history();
             ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
         }
         changeSomething();
