@@ -128,6 +128,7 @@ void StoryMobilePanel::createButtons()
 void StoryMobilePanel::startStory()
 {
     funnel(FunnelController::FUNNEL_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_START);
+    _isOverLevel = GameModel::current().gameStarted();
     GameModel::current().setStoryStarted(true);
     dispatcher->send(StoryEvent::START_STORY);
     _playAnimation = !_init.fromButton;
@@ -357,8 +358,11 @@ void StoryMobilePanel::close(std::function<void()> onClose)
 
 void StoryMobilePanel::finalClose(std::function<void()> onClose)
 {
-    if (!SetupMap::FIRST_RUN)
-        GameModel::current().setMapStarted(true);
+    GameModel& game = GameModel::current();
+    if (game.storyStarted() && _isOverLevel)
+        game.setGameStarted(true);
+    else if (!SetupMap::FIRST_RUN && !game.gameStarted()) // a level may have begun below
+        game.setMapStarted(true);
     dispatcher->send(StoryEvent::END_STORY);
     if (const auto callBack = std::exchange(_init.callBack, {}))
         callBack();
