@@ -9,6 +9,7 @@
 #include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "time/Clock.h"
 #include "time/Timer.h"
 #include "utils/LogUtil.h"
 
@@ -109,7 +110,9 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = item->currency}});
         return false;
     }
-    addItem(name, amount, info);
+    // Of two devices that were at one place the server counts one. What is paid for has a place of its own.
+    const bool isKnown = !info.empty() && hasGotByString(name, info);
+    addItem(name, amount, isKnown ? info + "+" + std::to_string(Clock::current().unixTime()) : info);
     StatsController& reports = StatsController::current();
     if (name == INFINITY_TIME)
         reports.helperStat({.helper = name, .cost = item->cost, .amount = amount});

@@ -85,6 +85,18 @@ TEST_F(ModelsTest, items_remember_where_they_were_got)
     EXPECT_EQ(ItemsModel::current().getAmount("item7"), 2) << "the server counts each place once";
 }
 
+TEST_F(ModelsTest, whatever_is_paid_for_counts)
+{
+    UserModel::current().addCoins(5000);
+    for (int times = 1; times <= 3; ++times) {
+        EXPECT_TRUE(ItemsModel::current().buyItem("item7", "12", 2));
+        run->play(1);
+    }
+    start();
+    EXPECT_EQ(ItemsModel::current().getAmount("item7"), 6);
+    EXPECT_TRUE(ItemsModel::current().hasGotForLevel("item7", 12));
+}
+
 /// The table may name an item that is also one of the numbered ones.
 TEST_F(ModelsTest, an_item_that_is_named_twice_keeps_its_amount_without_the_server)
 {
