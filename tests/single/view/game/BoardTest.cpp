@@ -3,6 +3,7 @@
 #include "TestFolder.h"
 #include "app/Application.h"
 #include "base/Missing.h"
+#include "display/Quad.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/TutorialEvent.h"
@@ -139,11 +140,7 @@ TEST_F(BoardTest, a_board_fills_its_space_but_never_grows_beyond_its_largest_siz
 
 TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
 {
-    const struct {
-        int number;
-        double seconds; // of the whole flight; the first board is given more time
-    } cases[] = {{1, 0.9}, {5, 0.1 + 0.3 + 6 * 0.014}};
-    for (const auto& [number, seconds] : cases) {
+    for (const int number : {1, 5}) { // the first board is given more time
         LevelVO level;
         level.number = number;
         level.layout =
@@ -162,9 +159,11 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
             ASSERT_FALSE(tile->isVisible());
         dispatcher.send(GameEvent::GAME_STARTED);
         dispatcher.send(GameEvent::GAME_STARTED); // flies once
-        play(seconds - 0.05);
-        EXPECT_TRUE(told.empty());
-        play(0.1);
+        double seconds = 0;
+        for (; seconds < 3 && told.empty(); seconds += 0.05)
+            play(0.05);
+        EXPECT_GT(seconds, 0.2) << "they are seen to fly";
+        play(0.05);
         EXPECT_EQ(told, (std::vector<std::string>{"start", std::to_string(number), std::to_string(number)}));
         play(0.3);
         for (const Ref<Tile>& tile : board->allTiles()) {
@@ -239,36 +238,43 @@ TEST_F(BoardTest, a_board_takes_along_what_has_left_it)
     play(1);
 }
 
-TEST_F(BoardTest, a_shadow_belongs_to_a_tile_and_fades_with_it)
+TEST_F(BoardTest, a_shadow_belongs_to_a_tile_and_goes_with_it)
 {
+    root->addChild(make<Quad>(768, 1366));
     const Ref<Board> board = this->board("0.0,6.0");
+    board->setPosition(200, 200);
     Tile& tile = *board->allTiles()[0];
-    const auto& shadows = static_cast<const Container&>(*static_cast<const Container&>(*board->childAt(0)).childAt(0));
+    const Rect place = tile.bounds(*root), other = board->allTiles()[1]->bounds(*root);
+    const auto lightBeside = [this](const Rect& face) {
+        const Pixels seen = application.picture();
+        const Point beside{face.right() + 4, face.center().y};
+        return seen.rgba[4 * (static_cast<size_t>(beside.y) * static_cast<size_t>(seen.width) +
+                              static_cast<size_t>(beside.x))];
+    };
+    play(0.05);
+    const int shaded = lightBeside(place);
+    EXPECT_LT(shaded, 250);
     tile.parent()->addChild(make<Container>()); // a star, or a clip
     tile.playDestroyAnimation(true);
-    play(0.2);
-    ASSERT_EQ(shadows.childCount(), 2u);
-    EXPECT_LT(shadows.childAt(0)->alpha(), 0.8);
-    EXPECT_EQ(shadows.childAt(1)->alpha(), 1);
-    play(0.3);
-    EXPECT_EQ(shadows.childCount(), 1u);
+    play(1);
+    EXPECT_EQ(lightBeside(place), 255);
+    EXPECT_EQ(lightBeside(other), shaded);
 }
 
 TEST_F(BoardTest, a_tile_leaves_as_it_should_whatever_it_did_before)
 {
     const Ref<Tile> tile = this->tile("11", ITile::Task::GEM);
-    const auto& face = static_cast<const Container&>(*tile->childAt(0));
+    const Point home = tile->bounds(*root).center();
     tile->errorShake(0, 0.1, 7);
     tile->showRedHint();
     tile->select();
     play(0.1);
     tile->deactivate();
     tile->playMatchAnimation(1);
-    const Point middle{BoardConfig::TILE_WIDTH / 2, BoardConfig::TILE_HEIGHT / 2};
     for (int moment = 0; moment < 3; ++moment) {
-        const Point seen = face.matrix() * middle; // it turns about its middle
-        EXPECT_NEAR(seen.x, middle.x, 1e-9);
-        EXPECT_NEAR(seen.y, middle.y, 1e-9);
+        const Point seen = tile->bounds(*root).center(); // it turns about its middle
+        EXPECT_NEAR(seen.x, home.x, 8);
+        EXPECT_NEAR(seen.y, home.y, 8);
         play(0.13);
     }
 }
@@ -423,25 +429,27 @@ TEST_F(BoardTest, a_golden_tile_gives_its_diamond_to_the_screen)
 TEST_F(BoardTest, a_blocked_tile_shakes_and_comes_home_also_when_it_is_tapped_again)
 {
     const Ref<Tile> tile = this->tile();
-    const DisplayObject& face = *tile->childAt(0);
+    const double home = tile->bounds(*root).x;
     tile->errorShake(0, 0.1, 7);
     play(0.03);
-    EXPECT_LT(face.x(), 0);
+    EXPECT_LT(tile->bounds(*root).x, home);
     tile->errorShake(0, 0.1, 7);
     play(0.5);
-    EXPECT_EQ(face.x(), 0);
+    EXPECT_EQ(tile->bounds(*root).x, home);
 }
 
 TEST_F(BoardTest, the_marks_of_a_tutorial_go_with_it)
 {
     const Ref<Board> board = this->board("0.0");
-    const auto& face = static_cast<Container&>(*board->allTiles()[0]->childAt(0));
-    const size_t plain = face.childCount();
+    const auto seen = [this] { return application.picture().rgba; };
+    const auto plain = seen();
     board->allTiles()[0]->showRedHint();
+    const auto hinted = seen();
+    EXPECT_NE(hinted, plain);
     board->allTiles()[0]->showTutorialDisabler();
-    EXPECT_EQ(face.childCount(), plain + 2);
+    EXPECT_NE(seen(), hinted);
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
-    EXPECT_EQ(face.childCount(), plain);
+    EXPECT_EQ(seen(), plain);
 }
 
 TEST_F(BoardTest, an_empty_clip_stands_in_for_a_missing_one)

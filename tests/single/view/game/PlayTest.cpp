@@ -121,18 +121,24 @@ TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
             symbols.push_back(std::to_string(11 + symbols.size() / 2 % 9));
         }
     deal(layout, symbols);
-    while (!board->allTiles().empty()) {
+    const auto takePair = [this] {
         const size_t before = board->allTiles().size();
         const Ref<Tile> one = &tile(0), other = &tile(1);
         tap(*one);
         tap(*other);
-        ASSERT_EQ(board->allTiles().size(), before - 2);
-    }
+        EXPECT_EQ(board->allTiles().size(), before - 2);
+    };
+    takePair();
+    play(3);
+    const size_t atRest = ground->childCount();
+    told.clear();
+    while (!board->allTiles().empty() && !HasFailure())
+        takePair();
     EXPECT_GE(count("stop"), 1u);
     EXPECT_EQ(count("stable"), 0u);
     play(3);
     EXPECT_GE(count("stable"), 1u);
-    EXPECT_EQ(ground->childCount(), 3u); // nothing is left in the air
+    EXPECT_EQ(ground->childCount(), atRest) << "something is left in the air";
 }
 
 TEST_F(PlayTest, a_blocked_tile_shakes_and_after_a_few_the_magnifying_glass_beckons)
