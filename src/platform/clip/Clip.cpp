@@ -57,7 +57,7 @@ Ref<TextField> write(const ClipPart::Letters& letters)
 } // namespace
 
 Clip::Clip(Ref<ClipBundle> bundle, const ClipTimeline& timeline)
-    : _bundle(std::move(bundle)), _timeline(timeline), _frameRate(timeline.frameRate), _last(timeline.frames)
+    : _bundle(std::move(bundle)), _timeline(timeline), _frameRate(timeline.frameRate)
 {
     for (const ClipPart& source : _timeline.parts) {
         Part& part = _parts.emplace_back();
@@ -112,8 +112,6 @@ void Clip::play(bool withNested)
         return;
     if (!_isLooping && frame() == _timeline.frames)
         return playFrom(1);
-    _first = 1, _last = _timeline.frames;
-    _isBackward = _isOnce = false;
     _isPlaying = true;
     _since = Clock::current().seconds();
     ++_course;
@@ -138,40 +136,19 @@ void Clip::stop(bool withNested)
             clip->stop(true);
 }
 
-void Clip::begin(int first, int last)
-{
-    stopAt(first);
-    if (!_hasPlayed)
-        playNested();
-    _first = std::min(first, last), _last = std::max(first, last);
-    _isBackward = last < first;
-    _isOnce = false;
-    _isPlaying = _isBeginning = true;
-    _since = Clock::current().seconds();
-}
-
 void Clip::playFrom(int frame)
 {
-    begin(std::clamp(frame, 1, _timeline.frames), _timeline.frames);
-    _first = 1;
-}
-
-void Clip::playTo(int frame)
-{
-    begin(this->frame(), std::clamp(frame, 1, _timeline.frames));
-    _isOnce = true;
+    stopAt(frame);
+    if (!_hasPlayed)
+        playNested();
+    _isPlaying = _isBeginning = true;
+    _since = Clock::current().seconds();
 }
 
 void Clip::playFrom(std::string_view label)
 {
     if (const auto found = _timeline.labels.find(label); found != _timeline.labels.end())
         playFrom(found->second.first);
-}
-
-void Clip::playStretch(std::string_view label)
-{
-    if (const auto found = _timeline.labels.find(label); found != _timeline.labels.end())
-        begin(found->second.first, found->second.last);
 }
 
 void Clip::stopAt(int frame)
@@ -216,9 +193,9 @@ void Clip::move(const FrameEvent& event)
     const double seconds = std::min(event.seconds, Clock::current().seconds() - _since);
     double left = std::min(seconds * _frameRate, double(_timeline.frames)); // a stall is worth one pass at most
     while (isOnCourse()) {
-        const double next = _isBackward ? std::ceil(_at) - 1 : std::floor(_at) + 1, way = std::abs(next - _at);
+        const double next = std::floor(_at) + 1, way = next - _at;
         if (way > left + 1e-6) {
-            _at += _isBackward ? -left : left;
+            _at += left;
             return show();
         }
         left = std::max(0.0, left - way);
@@ -229,10 +206,10 @@ void Clip::move(const FrameEvent& event)
 /// Shows a frame and tells what is marked there. After the last one comes the first again.
 void Clip::enter(int frame)
 {
-    if (frame > _last || frame < _first)
-        frame = _isBackward ? _last : _first;
-    const bool isEnd = frame == (_isBackward ? _first : _last);
-    if (isEnd && (_isOnce || !_isLooping))
+    if (frame > _timeline.frames)
+        frame = 1;
+    const bool isEnd = frame == _timeline.frames;
+    if (isEnd && !_isLooping)
         _isPlaying = false;
     goTo(frame);
     const auto isHere = [this, frame] { return !isDisposed() && _at == frame; };
@@ -257,7 +234,7 @@ void Clip::show()
         if (source.isLocked)
             static_cast<Clip&>(*part.object).goTo(_at);
         ClipPart::Look look = source.look(frame);
-        if (way > 0 && source.looks.size() > 1 && frame < std::min(source.last, _last) && !look.isJump)
+        if (way > 0 && source.looks.size() > 1 && frame < source.last && !look.isJump)
             look = mix(look, source.look(frame + 1), way);
         if (look == part.shown)
             continue;

@@ -34,10 +34,6 @@ public:
     void playFrom(std::string_view label);
     void stopAt(int frame);
     void stopAt(std::string_view label);
-    /// Forwards or backwards, and stops there.
-    void playTo(int frame);
-    /// Only the frames that bear this label, again and again if it loops.
-    void playStretch(std::string_view label);
 
     int frame() const { return static_cast<int>(_at); }
     /// Shows another frame and plays on if it was playing.
@@ -73,11 +69,8 @@ private:
     std::vector<Part> _parts;
     double _frameRate;
     double _at = 1;        // with the part of the way to the next frame
-    int _first = 1, _last; // of what is played
     bool _isLooping = true;
     bool _isPlaying = false;
-    bool _isBackward = false;
-    bool _isOnce = false;      // stops at its end even if it loops
     bool _isBeginning = false; // the frame from which it begins has not told its events yet
     bool _hasPlayed = false;
     double _since = 0;    // when it began to play, by the clock
@@ -86,7 +79,6 @@ private:
     Ref<DisplayObject> makePart(const ClipPart& source) const;
     void listenToFrames();
     void stopListening();
-    void begin(int first, int last);
     void playNested();
     void move(const FrameEvent& event);
     void enter(int frame);

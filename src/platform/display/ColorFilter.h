@@ -10,7 +10,6 @@ public:
     double saturation() const { return _saturation; }
     double brightness() const { return _brightness; }
     double contrast() const { return _contrast; }
-    double tintAmount() const { return _tintAmount; }
 
     /// -1 is grey, 0 as it was, 1 twice as colourful.
     void setSaturation(double saturation) { set(_saturation, saturation); }
@@ -20,7 +19,6 @@ public:
     void setContrast(double contrast) { set(_contrast, contrast); }
     /// Draws every colour towards shades of this one; 0 as it was, 1 altogether.
     void setTint(Color color, double amount = 1);
-    void setTintAmount(double amount) { set(_tintAmount, amount); }
     /// Leaves all colours as they were.
     void reset();
 

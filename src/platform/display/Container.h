@@ -52,7 +52,6 @@ public:
     /// Flattening again takes a new picture.
     void flatten();
     void unflatten();
-    bool isFlattened() const { return _isFlattened; }
 
     /// Around all children that have a size, as far as the clip shows them.
     Rect measure(const Matrix& space) const override;

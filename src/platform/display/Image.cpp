@@ -31,12 +31,6 @@ void Image::setColor(Color color)
     redraw();
 }
 
-void Image::setSmooth(bool isSmooth)
-{
-    _isSmooth = isSmooth;
-    update();
-}
-
 void Image::setTexturePlaces(const std::array<Point, 4>& places)
 {
     _places = places;
@@ -50,8 +44,6 @@ Rect Image::measure(const Matrix& space) const
 
 void Image::update()
 {
-    const bool isAsWanted = !_texture || !_isSmooth || _texture->isSmooth() == *_isSmooth;
-    _drawn = isAsWanted ? _texture : _texture->smoothed(*_isSmooth);
     _isPlain = _texture && !_places && _width == _texture->width() && _height == _texture->height() &&
                !_texture->isBackground();
     redraw();
@@ -60,14 +52,14 @@ void Image::update()
 void Image::draw(Painter& painter)
 {
     if (_isPlain)
-        return painter.picture(*_drawn, _color);
-    if (_drawn)
+        return painter.picture(*_texture, _color);
+    if (_texture)
         drawSpecial(painter);
 }
 
 void Image::drawSpecial(Painter& painter) const
 {
-    const bool isSolid = _drawn->isBackground() && painter.beginSolid();
+    const bool isSolid = _texture->isBackground() && painter.beginSolid();
     drawStretched(painter);
     if (isSolid)
         painter.endSolid();
@@ -75,17 +67,17 @@ void Image::drawSpecial(Painter& painter) const
 
 void Image::drawStretched(Painter& painter) const
 {
-    const double scaleX = _width / _drawn->width(), scaleY = _height / _drawn->height();
-    const Rect& area = _drawn->area();
+    const double scaleX = _width / _texture->width(), scaleY = _height / _texture->height();
+    const Rect& area = _texture->area();
     const Rect place{area.x * scaleX, area.y * scaleY, area.width * scaleX, area.height * scaleY};
-    const Rect& page = _drawn->pageArea();
+    const Rect& page = _texture->pageArea();
     if (!_places)
-        return painter.piece(*_drawn, place, page, _color);
+        return painter.piece(*_texture, place, page, _color);
     Vertex corners[4];
     for (size_t i = 0; i < 4; ++i)
         corners[i] = {static_cast<float>(i % 2 ? place.right() : place.x),
                       static_cast<float>(i / 2 ? place.bottom() : place.y),
                       static_cast<float>(page.x + (*_places)[i].x * page.width),
                       static_cast<float>(page.y + (*_places)[i].y * page.height), packColor(_color, 1)};
-    painter.pieces(_drawn.get(), corners);
+    painter.pieces(_texture.get(), corners);
 }

@@ -20,9 +20,6 @@ public:
     Color color() const { return _color; }
     void setColor(Color color);
 
-    /// False shows each pixel as a hard square, whatever the texture says.
-    void setSmooth(bool isSmooth);
-
     /// Which part of the texture each corner shows, from 0, 0 to 1, 1: top left, top right, bottom left, bottom right.
     void setTexturePlaces(const std::array<Point, 4>& places);
 
@@ -33,8 +30,6 @@ protected:
 
 private:
     Ref<Texture> _texture;
-    Ref<Texture> _drawn; // the same, smoothed as this picture wants it
-    std::optional<bool> _isSmooth;
     double _width = 0, _height = 0;
     Color _color = 0xffffff;
     std::optional<std::array<Point, 4>> _places;

@@ -13,9 +13,7 @@ public:
     }
 
     double distance() const { return _distance; }
-    void setDistance(double distance) { set(_distance, distance); }
     double angle() const { return _angle; }
-    void setAngle(double angle) { set(_angle, angle); }
     Color color() const { return _color; }
     void setColor(Color color) { _color = color, redraw(); }
     double alpha() const { return _alpha; }

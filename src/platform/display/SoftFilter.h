@@ -15,7 +15,6 @@ public:
     void setBlur(double blur) { set(_blur, blur); }
     /// Below 1 the picture has fewer pixels: quicker to make, and softer.
     double resolution() const { return _resolution; }
-    void setResolution(double resolution) { set(_resolution, resolution); }
 
 protected:
     explicit SoftFilter(double blur, double resolution) : _blur(blur), _resolution(resolution) {}

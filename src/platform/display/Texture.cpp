@@ -61,13 +61,6 @@ Ref<Texture> Texture::region(const Region& region) const
     return made;
 }
 
-Ref<Texture> Texture::smoothed(bool isSmooth) const
-{
-    const Ref<Texture> made = Ref<Texture>::own(new Texture(*this));
-    made->_isSmooth = isSmooth;
-    return made;
-}
-
 bool Texture::isBackground() const
 {
     constexpr int LARGE = 512 * 512;

@@ -53,8 +53,6 @@ public:
     const std::optional<Rect>& grid() const { return _grid; }
 
     bool isSmooth() const { return _isSmooth; }
-    /// The same part of the same page, with each pixel a hard square or not.
-    Ref<Texture> smoothed(bool isSmooth) const;
 
     /// Whether it is large and lets nothing through, as a background does.
     bool isBackground() const;

@@ -23,12 +23,6 @@ int readPixels(const Xml& region, std::string_view name)
 
 } // namespace
 
-std::string TextureAtlas::imageOf(std::string_view xml)
-{
-    const auto atlas = Xml::read(xml);
-    return atlas ? std::string(atlas->attribute("image")) : "";
-}
-
 Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, std::function<Pixels()> again,
                                      std::string* error)
 {

@@ -16,8 +16,6 @@
 /// All in pixels of the page, but for the grid, which is in stage units.
 class TextureAtlas : public Counted {
 public:
-    /// The name of the picture that a description belongs to; "" if it is no good.
-    static std::string imageOf(std::string_view xml);
     /// None if the description is no good; the error then tells what is wrong.
     static Ref<TextureAtlas> read(std::string_view xml, const Pixels& page, std::function<Pixels()> again = nullptr,
                                   std::string* error = nullptr);

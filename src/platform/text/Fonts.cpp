@@ -68,13 +68,6 @@ std::string Fonts::addBitmapFont(const std::string& name, std::string_view xml, 
     return "";
 }
 
-void Fonts::removeBitmapFont(std::string_view name)
-{
-    if (const auto font = _bitmapFonts.find(name); font != _bitmapFonts.end())
-        _bitmapFonts.erase(font);
-    ++_revision;
-}
-
 const Ref<Font>& Fonts::find(std::string_view name)
 {
     if (const auto font = _bitmapFonts.find(name); font != _bitmapFonts.end())

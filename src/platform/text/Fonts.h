@@ -24,7 +24,6 @@ public:
 
     /// Letters on a picture, described as `BitmapFont` tells. An error, or "".
     std::string addBitmapFont(const std::string& name, std::string_view xml, const Ref<Texture>& texture);
-    void removeBitmapFont(std::string_view name);
     bool hasBitmapFont(std::string_view name) const { return _bitmapFonts.contains(name); }
 
     const Ref<Font>& find(std::string_view name);

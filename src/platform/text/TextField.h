@@ -46,7 +46,6 @@ public:
     void setBorder(bool hasBorder) { change(_hasBorder, hasBorder, Change::LOOK); }
 
     Align align() const { return _align; }
-    VerticalAlign verticalAlign() const { return _verticalAlign; }
     AutoSize autoSize() const { return _autoSize; }
     bool shrinks() const { return _shrinks; }
     bool wraps() const { return _wraps; }

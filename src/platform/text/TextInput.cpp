@@ -145,9 +145,6 @@ void TextInput::type(std::string_view characters)
     std::u32string typed;
     decodeUtf8(characters, typed);
     std::erase_if(typed, [](char32_t character) { return !isWritable(character); });
-    const size_t kept = _text.size() - (std::max(_caret, _anchor) - std::min(_caret, _anchor));
-    if (_longest > 0)
-        typed.resize(std::min(typed.size(), _longest - std::min(_longest, kept)));
     if (!typed.empty())
         replaceSelection(typed);
 }

@@ -35,8 +35,6 @@ public:
     void setSize(double size);
     void setColor(Color color);
 
-    /// 0 for no limit; counted in characters.
-    void setLongest(size_t characters) { _longest = characters; }
 
     bool hasFocus() const;
     void takeFocus();
@@ -62,7 +60,6 @@ private:
     std::u32string _text;
     size_t _caret = 0;
     size_t _anchor = 0; // where the selection began; at the caret when nothing is selected
-    size_t _longest = 0;
     Ref<TextField> _prompt, _field;
     Ref<Quad> _mark, _line; // behind what is selected; the caret
 

@@ -26,10 +26,9 @@ void Track::wait(int64_t time)
     Tweens::current().enter(*this);
 }
 
-void Track::play(bool isBackward)
+void Track::play()
 {
     _isPaused = false;
-    _isBackward = isBackward;
     if (isPending())
         Tweens::current().enter(*this);
 }
@@ -37,12 +36,11 @@ void Track::play(bool isBackward)
 void Track::restart()
 {
     rewind();
-    play(false);
+    play();
 }
 
 void Track::finish()
 {
-    _isBackward = false;
     if (!isPending())
         return;
     repeats = std::max(repeats, 0); // an endless one ends with its first pass
@@ -52,7 +50,7 @@ void Track::finish()
 void Track::stop()
 {
     _isStopped = true;
-    atStart = atStep = atEnd = atBeginning = nullptr;
+    atStart = atStep = atEnd = nullptr;
 }
 
 void Track::rewind()
@@ -78,7 +76,7 @@ void Track::moveTo(int64_t time)
     if (atStep && !isGone())
         call(atStep);
     if (!isPending() && !isGone())
-        call(_isBackward ? atBeginning : atEnd);
+        call(atEnd);
 }
 
 void Track::showPass()

@@ -23,24 +23,22 @@ public:
     int repeats = 0;      // after the first pass; below 0 for ever
     bool isReturning = false;
     std::function<void()> atStart, atStep, atEnd;
-    std::function<void()> atBeginning; // when it was played backwards
-    bool isInstant = false;            // it took no time and was over before it could be told what to call
+    bool isInstant = false; // it took no time and was over before it could be told what to call
 
     int64_t total() const;
     int64_t at() const { return _at; } // below 0 it still waits
     bool hasBegun() const { return _hasBegun; }
     bool isPaused() const { return _isPaused; }
-    bool isBackward() const { return _isBackward; }
     /// It was stopped, or somebody whom it needs is no longer there.
     virtual bool isGone() const { return _isStopped || _ownerLife.isOver(); }
-    /// Has a way to go in its direction.
-    bool isPending() const { return !isGone() && (_isBackward ? _at > 0 : !_hasBegun || _at < total()); }
+    /// Has a way to go.
+    bool isPending() const { return !isGone() && (!_hasBegun || _at < total()); }
     bool isUnderWay() const { return _hasBegun && !_isPaused && isPending(); }
     bool isInLine() const { return _isInLine; } // moved by a timeline
 
     void wait(int64_t time);
     void pause() { _isPaused = true; }
-    void play(bool isBackward);
+    void play();
     void restart();
     void finish();
     virtual void stop();
@@ -67,7 +65,6 @@ private:
     int64_t _pass = 0;
     int64_t _entered = 0; // the clock's time when it was put where it is
     bool _hasBegun = false;
-    bool _isBackward = false;
     bool _isPaused = false;
     bool _isStopped = false;
     bool _isListed = false; // by the service

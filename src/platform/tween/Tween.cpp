@@ -10,16 +10,10 @@ Tween& Tween::returning()
     return *this;
 }
 
-void Tween::playBack()
-{
-    if (_track)
-        _track->play(true);
-}
-
 void Tween::play()
 {
     if (_track)
-        _track->play(false);
+        _track->play();
 }
 
 void Tween::finish()
@@ -42,7 +36,7 @@ void Tween::setProgress(double progress)
     const Ref<Track> track = _track;
     track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->total())));
     if (!track->isPaused()) // also when it had ended
-        track->play(track->isBackward());
+        track->play();
 }
 
 Timeline& Timeline::add(Tween tween)
@@ -83,5 +77,5 @@ void DelayedCall::pause()
 void DelayedCall::resume()
 {
     if (_track)
-        _track->play(false);
+        _track->play();
 }

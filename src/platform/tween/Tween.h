@@ -54,11 +54,7 @@ public:
     }
 
     void pause() { tell(&Track::pause); }
-    void resume()
-    {
-        if (_track)
-            _track->play(_track->isBackward());
-    }
+    void resume() { tell(&Track::play); }
     /// Plays from the beginning, whether it has ended or not.
     void restart() { tell(&Track::restart); }
     /// Ends it for good where it is, without a call.
@@ -98,15 +94,6 @@ public:
 
     /// Every second pass runs back: `repeat(1).returning()` goes there and back.
     Tween& returning();
-    /// Like `then`, for the end of the way back.
-    template <class F, class... Arguments>
-    Tween& thenBack(F what, Arguments... arguments)
-    {
-        return set(&Track::atBeginning, std::move(what), std::move(arguments)...);
-    }
-
-    /// Plays back to the beginning from where it is.
-    void playBack();
     /// Plays on to the end from where it is.
     void play();
     /// Sets it to its end, with the call that belongs there.

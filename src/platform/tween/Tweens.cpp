@@ -23,7 +23,7 @@ void Tweens::update()
         if (step <= 0 || track->isPaused() || track->isInLine() || !track->isPending())
             continue;
         if (track->_hasBegun)
-            track->moveTo(track->_at + (track->_isBackward ? -step : step));
+            track->moveTo(track->_at + step);
         else if ((track->_at += step) >= 0)
             _due.push_back({track->_at, i, track});
     }

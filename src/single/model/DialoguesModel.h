@@ -21,7 +21,6 @@ public:
 
     /// Chooses a line of this kind for the number; that of the level on which he stands if not told.
     void chargeDialogue(const std::string& type, int number = -1);
-    bool hasChargedDialogue() const { return _charged; }
     /// The number of the line, which is not charged any more; 0 when there is none.
     int takeChargedDialogue();
     void discardDialogue() { _charged = nullptr; }

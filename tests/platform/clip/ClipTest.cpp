@@ -128,14 +128,10 @@ TEST_F(ClipTest, events_come_at_their_frames_and_the_end_of_every_pass)
     EXPECT_EQ(hearing(2), "tick10 complete10 ");
     EXPECT_FALSE(clip->isPlaying());
     EXPECT_EQ(clip->frame(), 10);
-    clip->playTo(2);
-    EXPECT_EQ(hearing(2), "tick10 tick4 complete2 ");
-    clip->playTo(5);
-    EXPECT_EQ(hearing(2), "tick4 complete5 ");
     clip->setLooping(true);
     clip->setFrameRate(20);
-    clip->playStretch("loop");
-    EXPECT_EQ(hearing(0.3), "tick4 complete5 tick4 complete5 ");
+    clip->playFrom("loop");
+    EXPECT_EQ(hearing(0.4), "tick4 tick10 complete10 tick1 ");
     clip->playFrom("nowhere");
     EXPECT_TRUE(clip->isPlaying());
     clip->removeListeners(*this);

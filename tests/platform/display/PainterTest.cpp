@@ -384,7 +384,6 @@ TEST_F(Canvas, an_atlas_gives_its_regions_by_name)
     constexpr std::string_view XML = R"(<atlas image="a.png" scale="1">
         <region name="b/2" x="1" y="0" width="1" height="1"/><region name="b/1" x="0" y="0" width="1" height="1"
         left="1" top="2" fullWidth="9" fullHeight="8" grid="1,2,3,4"/><region name="c" x="-5" y="7" width="99999"/></atlas>)";
-    EXPECT_EQ(TextureAtlas::imageOf(XML), "a.png");
     const Ref<TextureAtlas> atlas = TextureAtlas::read(XML, pixelsOf(2, {RED, GREEN}));
     ASSERT_TRUE(atlas);
     EXPECT_EQ(atlas->names("b/"), (std::vector<std::string>{"b/1", "b/2"}));

@@ -64,9 +64,6 @@ TEST_F(TextInputTest, what_is_selected_is_written_over)
     keyboard.press(TextKey::SELECT_ALL);
     keyboard.press(TextKey::DELETE);
     EXPECT_EQ(input->text(), "");
-    input->setLongest(3);
-    keyboard.type("abcdef");
-    EXPECT_EQ(input->text(), "abc");
 }
 
 TEST_F(TextInputTest, the_focus_goes_with_a_touch_elsewhere_and_with_the_input)

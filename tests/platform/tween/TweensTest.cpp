@@ -183,10 +183,9 @@ TEST_F(TweensTest, repeat_with_return_and_for_ever)
     EXPECT_FALSE(endless.isPending());
 }
 
-TEST_F(TweensTest, are_paused_finished_played_back_and_restarted)
+TEST_F(TweensTest, are_paused_finished_and_restarted)
 {
-    Tween opening =
-        tweenFrom(*sign, 1, {.y = 100}, Ease::linear).then(&TweensTest::note, 'o').thenBack(&TweensTest::note, 'c');
+    Tween opening = tweenFrom(*sign, 1, {.y = 100}, Ease::linear).then(&TweensTest::note, 'o');
     pass(0.25);
     opening.pause();
     pass(5);
@@ -194,23 +193,15 @@ TEST_F(TweensTest, are_paused_finished_played_back_and_restarted)
     opening.finish();
     EXPECT_EQ(sign->y(), 0);
     EXPECT_EQ(calls, "o");
-    opening.playBack();
-    pass(0.5);
-    EXPECT_NEAR(sign->y(), 50, 1e-9);
-    pass(0.6);
-    EXPECT_EQ(sign->y(), 100);
-    EXPECT_EQ(calls, "oc");
     opening.restart();
+    EXPECT_EQ(sign->y(), 100);
     pass(1);
-    EXPECT_EQ(calls, "oco");
-    opening.playBack(); // also long after its end
-    pass(1);
-    EXPECT_EQ(calls, "ococ");
+    EXPECT_EQ(calls, "oo");
     opening.restart();
     pass(0.5);
     opening.stop();
     pass(1);
-    EXPECT_EQ(calls, "ococ");
+    EXPECT_EQ(calls, "oo");
     EXPECT_FALSE(opening.isPending());
 }
 

@@ -25,7 +25,6 @@ struct RewardVO {
     /// the place of the one before; boosters add up.
     static RewardVO readList(const Value& rewards);
 
-    bool hasOnlyCoins() const { return coins > 0 && !isGift(); }
     /// It is worth a box.
     bool isGift() const { return cash > 0 || lives > 0 || unlimitedLives > 0 || !helpers.empty(); }
 };

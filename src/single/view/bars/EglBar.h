@@ -48,7 +48,6 @@ private:
     void dropCoins();
     void dropCoin(bool isLast);
     void flyCoins();
-    void onCoinsLanded();
     void showTree();
     void onWatercanThere();
     void onWatered(ClipFrameAnimator* gift);

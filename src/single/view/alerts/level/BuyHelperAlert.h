@@ -49,7 +49,6 @@ private:
     Ref<TextField> _txtTimer, _txtBalance;
 
     void createButtons(const Parts& parts, const HelperVO& helper);
-    void createBalance();
     void place();
 
     void count(int seconds);
