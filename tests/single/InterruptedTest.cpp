@@ -1,5 +1,5 @@
-// Somebody whose device is turned, put away and forgotten for hours at any moment: on the maps of events, in rewards, in
-// the store, at the slot machine.
+// Somebody whose device is turned, put away and forgotten for hours at any moment: on the maps of events, in rewards,
+// in the store, at the slot machine.
 #include "Interruptions.h"
 #include "LevelWitness.h"
 #include "MapPlayer.h"
@@ -60,21 +60,24 @@ struct InterruptedTest : GameTest {
 
 TEST_F(InterruptedTest, every_event_goes_on)
 {
-    constexpr int ATTEMPTS = 4, STEPS = 3000;
+    constexpr int ATTEMPTS = 4, STEPS = 3000, MOST_RESTS = 2000;
     for (const auto& [name, event, level] : ExampleEvents::MAPS) {
         ExampleEvents::begin(event, level);
         LiveOpsModel::current().openEvent(event);
         MapPlayer player([this](double seconds) { life.play(seconds); });
         const int before = GameModel::current().gameSessionsCounter;
         const auto hasPlayed = [before] { return GameModel::current().gameSessionsCounter >= before + ATTEMPTS; };
-        const auto needsSleep = [] { return LivesModel::current().fullLives() == 0; };
-        while (player.playUntil([&] { return hasPlayed() || needsSleep(); }, STEPS) && !hasPlayed())
-            LivesModel::current().getLives(), run->play(1);
-        ASSERT_TRUE(hasPlayed() && witness->fault().empty())
-            << witness->fault() << "\n"
-            << name << ", seed " << seed << ": " << situation() << "\n"
-            << life.story() << "\n"
-            << player.story();
+        const auto isTired = [] { return LivesModel::current().fullLives() == 0; };
+        for (int rests = 0; rests < MOST_RESTS && !hasPlayed(); ++rests) {
+            if (!player.playUntil([&] { return hasPlayed() || isTired(); }, STEPS))
+                break;
+            LivesModel::current().getLives(); // the server knows how many have come back
+            run->play(1);
+        }
+        ASSERT_TRUE(hasPlayed() && witness->fault().empty()) << witness->fault() << "\n"
+                                                             << name << ", seed " << seed << ": " << situation() << "\n"
+                                                             << life.story() << "\n"
+                                                             << player.story();
     }
 }
 
@@ -83,13 +86,18 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
     constexpr int TAPS = 12;
     LevelPlayer player([this](double seconds) { life.play(seconds); });
     RandomPlayer random(player, seed);
-    const std::string_view panels[] = {
-        OpenPanelEvent::DAILY_BONUS_PANEL.name,      OpenPanelEvent::PURCHASE_PANEL.name,
-        OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name,  OpenPanelEvent::TREASURE_REWARD_PANEL.name,
-        OpenPanelEvent::MAP_MERCHANT_PANEL.name,     OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL.name,
-        OpenPanelEvent::CHESTS_PANEL.name,           OpenPanelEvent::DEALS_PANEL.name,
-        OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name, OpenPanelEvent::EGL_LEVEL_START_PANEL.name,
-        OpenPanelEvent::GIFTS_PANEL.name,            OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name};
+    const std::string_view panels[] = {OpenPanelEvent::DAILY_BONUS_PANEL.name,
+                                       OpenPanelEvent::PURCHASE_PANEL.name,
+                                       OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name,
+                                       OpenPanelEvent::TREASURE_REWARD_PANEL.name,
+                                       OpenPanelEvent::MAP_MERCHANT_PANEL.name,
+                                       OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL.name,
+                                       OpenPanelEvent::CHESTS_PANEL.name,
+                                       OpenPanelEvent::DEALS_PANEL.name,
+                                       OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name,
+                                       OpenPanelEvent::EGL_LEVEL_START_PANEL.name,
+                                       OpenPanelEvent::GIFTS_PANEL.name,
+                                       OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name};
     for (const std::string_view name : panels)
         for (const auto& [example, seconds] : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));

@@ -272,8 +272,8 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
 
 // ---- the receipt
 
-/// What is reported once more is either credited or being checked. On iOS the store may answer a wish with what somebody
-/// else who plays on this device has paid for: he gets it when he is back, and this player has bought nothing.
+/// What is reported once more is either credited or being checked. On iOS the store may answer a wish with what
+/// somebody else who plays on this device has paid for: he gets it when he is back, and this player has bought nothing.
 void ProductsModel::take(const Billing::Purchase& purchase)
 {
     const bool isWanted = purchase.productId == _wanted;
