@@ -24,11 +24,10 @@ std::shared_ptr<const HitArea::Shape> HitAreasModel::getHitArea(const std::strin
     if (!hasHitArea(name))
         return nullptr;
     Area& area = _areas.at(name);
-    if (const auto shape = area.shape.lock())
-        return shape;
+    if (area.shape)
+        return area.shape;
     const auto bytes = Base64::read(area.data);
     const auto picture = bytes ? Picture::read(*bytes) : std::nullopt;
-    const auto shape = picture ? std::make_shared<const HitArea::Shape>(*picture) : nullptr;
-    area.shape = shape;
-    return shape;
+    area.shape = picture ? std::make_shared<const HitArea::Shape>(*picture) : nullptr;
+    return area.shape;
 }
