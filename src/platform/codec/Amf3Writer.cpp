@@ -116,6 +116,10 @@ private:
     /// Whether the list or record was written before; then a reference to it stands here.
     bool writeReference(const Value& value)
     {
+        if (!value.isShared()) { // it stands nowhere else
+            ++_valueCount;
+            return false;
+        }
         const auto [known, isNew] = _values.try_emplace(value.identity(), _valueCount);
         if (isNew)
             ++_valueCount;

@@ -125,6 +125,8 @@ public:
     /// Empties all lists and records in here. Only needed to free those that contain themselves.
     void dismantle() const;
 
+    /// Whether something else holds the same text, list or record.
+    bool isShared() const { return _kind >= Kind::TEXT && _content.shared->holders > 1; }
     /// Identifies a list or record among others.
     const void* identity() const { return _kind >= Kind::LIST ? _content.shared : nullptr; }
 
