@@ -14,7 +14,9 @@
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "ui/TouchSheet.h"
+#include "view/game/Game.h"
 #include "view/map/Map.h"
+#include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
 
 #include <cstdlib>
@@ -146,6 +148,8 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
         for (const std::string_view name : EventsMap::names())
             if (EventsMap::isOpen(name))
                 text += ", " + std::string(name);
+        if (const Game* game = LevelPlayer::screen().getGame())
+            text += "\n" + game->traceInfo();
         return text;
     }
     std::string history() const { return random.path() + "\nmeanwhile " + interruptions.story(); }

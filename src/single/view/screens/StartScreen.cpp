@@ -218,11 +218,17 @@ void StartScreen::readServerFlags()
 
 void StartScreen::onGuest()
 {
+    if (_isLeaving)
+        return;
     if (!SetupMap::FIRST_RUN)
         return setCurrentScreen();
     FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
+    const auto leadOn = [this] {
+        if (isShow()) // or else a login has led on while the player chose
+            setCurrentScreen();
+    };
     Context::dispatcher().send(OpenPanelEvent::LOCALES_PANEL,
-                               {.initObj = {.callback = [this] { setCurrentScreen(); }, .fromStartScreen = true}});
+                               {.initObj = {.callback = leadOn, .fromStartScreen = true}});
 }
 
 void StartScreen::onFacebook()

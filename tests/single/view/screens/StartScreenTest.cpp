@@ -1,3 +1,4 @@
+#include "LevelPlayer.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "managers/LangManager.h"
@@ -53,6 +54,22 @@ TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_is_led_on_once)
     screen().setCurrentScreen(); // as when the network comes back meanwhile
     EXPECT_EQ(openPanels("storyPanel"), 1);
     EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
+}
+
+TEST_F(StartScreenTest, a_language_that_is_chosen_above_the_first_level_leaves_the_level_on)
+{
+    ASSERT_TRUE(run->tap("Just play"));
+    run->play(1);
+    screen().setCurrentScreen(); // a login is answered
+    run->play(1);
+    PopUpManager::current().getPanel("storyPanel")->close();
+    run->play(10);
+    const Board* board = LevelPlayer::board();
+    ASSERT_TRUE(board);
+    ASSERT_TRUE(run->tap("Select"));
+    run->play(10);
+    EXPECT_EQ(openPanels("storyPanel"), 0);
+    EXPECT_EQ(LevelPlayer::board(), board);
 }
 
 TEST_F(StartScreenTest, whoever_has_signed_in_is_not_asked_again)
