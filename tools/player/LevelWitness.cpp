@@ -57,7 +57,6 @@ LevelWitness::LevelWitness()
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, GameEvent::START_GAME, &LevelWitness::onStart);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
-    listen(dispatcher, UserEvent::USER_LOADED, &LevelWitness::countCoins);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
     for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED}) // then it is in stock again
         listen(dispatcher, type, &LevelWitness::onHelperUsed);

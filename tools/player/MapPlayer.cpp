@@ -140,11 +140,10 @@ bool MapPlayer::playOn()
 
 bool MapPlayer::throwBomb()
 {
-    const auto pairs = _player.board()->boardUtils().getSelectablePairs();
-    const auto plain = std::ranges::find_if(pairs, [](const auto& pair) { return !pair.front()->isGolden(); });
-    if (plain != pairs.end())
-        _player.tap(static_cast<const Tile&>(*plain->front()));
-    return plain != pairs.end();
+    const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getTilesForBomb();
+    if (!tiles.empty())
+        _player.tap(static_cast<const Tile&>(*tiles.front()));
+    return !tiles.empty();
 }
 
 /// A chest, or whatever else waits to be touched, or a menu that lies over the map.

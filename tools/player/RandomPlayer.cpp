@@ -142,8 +142,7 @@ void RandomPlayer::interrupt()
 
 void RandomPlayer::throwBomb()
 {
-    TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getAllVisibleTilesByArray();
-    std::erase_if(tiles, [](const ITile* tile) { return !BoardUtils::takesBomb(*tile); });
+    const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getTilesForBomb();
     if (!tiles.empty())
         _player.tap(static_cast<const Tile&>(*tiles[static_cast<size_t>(choose(static_cast<int>(tiles.size())))]));
 }

@@ -197,9 +197,11 @@ bool BoardUtils::areAllTilesAvailable() const
            _grid.getSelectableTiles().size() == tiles.size();
 }
 
-bool BoardUtils::hasTileForBomb() const
+BoardUtils::Tiles BoardUtils::getTilesForBomb() const
 {
-    return std::ranges::any_of(getAllVisibleTilesByArray(), [](const ITile* tile) { return takesBomb(*tile); });
+    Tiles tiles = getAllVisibleTilesByArray();
+    std::erase_if(tiles, [](const ITile* tile) { return !takesBomb(*tile); });
+    return tiles;
 }
 
 bool BoardUtils::hasNextMatch() const

@@ -99,8 +99,9 @@ public:
     Tiles findGroup(const std::optional<std::string>& otherThan) const;
     /// Golden tiles and tiles that are boosters themselves take no bomb.
     static bool takesBomb(const ITile& tile) { return !tile.isGolden() && !tile.isHelper(); }
-    /// Some tile that the player can see takes one.
-    bool hasTileForBomb() const;
+    /// Those that the player can see.
+    Tiles getTilesForBomb() const;
+    bool hasTileForBomb() const { return !getTilesForBomb().empty(); }
     /// All that go when a bomb hits the tile.
     Tiles getBombTiles(const ITile& tile) const { return getAllPairFor(tile, _grid.getAllTilesByArray()); }
 
