@@ -4,16 +4,13 @@
 #include "gpu/GpuWindow.h"
 
 #include <SDL.h>
-
 #include <algorithm>
 
 Window::Window(const Options& options)
-    : _gpu(GpuWindow::open(options.title, options.width, options.height,
-                           {.isFullScreen = options.isFullScreen, .isHidden = options.isHidden})),
+    : _gpu(GpuWindow::open(options.title, options.width, options.height, {.isHidden = options.isHidden})),
       _overlay(make<Stage>(options.width, options.height)),
       _width(options.width),
-      _height(options.height),
-      _isFullScreen(options.isFullScreen)
+      _height(options.height)
 {
     _overlay->setTouchable(false);
     takeSize();
@@ -41,13 +38,6 @@ int Window::fullScreenHeight() const
 {
     SDL_DisplayMode mode;
     return _gpu && SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_gpu->window()), &mode) == 0 ? mode.h : _height;
-}
-
-void Window::setFullScreen(bool isFullScreen)
-{
-    if (_gpu && SDL_SetWindowFullscreen(_gpu->window(), isFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) == 0)
-        _isFullScreen = isFullScreen;
-    takeSize();
 }
 
 void Window::resize(int width, int height)

@@ -27,7 +27,6 @@ public:
         int width = 768;
         int height = 1366;
         bool isHidden = false;
-        bool isFullScreen = false;
     };
 
     explicit Window(const Options& options);
@@ -43,8 +42,6 @@ public:
     /// The size it has, or would have, when it fills the screen.
     int fullScreenWidth() const;
     int fullScreenHeight() const;
-    bool isFullScreen() const { return _isFullScreen; }
-    void setFullScreen(bool isFullScreen);
     /// What a hand at the window's edge does, or a turn of the device.
     void resize(int width, int height);
     /// Takes the largest size of its shape that the screen has room for.
@@ -61,7 +58,6 @@ private:
     Ref<Stage> _overlay;
     int _width;
     int _height;
-    bool _isFullScreen;
 
     void takeSize();
 };

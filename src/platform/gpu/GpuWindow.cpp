@@ -17,9 +17,9 @@ std::unique_ptr<GpuWindow> GpuWindow::open(const std::string& title, int width, 
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
     SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8); // for masks
-    const uint32_t flags =
-        SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | (options.isResizable ? SDL_WINDOW_RESIZABLE : 0) |
-        (options.isFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) | (options.isHidden ? SDL_WINDOW_HIDDEN : 0);
+    const uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI |
+                           (options.isResizable ? SDL_WINDOW_RESIZABLE : 0) |
+                           (options.isHidden ? SDL_WINDOW_HIDDEN : 0);
     made->_window =
         SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
     if (!made->_window)

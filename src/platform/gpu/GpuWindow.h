@@ -12,7 +12,6 @@ class GpuWindow {
 public:
     struct Options {
         bool isResizable = true;
-        bool isFullScreen = false;
         bool isHidden = false;
     };
 
