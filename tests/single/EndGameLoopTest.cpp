@@ -8,7 +8,9 @@
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/LivesModel.h"
 #include "single/GameTest.h"
+#include "time/Random.h"
 #include "view/panels/bonus/EglLevelStartPanel.h"
 #include "view/screens/GameScreen.h"
 
@@ -159,6 +161,32 @@ TEST_F(EndGameLoopTest, killed_at_any_moment_nothing_is_lost_or_paid_twice)
         if (loop().currentSet() != set)
             break;
     }
+}
+
+/// Also before the level has ended, while its last tiles go.
+TEST_F(EndGameLoopTest, a_victory_is_there_however_the_game_ends)
+{
+    int expected = coins();
+    for (const int gift : {10, 20, 30}) {
+        SCOPED_TRACE(gift);
+        Random::current().seed(static_cast<uint64_t>(gift)); // each its own: reports are told apart by chance, too
+        ASSERT_GT(beginLevel(), 0);
+        const int lives = LivesModel::current().fullLives();
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        while (player.followWay())
+            ;
+        ASSERT_TRUE(GameModel::current().playing);
+        expected += 7 + gift;
+        for (int times = 0; times < 2; ++times) { // once, however often he comes
+            GameRun::kill(run, folder);
+            start();
+            EXPECT_EQ(coins(), expected);
+            EXPECT_EQ(coins(), coinsAtServer());
+            EXPECT_TRUE(LivesModel::current().hasUnlimitedLives() || LivesModel::current().fullLives() == lives + 1);
+        }
+    }
+    EXPECT_EQ(loop().currentSet(), 2);
+    EXPECT_EQ(loop().currentLevel(), 1);
 }
 
 TEST_F(EndGameLoopTest, new_levels_give_the_set_some_time)

@@ -13,7 +13,9 @@
 #include "single/GameTest.h"
 #include "single/KeptReports.h"
 #include "time/Clock.h"
+#include "time/Random.h"
 #include "view/panels/events/ExampleEvents.h"
+#include "view/screens/GameScreen.h"
 
 namespace {
 
@@ -232,6 +234,39 @@ TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
     run->play(1);
     run->command("network on");
     killAndLook("after the last chest", 110, 2);
+}
+
+/// Also before the level has ended, while its last tiles go: at the next start it is won.
+TEST_F(LiveOpsStoryTest, a_victory_is_there_however_the_game_ends)
+{
+    const int coins = UserModel::current().coins(), lamps = helper("lamp"), bombs = helper("bomb");
+    int won = 0;
+    for (int level = 1; level <= 4; ++level) {
+        SCOPED_TRACE(level);
+        Random::current().seed(static_cast<uint64_t>(level)); // each its own: reports are told apart by chance, too
+        openMap();
+        beginLevel(level);
+        if (HasFatalFailure())
+            return;
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(player.playUntil([] { return LevelPlayer::screen().playground().isTouchable(); }));
+        while (player.followWay())
+            ;
+        ASSERT_TRUE(GameModel::current().playing);
+        won += level == 2 ? 80 : 10;
+        for (int times = 0; times < 2; ++times) { // once, however often he comes
+            kill();
+            comeBack();
+            EXPECT_EQ(op()->maxCompletedLevel(), level);
+            EXPECT_EQ(op()->lives[size_t{0}].whole(), 3) << "what it cost comes back";
+            EXPECT_EQ(UserModel::current().coins(), coins + won);
+            EXPECT_EQ(UserModel::current().shownCoins(), coins + won);
+            expectAgreement("the next day");
+        }
+    }
+    EXPECT_EQ(helper("lamp"), lamps + 2);
+    EXPECT_EQ(helper("bomb"), bombs + 1);
+    EXPECT_TRUE(events().getActiveOpsByType().empty());
 }
 
 TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)

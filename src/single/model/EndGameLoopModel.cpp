@@ -317,6 +317,21 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     });
 }
 
+Value EndGameLoopModel::placeOfLevel()
+{
+    return isSetStarted() ? Value::record({{"seed", current()._seed}, {"level", current()._currentLevel}}) : Value();
+}
+
+void EndGameLoopModel::claimVictory(const Value& place, int score)
+{
+    if (place["seed"].whole() != _seed || place["level"].whole() != _currentLevel)
+        return;
+    _isSetStarted = true; // for the reports
+    onWon(score, GameModel::current().levelNo());
+    onEnd();
+    _isSetStarted = false;
+}
+
 void EndGameLoopModel::onWon(int score, int boardLevelNo)
 {
     const bool isLastLevel = _currentLevel >= totalLevels();

@@ -42,6 +42,10 @@ public:
     }
     void startGame(int levelNo);
     void endGame(int levelNo, const std::string& ending, int score);
+    /// Of the level that is being played; none when it is not of a set.
+    static Value placeOfLevel();
+    /// The level at this place was won, and the device ended the game before the level did.
+    void claimVictory(const Value& place, int score);
     /// How the player did at the present level.
     AttemptVO attempt() const;
 

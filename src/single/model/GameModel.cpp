@@ -53,6 +53,11 @@ constexpr int CHESTS = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size()); //
 constexpr int LAST_REPORTED_START = 50;
 constexpr const char* VICTORY = "victory"; // in the player's store, until the level has ended
 
+void forgetVictory()
+{
+    StorageManager::current().getUserData().set(VICTORY, Value());
+}
+
 } // namespace
 
 GameModel::GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(dispatcher)
@@ -155,6 +160,7 @@ void GameModel::endGame(const std::string& wanted)
         scoreLeftovers();
     const int levelNo = UserModel::current().currentLevel;
     playing = false;
+    forgetVictory();
     HelpersModel::current().returnUnused();
     _pause.clear();
     PopUpManager::current().closeAllPanels();
@@ -178,7 +184,6 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level)
 {
     UserModel& user = UserModel::current();
     const int levelNo = user.currentLevel;
-    StorageManager::current().getUserData().set(VICTORY, Value());
     awardCoinsNo = totalAwardCoinsNo = 0;
     gateUnlockedNo = -1;
     allItemsCollected = false;
@@ -251,9 +256,11 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level)
 
 // ---- victories
 
+/// Tiles that fly off the board are counted for their task only when they have gone.
 bool GameModel::isWon() const
 {
-    return playing && (isPOI() ? tilesLeft() == 0 : checkTaskDone(false));
+    const bool isForAllTiles = isPOI() || tasks.contains(TaskVO::COLLECT_TILES_TASK);
+    return playing && (isForAllTiles ? tilesLeft() == 0 : checkTaskDone(false));
 }
 
 /// Nobody waits until they have gone.
@@ -266,7 +273,7 @@ void GameModel::scoreLeftovers()
 /// Nothing can be done on the board any more, but much is still to be seen.
 void GameModel::keepVictory()
 {
-    if (!isWon() || EndGameLoopModel::isSetStarted() || LiveOpsModel::isActive())
+    if (!isWon())
         return;
     const int leftovers = BoardUtils::current().grid().countTiles() *
                           ScoreRules::points("makePair", UserModel::current().getLevelWins(_levelNo)) * multiplier;
@@ -275,7 +282,9 @@ void GameModel::keepVictory()
                                                       {"chests", _stage},
                                                       {"score", score + leftovers},
                                                       {"timeLeft", timeLeft()},
-                                                      {"timeToFinish", _timeToFinish}}));
+                                                      {"timeToFinish", _timeToFinish},
+                                                      {"endGame", EndGameLoopModel::placeOfLevel()},
+                                                      {"liveOp", LiveOpsModel::placeOfLevel()}}));
     storage.flushData();
 }
 
@@ -300,7 +309,13 @@ void GameModel::recordVictory()
     score = whole("score");
     startClock(whole("timeLeft"));
     _timeToFinish = victory["timeToFinish"].number();
-    recordEnd(END_SUCCESS, *level);
+    forgetVictory();
+    if (const Value place = victory["endGame"])
+        EndGameLoopModel::current().claimVictory(place, score);
+    else if (const Value event = victory["liveOp"])
+        LiveOpsModel::current().claimVictory(event, score);
+    else
+        recordEnd(END_SUCCESS, *level);
     tasks.clear();
 }
 

@@ -271,6 +271,33 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
     updateSO();
 }
 
+Value LiveOpsModel::placeOfLevel()
+{
+    if (!isActive() || !current()._op)
+        return {};
+    return Value::record(
+        {{"event", current()._op->event_id}, {"level", current()._levelId}, {"task", current()._task}});
+}
+
+/// The event is the current one just for that.
+void LiveOpsModel::claimVictory(const Value& place, int score)
+{
+    setCurrentOpVO(getOpByEventId(static_cast<int>(place["event"].whole())));
+    _levelId = static_cast<int>(place["level"].whole());
+    _task = static_cast<int>(place["task"].whole());
+    if (const LiveOpLevelVO* level = currentLevelData()) {
+        _isActive = true; // for the reports
+        liveOpsSaveData(_op->event_id, level->id, true, false);
+        bookVictory(*level, score, GameModel::current().levelNo());
+        if (level->id == _op->levelsNo())
+            finishEvent();
+        _isActive = false;
+        UserModel::current().landAllCoins();
+        updateSO();
+    }
+    setCurrentOpVO(nullptr);
+}
+
 /// What it cost comes back. All that was won is the player's at once, and shown when it lands or the chest is open.
 void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo)
 {

@@ -68,6 +68,10 @@ public:
     /// The board is made.
     void startAttempt(bool isEasyModeCandidate);
     void endGame(int levelNo, const std::string& ending, int score);
+    /// Of the level that is being played; none when it is not an event's.
+    static Value placeOfLevel();
+    /// The level at this place was won, and the device ended the game before the level did.
+    void claimVictory(const Value& place, int score);
 
     /// The level whose chest was won and not opened; -1 for none. What is in it is the player's already.
     int currentChestLevelId = -1;

@@ -337,19 +337,19 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
 TEST_F(AttemptTest, a_victory_is_there_however_the_game_ends)
 {
     int level = 12;
-    for (const double moment : {0.1, 2.0, 8.0, 25.0}) {
-        SCOPED_TRACE(moment);
-        begin(++level);
+    for (const auto& [moment, chests] : {std::pair(0.1, 0), {0.1, 1}, {0.1, 2}, {2.0, 0}, {8.0, 0}, {25.0, 0}}) {
+        SCOPED_TRACE(testing::Message() << "after " << moment << " with chests " << chests);
+        begin(++level, chests);
         const int before = lives(), money = coins();
-        while (!GameModel::current().checkTaskDone(false))
-            ASSERT_TRUE(player.followWay());
+        while (player.followWay())
+            ;
         run->play(moment);
         for (int times = 0; times < 2; ++times) { // once, however often he comes
             kill();
             start();
             run->play(5);
             EXPECT_TRUE(UserModel::current().isLevelFinished(level));
-            EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(level), 1);
+            EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(level), chests + 1);
             EXPECT_EQ(lives(), before + 1);
         }
         EXPECT_GT(coins(), money);
