@@ -39,9 +39,10 @@ void TimeSystem::finishInit()
     _pendingSeconds = 0;
 }
 
+/// What an undo takes back is no time that a clock has given.
 void TimeSystem::onAddedTime(const GameEvent::AddedTime& event)
 {
-    _pendingSeconds = std::max(0, _pendingSeconds - event.seconds);
+    _pendingSeconds = std::max(0, _pendingSeconds - std::max(0, event.seconds));
 }
 
 /// As a part of those at the start.

@@ -9,12 +9,15 @@
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
+#include "systems/attempt/TimeSystem.h"
 #include "systems/tasks/TasksSystem.h"
 #include "time/Random.h"
 #include "view/alerts/level/BuyHelperAlert.h"
 #include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
 #include "view/screens/GameScreen.h"
+
+#include <ranges>
 
 namespace {
 
@@ -331,6 +334,26 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
     ASSERT_TRUE(leaves());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
     EXPECT_GT(GameModel::current().totalAwardCoinsNo, GameModel::current().awardCoinsNo);
+}
+
+/// Their seconds are promised again, once, and taken off the clock.
+TEST_F(AttemptTest, clocks_that_come_back_put_nobody_ahead)
+{
+    Context::config().set("SHOW_TESTING_MODE_TEXT", true);
+    begin(12, 1);
+    const auto secondsBehind = [] {
+        const std::string text = LevelPlayer::board()->time().traceInfo(), name = "seconds behind: ";
+        return std::stoi(text.substr(text.find(name) + name.size()));
+    };
+    const int before = secondsBehind(), seconds = GameModel::current().timeLeft();
+    TileGrid::Tiles clocks;
+    for (const auto& tile : LevelPlayer::board()->allTiles() | std::views::take(2))
+        clocks.push_back(tile.get());
+    clocks[0]->setExtraTime();
+    clocks[1]->setExtraTime();
+    LevelPlayer::board()->time().undo(clocks);
+    EXPECT_EQ(GameModel::current().timeLeft(), seconds - 2 * TimeSystem::secondsOfTile());
+    EXPECT_EQ(secondsBehind(), before);
 }
 
 /// The device may end the game while the leftovers go, while flowers fall, and while the guide cheers.
