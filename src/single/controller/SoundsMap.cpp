@@ -120,10 +120,10 @@ SoundsMap::Music SoundsMap::currentMusic()
 {
     const GameModel& game = GameModel::current();
     const MapMusic& music = musicOf(LevelsModel::SELECTED_MAP);
-    if (game.gameStarted())
-        return {game.mode == NORMAL_MODE ? track("gameMusic", music.track) : POI_MUSIC};
     if (game.storyStarted())
         return {track("storyMusic", music.story)};
+    if (game.gameStarted())
+        return {game.mode == NORMAL_MODE ? track("gameMusic", music.track) : POI_MUSIC};
     if (game.mapStarted())
         return {track("mapMusic", music.track), music.mapVolume};
     return {};

@@ -65,9 +65,10 @@ GameModel::GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(
     listen(_dispatcher, BoardEvent::BOARD_STOP, &GameModel::keepVictory);
 }
 
-void GameModel::setState(State state)
+void GameModel::setState(State state, bool isStoryOn)
 {
     _state = state;
+    _isStoryOn = isStoryOn;
     _dispatcher.send(SoundEvent::UPDATE_SCREEN);
 }
 

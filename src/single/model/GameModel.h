@@ -141,18 +141,20 @@ public:
     int gameSessionsCounter = 0; // levels begun in this run
 
     bool gameStarted() const { return _state == State::GAME; }
-    bool storyStarted() const { return _state == State::STORY; }
     bool mapStarted() const { return _state == State::MAP; }
-    // At most one is true; each change is told to the sounds.
-    void setGameStarted(bool isStarted) { setState(isStarted ? State::GAME : State::NONE); }
-    void setStoryStarted(bool isStarted) { setState(isStarted ? State::STORY : State::NONE); }
-    void setMapStarted(bool isStarted) { setState(isStarted ? State::MAP : State::NONE); }
+    /// It lies above the level or the map, which stays on.
+    bool storyStarted() const { return _isStoryOn; }
+    // Each change is told to the sounds; a level or map that begins takes the music over from the story.
+    void setGameStarted(bool isStarted) { setState(isStarted ? State::GAME : State::NONE, false); }
+    void setMapStarted(bool isStarted) { setState(isStarted ? State::MAP : State::NONE, false); }
+    void setStoryStarted(bool isStarted) { setState(_state, isStarted); }
 
 private:
-    enum class State { NONE, GAME, STORY, MAP };
+    enum class State { NONE, GAME, MAP };
 
     EventSender& _dispatcher;
     State _state = State::NONE;
+    bool _isStoryOn = false;
     int _levelNo = 0;
     int _stage = 0; // the chests that were open when the attempt's task was chosen
     bool _hasUnlimitedLamp = false;
@@ -165,7 +167,7 @@ private:
     MatchTimes _matchTimes;
     double _timeToFinish = 0; // of the whole board, at the player's pace
 
-    void setState(State state);
+    void setState(State state, bool isStoryOn);
     void startClock(int seconds);
     int timeLimit(const LevelVO& level) const;
     void tellStable();

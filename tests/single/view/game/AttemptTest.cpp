@@ -2,11 +2,13 @@
 #include "LevelPlayer.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
 #include "systems/attempt/TimeSystem.h"
@@ -415,6 +417,26 @@ TEST_F(AttemptTest, an_ending_survives_whatever_interrupts_it)
         EXPECT_EQ(ending, GameModel::END_TIMEOUT);
     }
     expectAgreement();
+}
+
+/// Its pictures may come when the player has begun to play.
+TEST_F(AttemptTest, a_level_goes_on_below_a_story_however_that_ends)
+{
+    const std::function<void()> ends[] = {[] { PopUpManager::current().getPanel("storyPanel")->close(); },
+                                          [] { PopUpManager::current().closeAllPanels(); }};
+    ProfileModel::current().setStory(1);
+    for (const auto& end : ends) {
+        begin(4);
+        Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.fromButton = true}});
+        ASSERT_TRUE(player.playUntil([] { return GameModel::current().storyStarted(); }));
+        EXPECT_TRUE(GameModel::current().gameStarted()) << "what is matched as it opens has to count";
+        run->play(2);
+        end();
+        run->play(2);
+        EXPECT_FALSE(GameModel::current().storyStarted());
+        EXPECT_TRUE(player.winLevel());
+        EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    }
 }
 
 } // namespace

@@ -128,7 +128,6 @@ void StoryMobilePanel::createButtons()
 void StoryMobilePanel::startStory()
 {
     funnel(FunnelController::FUNNEL_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_START);
-    _isOverLevel = GameModel::current().gameStarted();
     GameModel::current().setStoryStarted(true);
     dispatcher->send(StoryEvent::START_STORY);
     _playAnimation = !_init.fromButton;
@@ -358,11 +357,7 @@ void StoryMobilePanel::close(std::function<void()> onClose)
 
 void StoryMobilePanel::finalClose(std::function<void()> onClose)
 {
-    GameModel& game = GameModel::current();
-    if (game.storyStarted() && _isOverLevel)
-        game.setGameStarted(true);
-    else if (!SetupMap::FIRST_RUN && !game.gameStarted()) // a level may have begun below
-        game.setMapStarted(true);
+    endMusic();
     dispatcher->send(StoryEvent::END_STORY);
     if (const auto callBack = std::exchange(_init.callBack, {}))
         callBack();
@@ -371,12 +366,23 @@ void StoryMobilePanel::finalClose(std::function<void()> onClose)
     dispatcher->send(MapEvent::MAP_STABLE);
 }
 
+/// In the first run it leads on to the level.
+void StoryMobilePanel::endMusic()
+{
+    GameModel& game = GameModel::current();
+    if (game.storyStarted() && game.gameStarted())
+        game.setStoryStarted(false);
+    else if (game.storyStarted() && !SetupMap::FIRST_RUN)
+        game.setMapStarted(true);
+}
+
 /// Also when somebody else took it away: the curtain opens, and whoever waits for the end goes on.
 void StoryMobilePanel::dispose()
 {
     if (isDisposed())
         return;
     showLoading(false);
+    endMusic();
     const auto callBack = std::exchange(_init.callBack, {});
     Panel::dispose();
     AssetsManager::current().removeAssets(AssetsMap::getStoryAssets(_firstPage, _lastPage));

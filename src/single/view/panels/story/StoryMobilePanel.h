@@ -30,7 +30,6 @@ private:
     int _firstPage = 0, _lastPage = 0;
     int _currentStory = 0;
     bool _playAnimation = false; // the text is written, and a page may lead on
-    bool _isOverLevel = false;   // which goes on after it
     bool _isClosed = false;
     bool _isLoadingShown = false;
     int _clickCount = 0; // since the page is complete
@@ -75,5 +74,6 @@ private:
     void slideBack();
     void tap();
 
+    void endMusic();
     void finalClose(std::function<void()> onClose);
 };
