@@ -50,7 +50,8 @@ void BoardTaps::onTap(Point place)
     Tile* tile = _board.tileAt(_board.fromGlobal(place));
     if (!tile)
         return;
-    if (!_board.helpers().isBombArmed())
+    const bool isLesson = TutorialsModel::isTutorialDisplayed(); // it lets nothing else be tapped
+    if (!_board.helpers().isBombArmed() || (isLesson && !BoardUtils::takesBomb(*tile)))
         tileClicked(*tile);
     else if (_board.doBombClick(*tile).empty())
         shakeHead(*tile);

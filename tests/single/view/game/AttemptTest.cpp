@@ -1,5 +1,6 @@
 // Whole attempts, from the first tap until the screen of the level has gone.
 #include "LevelPlayer.h"
+#include "codec/Json.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -17,6 +18,8 @@
 #include "view/alerts/level/BuyHelperAlert.h"
 #include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
+#include "view/game/BoardTutorials.h"
+#include "view/game/systems/HelpersSystem.h"
 #include "view/screens/GameScreen.h"
 
 #include <ranges>
@@ -437,6 +440,28 @@ TEST_F(AttemptTest, a_level_goes_on_below_a_story_however_that_ends)
         EXPECT_TRUE(player.winLevel());
         EXPECT_EQ(ending, GameModel::END_SUCCESS);
     }
+}
+
+/// The lesson lets nothing but these tiles be tapped, and they take no bomb.
+TEST_F(AttemptTest, a_lesson_about_booster_tiles_can_be_followed_with_a_bomb_in_hand)
+{
+    begin(12);
+    run->play(3);
+    TutorialsModel::TUTORIALS_ENABLED = true;
+    TutorialsModel::current().loadTutorials(
+        *Json::read(R"([{"id": "meet_incidental_bomb", "type": "forcedClick", "trigger": ["match", "b"]}])"));
+    const Board& board = *LevelPlayer::board();
+    const Ref<Tile> tile = static_cast<Tile*>(board.boardUtils().grid().getSelectableTiles().front());
+    tile->setHelper(ITile::INCIDENTAL_BOMB);
+    Context::dispatcher().send(HelperEvent::ACTIVATE_HELPER, {.helper = HelpersModel::BOMB});
+    board.tutorials().checkMatchTutorial(true);
+    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("meet_incidental_bomb"); }));
+    run->play(2);
+    player.tap(*tile);
+    run->play(1);
+    EXPECT_TRUE(tile->removed());
+    EXPECT_FALSE(TutorialsModel::isTutorialDisplayed());
+    EXPECT_TRUE(board.helpers().isBombArmed()) << "it waits for another tile";
 }
 
 } // namespace
