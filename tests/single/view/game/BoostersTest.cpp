@@ -7,6 +7,7 @@
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
+#include "single/view/game/VictoryCoins.h"
 #include "time/Random.h"
 #include "view/alerts/level/BuyHelperAlert.h"
 #include "view/bars/HelpersBar.h"
@@ -168,12 +169,14 @@ TEST_P(BoostersTest, what_is_paid_for_has_an_effect_or_is_kept)
             run->play(0.8);
             const int paid = bought();
             const bool isWon = GameModel::current().checkTaskDone(); // that pays, too
+            const int stars = UserModel::current().getLevelStars(moment.level);
             event.happen();
             run->play(1);
             if (GameRun::screen() == ScreensMap::GAME_SCREEN) {
                 EXPECT_TRUE(playToTheEnd());
-            } else if (!isWon) {
-                EXPECT_EQ(coins(), MONEY - paid * boosters().getHelper(name)->realCost);
+            } else {
+                const int won = isWon ? victoryCoins(moment.level, stars) : 0;
+                EXPECT_EQ(coins(), MONEY - paid * boosters().getHelper(name)->realCost + won);
             }
             EXPECT_EQ(owned() + begun, before + paid);
             run->play(2);
