@@ -178,10 +178,10 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
     _board.scaleGame();
     _board.tutorials().checkAfterMove();
     _board.dispatcher().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
+    GameModel::current().makeMatch(utils.tasks().isAllTasksDone());
     if (utils.isOver())
         _board.dispatcher().send(BoardEvent::BOARD_STOP);
     later(0.1, &BoardTaps::closeTutorial);
-    GameModel::current().makeMatch(utils.tasks().isAllTasksDone());
     if (_board.time().makeMatch())
         _board.tutorials().checkIncidentalHelperTutorial();
 }

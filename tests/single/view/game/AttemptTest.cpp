@@ -12,6 +12,7 @@
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
+#include "single/view/game/VictoryCoins.h"
 #include "systems/attempt/TimeSystem.h"
 #include "systems/tasks/TasksSystem.h"
 #include "time/Random.h"
@@ -22,6 +23,7 @@
 #include "view/game/systems/HelpersSystem.h"
 #include "view/screens/GameScreen.h"
 
+#include <random>
 #include <ranges>
 
 namespace {
@@ -39,6 +41,10 @@ struct AttemptTest : GameTest, Owner {
         GameTest::SetUp();
         Random::current().seed(1);
         UserModel::current().addCoins(5000);
+        watch();
+    }
+    void watch()
+    {
         listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &AttemptTest::onEnd);
         listen(Context::dispatcher(), HelperEvent::HELPER_USED, &AttemptTest::onHelperUsed);
         listen(Context::dispatcher(), ScreenEvent::CHANGE_SCREEN, &AttemptTest::onScreen);
@@ -361,26 +367,64 @@ TEST_F(AttemptTest, clocks_that_come_back_put_nobody_ahead)
     EXPECT_EQ(secondsBehind(), before);
 }
 
-/// The device may end the game while the leftovers go, while flowers fall, and while the guide cheers.
-TEST_F(AttemptTest, a_victory_is_there_however_the_game_ends)
+/// The system may end the game at any moment between the last pair and the map, whether the server hears of it or not.
+TEST_F(AttemptTest, a_victory_is_there_once_however_the_game_ends)
 {
-    int level = 12;
-    for (const auto& [moment, chests] : {std::pair(0.1, 0), {0.1, 1}, {0.1, 2}, {2.0, 0}, {8.0, 0}, {25.0, 0}}) {
-        SCOPED_TRACE(testing::Message() << "after " << moment << " with chests " << chests);
-        begin(++level, chests);
-        const int before = lives(), money = coins();
-        while (player.followWay())
-            ;
-        run->play(moment);
-        for (int times = 0; times < 2; ++times) { // once, however often he comes
+    constexpr int CHESTS = 3, BOMBS = 2;
+    std::mt19937 random(1); // another seed finds other moments
+    const auto choose = [&random](const auto& list) { return list[random() % std::size(list)]; };
+    const std::array<std::string, 3> networks{"network on", "network off", "network deaf"};
+    const std::array moments{0.02, 0.1, 0.5, 1.0, 2.0, 4.0, 8.0, 16.0};
+    const auto house = [](int poi) { return LevelsModel::current().getPoiLevels(poi, 1)->number; };
+    HelpersModel::current().addHelpers(HelpersModel::BOMB, BOMBS);
+    for (const int level : {12, 12, 12, 12, 13, 14, 15, house(1), house(2), house(3), house(4), house(4)}) {
+        const double moment = choose(moments) * (1 + static_cast<double>(random() % 10) / 10);
+        const std::string before = choose(networks), after = choose(networks);
+        const bool isLeft = random() % 4 == 0;
+        SCOPED_TRACE(std::to_string(level) + ", killed after " + std::to_string(moment) + " s, " + before + ", " +
+                     after + (isLeft ? ", left" : ""));
+        begin(level);
+        const bool isHouse = LevelsModel::isPoi(level);
+        const auto prizes = [&] {
+            const ItemsModel& items = ItemsModel::current();
+            return isHouse ? items.getAmount(ItemsModel::KEY) : items.collectedAmountForLevel(level);
+        };
+        const int money = coins(), life = lives(), had = prizes(), stars = UserModel::current().getLevelStars(level);
+        const bool isNew = isHouse ? stars == 0 : had < CHESTS;
+        const bool isPaceKept = isHouse || had < CHESTS - 1; // for the time of later attempts
+        const int stage = isHouse ? 0 : had;
+
+        ASSERT_TRUE(player.playUntil(
+            [this] {
+                const GameModel& game = GameModel::current();
+                if (game.playing && LevelPlayer::screen().playground().isTouchable())
+                    player.followWay();
+                return game.tilesLeft() == 0 || game.checkTaskDone(false);
+            },
+            600));
+        GameRun::command(before);
+        player.playUntil([this] { return isOver; }, moment);
+        if (isLeft)
+            GameModel::current().endGame(GameModel::END_EXIT);
+        int won = victoryCoins(level, stars);
+        for (const std::string& network : {after, networks[0]}) { // once, however often he comes
+            ending.clear();
             kill();
-            start();
-            run->play(5);
+            run = std::make_unique<GameRun>(server.address(), folder);
+            GameRun::command(network);
+            run->play(0.02);
+            watch();
+            run->play(10);
+            if (!ending.empty()) // he gets it at this start
+                won = victoryCoins(level, stars);
+            EXPECT_EQ(coins(), money + won);
+            EXPECT_EQ(lives(), life + 1);
+            EXPECT_EQ(prizes(), had + isNew);
+            EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), BOMBS);
             EXPECT_TRUE(UserModel::current().isLevelFinished(level));
-            EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(level), chests + 1);
-            EXPECT_EQ(lives(), before + 1);
+            if (isPaceKept)
+                EXPECT_GT(UserModel::current().user()->attempt(level, stage).timeToFinish, 0);
         }
-        EXPECT_GT(coins(), money);
     }
     expectAgreement();
 }
