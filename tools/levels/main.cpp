@@ -97,6 +97,7 @@ int main(int count, char** arguments)
         while (std::getline(lines, line))
             mistakes += line + '\n';
     }
+    std::free(text);
     std::cout << (mistakes.empty() ? std::to_string(levels.size()) + " levels, nothing is wrong.\n" : mistakes);
     return mistakes.empty() ? 0 : 1;
 }
