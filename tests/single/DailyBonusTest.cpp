@@ -7,8 +7,12 @@
 #include "managers/PopUpManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/HelpersModel.h"
+#include "service/ServiceCaller.h"
 #include "single/GameTest.h"
 #include "view/panels/bonus/DailyBonusPanel.h"
+
+#include <atomic>
+#include <httplib.h>
 
 namespace {
 
@@ -26,6 +30,44 @@ Value row(int id, const char* award)
 const char* DAYS = R"({"daysRewards": [10, 20, "box", 40, 50, 60, 70],
                        "box": {"packages": [{"coins": 30, "helpers": [{"name": "bomb", "amount": 2}]}]}})";
 constexpr int REWARDS[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
+
+/// Hands everything on to the server, and what that says of a turn back only when it may.
+struct LateAnswers {
+    std::atomic<bool> mayAnswer = false;
+
+    explicit LateAnswers(const GameServer& server)
+    {
+        _http.Post(".*", [this, port = server.port()](const httplib::Request& request, httplib::Response& response) {
+            httplib::Headers headers;
+            for (const char* name : {"USERID", "SIGNATURE", "MESSAGEID", "SECRET"})
+                if (request.has_header(name))
+                    headers.emplace(name, request.get_header_value(name));
+            std::string body;
+            for (const auto& [name, value] : request.params)
+                body += name + "=" + httplib::detail::encode_query_param(value);
+            const auto answer = httplib::Client("127.0.0.1", port)
+                                    .Post(request.path, headers, body, "application/x-www-form-urlencoded");
+            while (request.path.ends_with("sequentialDailyBonus") && !mayAnswer)
+                std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            response.status = answer ? answer->status : 500;
+            response.set_content(answer ? answer->body : "", "application/json");
+        });
+        _port = _http.bind_to_any_port("127.0.0.1");
+        _thread = std::thread([this] { _http.listen_after_bind(); });
+    }
+    ~LateAnswers()
+    {
+        mayAnswer = true;
+        _http.stop();
+        _thread.join();
+    }
+    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port) + "/api"; }
+
+private:
+    httplib::Server _http;
+    int _port = 0;
+    std::thread _thread;
+};
 
 struct DailyBonusTest : testing::Test {
     TestFolder folder;
@@ -255,6 +297,42 @@ TEST_F(DailyBonusTest, a_turn_without_an_answer_costs_nothing)
     EXPECT_EQ(panel(), nullptr);
     EXPECT_EQ(coins(), before);
     EXPECT_TRUE(DailyBonusModel::current().freeSpin());
+}
+
+/// The record that a login brings may hold the prize before the game has heard of it.
+TEST_F(DailyBonusTest, a_late_answer_gives_nothing_twice)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    LateAnswers late(*server);
+    ServiceCaller::API_PATH = late.address();
+    const int before = coins();
+    open();
+    ASSERT_TRUE(run->tap("Free spin"));
+    LoadController::current().loadInitEndpoint();
+    play(3);
+    EXPECT_EQ(coinsAtServer(), before + 25 + REWARDS[0]);
+    late.mayAnswer = true;
+    for (int moment = 0; moment < 500 && DailyBonusModel::current().spinAwardId() == 0;
+         ++moment) { // nothing waits for so late an answer
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        play(0.02);
+    }
+    play(3);
+    EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
+    run.reset();
+}
+
+TEST_F(DailyBonusTest, a_machine_that_is_opened_anew_shows_the_turn_that_is_under_way)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    const Owner closed, opened;
+    std::string shown;
+    for (const auto& [machine, name] : {std::pair(&closed, "closed"), std::pair(&opened, "opened")})
+        DailyBonusModel::current().spinSlots(
+            *machine, [&shown, name](const DailyBonusVO::Row&) { shown += name; }, [&shown] { shown += "error"; });
+    play(1);
+    EXPECT_EQ(shown, "opened");
+    EXPECT_EQ(coins(), coinsAtServer());
 }
 
 } // namespace

@@ -68,12 +68,21 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
                         std::function<void(const Answer&)> onEnd)
 {
     ++_requests;
+    std::erase_if(_asking, [](const Lifetime& each) { return each.isOver(); });
+    _asking.push_back(owner.lifetime());
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
-         [this, userId, onEnd = std::move(onEnd)](const Answer& answer) {
+         [this, userId, life = owner.lifetime(), onEnd = std::move(onEnd)](const Answer& answer) {
              ++_requests; // what it was asked may have changed the player's record
+             _asking.erase(std::ranges::find(_asking, life));
              keepSecret(userId, answer.value);
              onEnd(answer);
          });
+}
+
+bool ServiceCaller::isAskedBesides(const Owner& owner) const
+{
+    return std::ranges::any_of(
+        _asking, [&owner](const Lifetime& each) { return !each.isOver() && !(each == owner.lifetime()); });
 }
 
 std::string ServiceCaller::secretOf(const std::string& userId) const

@@ -88,6 +88,8 @@ public:
     /// How much the server was told and asked so far, and has answered. What it said of the player before is out of
     /// date.
     int requests() const { return _requests; }
+    /// Somebody else waits for an answer. The server may have counted already what the game takes from it.
+    bool isAskedBesides(const Owner& owner) const;
 
     /// While somebody's account changes, calls only wait.
     void hold(bool isHeld);
@@ -129,6 +131,7 @@ private:
     size_t _longestBatch = LONGEST_BATCH;
     int _failures = 0; // since the last success
     int _requests = 0;
+    std::vector<Lifetime> _asking; // whoever waits for an answer, once for each
     Timer _retry;
     std::vector<Waiting> _waiting;
 

@@ -132,6 +132,10 @@ void LoadController::requestInit(int pass)
     if (pass != _pass)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
+    if (calls.isAskedBesides(*this)) { // or else the record and that answer could both bring the same
+        timer(100ms, &LoadController::requestInit, pass);
+        return;
+    }
     const bool isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
     const std::string user = _askedFor = UserModel::current().userId();
     CallsMap::current().initGame(

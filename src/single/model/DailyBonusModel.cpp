@@ -146,23 +146,26 @@ int DailyBonusModel::gatFlyCoinsCount() const
 /// that it arrives.
 void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError)
 {
+    if (std::exchange(_turn, Turn{owner.lifetime(), std::move(onAnswer), std::move(onError)}))
+        return;
     const int lastDay = std::max(0, static_cast<int>(_consecutiveSpinRewards.size()) - 1);
     const Value reward = _isDayDue ? rewardOf(std::min(_sequentialDay + 1, lastDay)) : getSequentialReward();
-    const Lifetime life = owner.lifetime();
     CallsMap::current().spinSlots(
         *this, !_freeSpin, reward,
         [=, this](const Value& answer) {
+            const Turn turn = *std::exchange(_turn, {});
             const bool isKnown = onSpun(answer, reward);
-            if (life.isOver())
+            if (turn.owner.isOver())
                 settle();
             else if (isKnown)
-                onAnswer(*_award);
+                turn.onAnswer(*_award);
             else
-                onError();
+                turn.onError();
         },
-        [=] {
-            if (!life.isOver())
-                onError();
+        [this] {
+            const Turn turn = *std::exchange(_turn, {});
+            if (!turn.owner.isOver())
+                turn.onError();
         });
 }
 

@@ -58,7 +58,8 @@ public:
     // A turn.
 
     using OnAnswer = std::function<void(const DailyBonusVO::Row& row)>;
-    /// The answer is the row that was won. All that it brings is the player's by then.
+    /// The answer is the row that was won. All that it brings is the player's by then. Whoever asks while a turn is
+    /// under way gets the answer to that one.
     void spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError);
     int spinAwardId() const { return _award ? _award->id : 0; }
     DailyBonusVO::Award award() const { return _award ? _award->award : DailyBonusVO::Award(); }
@@ -71,7 +72,14 @@ public:
     static int resultSymbol(int symbol);
 
 private:
+    struct Turn {
+        Lifetime owner;
+        OnAnswer onAnswer;
+        CallsMap::OnError onError;
+    };
+
     EventSender& _dispatcher;
+    std::optional<Turn> _turn; // that the server has not answered yet
     bool _freeSpin = false;
     bool _loaded = false;
     double _timeOut = 0;
