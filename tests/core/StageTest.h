@@ -7,13 +7,14 @@
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
+#include "time/Random.h"
 #include "touch/Touches.h"
 #include "utils/AlignUtil.h"
 
 #include <gtest/gtest.h>
 
-/// One run of a program with a stage of 400 × 300, layers, pop-ups and a finger, on a held clock. What it leaves in the
-/// folder, the next run finds.
+/// One run of a program with a stage of 400 × 300, layers, pop-ups and a finger, on a held clock and with the same
+/// chance each time. What it leaves in the folder, the next run finds.
 struct StageRun : Owner {
     Application application;
     Ref<Container> root = make<Container>();
@@ -32,6 +33,7 @@ struct StageRun : Owner {
                        .packagedFolder = folder.path(),
                        .privateFolder = folder.path()})
     {
+        Random::current().seed(1);
         AssetsManager::BASE_PATH = "";
         AlignUtil::STAGE_WIDTH = 400;
         AlignUtil::STAGE_HEIGHT = 300;
