@@ -27,10 +27,8 @@ struct Watch : testing::EmptyTestEventListener {
         std::snprintf(running.data(), running.size(), "%s.%s", test.test_suite_name(), test.name());
         ::alarm(LONGEST_SILENCE);
     }
-    void OnTestProgramEnd(const testing::UnitTest&) override
-    {
-        ::alarm(LONGEST_SILENCE);
-    } // it may also hang at the end
+    /// It may also hang at its end.
+    void OnTestProgramEnd(const testing::UnitTest&) override { ::alarm(LONGEST_SILENCE); }
 };
 
 } // namespace
@@ -39,6 +37,7 @@ int main(int count, char** arguments)
 {
     testing::InitGoogleMock(&count, arguments);
     std::signal(SIGALRM, giveUp);
+    ::setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // or whoever ends the program is not heard
     testing::UnitTest::GetInstance()->listeners().Append(new Watch);
     return RUN_ALL_TESTS();
 }
