@@ -169,7 +169,7 @@ TEST_F(EndGameLoopTest, a_victory_is_there_however_the_game_ends)
     int expected = coins();
     for (const int gift : {10, 20, 30}) {
         SCOPED_TRACE(gift);
-        Random::current().seed(static_cast<uint64_t>(gift)); // each its own: reports are told apart by chance, too
+        Random::current().seed(static_cast<uint64_t>(gift));
         ASSERT_GT(beginLevel(), 0);
         const int lives = LivesModel::current().fullLives();
         LevelPlayer player([this](double seconds) { run->play(seconds); });

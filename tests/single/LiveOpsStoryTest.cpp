@@ -243,7 +243,7 @@ TEST_F(LiveOpsStoryTest, a_victory_is_there_however_the_game_ends)
     int won = 0;
     for (int level = 1; level <= 4; ++level) {
         SCOPED_TRACE(level);
-        Random::current().seed(static_cast<uint64_t>(level)); // each its own: reports are told apart by chance, too
+        Random::current().seed(static_cast<uint64_t>(level));
         openMap();
         beginLevel(level);
         if (HasFatalFailure())

@@ -8,6 +8,7 @@
 #include <clocale>
 #include <cmath>
 #include <cwctype>
+#include <random>
 
 namespace {
 
@@ -102,11 +103,14 @@ std::string StringUtil::addLeadingZero(int n)
     return (n >= 0 && n < 10 ? "0" : "") + std::to_string(n);
 }
 
+/// The server knows calls by such names. So they never repeat, also when the game's chance does.
 std::string StringUtil::getRandomString(size_t length)
 {
+    std::random_device chance;
+    std::uniform_int_distribution<size_t> place(0, ALPHABET.size() - 1);
     std::string text;
     while (text.size() < length)
-        text += ALPHABET[static_cast<size_t>(MathUtil::randomInt(0, static_cast<int>(ALPHABET.size()) - 1))];
+        text += ALPHABET[place(chance)];
     return text;
 }
 

@@ -71,7 +71,10 @@ struct AttemptTest : GameTest, Owner {
         ending.clear();
         isOver = false;
     }
-    bool leaves() { return player.playUntil([this] { return isOver; }); }
+    bool leaves()
+    {
+        return player.playUntil([this] { return isOver; });
+    }
     static bool isOffered() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
     static int lives() { return LivesModel::current().fullLives(); }
     static int coins() { return UserModel::current().coins(); }
@@ -340,7 +343,8 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
     run->play(1); // the clock's button has come
     player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
     run->play(0.7);
-    ASSERT_TRUE(player.followWay());
+    ASSERT_TRUE(player.playUntil( // no tile is taken while the booster begins
+        [this] { return GameModel::current().tilesLeft() == 0 || !player.followWay(); }, 2));
     EXPECT_GT(GameModel::current().timeLeft(), 130);
     ASSERT_TRUE(leaves());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
