@@ -253,6 +253,7 @@ struct FirstMinutes : GameTest, testing::WithParamInterface<Led> {
         case Whim::STARTS_ANEW:
             kill();
             begin();
+            LivesModel::current().refillLives(); // each level that was left has cost one
             break;
         case Whim::TURNS_DEVICE:
             Window::current().resize(Window::current().height(), Window::current().width());
