@@ -9,6 +9,7 @@
 #include "model/HelpersModel.h"
 #include "service/ServiceCaller.h"
 #include "single/GameTest.h"
+#include "single/OwnServer.h"
 #include "view/panels/bonus/DailyBonusPanel.h"
 
 #include <atomic>
@@ -32,12 +33,12 @@ const char* DAYS = R"({"daysRewards": [10, 20, "box", 40, 50, 60, 70],
 constexpr int REWARDS[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
 
 /// Hands everything on to the server, and what that says of a turn back only when it may.
-struct LateAnswers {
+struct LateAnswers : OwnServer {
     std::atomic<bool> mayAnswer = false;
 
     explicit LateAnswers(const GameServer& server)
     {
-        _http.Post(".*", [this, port = server.port()](const httplib::Request& request, httplib::Response& response) {
+        http.Post(".*", [this, port = server.port()](const httplib::Request& request, httplib::Response& response) {
             httplib::Headers headers;
             for (const char* name : {"USERID", "SIGNATURE", "MESSAGEID", "SECRET"})
                 if (request.has_header(name))
@@ -52,21 +53,13 @@ struct LateAnswers {
             response.status = answer ? answer->status : 500;
             response.set_content(answer ? answer->body : "", "application/json");
         });
-        _port = _http.bind_to_any_port("127.0.0.1");
-        _thread = std::thread([this] { _http.listen_after_bind(); });
+        open();
     }
     ~LateAnswers()
     {
         mayAnswer = true;
-        _http.stop();
-        _thread.join();
+        close();
     }
-    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port) + "/api"; }
-
-private:
-    httplib::Server _http;
-    int _port = 0;
-    std::thread _thread;
 };
 
 struct DailyBonusTest : testing::Test {
@@ -304,7 +297,7 @@ TEST_F(DailyBonusTest, a_late_answer_gives_nothing_twice)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     LateAnswers late(*server);
-    ServiceCaller::API_PATH = late.address();
+    ServiceCaller::API_PATH = late.address() + "/api";
     const int before = coins();
     open();
     ASSERT_TRUE(run->tap("Free spin"));

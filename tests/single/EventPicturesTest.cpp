@@ -3,6 +3,7 @@
 #include "controller/CallsMap.h"
 #include "model/LiveOpsModel.h"
 #include "single/GameTest.h"
+#include "single/OwnServer.h"
 #include "view/alerts/ServerErrorAlert.h"
 
 #include <fstream>
@@ -13,30 +14,23 @@ namespace {
 enum class Network { GOOD, ONE_IS_MISSING, WANTS_A_LOGIN, SILENT };
 
 /// Where the game's files lie, behind a network that may have its moods.
-struct Files {
+struct Files : OwnServer {
     std::atomic<Network> network = Network::GOOD;
 
     Files()
     {
-        _http.new_task_queue = [] { return new httplib::ThreadPool(32); }; // those that say nothing keep theirs
-        _http.Get(".*",
-                  [this](const httplib::Request& request, httplib::Response& response) { answer(request, response); });
-        _port = _http.bind_to_any_port("127.0.0.1");
-        _thread = std::thread([this] { _http.listen_after_bind(); });
+        http.new_task_queue = [] { return new httplib::ThreadPool(32); }; // those that say nothing keep theirs
+        http.Get(".*",
+                 [this](const httplib::Request& request, httplib::Response& response) { answer(request, response); });
+        open();
     }
     ~Files()
     {
         network = Network::GOOD;
-        _http.stop();
-        _thread.join();
+        close();
     }
-    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port) + "/"; }
 
 private:
-    httplib::Server _http;
-    int _port = 0;
-    std::thread _thread;
-
     void answer(const httplib::Request& request, httplib::Response& response) const
     {
         while (network == Network::SILENT)
@@ -72,7 +66,7 @@ struct EventPicturesTest : GameTest {
     void announce(int revision)
     {
         server.announce(Value::record(
-            {{"assetsPath", files.address()}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
+            {{"assetsPath", files.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
     }
     void goToMap(const char* network = "network on")
     {

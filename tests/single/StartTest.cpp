@@ -7,6 +7,7 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
+#include "single/OwnServer.h"
 #include "single/PlayerSum.h"
 #include "view/alerts/OfflineAlert.h"
 #include "view/alerts/ServerErrorAlert.h"
@@ -220,13 +221,13 @@ TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
 }
 
 /// A place for game data that takes its time, and has none but of one revision.
-struct SlowFiles {
+struct SlowFiles : OwnServer {
     static constexpr int REVISION = 2'000'000'000;
     std::atomic<bool> isSlow = true, isServed = false;
 
     SlowFiles()
     {
-        _http.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
+        http.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
             if (request.get_param_value("rev") != std::to_string(REVISION)) {
                 response.status = 404;
                 return;
@@ -237,19 +238,16 @@ struct SlowFiles {
             response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
             isServed = true;
         });
-        _port = _http.bind_to_any_port("127.0.0.1");
-        _thread = std::thread([this] { _http.listen_after_bind(); });
+        open();
     }
     ~SlowFiles()
     {
         isSlow = false;
-        _http.stop();
-        _thread.join();
+        close();
     }
     Value announcement(int revision) const
     {
-        return Value::record({{"assetsPath", "http://127.0.0.1:" + std::to_string(_port) + "/"},
-                              {"revisions", Value::record({{"dataRev", revision}})}});
+        return Value::record({{"assetsPath", address() + "/"}, {"revisions", Value::record({{"dataRev", revision}})}});
     }
     /// A held clock no longer waits for who was silent so long.
     void waitFor(GameRun& run, const std::function<bool()>& isThere) const
@@ -260,11 +258,6 @@ struct SlowFiles {
             run.play(0.01);
         EXPECT_TRUE(isThere());
     }
-
-private:
-    httplib::Server _http;
-    int _port = 0;
-    std::thread _thread;
 };
 
 /// The first data is still on its way when the server tells of newer data, which then never comes.

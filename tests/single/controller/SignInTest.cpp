@@ -5,6 +5,7 @@
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
 #include "single/GameTest.h"
+#include "single/OwnServer.h"
 
 #include <httplib.h>
 
@@ -24,29 +25,23 @@ struct SignInTest : GameTest, Owner {
 };
 
 /// Takes calls and says nothing.
-struct SilentServer {
+struct SilentServer : OwnServer {
     SilentServer()
     {
-        _http.Post(".*", [this](const httplib::Request&, httplib::Response&) {
+        http.Post(".*", [this](const httplib::Request&, httplib::Response&) {
             while (!_isOver)
                 std::this_thread::yield();
         });
-        _port = _http.bind_to_any_port("127.0.0.1");
-        _thread = std::thread([this] { _http.listen_after_bind(); });
+        open();
     }
     ~SilentServer()
     {
         _isOver = true;
-        _http.stop();
-        _thread.join();
+        close();
     }
-    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port) + "/api"; }
 
 private:
-    httplib::Server _http;
     std::atomic<bool> _isOver = false;
-    int _port = 0;
-    std::thread _thread;
 };
 
 TEST_F(SignInTest, a_guest_takes_the_progress_along)
@@ -109,7 +104,7 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     heard.clear();
     {
         const SilentServer silent;
-        const std::string address = std::exchange(ServiceCaller::API_PATH.change(), silent.address());
+        const std::string address = std::exchange(ServiceCaller::API_PATH.change(), silent.address() + "/api");
         CallsMap::current().loginUser();
         run->play(7);
         EXPECT_EQ(heard, "");

@@ -5,6 +5,7 @@
 #include "controller/FunnelController.h"
 #include "managers/StorageManager.h"
 #include "single/GameTest.h"
+#include "single/OwnServer.h"
 
 #include <httplib.h>
 #include <mutex>
@@ -13,27 +14,19 @@
 namespace {
 
 /// The statistics service: keeps what is posted to it.
-class Relay {
+class Relay : public OwnServer {
 public:
     Relay()
     {
-        _http.Post("/postStat", [this](const httplib::Request& request, httplib::Response& answer) {
+        http.Post("/postStat", [this](const httplib::Request& request, httplib::Response& answer) {
             const std::lock_guard lock(_mutex);
             _posts.push_back(request.params);
             answer.status = status;
         });
-        _http.set_keep_alive_max_count(1); // or it would wait for more requests before it stops
-        _port = _http.bind_to_any_port("127.0.0.1");
-        _thread = std::thread([this] { _http.listen_after_bind(); });
-        while (!_http.is_running())
-            std::this_thread::yield();
+        http.set_keep_alive_max_count(1); // or it would wait for more requests before it stops
+        open();
     }
-    ~Relay()
-    {
-        _http.stop();
-        _thread.join();
-    }
-    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port); }
+    ~Relay() { close(); }
     std::vector<httplib::Params> takePosts()
     {
         const std::lock_guard lock(_mutex);
@@ -43,9 +36,6 @@ public:
     std::atomic<int> status = 200;
 
 private:
-    httplib::Server _http;
-    int _port = 0;
-    std::thread _thread;
     std::mutex _mutex;
     std::vector<httplib::Params> _posts;
 };

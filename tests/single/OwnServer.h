@@ -1,0 +1,37 @@
+#pragma once
+
+#include <httplib.h>
+#include <string>
+#include <thread>
+
+/// A server on this machine whose answers a test decides. Whoever derives from it says what it answers and opens it,
+/// and in the end lets go of what still waits and closes it, while all that its answers use is there.
+class OwnServer {
+public:
+    OwnServer(const OwnServer&) = delete;
+    OwnServer& operator=(const OwnServer&) = delete;
+
+    std::string address() const { return "http://127.0.0.1:" + std::to_string(_port); }
+
+protected:
+    httplib::Server http;
+
+    OwnServer() = default;
+    ~OwnServer() = default;
+    void open()
+    {
+        _port = http.bind_to_any_port("127.0.0.1");
+        _thread = std::thread([this] { http.listen_after_bind(); });
+        while (!http.is_running())
+            std::this_thread::yield();
+    }
+    void close()
+    {
+        http.stop();
+        _thread.join();
+    }
+
+private:
+    int _port = 0;
+    std::thread _thread;
+};
