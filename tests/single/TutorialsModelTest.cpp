@@ -203,6 +203,39 @@ TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
     }
 }
 
+/// Neither the game nor twice the darkness flashes up between them.
+TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
+{
+    const auto seenPanels = [] {
+        return std::ranges::count_if(PopUpManager::current().displayRoot().children(), [](const auto& child) {
+            return dynamic_cast<const TutorialPanel*>(child.get()) && child->isVisible() && child->alpha() > 0;
+        });
+    };
+    const struct {
+        const char *first, *second;
+        bool isCalled; // the second is triggered by whoever waits for the end of the first
+    } cases[] = {{"finish_map_11", "finish_map_12", true}, {"level1_1_match", "level1_2_match", false}};
+    for (const auto& [first, second, isCalled] : cases) {
+        if (!isCalled)
+            ASSERT_TRUE(player.openLevel(1));
+        const Value next = isCalled ? Value::list({"b"}) : Value::list({"tutorialClosed", first});
+        teach(Value::list({Value::record({{"id", first}, {"trigger", Value::list({"a"})}}),
+                           Value::record({{"id", second}, {"trigger", next}})}));
+        tell("a", {},
+             isCalled ? [this] { Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "b"}); }
+                      : std::function<void()>());
+        ASSERT_EQ(shown(), first);
+        read();
+        for (int frame = 0; frame < 30; ++frame) {
+            EXPECT_EQ(seenPanels(), 1) << second << ", frame " << frame;
+            run->play(1 / 60.);
+        }
+        EXPECT_EQ(shown(), second);
+        read();
+        run->play(1);
+    }
+}
+
 /// Golden is the first free pair of all, so that the level could end with it.
 TEST_F(TutorialsModelTest, the_first_match_is_an_ordinary_one_and_nothing_is_taught_behind_the_last)
 {

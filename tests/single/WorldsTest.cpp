@@ -1,15 +1,19 @@
 // The whole road: what must hold on a map holds on all fifteen, for one player who comes from world to world.
+#include "model/Worlds.h"
+
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "model/LevelsModel.h"
+#include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
+#include "view/panels/story/StoryMobilePanel.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -119,6 +123,56 @@ TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_miss
             EXPECT_TRUE(UserModel::current().isLevelFinished(level)) << level;
             run->play(5); // what comes on the map
         }
+    }
+}
+
+/// It shows the page's own picture, and the map behind it.
+TEST_F(WorldsTest, each_new_world_begins_with_its_first_page_once)
+{
+    for (int world = 2; world <= Worlds::COUNT; ++world) {
+        SCOPED_TRACE("world " + std::to_string(world));
+        Progress::reach(Worlds::levelsBefore(world) + 1);
+        ASSERT_NO_FATAL_FAILURE(openMap(world - 1));
+        Map::openWorld(world);
+        run->play(4);
+        const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
+        ASSERT_TRUE(story);
+        EXPECT_EQ(story->currentStory(), LevelsModel::current().getStoryNo(world, 1));
+        EXPECT_TRUE(AssetsManager::current().hasTexture("story" + std::to_string(story->currentStory())));
+        ASSERT_TRUE(run->tap("closeButton"));
+        ASSERT_TRUE(
+            player.playUntil([world] { return MapScreen::shownMap() && MapScreen::shownMap()->mapNo() == world; }));
+
+        ASSERT_NO_FATAL_FAILURE(openMap(world - 1));
+        Map::openWorld(world);
+        run->play(4);
+        EXPECT_FALSE(PopUpManager::current().getPanel<StoryMobilePanel>()) << "the player knows it";
+        EXPECT_EQ(MapScreen::shownMap()->mapNo(), world);
+    }
+}
+
+/// A world's last gate is followed by its postcard, without a touch.
+TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
+{
+    for (int world = 1; world <= Worlds::COUNT; ++world) {
+        SCOPED_TRACE("world " + std::to_string(world));
+        const int postcard = Worlds::of(world).lastPage;
+        LevelsModel::SELECTED_MAP = world;
+        ASSERT_TRUE(ProfileModel::current().setStory(postcard - 1));
+        bool isRead = false;
+        Context::dispatcher().send(OpenPanelEvent::STORY_PANEL,
+                                   {.initObj = {.callBack = [&isRead] { isRead = true; }}});
+        run->play(2);
+        const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
+        ASSERT_TRUE(story);
+        EXPECT_EQ(story->currentStory(), postcard - 1);
+        run->play(15);
+        ASSERT_EQ(PopUpManager::current().getPanel<StoryMobilePanel>(), story);
+        EXPECT_EQ(story->currentStory(), postcard);
+        EXPECT_EQ(ProfileModel::current().storyNo(), postcard) << "what comes next was not seen yet";
+        ASSERT_TRUE(run->tap("closeButton"));
+        run->play(2);
+        EXPECT_TRUE(isRead);
     }
 }
 

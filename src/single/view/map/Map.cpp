@@ -4,6 +4,7 @@
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
+#include "controller/SoundsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
@@ -17,6 +18,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "model/ProfileModel.h"
 #include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
@@ -61,6 +63,22 @@ void Map::forgetPlace()
 {
     MapMemory& place = memory.change();
     place = {.isFirstTimeStart = place.isFirstTimeStart, .cameras = std::move(place.cameras)};
+}
+
+void Map::openWorld(int mapNo)
+{
+    EventSender& dispatcher = Context::dispatcher();
+    const auto open = [&dispatcher, mapNo] {
+        dispatcher.send(ScreenEvent::CHANGE_SCREEN,
+                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = mapNo, .isChanged = true}});
+    };
+    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
+    if (!ProfileModel::current().setStory(LevelsModel::current().getStoryNo(mapNo, 1)))
+        return open();
+    LevelsModel::SELECTED_MAP = mapNo; // whose pages the story shows
+    SoundsMap::current().loadStoryMusic(mapNo);
+    memory.change().isFirstTimeStart = true;
+    dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = open}});
 }
 
 Map::Map(int mapNo)
@@ -129,9 +147,7 @@ void Map::addWorldButton(const std::string& name, const std::string& texture, in
     const Ref<Button> button =
         _container->addChild(Button::createButton(AssetsManager::current().getTexture(texture), [mapNo] {
             forgetPlace();
-            Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
-            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
-                                       {ScreensMap::MAP_SCREEN, MapInit{.mapNo = mapNo, .isChanged = true}});
+            openWorld(mapNo);
         }));
     LayoutManager::apply(button.get(), "MapScreen." + name + ".map" + std::to_string(_mapNo));
 }

@@ -44,6 +44,8 @@ public:
     inline static Static<MapMemory> memory;
     /// The next map begins where the player's record says.
     static void forgetPlace();
+    /// To the map of another world. Whoever comes there for the first time reads its first page before.
+    static void openWorld(int mapNo);
 
     explicit Map(int mapNo);
     ~Map() override;

@@ -3,15 +3,10 @@
 #include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
-#include "controller/SoundsMap.h"
-#include "events/MapInit.h"
-#include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
-#include "model/LevelsModel.h"
-#include "model/ProfileModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
@@ -47,7 +42,7 @@ void WorldsScreen::layOut()
     AlignUtil::fit(AlignUtil::stageRect(), _background.get(), {.shrinkOnly = false, .invertFit = true});
     if (_worlds)
         _worlds->dispose();
-    _worlds = addChild(make<Worlds>([this](int no) { onSelectWorld(no); }));
+    _worlds = addChild(make<Worlds>(&Map::openWorld));
 }
 
 /// A player who has just finished a world is shown the next one.
@@ -56,26 +51,6 @@ void WorldsScreen::onLoadingHidden()
     const int reached = UserModel::current().maxMap();
     if (TutorialsModel::hasCompletedTutorial("finish_map_" + std::to_string(reached - 1) + "2"))
         Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "selectMap", .triggerValue = reached});
-}
-
-/// During the tutorial the world's first page comes before its map.
-void WorldsScreen::onSelectWorld(int no)
-{
-    EventSender& dispatcher = Context::dispatcher();
-    const int story = TutorialsModel::isTutorialDisplayed() ? LevelsModel::current().getStoryNo(no, 1) : 0;
-    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
-    if (story == 0)
-        return toMap(no);
-    SoundsMap::current().loadStoryMusic(no);
-    Map::memory.change().isFirstTimeStart = true;
-    ProfileModel::current().setStory(story);
-    dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [no] { toMap(no); }}});
-}
-
-void WorldsScreen::toMap(int no)
-{
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
-                               {ScreensMap::MAP_SCREEN, MapInit{.mapNo = no, .isChanged = true}});
 }
 
 std::vector<BubbleVO> WorldsScreen::getCurrentMapAsTutorialBubble()

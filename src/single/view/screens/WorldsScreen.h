@@ -22,6 +22,4 @@ private:
 
     void layOut();
     void onLoadingHidden();
-    void onSelectWorld(int no);
-    static void toMap(int no);
 };

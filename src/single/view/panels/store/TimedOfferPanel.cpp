@@ -7,7 +7,6 @@
 #include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
-#include "utils/StringUtil.h"
 
 void TimedOfferPanel::createChildren()
 {
@@ -48,9 +47,10 @@ void TimedOfferPanel::createGoods(const Parts& parts)
 
 void TimedOfferPanel::createPriceCut(const Parts& parts) const
 {
+    const LangManager& texts = LangManager::current();
     parts.image("arrow", "panels/dealArrowSupport");
-    parts.text("txtPercent", StringUtil::addDigitSeparators(int64_t{product()->priceCut}));
-    parts.text("txtLabel", LangManager::current().getLang("panel_deals_arrow_label"));
+    parts.text("txtPercent", texts.getLang("panel_deals_percent", {std::to_string(product()->priceCut)}));
+    parts.text("txtLabel", texts.getLang("panel_deals_arrow_label"));
 }
 
 void TimedOfferPanel::showTime()

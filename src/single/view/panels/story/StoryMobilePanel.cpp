@@ -234,7 +234,7 @@ void StoryMobilePanel::completePage()
     _writing.stop();
     _clickCount = 0;
     _text->setMask(nullptr);
-    if (_playAnimation && _currentStory <= ALSO_LAST_BUT_ONE && isLastButOne(_currentStory)) {
+    if (_playAnimation && _currentStory < _lastPage && isLastButOne(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
         _handOver = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
         return;

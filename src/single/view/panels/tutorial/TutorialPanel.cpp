@@ -83,10 +83,11 @@ void TutorialPanel::createChildren()
     announceContentReady();
 }
 
-/// It lies over the whole stage. Two steps that follow each other at once read as one panel whose content changes.
+/// It lies over the whole stage. Two steps that follow each other at once read as one panel whose content changes: it
+/// takes no time, so that no frame shows none or both.
 void TutorialPanel::chooseWay(bool isSilent)
 {
-    constexpr double AT_ONCE = 0.001;
+    constexpr double AT_ONCE = 0;
     const TutorialStep& own = TutorialStep::find(_step.id);
     const double usual = PopUpManager::TRANSITION_DURATION;
     offsets = Point();
