@@ -54,6 +54,19 @@ std::string name(const TextField& field)
     return path + " \"" + field.text() + '"';
 }
 
+void findAtCross(const Container& panel, const std::vector<Shown>& texts, std::vector<std::string>& faults)
+{
+    constexpr double EDGE = 6; // of its picture: a shadow
+    const DisplayObject* cross = panel.childByName("closeButton");
+    if (!cross || !cross->isVisible())
+        return;
+    Rect place = cross->bounds(Stage::current());
+    place = {place.x + EDGE, place.y + EDGE, place.width - 2 * EDGE, place.height - 2 * EDGE};
+    for (const Shown& text : texts)
+        if (const Rect both = intersect(text.letters, place); both.width > 0 && both.height > 0)
+            faults.push_back("at the cross: " + name(*text.field));
+}
+
 /// A button that hangs below the panel does so on purpose.
 void findOnFrame(const Container& panel, std::vector<std::string>& faults)
 {
@@ -93,6 +106,7 @@ std::vector<std::string> PanelFaults::find(const Container& view)
                 faults.push_back("over each other: " + name(*field) + " and " + name(*texts[other].field));
         }
     }
+    findAtCross(view, texts, faults);
     findOnFrame(view, faults);
     return faults;
 }

@@ -5,12 +5,12 @@
 
 class Container;
 
-/// What a picky player sees in a panel: a text that is too small, lies over another or goes beyond the screen's edge; a
-/// button that lies on the frame, or nearly so.
+/// What a picky player sees in a panel: a text that is too small, lies over another, touches the cross or goes beyond
+/// the screen's edge; a button that lies on the frame, or nearly so.
 struct PanelFaults {
     static constexpr double SMALLEST = 18; // letters' size in stage units, 1.7 mm on a phone
 
-    static constexpr double PAPER = 20;    // below the lowest button
+    static constexpr double PAPER = 20; // below the lowest button
 
     /// A line for each of them.
     static std::vector<std::string> find(const Container& panel);
