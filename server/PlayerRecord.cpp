@@ -17,7 +17,7 @@ Value PlayerRecord::make(const std::string& user, const World& world)
     return record;
 }
 
-Value PlayerRecord::tell(const Call& call)
+Value PlayerRecord::tell(const PlayerCall& call)
 {
     const Value told = call.record.copy();
     for (const Theme* theme : Theme::all())
@@ -36,7 +36,7 @@ void PlayerRecord::merge(const Value& record, const Value& guest, const Value& s
             theme->merge(record, guest, shared);
 }
 
-Value PlayerRecord::report(const Call& call, std::string_view endpoint)
+Value PlayerRecord::report(const PlayerCall& call, std::string_view endpoint)
 {
     Value answer;
     for (const Theme* theme : Theme::all())
@@ -74,7 +74,7 @@ Value entryOf(const Value& list, const Value& name)
     return entry;
 }
 
-void credit(const Call& call, const Value& award)
+void credit(const PlayerCall& call, const Value& award)
 {
     const Value user = call.record["userData"], lives = award["lives"];
     change(user, "coins", amountOf(award["coins"]));
@@ -88,7 +88,7 @@ void credit(const Call& call, const Value& award)
                                                     {"amount", helper["amount"]}})}));
 }
 
-void creditAll(const Call& call, const Value& rewards)
+void creditAll(const PlayerCall& call, const Value& rewards)
 {
     for (const Value& reward : rewards.items()) {
         const Value name = reward["name"].text();

@@ -6,10 +6,10 @@
 struct PlayerRecord {
     static Value make(const std::string& user, const World& world);
     /// What a starting game is told.
-    static Value tell(const Call& call);
+    static Value tell(const PlayerCall& call);
     /// Takes the progress of a guest over into the account of the same person, but for what is `shared`: the record of
     /// an earlier guest, from which this one went on and which the account has taken over.
     static void merge(const Value& record, const Value& guest, const Value& shared, const World& world);
     /// Carries out what the game reports. None when there is nothing to say, or no such call.
-    static Value report(const Call& call, std::string_view endpoint);
+    static Value report(const PlayerCall& call, std::string_view endpoint);
 };

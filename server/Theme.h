@@ -35,7 +35,7 @@ public:
 
 /// A call of the game, on the record of the player who made it. One that makes no sense changes nothing. Several themes
 /// may hear the same.
-struct Call {
+struct PlayerCall {
     const std::string& user;
     const Value& record;
     const Value& params;
@@ -48,13 +48,13 @@ struct Call {
 /// A record has the form in which a starting game reads it. Its member "server" is what only the server knows: when
 /// lives were counted last, which orders were paid.
 struct Theme {
-    using Answer = Value (*)(const Call& call);
+    using Answer = Value (*)(const PlayerCall& call);
     using Calls = std::map<std::string, Answer, std::less<>>;
 
     /// Adds what a new player has of it.
     void (*make)(const Value& record, const World& world) = nullptr;
     /// Changes a copy of the record into what a starting game is told.
-    void (*tell)(const Call& call) = nullptr;
+    void (*tell)(const PlayerCall& call) = nullptr;
     /// Takes a guest's share over into the account of the same person. What is `shared` the account has had already.
     void (*merge)(const Value& record, const Value& guest, const Value& shared) = nullptr;
     /// Changes that the game only reports. What the last one of a batch answers, if anything, is the batch's answer.
@@ -105,12 +105,12 @@ Value entryOf(const Value& list, const Value& name);
 
 /// Gives what a reward holds: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600},
 /// "helpers": [{"helper": "bomb", "amount": 2}]}. Lives that are a plain number are seconds.
-void credit(const Call& call, const Value& award);
+void credit(const PlayerCall& call, const Value& award);
 /// The same for a list of {"name": "bomb", "amount": 2}, as levels and videos give it.
-void creditAll(const Call& call, const Value& rewards);
+void creditAll(const PlayerCall& call, const Value& rewards);
 /// Brings the lives up to the moment.
 void growLives(const Value& record, const World& world);
-void addLives(const Call& call, double lives);
-void addUnlimitedLives(const Call& call, int64_t seconds);
+void addLives(const PlayerCall& call, double lives);
+void addUnlimitedLives(const PlayerCall& call, int64_t seconds);
 /// As packages of the store give them: {"lives": "hour", "interval": 2}.
-void grantLives(const Call& call, const Value& award);
+void grantLives(const PlayerCall& call, const Value& award);

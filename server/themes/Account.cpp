@@ -19,20 +19,20 @@ void make(const Value& record, const World& world)
     record.set("tutorials", Value::record());
 }
 
-Value setLocale(const Call& call)
+Value setLocale(const PlayerCall& call)
 {
     call.record["userData"].set("locale", call.params["locale"].text());
     return {};
 }
 
-Value setTutorialStep(const Call& call)
+Value setTutorialStep(const PlayerCall& call)
 {
     if (const Value id = call.params["tutorialStep"].text())
         call.record["tutorials"].set(id.view(), true);
     return {};
 }
 
-Value setStory(const Call& call)
+Value setStory(const PlayerCall& call)
 {
     raise(call.record["profile"], "storyNo", amountOf(call.params["storyNo"]));
     return {};
@@ -44,13 +44,13 @@ void addTrophy(const Value& profile, const Value& trophy)
         profile["trophies"].add(trophy);
 }
 
-Value awardTrophy(const Call& call)
+Value awardTrophy(const PlayerCall& call)
 {
     addTrophy(call.record["profile"], call.params["trophyId"].whole());
     return {};
 }
 
-Value rate(const Call& call)
+Value rate(const PlayerCall& call)
 {
     const Value user = call.record["userData"], platform = call.params["platform"];
     if ((platform != "iOS" && platform != "Android") || user["ratings"][platform.view()])
@@ -60,7 +60,7 @@ Value rate(const Call& call)
     return {};
 }
 
-Value setTimes(const Call& call)
+Value setTimes(const PlayerCall& call)
 {
     for (const char* name : {"finishedZoneTimestamp", "lastOpenedChestTimestamp"})
         if (call.params["data"].has(name))
@@ -80,7 +80,7 @@ void setPoiTime(const Value& profile, const Value& data)
     times.set(place, time);
 }
 
-Value storePoiTime(const Call& call)
+Value storePoiTime(const PlayerCall& call)
 {
     setPoiTime(call.record["profile"], call.params["data"]);
     return {};

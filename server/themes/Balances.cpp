@@ -3,38 +3,38 @@
 
 namespace {
 
-Value addCoins(const Call& call)
+Value addCoins(const PlayerCall& call)
 {
     change(call.record["userData"], "coins", amountOf(call.params["amount"]));
     return {};
 }
 
-Value removeCoins(const Call& call)
+Value removeCoins(const PlayerCall& call)
 {
     change(call.record["userData"], "coins", -amountOf(call.params["amount"]));
     return {};
 }
 
-Value removeCash(const Call& call)
+Value removeCash(const PlayerCall& call)
 {
     change(call.record["userData"], "cash", -amountOf(call.params["amount"]));
     return {};
 }
 
-Value awardTreasure(const Call& call)
+Value awardTreasure(const PlayerCall& call)
 {
     credit(call, call.params["awards_data"]);
     return {};
 }
 
-Value awardMapPrize(const Call& call)
+Value awardMapPrize(const PlayerCall& call)
 {
     credit(call, call.params);
     return {};
 }
 
 /// So many minutes of play at least lie between two of them.
-Value awardActiveTime(const Call& call)
+Value awardActiveTime(const PlayerCall& call)
 {
     const Value own = call.record["server"], config = call.world.config();
     if (call.world.now < own["activeTimeFrom"].whole())
@@ -52,7 +52,7 @@ Value placementOf(const World& world, const Value& name)
     return {};
 }
 
-Value finishVideo(const Call& call)
+Value finishVideo(const PlayerCall& call)
 {
     const Value placement = placementOf(call.world, call.params["name"]);
     if (!placement)
@@ -67,7 +67,7 @@ void make(const Value& record, const World&)
     record["server"].set("videos", Value::record());
 }
 
-void tell(const Call& call)
+void tell(const PlayerCall& call)
 {
     const Value profile = call.world.data["SERVER_ADS_PROFILE"].copy();
     for (const Value& placement : profile["placements"].items()) {

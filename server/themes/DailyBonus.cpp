@@ -24,7 +24,7 @@ int64_t dayOf(const Value& spins, const World& world)
     return world.now < spins["next"].whole() + cooldownOf(world) ? spins["day"].whole() : 0;
 }
 
-void tell(const Call& call)
+void tell(const PlayerCall& call)
 {
     const Value table = call.world.data["SERVER_DAILY_BONUS"], spins = call.record["server"]["spins"];
     if (!table)
@@ -64,7 +64,7 @@ Value prizeOf(const Value& award)
     return Value::record({{"helpers", Value::list({Value::record({{"helper", helper}, {"amount", 1}})})}});
 }
 
-bool pay(const Call& call)
+bool pay(const PlayerCall& call)
 {
     const Value config = call.world.data["SERVER_DAILY_BONUS"]["config"], user = call.record["userData"];
     const char* currency = config["spinCostCurrency"] == "cash" ? "cash" : "coins";
@@ -76,7 +76,7 @@ bool pay(const Call& call)
 }
 
 /// Whoever asks for a free turn again has not heard of the last one, and is told of it once more.
-Value spin(const Call& call)
+Value spin(const PlayerCall& call)
 {
     const Value spins = call.record["server"]["spins"];
     const bool isDue = call.world.now + CLOCKS_DIFFER >= spins["next"].whole(),

@@ -10,7 +10,7 @@ void make(const Value& record, const World&)
     record.set("endGame", Value::record());
 }
 
-Value start(const Call& call)
+Value start(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
     set.set("seed", call.params["seed"].whole());
@@ -36,7 +36,7 @@ Value attemptsAt(const Value& set, const Value& level)
     return set["history"][place];
 }
 
-Value complete(const Call& call)
+Value complete(const PlayerCall& call)
 {
     const Value set = call.record["endGame"], &params = call.params;
     const Value attempts = attemptsAt(set, params["end_game_level"]);
@@ -56,7 +56,7 @@ Value complete(const Call& call)
     return {};
 }
 
-Value fail(const Call& call)
+Value fail(const PlayerCall& call)
 {
     const Value attempts = attemptsAt(call.record["endGame"], call.params["end_game_level"]);
     if (attempts.isNone())
@@ -67,7 +67,7 @@ Value fail(const Call& call)
 }
 
 /// Answers with the moment, also when it was set before.
-Value setExpire(const Call& call)
+Value setExpire(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
     if (!set["active"])
@@ -78,14 +78,14 @@ Value setExpire(const Call& call)
     return set["expire"];
 }
 
-Value removeExpire(const Call& call)
+Value removeExpire(const PlayerCall& call)
 {
     if (call.record["endGame"]["seed"])
         call.record["endGame"].set("expire", {});
     return {};
 }
 
-Value setActive(const Call& call)
+Value setActive(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
     if (!set["seed"])

@@ -19,7 +19,7 @@ void make(const Value& record, const World&)
 }
 
 /// As the social network knows them.
-Value nameOf(const Call& call, const std::string& id, const Value& record)
+Value nameOf(const PlayerCall& call, const std::string& id, const Value& record)
 {
     const Value person = call.world.people[id];
     return person.has("username") ? person["username"] : record["userData"]["username"];
@@ -33,7 +33,7 @@ bool isGift(const World& world, const Value& name)
 }
 
 /// Puts a request into the friend's inbox, as long as there is room.
-void give(const Call& call, const Value& receiver, const std::string& sender, const Value& gift)
+void give(const PlayerCall& call, const Value& receiver, const std::string& sender, const Value& gift)
 {
     const Value own = receiver["server"], user = receiver["userData"];
     if (own["gifts"].size() >= MOST_GIFTS)
@@ -64,7 +64,7 @@ void addProgress(const Value& seen, const Value& person)
 }
 
 /// What friends see of each other.
-Value friendOf(const Call& call, const std::string& id)
+Value friendOf(const PlayerCall& call, const std::string& id)
 {
     const Value user = call.players.find(id)["userData"], person = call.world.people[id];
     const Value seen = Value::record({{"userId", id}});
@@ -76,7 +76,7 @@ Value friendOf(const Call& call, const std::string& id)
 }
 
 /// What they have sent before the player came.
-void welcome(const Call& call)
+void welcome(const PlayerCall& call)
 {
     const Value record = call.players.find(call.user), own = record["server"];
     if (call.world.people.isNone() || own["isWelcome"])
@@ -93,7 +93,7 @@ void welcome(const Call& call)
 // ---- what a starting game is told
 
 /// No gift of a booster can be accepted for a while after the last one.
-void tellPauses(const Call& call)
+void tellPauses(const PlayerCall& call)
 {
     for (const Value& row : call.world.data["HELPERS"].items()) {
         const int64_t end =
@@ -104,7 +104,7 @@ void tellPauses(const Call& call)
 }
 
 /// Only who is signed in has friends.
-void tell(const Call& call)
+void tell(const PlayerCall& call)
 {
     const Value friends = Value::list(), others = Value::list();
     const bool isMember = !call.params["token"].text().empty();
@@ -135,7 +135,7 @@ void tell(const Call& call)
 // ---- what players do
 
 /// Nobody's inbox or patience is endless.
-bool maySend(const Call& call)
+bool maySend(const PlayerCall& call)
 {
     const Value own = call.record["server"];
     if (const int64_t day = call.world.now / DAY; own["giftDay"].whole() != day) {
@@ -147,7 +147,7 @@ bool maySend(const Call& call)
 }
 
 /// A request in the inbox of each friend. Nobody sends in another's name.
-Value sendGift(const Call& call)
+Value sendGift(const PlayerCall& call)
 {
     const auto friends = Json::read(call.params["dst_users"].view()),
                payload = Json::read(call.params["payload"].view());
@@ -167,7 +167,7 @@ Value sendGift(const Call& call)
 }
 
 /// From now on these friends have to wait for the next life.
-Value noteLives(const Call& call)
+Value noteLives(const PlayerCall& call)
 {
     for (const Value& id : call.params["sendFriends"].items())
         if (call.record["server"]["livesSent"].size() < 1000)
@@ -175,7 +175,7 @@ Value noteLives(const Call& call)
     return {};
 }
 
-Value deleteGifts(const Call& call)
+Value deleteGifts(const PlayerCall& call)
 {
     const Value own = call.record["server"], gifts = own["gifts"], answered = call.params["requests"];
     for (size_t i = gifts.size(); i-- > 0;)

@@ -12,7 +12,7 @@ void make(const Value& record, const World&)
     record.set("items", Value::list());
 }
 
-Value addHelper(const Call& call)
+Value addHelper(const PlayerCall& call)
 {
     if (const Value name = call.params["helper"].text())
         change(entryOf(call.record["helpers"], name), "amount",
@@ -20,7 +20,7 @@ Value addHelper(const Call& call)
     return {};
 }
 
-Value removeHelper(const Call& call)
+Value removeHelper(const PlayerCall& call)
 {
     if (const Value name = call.params["helper"].text())
         change(entryOf(call.record["helpers"], name), "amount", -1);
@@ -60,7 +60,7 @@ Places addPlaces(const Value& item, const Value& others)
 
 /// One item and how many more of it there are, or a list of them with all that there are. The places are all that the
 /// device knows of: another device may have been at others, or at the same, which counts once.
-Value addItem(const Call& call)
+Value addItem(const PlayerCall& call)
 {
     const Value &params = call.params, items = call.record["items"];
     for (const Value& item : params["item_list"].items())
@@ -77,7 +77,7 @@ Value addItem(const Call& call)
     return {};
 }
 
-Value removeItem(const Call& call)
+Value removeItem(const PlayerCall& call)
 {
     for (const Value& name : call.params["item_list"].items())
         for (const Value& item : call.record["items"].items())
@@ -88,7 +88,7 @@ Value removeItem(const Call& call)
     return {};
 }
 
-Value awardKey(const Call& call)
+Value awardKey(const PlayerCall& call)
 {
     change(entryOf(call.record["items"], "key"), "amount", 1);
     return {};

@@ -57,7 +57,7 @@ int64_t highestLevel(const Value& user)
 }
 
 /// Points make experience, and a new level of it pays.
-void addPoints(const Call& call, int64_t score)
+void addPoints(const PlayerCall& call, int64_t score)
 {
     const Value user = call.record["userData"], levels = call.world.data["EXPERIENCE_LEVELS"];
     if (!levels.isList())
@@ -74,7 +74,7 @@ void addPoints(const Call& call, int64_t score)
 }
 
 /// By the times of attempts the game judges who has had a break.
-Value begin(const Call& call)
+Value begin(const PlayerCall& call)
 {
     const Value user = call.record["userData"];
     const int64_t level = call.params["level"].whole(), now = call.world.now;
@@ -93,7 +93,7 @@ Value begin(const Call& call)
     return {};
 }
 
-Value save(const Call& call)
+Value save(const PlayerCall& call)
 {
     const Value &params = call.params, user = call.record["userData"];
     const int64_t level = params["levelNo"].whole(), stars = std::min<int64_t>(3, amountOf(params["stars"]));

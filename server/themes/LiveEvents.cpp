@@ -51,7 +51,7 @@ Value findEvent(const Value& record, const Value& id)
 }
 
 /// All that can be joined today.
-Value offers(const Call& call)
+Value offers(const PlayerCall& call)
 {
     const Value all = Value::list(), events = call.world.data["SERVER_LIVE_OPS"];
     for (size_t i = 0; i < events.size(); ++i) {
@@ -67,7 +67,7 @@ void make(const Value& record, const World&)
     record["userData"].set("liveOps", Value::list());
 }
 
-void tell(const Call& call)
+void tell(const PlayerCall& call)
 {
     const Value events = call.record["userData"]["liveOps"], offered = offers(call);
     for (const Value& event : offered.items())
@@ -112,7 +112,7 @@ void forgetOldEvents(const Value& events, int64_t now)
 }
 
 /// Joining starts the player's own time. The rest of the record is what was offered.
-Value join(const Call& call)
+Value join(const PlayerCall& call)
 {
     const Value id = call.params["eventId"];
     forgetOldEvents(call.record["userData"]["liveOps"], call.world.now);
@@ -155,7 +155,7 @@ void clearStage(const Value& event)
         cellOf(event, step).set(WINS, 0);
 }
 
-Value startLevel(const Call& call)
+Value startLevel(const PlayerCall& call)
 {
     const Value event = findEvent(call.record, call.params["eventId"]), step = call.params["eventStep"];
     if (!levelOf(event, step))
@@ -170,7 +170,7 @@ Value startLevel(const Call& call)
     return {};
 }
 
-void giveRewards(const Call& call, const Value& event, const Value& rewards)
+void giveRewards(const PlayerCall& call, const Value& event, const Value& rewards)
 {
     for (const Value& reward : rewards.items())
         if (reward["name"] != "liveops_life")
@@ -181,7 +181,7 @@ void giveRewards(const Call& call, const Value& event, const Value& rewards)
             changeEnergy(event, call.world, static_cast<int>(std::min<int64_t>(100, amountOf(reward["amount"]))));
 }
 
-Value endLevel(const Call& call)
+Value endLevel(const PlayerCall& call)
 {
     const Value &params = call.params, event = findEvent(call.record, params["eventId"]);
     const Value level = levelOf(event, params["eventStep"]);
@@ -205,14 +205,14 @@ Value endLevel(const Call& call)
     return {};
 }
 
-Value acknowledge(const Call& call)
+Value acknowledge(const PlayerCall& call)
 {
     if (const Value event = findEvent(call.record, call.params["eventId"]); !event.isNone())
         event.set("ack", true);
     return {};
 }
 
-Value refill(const Call& call)
+Value refill(const PlayerCall& call)
 {
     const Value event = findEvent(call.record, call.params["eventId"]), lives = event["lives"];
     if (event.isNone() || !hasEnergy(event))
@@ -228,7 +228,7 @@ Value refill(const Call& call)
     return {};
 }
 
-Value get(const Call& call)
+Value get(const PlayerCall& call)
 {
     return call.record["userData"]["liveOps"];
 }

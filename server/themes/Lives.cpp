@@ -16,20 +16,20 @@ void growLives(const Value& record, const World& world)
     own.set("livesTime", world.now);
 }
 
-void addLives(const Call& call, double count)
+void addLives(const PlayerCall& call, double count)
 {
     growLives(call.record, call.world);
     const Value lives = call.record["lives"];
     lives.set("lives", std::clamp(lives["lives"].number() + count, 0., static_cast<double>(MOST)));
 }
 
-void addUnlimitedLives(const Call& call, int64_t seconds)
+void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
 {
     growLives(call.record, call.world);
     change(call.record["lives"], "freeLives", seconds);
 }
 
-void grantLives(const Call& call, const Value& award)
+void grantLives(const PlayerCall& call, const Value& award)
 {
     constexpr int64_t HOUR = 3600, DAY = 24 * HOUR;
     static const std::map<std::string_view, int64_t> UNITS{
@@ -55,14 +55,14 @@ void make(const Value& record, const World& world)
     record["server"].set("livesTime", world.now);
 }
 
-void tell(const Call& call)
+void tell(const PlayerCall& call)
 {
     growLives(call.record, call.world);
     call.record.set("buyLivesPackages", call.world.data["SERVER_BUY_LIVES_PACKAGES"]);
 }
 
 /// An attempt begins. It costs nothing while lives are unlimited, and no part of a life is spent.
-Value remove(const Call& call)
+Value remove(const PlayerCall& call)
 {
     growLives(call.record, call.world);
     call.record["server"].set("isPlaying", true);
@@ -74,7 +74,7 @@ Value remove(const Call& call)
 
 /// A victory gives a life back, however many there are. Others fill the slots: who buys all lives at once sends one for
 /// each slot.
-Value add(const Call& call)
+Value add(const PlayerCall& call)
 {
     growLives(call.record, call.world);
     const Value lives = call.record["lives"], own = call.record["server"];
@@ -85,7 +85,7 @@ Value add(const Call& call)
 }
 
 /// With the last order of each package that is in there.
-Value get(const Call& call)
+Value get(const PlayerCall& call)
 {
     growLives(call.record, call.world);
     const Value lives = call.record["lives"].copy();
@@ -102,7 +102,7 @@ Value packageOf(const World& world, const Value& id)
 }
 
 /// The game asks again when the answer was lost, perhaps after it has bought another package.
-Value buy(const Call& call)
+Value buy(const PlayerCall& call)
 {
     const Value own = call.record["server"], order = call.params["order"];
     const Value package = packageOf(call.world, call.params["package_id"]), user = call.record["userData"];

@@ -27,7 +27,7 @@ Value saleOf(const Value& sale, const World& world)
     return left > 0 ? Value::record({{"saleId", sale["saleId"]}, {"cooldown", left}}) : Value();
 }
 
-void tell(const Call& call)
+void tell(const PlayerCall& call)
 {
     const Value own = call.record["server"], subscription = own["subscription"];
     const int64_t now = call.world.now;
@@ -57,7 +57,7 @@ Value packageOf(const World& world, const Value& id)
     return {};
 }
 
-void deliver(const Call& call, const Value& package)
+void deliver(const PlayerCall& call, const Value& package)
 {
     const Value own = call.record["server"], award = package["award"];
     const Value goods = award.copy();
@@ -86,7 +86,7 @@ bool isPaid(const Value& params, const Value& package)
 }
 
 /// Each order is delivered once, however often the game asks about it.
-Value verify(const Call& call)
+Value verify(const PlayerCall& call)
 {
     const Value &params = call.params, orders = call.record["server"]["orders"];
     const Value order = params["orderId"].text(), package = packageOf(call.world, params["packageId"]);
@@ -107,7 +107,7 @@ Value verify(const Call& call)
     return answer(VERIFIED);
 }
 
-Value giveDailyGift(const Call& call)
+Value giveDailyGift(const PlayerCall& call)
 {
     const Value subscription = call.record["server"]["subscription"];
     if (subscription["end"].whole() <= call.world.now || subscription["nextGift"].whole() > call.world.now)
@@ -120,7 +120,7 @@ Value giveDailyGift(const Call& call)
 
 // ---- sales
 
-Value startSpecialSale(const Call& call)
+Value startSpecialSale(const PlayerCall& call)
 {
     call.record["server"].set(
         "specialSale",
@@ -129,13 +129,13 @@ Value startSpecialSale(const Call& call)
     return {};
 }
 
-Value endSpecialSale(const Call& call)
+Value endSpecialSale(const PlayerCall& call)
 {
     call.record["server"].set("specialSale", Value::record());
     return {};
 }
 
-Value tellProgressiveSale(const Call& call)
+Value tellProgressiveSale(const PlayerCall& call)
 {
     const Value config = call.world.data["SERVER_PROGRESSIVE_SALE"].copy(),
                 sale = call.record["server"]["progressiveSale"];
@@ -149,7 +149,7 @@ Value tellProgressiveSale(const Call& call)
     return config;
 }
 
-Value startProgressiveSale(const Call& call)
+Value startProgressiveSale(const PlayerCall& call)
 {
     const Value config = call.world.data["SERVER_PROGRESSIVE_SALE"], sale = call.record["server"]["progressiveSale"];
     if (!config || !config["saleId"].isLike(call.params["saleId"]))
@@ -163,7 +163,7 @@ Value startProgressiveSale(const Call& call)
     return left > 0 ? Value(left) : Value();
 }
 
-Value endProgressiveSale(const Call& call)
+Value endProgressiveSale(const PlayerCall& call)
 {
     call.record["server"]["progressiveSale"].set("end", call.world.now);
     return {};

@@ -1,11 +1,9 @@
 #pragma once
 
-#include "codec/Json.h"
+#include "ShippedTables.h"
 #include "model/LevelsModel.h"
 
-#include <fstream>
 #include <gtest/gtest.h>
-#include <iterator>
 
 /// The worlds that are shipped, as the game reads them.
 struct LevelTable : testing::Test {
@@ -13,11 +11,7 @@ struct LevelTable : testing::Test {
 
     void SetUp() override
     {
-        std::ifstream file("build/content/assets/mobileData.json");
-        ASSERT_TRUE(file) << "the content is not built";
-        const auto data = Json::read(std::string(std::istreambuf_iterator(file), {}));
-        ASSERT_TRUE(data);
-        levels.loadLevels((*data)["LEVELS"]);
-        ASSERT_GE(levels.levels().size(), 100u);
+        levels.loadLevels(shippedTables()["LEVELS"]);
+        ASSERT_GE(levels.levels().size(), 100u) << "the content is not built";
     }
 };

@@ -1,3 +1,4 @@
+#include "controller/CallsMap.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "managers/StorageManager.h"

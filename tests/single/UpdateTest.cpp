@@ -5,6 +5,7 @@
 //
 //     KELMARA_LEAVE=NAME build/play/tests/single_tests --gtest_filter='UpdateTest.*middle*'
 #include "LevelPlayer.h"
+#include "controller/CallsMap.h"
 #include "controller/SoundsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/SoundEvent.h"

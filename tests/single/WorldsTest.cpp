@@ -1,6 +1,4 @@
 // The whole road: what must hold on a map holds on all fifteen, for one player who comes from world to world.
-#include "model/Worlds.h"
-
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
@@ -8,6 +6,7 @@
 #include "events/ScreenEvent.h"
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
+#include "model/WorldPlan.h"
 #include "single/GameTest.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
@@ -129,9 +128,9 @@ TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_miss
 /// It shows the page's own picture, and the map behind it.
 TEST_F(WorldsTest, each_new_world_begins_with_its_first_page_once)
 {
-    for (int world = 2; world <= Worlds::COUNT; ++world) {
+    for (int world = 2; world <= WorldPlan::COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
-        Progress::reach(Worlds::levelsBefore(world) + 1);
+        Progress::reach(WorldPlan::levelsBefore(world) + 1);
         ASSERT_NO_FATAL_FAILURE(openMap(world - 1));
         Map::openWorld(world);
         run->play(4);
@@ -154,9 +153,9 @@ TEST_F(WorldsTest, each_new_world_begins_with_its_first_page_once)
 /// A world's last gate is followed by its postcard, without a touch.
 TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
 {
-    for (int world = 1; world <= Worlds::COUNT; ++world) {
+    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
-        const int postcard = Worlds::of(world).lastPage;
+        const int postcard = WorldPlan::of(world).lastPage;
         LevelsModel::SELECTED_MAP = world;
         ASSERT_TRUE(ProfileModel::current().setStory(postcard - 1));
         bool isRead = false;

@@ -1,6 +1,6 @@
 #include "model/Serializer.h"
 
-#include "model/Worlds.h"
+#include "model/WorldPlan.h"
 #include "systems/board/BoardConfig.h"
 #include "utils/LogUtil.h"
 
@@ -172,7 +172,7 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     level.map = static_cast<int>(row[8].whole());
     level.pos = deserializePoint(row[7].view());
     level.level = whole("level");
-    level.zone = level.mode == LevelVO::NORMAL ? Worlds::zoneOf(level.number)
+    level.zone = level.mode == LevelVO::NORMAL ? WorldPlan::zoneOf(level.number)
                  : level.mode == LevelVO::POI  ? level.level / 3 + (level.level % 3 > 0)
                                                : 0;
 

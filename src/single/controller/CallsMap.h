@@ -4,6 +4,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "controller/Sharing.h"
+#include "model/vos/LevelResult.h"
 
 #include <initializer_list>
 #include <string>
@@ -43,17 +44,6 @@ public:
 
     // Levels, balances and lives.
 
-    struct LevelResult {
-        int levelNo = 0;
-        int score = 0;
-        int stars = 0;
-        bool isFails = false;
-        bool isFuuu = false; // lost with few tiles left
-        int boosters_used = 0;
-        int difficulty = 0;
-        int rigMode = 0;
-        int ttf = 0; // seconds
-    };
     void saveUserData(const LevelResult& result);
     void addCoins(int coins) { report("addCoins", {{"amount", coins}}); }
     void removeCoins(int coins) { report("removeCoins", {{"amount", coins}}); }

@@ -1,5 +1,6 @@
 #include "controller/CheatController.h"
 
+#include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "events/UserEvent.h"
@@ -97,7 +98,7 @@ void CheatController::report()
     CallsMap::current().addItemList(items);
     UserModel::current().updateSO();
     timer(5ms, [levels = _levels] {
-        for (const CallsMap::LevelResult& level : levels)
+        for (const LevelResult& level : levels)
             CallsMap::current().saveUserData(level);
     });
 }

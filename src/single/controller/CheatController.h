@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
-#include "controller/CallsMap.h"
+#include "model/vos/LevelResult.h"
 #include "time/Timer.h"
 
 #include <map>
@@ -23,7 +23,7 @@ public:
 
 private:
     std::map<std::string, Value> _items; // to report
-    std::vector<CallsMap::LevelResult> _levels;
+    std::vector<LevelResult> _levels;
     int _storyNo = 0;
 
     static bool isMarked(int levelNo);

@@ -2,7 +2,7 @@
 
 #include "base/Static.h"
 #include "codec/Value.h"
-#include "model/Worlds.h"
+#include "model/WorldPlan.h"
 
 #include <string>
 #include <vector>
@@ -15,7 +15,7 @@ struct SetupMap {
     static constexpr const char* STORAGE_NAME = "com.ostrel.ViriverUZ"; // of the files on the device
     static constexpr int STAGE_WIDTH_WEB = 760;                         // by which other sizes are measured
     static constexpr int MAX_APP_SUSPENDED_TIME = 600;                  // seconds; after that the game ends itself
-    static constexpr int MAPS = Worlds::COUNT;
+    static constexpr int MAPS = WorldPlan::COUNT;
 
     static constexpr int STAGE_WIDTH_MOBILE_PORTRAIT = 768, STAGE_HEIGHT_MOBILE_LANDSCAPE = 768;
 

@@ -268,7 +268,7 @@ bool GameModel::isWon() const
 void GameModel::scoreLeftovers()
 {
     for (int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 0; tiles > 0; --tiles)
-        scoreUpdate("makePair", {});
+        scoreUpdate({});
 }
 
 /// Nothing can be done on the board any more, but much is still to be seen.
@@ -277,7 +277,7 @@ void GameModel::keepVictory()
     if (!isWon())
         return;
     const int leftovers = BoardUtils::current().grid().countTiles() *
-                          ScoreRules::points("makePair", UserModel::current().getLevelWins(_levelNo)) * multiplier;
+                          ScoreRules::points(UserModel::current().getLevelWins(_levelNo)) * multiplier;
     StorageManager& storage = StorageManager::current();
     storage.getUserData().set(VICTORY, Value::record({{"levelNo", _levelNo},
                                                       {"chests", _stage},
@@ -534,13 +534,13 @@ int GameModel::coinsPerSec() const
 
 // ---- points
 
-int GameModel::scoreUpdate(const std::string& type, const std::vector<Point>& positions, bool usedBomb)
+int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
 {
     if (!gameStarted() || !playing)
         return 0;
     multiplier = ScoreRules::multiplier(multiplier);
     const UserModel& user = UserModel::current();
-    const int points = ScoreRules::points(type, user.getLevelWins(user.currentLevel)) * multiplier;
+    const int points = ScoreRules::points(user.getLevelWins(user.currentLevel)) * multiplier;
     if (points == 0)
         return 0;
     score += points;

@@ -109,8 +109,9 @@ public:
 
     int score = 0;
     int multiplier = 1;
-    /// Answers with what it added. The points show at these places of the stage.
-    int scoreUpdate(const std::string& type, const std::vector<Point>& positions, bool usedBomb = false);
+    /// Of a pair, or of a tile that is left over. Answers with what it added. The points show at these places of the
+    /// stage.
+    int scoreUpdate(const std::vector<Point>& positions, bool usedBomb = false);
     void undoScore(int points);
     void updateFlowersScore(int points, const std::vector<Point>& positions = {});
 

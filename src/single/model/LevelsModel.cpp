@@ -3,7 +3,7 @@
 #include "controller/Wiring.h"
 #include "model/ItemsModel.h"
 #include "model/Serializer.h"
-#include "model/Worlds.h"
+#include "model/WorldPlan.h"
 
 #include <algorithm>
 
@@ -138,14 +138,14 @@ int LevelsModel::getPoiLevel(int levelNo) const
 int LevelsModel::getMap(int levelNo) const
 {
     if (levelNo < FIRST_MAPS_END)
-        return Worlds::worldOf(levelNo);
+        return WorldPlan::worldOf(levelNo);
     const LevelVO* level = getLevel(levelNo);
     return level ? level->map : 0;
 }
 
 bool LevelsModel::isFirstLevelOnMap(int levelNo)
 {
-    return levelNo > 1 && Worlds::worldOf(levelNo) != Worlds::worldOf(levelNo - 1);
+    return levelNo > 1 && WorldPlan::worldOf(levelNo) != WorldPlan::worldOf(levelNo - 1);
 }
 
 const LevelVO* LevelsModel::getPoiLevels(int poi, int stage) const

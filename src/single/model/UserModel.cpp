@@ -1,5 +1,6 @@
 #include "model/UserModel.h"
 
+#include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
@@ -248,7 +249,7 @@ void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
     attempt.firstTime = attempt.lastTime = _user->firstAttempt = _user->lastAttempt = 0;
 }
 
-void UserModel::saveUserScore(const std::string& ending, const CallsMap::LevelResult& result)
+void UserModel::saveUserScore(const std::string& ending, const LevelResult& result)
 {
     const LevelVO* level = LevelsModel::current().getLevel(result.levelNo);
     if (ending == GameModel::END_EXIT || !level)

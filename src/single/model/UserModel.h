@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "controller/CallsMap.h"
+#include "model/vos/LevelResult.h"
 #include "model/vos/LevelVO.h"
 #include "model/vos/MoneyVO.h"
 #include "model/vos/UserVO.h"
@@ -87,7 +87,7 @@ public:
     /// A victory in the newest level ends the wait for easier boards.
     void endAttempt(const std::string& ending, int levelNo, int stage);
     /// Keeps what the attempt at the current level brought, pays for new stars and tells the server.
-    void saveUserScore(const std::string& ending, const CallsMap::LevelResult& result);
+    void saveUserScore(const std::string& ending, const LevelResult& result);
     /// Those that the player did not have there before.
     int getStarsWon(int levelNo, int stars) const;
     static int getStarsPrize(int starsWon);

@@ -24,8 +24,7 @@ TEST(ScoreRulesTest, points_grow_with_victories_and_with_the_multiplier)
                                     "SCORE_MULTIPLIER_WINS": [1, 3, 5], "SCORE_MULTIPLIERS": [1.5, 1.2]})"));
     const std::pair<int, int> byWins[] = {{0, 15}, {1, 22}, {2, 22}, {3, 18}, {9, 18}};
     for (const auto& [wins, points] : byWins)
-        EXPECT_EQ(ScoreRules::points("makePair", wins), points) << wins;
-    EXPECT_EQ(ScoreRules::points("sneeze", 0), 0);
+        EXPECT_EQ(ScoreRules::points(wins), points) << wins;
     const std::pair<int, int> byMeter[] = {{1, 1}, {2, 2}, {3, 5}, {7, 5}};
     for (const auto& [wanted, multiplier] : byMeter)
         EXPECT_EQ(ScoreRules::multiplier(wanted), multiplier) << wanted;

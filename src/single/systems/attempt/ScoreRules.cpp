@@ -27,9 +27,9 @@ std::vector<MultiplierVO> ScoreRules::loadMultipliers(const Value& rows)
     return parts;
 }
 
-int ScoreRules::points(const std::string& type, int levelWins)
+int ScoreRules::points(int levelWins)
 {
-    return static_cast<int>(static_cast<double>((*SCORING)[type].whole()) * factor(levelWins));
+    return static_cast<int>(static_cast<double>((*SCORING)["makePair"].whole()) * factor(levelWins));
 }
 
 double ScoreRules::factor(int levelWins)

@@ -4,7 +4,6 @@
 #include "codec/Value.h"
 #include "model/vos/MultiplierVO.h"
 
-#include <string>
 #include <vector>
 
 /// What a match is worth. Quick players get more for it, and so do those who have won the level before.
@@ -12,15 +11,15 @@ class ScoreRules {
 public:
     static void readTuning(const Value& data);
 
-    /// Of one event, before the multiplier; 0 for what earns nothing.
-    static int points(const std::string& type, int levelWins);
+    /// Of a pair, and of each tile that is left over after a victory, before the multiplier.
+    static int points(int levelWins);
     /// The one that counts when the meter asks for this one.
     static int multiplier(int wanted);
     /// Where the meter stands. Beyond its end that is the last part; none when there are no parts.
     static const MultiplierVO* getMultiplier(double time);
 
 private:
-    inline static Static<Value> SCORING; // points by type, and the multipliers
+    inline static Static<Value> SCORING; // the points of a pair, and the multipliers
     inline static Static<std::vector<int>> SCORE_MULTIPLIER_WINS;
     inline static Static<std::vector<double>> SCORE_MULTIPLIERS; // from so many wins on
     inline static Static<std::vector<MultiplierVO>> _multipliers;

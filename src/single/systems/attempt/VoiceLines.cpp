@@ -5,7 +5,7 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
-#include "model/Worlds.h"
+#include "model/WorldPlan.h"
 #include "utils/ArrayUtil.h"
 
 #include <numeric>
@@ -18,7 +18,7 @@ constexpr int WORLD_WITH_GAP = 6, GAP = 5; // this line was never spoken
 
 std::vector<int> linesOf(const std::string& kind, int world)
 {
-    const Worlds::Lines& lines = Worlds::of(world).lines;
+    const WorldPlan::Lines& lines = WorldPlan::of(world).lines;
     const int count = kind == START  ? lines.start
                       : kind == PASS ? lines.pass
                       : kind == FAIL ? lines.fail
@@ -52,7 +52,7 @@ void VoiceLines::play(const std::string& kind)
     SoundsManager& sounds = SoundsManager::current();
     sounds.stopSound(_lastSoundName);
     const int world = LevelsModel::SELECTED_MAP;
-    if (world < 1 || world > Worlds::COUNT)
+    if (world < 1 || world > WorldPlan::COUNT)
         return;
     std::vector<int>& bag = _bags.change()[kind + std::to_string(world)];
     if (bag.empty())

@@ -154,7 +154,7 @@ void BoardTaps::makeMatch(Tile& one, Tile& other)
     ++_matchesNo;
     funnelMatch();
     playMatchSound();
-    const int score = GameModel::current().scoreUpdate("makePair", {_board.scorePlace(one), _board.scorePlace(other)});
+    const int score = GameModel::current().scoreUpdate({_board.scorePlace(one), _board.scorePlace(other)});
     _board.boardUtils().saveUndo({&one, &other}, score);
     countTasks({&one, &other});
     adviseUndo(one, other);

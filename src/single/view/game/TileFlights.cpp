@@ -178,7 +178,7 @@ void TileFlights::clearTile(const Ref<Tile>& tile)
     SoundsManager::current().playSound("match" + std::to_string(MathUtil::randomInt(1, 8)));
     tween(*tile, RISE, {.y = tile->y() - HEIGHT, .alpha = LEFT}).then([this, tile] {
         tween(*tile, RISE / 2, {.alpha = 0});
-        GameModel::current().scoreUpdate("makePair", {_board.scorePlace(*tile)});
+        GameModel::current().scoreUpdate({_board.scorePlace(*tile)});
         onDestroy({tile});
     });
 }

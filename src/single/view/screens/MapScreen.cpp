@@ -36,7 +36,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "model/Worlds.h"
+#include "model/WorldPlan.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"
 #include "ui/TouchSheet.h"
@@ -278,7 +278,7 @@ void MapScreen::stackCorner()
 void MapScreen::updateButtons()
 {
     const int map = LevelsModel::SELECTED_MAP;
-    const bool hasStories = map <= Worlds::COUNT && ProfileModel::current().storyNo() > Worlds::pagesBefore(map);
+    const bool hasStories = map <= WorldPlan::COUNT && ProfileModel::current().storyNo() > WorldPlan::pagesBefore(map);
     _storyButton->setEnabled(hasStories);
     const bool isOnline = Context::isOnline(), isStranger = isOnline && !Context::isFBConnected();
     _offlineIcon->setVisible(!isOnline);

@@ -16,7 +16,7 @@
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
-#include "model/Worlds.h"
+#include "model/WorldPlan.h"
 #include "time/Timer.h"
 #include "touch/Touch.h"
 #include "tween/Tweens.h"
@@ -55,7 +55,7 @@ constexpr int ALSO_LAST_BUT_ONE = 37;
 bool isLastButOne(int page)
 {
     return page == ALSO_LAST_BUT_ONE ||
-           std::ranges::any_of(Worlds::ALL, [page](const auto& world) { return page == world.lastPage - 1; });
+           std::ranges::any_of(WorldPlan::ALL, [page](const auto& world) { return page == world.lastPage - 1; });
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "model/AdMediationModel.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
+#include "service/ServiceCaller.h"
 #include "single/GameTest.h"
 
 #include <random>

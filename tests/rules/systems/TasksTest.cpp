@@ -1,8 +1,5 @@
-#include "model/GameModel.h"
-#include "model/Serializer.h"
-#include "single/LevelTable.h"
+#include "rules/ShippedLevels.h"
 #include "systems/board/PlainBoard.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
 #include "time/Random.h"
 
 #include <algorithm>
@@ -10,7 +7,7 @@
 namespace {
 
 /// The marks that tasks put on boards.
-struct Tasks : LevelTable {
+struct Tasks : ShippedLevels {
     ProgramRun run;
     Random random{1};
 
@@ -73,9 +70,9 @@ TEST_F(Tasks, a_board_of_fixed_pairs_has_a_golden_one_as_well)
 
 TEST_F(Tasks, gems_stay_in_place_while_tiles_move_in_the_deal_and_go_with_them_afterwards)
 {
-    PlainBoard board(*levels.getLevel(50), levels.getLevel(50)->suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
+    PlainBoard board(levels.at(50), levels.at(50).suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
     const auto gems = marked(board, ITile::Task::GEM);
-    EXPECT_EQ(gems.size(), static_cast<size_t>(levels.getLevel(50)->tasks.at(TaskVO::COLLECT_GEMS_TASK).amount));
+    EXPECT_EQ(gems.size(), static_cast<size_t>(levels.at(50).tasks.at(TaskVO::COLLECT_GEMS_TASK).amount));
     const auto shuffle = [&board] {
         TileGrid& grid = board.grid();
         const auto tiles = grid.getAllTilesByArray();
@@ -117,46 +114,6 @@ TEST_F(Tasks, no_more_is_asked_for_than_the_board_holds)
         board.predictTilesAgain();
         EXPECT_EQ(tasks.at(type)->amount, amount) << type << " " << asked;
     }
-}
-
-TEST_F(Tasks, a_board_keeps_its_own_when_others_are_chosen)
-{
-    EventSender dispatcher;
-    GameModel game(dispatcher);
-    game.setTasksForLevel(50, 0);
-    PlainBoard board(*levels.getLevel(50), levels.getLevel(50)->goldDuplicate);
-    board.tasks().init(game.tasks);
-    game.setTasksForLevel(50, 1);
-    board.predictTilesAgain();
-    EXPECT_EQ(marked(board, ITile::Task::GOLD).size(), 2u);
-}
-
-/// What is asked of the player, and how the symbols are dealt for it.
-TEST_F(Tasks, each_chest_of_a_level_has_its_own)
-{
-    EventSender dispatcher;
-    GameModel game(dispatcher);
-    const LevelVO& level = *levels.getLevel(50);
-    const struct {
-        int chests;
-        const char* task;
-        const LevelVO::Symbols &symbols, &easy;
-    } cases[] = {
-        {0, TaskVO::COLLECT_GOLDEN_TASK, level.goldDuplicate, level.easyGoldDuplicate},
-        {1, TaskVO::COLLECT_GEMS_TASK, level.suitsDuplicate, level.easySuitsDuplicate},
-        {2, TaskVO::COLLECT_TILES_TASK, level.tilesDuplicate, level.easyTilesDuplicate},
-    };
-    for (const auto& [chests, task, symbols, easy] : cases) {
-        EXPECT_EQ(game.setTasksForLevel(50, chests), chests);
-        ASSERT_EQ(game.tasks.size(), 1u);
-        EXPECT_EQ(game.tasks.begin()->first, task);
-        PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::UNRIGGED;
-        EXPECT_EQ(&game.getDuplicate(level), &symbols);
-        PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::EASY;
-        EXPECT_EQ(&game.getDuplicate(level), &easy);
-    }
-    EXPECT_EQ(game.setTasksForLevel(-1), -1);
-    EXPECT_TRUE(game.tasks.empty());
 }
 
 } // namespace

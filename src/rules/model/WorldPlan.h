@@ -4,7 +4,7 @@
 #include <array>
 
 /// What each of the worlds consists of. Where maps, zones and stories begin follows from this table.
-struct Worlds {
+struct WorldPlan {
     struct Lines {
         int start, pass, fail, helper;
     };

@@ -1,23 +1,21 @@
 #include "base/Static.h"
-#include "model/Serializer.h"
-#include "single/LevelTable.h"
+#include "rules/ShippedLevels.h"
 #include "systems/board/PlainBoard.h"
 #include "systems/board/PredictPairSystem.h"
 #include "time/Random.h"
 
 #include <algorithm>
-#include <map>
 
 namespace {
 
 /// All levels of the shipped worlds, dealt.
-struct Deal : LevelTable {
+struct Deal : ShippedLevels {
     Random random{1};
 };
 
 TEST_F(Deal, every_board_can_be_won_as_it_was_dealt)
 {
-    for (const auto& [number, level] : levels.levels())
+    for (const auto& [number, level] : levels)
         for (int deal = 0; deal < 10; ++deal) {
             PlainBoard board(level, deal % 2 ? level.tilesDuplicate : level.easyTilesDuplicate);
             const auto prediction = PredictPairSystem::predictTiles(board, {4});
@@ -30,7 +28,7 @@ TEST_F(Deal, every_board_can_be_won_as_it_was_dealt)
 TEST_F(Deal, a_board_that_shall_be_lost_ends_with_as_many_tiles_as_asked_for)
 {
     int found = 0, asked = 0;
-    for (const auto& [number, level] : levels.levels()) {
+    for (const auto& [number, level] : levels) {
         if (level.mode != LevelVO::NORMAL)
             continue;
         for (const bool isShuffled : {false, true}) {
@@ -53,7 +51,7 @@ TEST_F(Deal, a_board_that_shall_be_lost_ends_with_as_many_tiles_as_asked_for)
 
 TEST_F(Deal, a_way_to_the_golden_pair_ends_with_it)
 {
-    const LevelVO& level = *levels.getLevel(50);
+    const LevelVO& level = levels.at(50);
     for (int deal = 0; deal < 50; ++deal) {
         PlainBoard board(level, level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
         const auto [way, isSuccess, closeAttempt, deals] = PredictPairSystem::predictTiles(board, {4});
@@ -66,7 +64,7 @@ TEST_F(Deal, a_way_to_the_golden_pair_ends_with_it)
 
 TEST_F(Deal, symbols_lie_on_as_many_tiles_as_the_level_says)
 {
-    LevelVO level = *levels.getLevel(50);
+    LevelVO level = levels.at(50);
     level.pairs = {{{level.layout[0][0], level.layout[0][1]}, "11", true}};
     level.excludedTiles = {"51", "22"};
     const int rest = level.totalTiles() - 2;

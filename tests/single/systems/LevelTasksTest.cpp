@@ -1,0 +1,57 @@
+#include "model/GameModel.h"
+#include "single/LevelTable.h"
+#include "systems/board/PlainBoard.h"
+#include "systems/difficulty/PredictionLevelSystem.h"
+#include "time/Random.h"
+
+#include <algorithm>
+
+namespace {
+
+/// What the game asks of the player on a level's board.
+struct LevelTasks : LevelTable {
+    ProgramRun run;
+    Random random{1};
+};
+
+TEST_F(LevelTasks, a_board_keeps_its_own_when_others_are_chosen)
+{
+    EventSender dispatcher;
+    GameModel game(dispatcher);
+    game.setTasksForLevel(50, 0);
+    PlainBoard board(*levels.getLevel(50), levels.getLevel(50)->goldDuplicate);
+    board.tasks().init(game.tasks);
+    game.setTasksForLevel(50, 1);
+    board.predictTilesAgain();
+    EXPECT_EQ(std::ranges::count(board.grid().getAllTilesByArray(), ITile::Task::GOLD, &ITile::task), 2);
+}
+
+/// What is asked of the player, and how the symbols are dealt for it.
+TEST_F(LevelTasks, each_chest_of_a_level_has_its_own)
+{
+    EventSender dispatcher;
+    GameModel game(dispatcher);
+    const LevelVO& level = *levels.getLevel(50);
+    const struct {
+        int chests;
+        const char* task;
+        const LevelVO::Symbols &symbols, &easy;
+    } cases[] = {
+        {0, TaskVO::COLLECT_GOLDEN_TASK, level.goldDuplicate, level.easyGoldDuplicate},
+        {1, TaskVO::COLLECT_GEMS_TASK, level.suitsDuplicate, level.easySuitsDuplicate},
+        {2, TaskVO::COLLECT_TILES_TASK, level.tilesDuplicate, level.easyTilesDuplicate},
+    };
+    for (const auto& [chests, task, symbols, easy] : cases) {
+        EXPECT_EQ(game.setTasksForLevel(50, chests), chests);
+        ASSERT_EQ(game.tasks.size(), 1u);
+        EXPECT_EQ(game.tasks.begin()->first, task);
+        PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::UNRIGGED;
+        EXPECT_EQ(&game.getDuplicate(level), &symbols);
+        PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::EASY;
+        EXPECT_EQ(&game.getDuplicate(level), &easy);
+    }
+    EXPECT_EQ(game.setTasksForLevel(-1), -1);
+    EXPECT_TRUE(game.tasks.empty());
+}
+
+} // namespace
