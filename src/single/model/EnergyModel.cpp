@@ -98,6 +98,7 @@ void EnergyModel::change(double energy)
 
 void EnergyModel::removeEnergy()
 {
+    dischargeOpenLevel(); // whoever plays waits for none
     if (!hasUnlimitedEnergy() && _count.lives >= 1)
         change(-1);
     else

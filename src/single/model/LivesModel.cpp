@@ -148,6 +148,7 @@ void LivesModel::change(double lives)
 
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
 {
+    dischargeOpenLevel(); // whoever plays waits for none
     if (!hasUnlimitedLives() && _count.lives >= 1)
         change(-1);
     else

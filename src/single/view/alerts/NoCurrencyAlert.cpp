@@ -1,6 +1,7 @@
 #include "view/alerts/NoCurrencyAlert.h"
 
 #include "controller/EventsMap.h"
+#include "events/PanelEvent.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
@@ -20,19 +21,21 @@ void NoCurrencyAlert::createChildren()
     createButton("addCurrencyButton",
                  texts.getLang(currency == UserModel::CASH_CURRENCY ? "button_addCash" : "button_addCoins"),
                  [this, currency] { onAdd(currency); });
-    parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onCancel(); })
+    parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { close(); })
         ->addShadow();
+    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &NoCurrencyAlert::onLeaving);
     PictureAlert::createChildren();
 }
 
 void NoCurrencyAlert::onAdd(const std::string& currency)
 {
+    _leadsToStore = true;
     close();
     dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = currency}});
 }
 
-void NoCurrencyAlert::onCancel()
+void NoCurrencyAlert::onLeaving()
 {
-    PurchasePanel::forgetCharged();
-    close();
+    if (!_leadsToStore)
+        PurchasePanel::forgetCharged();
 }

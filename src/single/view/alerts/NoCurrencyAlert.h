@@ -14,6 +14,8 @@ public:
     void createChildren() override;
 
 private:
+    bool _leadsToStore = false;
+
     void onAdd(const std::string& currency);
-    void onCancel();
+    void onLeaving();
 };

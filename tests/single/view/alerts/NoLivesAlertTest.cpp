@@ -37,9 +37,10 @@ TEST_F(NoLivesAlertTest, leads_to_lives_and_then_to_the_level)
     run->play(1);
     EXPECT_FALSE(isAlertOpen());
     EXPECT_TRUE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name));
-    PopUpManager::current().closeAllPanels();
-    lives().buyLives("3000");
+    run->play(1);
+    EXPECT_TRUE(run->tap("buy3000"));
     run->play(3);
+    EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name));
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 
     begin();
@@ -98,6 +99,11 @@ TEST_F(NoLivesAlertTest, gives_a_life_for_a_whole_film)
         run->play(1);
         EXPECT_FALSE(isAlertOpen()) << each.command;
     }
+    lives().removeLife(3, false, 0, 0); // he plays now
+    lives().addLife();
+    lives().getLives();
+    run->play(1);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "the level waits no more";
 }
 
 } // namespace

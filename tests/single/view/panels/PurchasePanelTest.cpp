@@ -10,6 +10,7 @@
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
@@ -130,6 +131,7 @@ TEST_F(PurchasePanelTest, lives_cost_their_coins_once_though_the_answer_was_lost
         run->command(network);
         run->tap("buy5002");
         run->play(20);
+        EXPECT_FALSE(isOpen("noCurrencyAlert")) << "there are enough";
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
@@ -153,26 +155,42 @@ TEST_F(PurchasePanelTest, closes_on_the_map_when_the_network_is_lost)
     EXPECT_FALSE(store());
 }
 
-TEST_F(PurchasePanelTest, only_the_cross_forgets_what_waits_for_coins)
+TEST_F(PurchasePanelTest, whoever_leaves_without_coins_has_forgotten_what_was_too_dear)
 {
-    for (const bool isBackKey : {false, true}) {
-        setCoins(0);
-        HelpersModel::current().useHelper(HelpersModel::EXTRA_TIME);
-        run->play(1);
-        ASSERT_TRUE(isOpen("noCurrencyAlert"));
-        Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
-        EXPECT_TRUE(isOpen("noCurrencyAlert")) << "it wants an answer";
+    const std::pair<const char*, std::function<void()>> wishes[] = {
+        {"more time", [] { HelpersModel::current().useHelper(HelpersModel::EXTRA_TIME); }},
+        {"energy", [] { HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY); }},
+        {"a house's time", [] { ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2"); }},
+        {"lives", [] { LivesModel::current().chargeByLives("5002"); }}};
+    const auto pressBack = [] { Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON); };
+    const auto closeAll = [] { PopUpManager::current().closeAllPanels(); };
+    const auto goToStore = [this] {
         run->tap("addCurrencyButton");
         run->play(2);
         ASSERT_TRUE(store());
-        if (isBackKey)
-            Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
-        else
-            run->tap("closeButton");
-        run->play(1);
-        EXPECT_FALSE(store());
-        EXPECT_EQ(HelpersModel::current().chargeHelper().empty(), !isBackKey);
-    }
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"the alert's answer", [this] { run->tap("cancelButton"); }},
+        {"the alert goes", closeAll},
+        {"the store's cross", [&] { goToStore(), run->tap("closeButton"); }},
+        {"the back key", [&] { goToStore(), pressBack(); }},
+        {"the store goes", [&] { goToStore(), closeAll(); }}};
+    for (const auto& [wish, want] : wishes)
+        for (const auto& [way, leave] : ways) {
+            SCOPED_TRACE(std::string(wish) + ", " + way);
+            setCoins(0);
+            want();
+            run->play(1);
+            ASSERT_TRUE(isOpen("noCurrencyAlert"));
+            pressBack();
+            ASSERT_TRUE(isOpen("noCurrencyAlert")) << "it wants an answer";
+            leave();
+            run->play(1);
+            EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+            setCoins(1000);
+            run->play(3);
+            EXPECT_EQ(coins(), 1000) << "nothing is bought unasked";
+        }
 }
 
 TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coins)

@@ -110,6 +110,7 @@ void PurchasePanel::createChildren()
     _chargedHelper = HelpersModel::current().chargeHelper();
     build();
     announceContentReady();
+    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &PurchasePanel::onLeaving);
 
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
@@ -144,10 +145,7 @@ void PurchasePanel::build()
                                         : coins->sale().empty() ? "purchase_panel_title_coins"
                                                                 : "panel_addCoins_title_" + coins->sale()));
     _title->setTouchable(false);
-    closeButton = Parts(*this, layout).button("closeButton", "panels/closeButton", "", [this] {
-        forgetCharged();
-        close();
-    });
+    closeButton = Parts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { onBackKey(); });
     closeButton->addShadow();
     createAdsButton();
 }
@@ -316,14 +314,19 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
     lives.buyLives(
         product->id,
         [store = Weak(this)] {
-            if (store)
-                store->close();
-        },
-        [store = Weak(this)] {
             if (!store)
                 return;
-            store->dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
-                                    {.initObj = {.currency = UserModel::COINS_CURRENCY}});
+            store->_hasBought = true;
+            store->close();
+        },
+        [store = Weak(this), price = product->price] {
+            if (!store)
+                return;
+            if (price > UserModel::current().coins())
+                store->dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
+                                        {.initObj = {.currency = UserModel::COINS_CURRENCY}});
+            else
+                showError("alert_serverError_offline");
             store->close();
         });
 }
@@ -333,6 +336,7 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
 void PurchasePanel::onPaid(const ProductEvent& event)
 {
     SetupMap::IS_BUYER = true;
+    _hasBought = true;
     if (event.productId != _boughtId)
         _boughtId.clear();
     if (UserModel::current().coins() > _coins)
@@ -370,6 +374,20 @@ void PurchasePanel::offerDeal(const std::string& dealId)
                              (_chargedHelper == HelpersModel::GET_ALL_GEMS && tiles == 0);
     if (!isFinishing && !PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name))
         ProductsModel::current().showDealPanel();
+}
+
+/// And by the cross.
+void PurchasePanel::onBackKey()
+{
+    forgetCharged();
+    close();
+}
+
+/// In any way: the network or the screen may have gone. What waits for coins that have just come is under way.
+void PurchasePanel::onLeaving()
+{
+    if (!_hasBought && UserModel::current().coins() <= _coins)
+        forgetCharged();
 }
 
 void PurchasePanel::close(std::function<void()> onClose)

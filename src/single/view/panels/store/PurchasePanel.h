@@ -10,7 +10,8 @@ class StoreTab;
 
 /// The store: an offer at its head, packages of coins or lives below it, perhaps a film for a few of them for free. It
 /// asks for purchases and hears how they end; what was paid for is given by `ProductsModel`, also when the store has
-/// been closed by then. A level waits while it is open.
+/// been closed by then. A level waits while it is open. Whoever leaves it without having got anything has thought
+/// better of what was too dear.
 class PurchasePanel : public Panel {
 public:
     using Init = PurchaseInit;
@@ -32,12 +33,13 @@ public:
 
 private:
     bool _isLives = false;
-    int _coins = 0;             // when it was opened
-    std::string _chargedHelper; // a booster that the player wants and can't pay
-    std::string _boughtId;      // the package that was asked for last
-    double _nextRequest = 0;    // seconds; none counts before
+    int _coins = 0;                                      // when it was opened
+    std::string _chargedHelper;                          // a booster that the player wants and can't pay
+    std::string _boughtId;                               // the package that was asked for last
+    double _nextRequest = 0;                             // seconds; none counts before
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // what is being paid, which is one thing at a time
     bool _areLivesComing = false;                        // for coins
+    bool _hasBought = false;
     bool _isLeaving = false;
 
     Ref<AllSalesTopPanel> _strip;
@@ -66,4 +68,6 @@ private:
     void onFailed();
     void afterPurchase();
     void offerDeal(const std::string& dealId);
+    void onBackKey() override;
+    void onLeaving();
 };
