@@ -22,7 +22,7 @@ constexpr int64_t HOUR = 3600;
 Value row(int id, const char* award)
 {
     return Value::record({{"id", id},
-                          {"combination", Value::list({id + 1, id + 1, id + 1})},
+                          {"combination", Value::list({"coin", "coin", "coin"})},
                           {"award", *Json::read(award)},
                           {"weight", 1}});
 }
@@ -77,6 +77,10 @@ struct DailyBonusTest : testing::Test {
               Value::record({{"config", Value::record({{"spinCost", cost}, {"spinCostCurrency", "coins"}})},
                              {"cooldown", 20 * HOUR},
                              {"paytable", payTable}})}});
+        beginWith(options);
+    }
+    void beginWith(const GameServer::Options& options)
+    {
         server = std::make_unique<GameServer>(options);
         const Value days = *Json::read(DAYS);
         server->announce(Value::record(
@@ -150,6 +154,30 @@ TEST_F(DailyBonusTest, thirty_days_with_gaps)
         EXPECT_EQ(coins(), coinsAtServer()) << "turn " << turn;
         EXPECT_FALSE(run->tap("Free spin")) << "one a day";
         ++day;
+    }
+}
+
+TEST_F(DailyBonusTest, the_machine_gives_what_it_shows)
+{
+    beginWith(SERVER);
+    const std::vector<std::string>& pictures = *Slots::AVAILABLE_SYMBOLS;
+    for (const DailyBonusVO::Row& row : DailyBonusModel::DAILY_BONUS_CONFIG->payTable) {
+        const std::string& prize = row.award.helper;
+        for (const std::string& picture : row.combination) {
+            EXPECT_TRUE(picture == prize || (prize.empty() && picture.starts_with("coin"))) << "row " << row.id;
+            EXPECT_NE(std::ranges::find(pictures, picture), pictures.end()) << picture << " is on no reel";
+        }
+    }
+    for (int day = 0; day < 4; ++day) {
+        comeBack(23);
+        open();
+        ASSERT_TRUE(run->tap("Free spin"));
+        play(4.2);
+        const DailyBonusVO::Award award = DailyBonusModel::current().award();
+        const std::string prize = award.coins >= 40 ? "coins" : award.coins > 0 ? "coin" : award.helper;
+        EXPECT_EQ(panel()->slots().resultSymbol()->texture(), AssetsManager::current().getTexture("slots/" + prize));
+        PopUpManager::current().closeAllPanels();
+        play(1);
     }
 }
 

@@ -236,14 +236,3 @@ void DailyBonusModel::settle()
     tickOffDay();
     UserModel::current().landAllCoins();
 }
-
-int DailyBonusModel::resultSymbol(int symbol)
-{
-    const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
-    const auto firstOf = [](const DailyBonusVO::Row& row) {
-        return row.combination.empty() ? 0 : row.combination.front();
-    };
-    const bool isKnown =
-        std::ranges::any_of(rows, [&](const DailyBonusVO::Row& row) { return firstOf(row) == symbol + 1; });
-    return isKnown || rows.empty() ? symbol : firstOf(rows.front()) - 1;
-}

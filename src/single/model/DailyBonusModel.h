@@ -68,9 +68,6 @@ public:
     /// Nothing more will be shown: all has arrived, and the day is over.
     void settle();
 
-    /// A symbol that the machine can stop at.
-    static int resultSymbol(int symbol);
-
 private:
     struct Turn {
         Lifetime owner;

@@ -20,7 +20,7 @@ struct DailyBonusVO {
     };
     struct Row {
         int id = 0;
-        std::vector<int> combination = {}; // for each reel its symbol's number and 1
+        std::vector<std::string> combination = {}; // for each reel the picture at which it stops
         Award award = {};
         static void fields(auto&& field)
         {

@@ -5,6 +5,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
+#include "model/HelpersModel.h"
 #include "model/UserModel.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"
@@ -19,7 +20,6 @@
 
 namespace {
 
-constexpr int LAMP = 6; // its symbol
 /// In each row no symbol shows twice, and none on one reel: places in a shuffled list of them.
 const std::vector<std::array<size_t, Slots::REELS_NO>> PATTERNS{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
 
@@ -28,7 +28,7 @@ const std::vector<std::array<size_t, Slots::REELS_NO>> PATTERNS{{4, 2, 1}, {3, 1
 Slots::Slots()
 {
     if (Context::config()["REMOVE_LAMP_BOOSTER"])
-        std::erase(AVAILABLE_SYMBOLS.change(), LAMP);
+        std::erase(AVAILABLE_SYMBOLS.change(), HelpersModel::LAMP);
     addChild(make<Image>(AssetsManager::current().getTexture("slots/slotsSupport")));
     createReels();
     createButton();
@@ -37,10 +37,10 @@ Slots::Slots()
 
 void Slots::createReels()
 {
-    const std::vector<int> symbols = ArrayUtil::shuffle(*AVAILABLE_SYMBOLS);
+    const std::vector<std::string> symbols = ArrayUtil::shuffle(*AVAILABLE_SYMBOLS);
     const auto rows = ArrayUtil::shuffle(PATTERNS);
     for (size_t i = 0; i < REELS_NO; ++i) {
-        std::vector<int> own;
+        std::vector<std::string> own;
         for (const auto& row : rows)
             own.push_back(symbols.at(row[i]));
         _reels[i] = addChild(make<SlotsReel>(static_cast<int>(i) + 1, own));
@@ -128,10 +128,7 @@ void Slots::spin()
 void Slots::onAnswer(const DailyBonusVO::Row& row)
 {
     for (size_t i = 0; i < REELS_NO; ++i) {
-        const int number = i < row.combination.size() ? row.combination[i] : row.combination.back();
-        const int known = std::clamp(number - 1, AVAILABLE_SYMBOLS->front(), AVAILABLE_SYMBOLS->back());
-        const int symbol =
-            std::clamp(DailyBonusModel::resultSymbol(known), AVAILABLE_SYMBOLS->front(), AVAILABLE_SYMBOLS->back());
+        const std::string& symbol = row.combination[std::min(i, row.combination.size() - 1)];
         _reels[i]->spin(
             symbol, i + 1 < REELS_NO ? std::function<void()>() : [=, this] { onStopped(symbol); });
     }
@@ -145,10 +142,9 @@ void Slots::onError()
         panel->close();
 }
 
-void Slots::onStopped(int symbol)
+void Slots::onStopped(const std::string& symbol)
 {
-    resultSymbolImage =
-        addChild(make<Image>(AssetsManager::current().getTexture("slots/symbol" + std::to_string(symbol))));
+    resultSymbolImage = addChild(make<Image>(AssetsManager::current().getTexture("slots/" + symbol)));
     LayoutManager::apply(resultSymbolImage.get(), "Slots.reel2");
     SoundsManager::current().stopSound("slotSpin");
     send(SlotsEvent::SPIN_ENDED);

@@ -14,7 +14,9 @@
 class Slots : public Container {
 public:
     static constexpr int REELS_NO = 3;
-    inline static Static<std::vector<int>> AVAILABLE_SYMBOLS{{1, 2, 3, 4, 5, 6}};
+    /// The pictures on the reels: what the machine can give.
+    inline static Static<std::vector<std::string>> AVAILABLE_SYMBOLS{
+        {"coin", "coins", "life", "shuffle", "magnifyingGlass", "lamp"}};
 
     Slots();
     void dispose() override;
@@ -40,5 +42,5 @@ private:
     bool canPay() const;
     void onAnswer(const DailyBonusVO::Row& row);
     void onError();
-    void onStopped(int symbol);
+    void onStopped(const std::string& symbol);
 };

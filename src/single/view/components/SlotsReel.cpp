@@ -12,14 +12,14 @@ constexpr double GAP = 15;        // between symbols
 constexpr double PASS = 0.35;     // seconds in which the strip passes once
 constexpr int LONGEST_SPIN = 100; // passes of the machine's hum
 
-Ref<Texture> textureOf(int symbol)
+Ref<Texture> textureOf(const std::string& symbol)
 {
-    return AssetsManager::current().getTexture("slots/symbol" + std::to_string(symbol));
+    return AssetsManager::current().getTexture("slots/" + symbol);
 }
 
 } // namespace
 
-SlotsReel::SlotsReel(int index, std::vector<int> availableSymbols)
+SlotsReel::SlotsReel(int index, std::vector<std::string> availableSymbols)
     : _index(index),
       _availableSymbols(std::move(availableSymbols)),
       _height(LayoutManager::ask("Slots.symbols.height").number())
@@ -52,15 +52,15 @@ void SlotsReel::onSpinStarted()
         SoundsManager::current().playSound("slotSpin", 0, 0, LONGEST_SPIN);
 }
 
-void SlotsReel::spin(int resultSymbol, std::function<void()> callback)
+void SlotsReel::spin(const std::string& resultSymbol, std::function<void()> callback)
 {
     later(2 + 0.5 * _index, [=, this] { land(resultSymbol, callback); });
 }
 
 /// The symbols above and below are others than the one in the middle.
-void SlotsReel::land(int resultSymbol, const std::function<void()>& callback)
+void SlotsReel::land(const std::string& resultSymbol, const std::function<void()>& callback)
 {
-    std::vector<int> others = _availableSymbols;
+    std::vector<std::string> others = _availableSymbols;
     ArrayUtil::removeValueFromArray(others, resultSymbol);
     Tweens::current().stop(*_strip);
     showSymbols(true);
