@@ -57,7 +57,8 @@ struct MessageInit {
 
 struct ServerErrorInit {
     std::string type = "simpleError";
-    std::string error = {}; // the key of its text, or the text itself
+    std::string title = "alert_serverError_title"; // its key
+    std::string error = {};                        // the key of its text, or the text itself
     std::vector<std::string> errorParams = {};
     std::function<void()> callback = {};      // once, when it closes
     std::function<void()> smartCallback = {}; // sends what the server does not have yet

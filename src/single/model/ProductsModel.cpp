@@ -48,6 +48,9 @@ const Wiring::Player player{Wiring::GOODS, [](const Value& answer) {
 constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, REFUSED = 9000, NO_ANSWER = 9001;
 constexpr int64_t VERIFIED = 800; // as the game server says it
 
+constexpr auto PATIENCE = 8000ms; // of a player who has paid
+constexpr auto FIRST_PAUSE = 1000ms, LONGEST_PAUSE = 300'000ms;
+
 bool isAndroid()
 {
     return DeviceUtil::getPlatform() == DeviceUtil::ANDROID_SYSTEM;
@@ -208,7 +211,7 @@ void ProductsModel::purchaseProduct(const std::string& id)
     if (!product)
         return fail();
     if (const auto paid = UncheckedPurchases::find(product->platformId))
-        return check(*paid, true);
+        return await(*paid);
     if (_owned.contains(product->platformId)) {
         _pendingPurchase = product->platformId;
         Billing::current().consume(product->platformId);
@@ -281,22 +284,40 @@ void ProductsModel::take(const Billing::Purchase& purchase)
     if (_credited.contains(own.orderId))
         Billing::current().finish(purchase);
     else if (UncheckedPurchases::add(own))
-        return check(own, true);
+        return await(own);
     if (!isWanted)
         return;
     fail();
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
 }
 
+/// A server that stumbles once goes unnoticed.
+void ProductsModel::await(const PurchaseVO& purchase)
+{
+    _awaited.insert(purchase.transactionId);
+    _patience.stop();
+    _patience = timer(PATIENCE, &ProductsModel::tellWhoWaits);
+    _pause = FIRST_PAUSE;
+    check(purchase);
+}
+
+/// The buttons come back, and what was paid for comes as soon as the server answers.
+void ProductsModel::tellWhoWaits()
+{
+    if (std::exchange(_awaited, {}).empty())
+        return;
+    fail();
+    if (UncheckedPurchases::all().empty()) // it came with the player's record
+        return;
+    report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
+    show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"});
+}
+
 /// One check at a time for each. What the catalogue lacks waits until it has it.
-void ProductsModel::check(const PurchaseVO& purchase, bool isAwaited)
+void ProductsModel::check(const PurchaseVO& purchase)
 {
     const ProductVO* product = findByPlatformId(purchase.platformId);
-    if (!product)
-        return;
-    const auto [running, isNew] = _checks.try_emplace(purchase.transactionId, isAwaited);
-    running->second |= isAwaited;
-    if (!isNew)
+    if (!product || !_checks.insert(purchase.transactionId).second)
         return;
     CallsMap::current().verifyPayment(
         *this,
@@ -310,11 +331,19 @@ void ProductsModel::check(const PurchaseVO& purchase, bool isAwaited)
         [this, purchase] { onNoAnswer(purchase); });
 }
 
+void ProductsModel::checkAll()
+{
+    for (const PurchaseVO& purchase : UncheckedPurchases::all())
+        check(purchase);
+}
+
+/// Something has changed, so that the server may answer now.
 void ProductsModel::checkAgain()
 {
-    if (_productsLoaded && Context::isOnline())
-        for (const PurchaseVO& purchase : UncheckedPurchases::all())
-            check(purchase, false);
+    if (!_productsLoaded || !Context::isOnline())
+        return;
+    _pause = FIRST_PAUSE;
+    checkAll();
 }
 
 void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
@@ -323,6 +352,7 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
     if (status == 0)
         return onNoAnswer(purchase);
     _checks.erase(purchase.transactionId);
+    _awaited.erase(purchase.transactionId);
     _wanted.clear();
     Billing::current().finish(purchase.toBilling());
     if (status == VERIFIED)
@@ -358,12 +388,11 @@ void ProductsModel::onRefused(const std::string& productId, int64_t status)
 
 void ProductsModel::onNoAnswer(const PurchaseVO& purchase)
 {
-    const auto check = _checks.extract(purchase.transactionId);
-    if (check.empty() || !check.mapped())
+    _checks.erase(purchase.transactionId);
+    if (_nextCheck.isRunning())
         return;
-    report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
-    fail();
-    showError("alert_serverError_purchase", std::to_string(NO_ANSWER));
+    _nextCheck = timer(_pause, &ProductsModel::checkAll);
+    _pause = std::min<std::chrono::milliseconds>(2 * _pause, LONGEST_PAUSE);
 }
 
 // ---- what was paid for
@@ -416,13 +445,16 @@ void ProductsModel::fail(const std::string& productId, const std::string& code)
     _dispatcher.send(ProductEvent::PAYMENT_FAILED, {.productId = productId, .failureCode = code});
 }
 
-/// Not while the player is away.
 void ProductsModel::showError(const std::string& key, const std::string& code) const
 {
-    if (!Renderer::current().isRunning())
-        return;
-    const std::vector<std::string> params = code.empty() ? std::vector<std::string>() : std::vector{code};
-    _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = key, .errorParams = params}});
+    show({.error = key, .errorParams = code.empty() ? std::vector<std::string>() : std::vector{code}});
+}
+
+/// Not while the player is away.
+void ProductsModel::show(const ServerErrorInit& message) const
+{
+    if (Renderer::current().isRunning())
+        _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = message});
 }
 
 // ---- offers

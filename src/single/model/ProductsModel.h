@@ -6,16 +6,16 @@
 #include "model/ProductCatalogue.h"
 #include "native/Billing.h"
 #include "systems/store/UncheckedPurchases.h"
+#include "time/Timer.h"
 
-#include <map>
 #include <optional>
 #include <set>
 
 struct GameEndVO;
 
 /// Sells the catalogue's products through the device's store. A player gets what he has paid for as soon as the game
-/// server has checked the receipt. Until it answers, the purchase stands in his record and is checked again and again;
-/// each is counted once, by its transaction.
+/// server has checked the receipt. Until it answers, the purchase stands in his record and is checked again, soon and
+/// then less often; each is counted once, by its transaction.
 class ProductsModel : public ProductCatalogue, public Owner, public Current<ProductsModel> {
 public:
     // To whom the subscription is offered after a lost level, and up to which level the map has a button for offers.
@@ -61,11 +61,15 @@ private:
     bool _productsPending = false;
     bool _hasOfferedSubscription = false;
 
-    std::set<std::string> _owned;        // Android: products to be consumed before they can be bought again
-    std::string _pendingPurchase;        // Android: waits for that
-    std::map<std::string, bool> _checks; // transactions at the game server, and whether the player waits for the answer
-    std::set<std::string> _credited;     // transactions
-    std::string _wanted;                 // the product that the store was asked for, until the player hears how it ended
+    std::set<std::string> _owned;    // Android: products to be consumed before they can be bought again
+    std::string _pendingPurchase;    // Android: waits for that
+    std::set<std::string> _checks;   // transactions that the game server is asked about just now
+    std::set<std::string> _awaited;  // transactions of which the player waits to hear
+    std::set<std::string> _credited; // transactions
+    std::string _wanted;             // the product that the store was asked for, until the player hears how it ended
+    Timer _patience;                 // of the player who waits
+    Timer _nextCheck;
+    std::chrono::milliseconds _pause{}; // before the next check
 
     void askStore();
     void onNetworkChanged();
@@ -81,7 +85,10 @@ private:
 
     void order(const std::string& platformId);
     void take(const Billing::Purchase& purchase);
-    void check(const PurchaseVO& purchase, bool isAwaited);
+    void await(const PurchaseVO& purchase);
+    void tellWhoWaits();
+    void check(const PurchaseVO& purchase);
+    void checkAll();
     void checkAgain();
     void onChecked(const PurchaseVO& purchase, const Value& answer);
     void onVerified(const PurchaseVO& purchase, const std::string& productId);
@@ -92,4 +99,5 @@ private:
 
     void fail(const std::string& productId = "", const std::string& code = "");
     void showError(const std::string& key, const std::string& code = "") const;
+    void show(const struct ServerErrorInit& message) const;
 };

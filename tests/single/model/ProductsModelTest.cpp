@@ -3,10 +3,12 @@
 
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
+#include "events/OpenAlertEvent.h"
 #include "events/ProductEvent.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "model/ProfileModel.h"
+#include "service/ServiceCaller.h"
 #include "single/GameTest.h"
 
 #include <fstream>
@@ -121,23 +123,34 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
         }
 }
 
-TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again)
+TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is_one)
 {
     const Belongings before = onDevice(), expected = before.with("1001");
     run->command("network deaf"); // the server hears it, and credits
     buy("1001");
-    EXPECT_EQ(after(20), "failed ");
+    run->play(20);
+    const Panel* alert = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name);
+    ASSERT_TRUE(alert);
+    EXPECT_EQ(alert->initObj.as<ServerErrorInit>().error, "alert_paidPurchase_body");
+    EXPECT_EQ(after(0), "failed ");
     EXPECT_EQ(onDevice(), before);
     buy("1001");
     EXPECT_EQ(after(20), "failed ") << "nothing is bought twice";
-    run->command("network off");
+    const int requests = ServiceCaller::current().requests();
+    run->play(1800);
+    EXPECT_LT(ServiceCaller::current().requests() - requests, 60) << "less and less often";
     run->command("network on");
-    EXPECT_EQ(after(3), "got 1001 ");
+    EXPECT_EQ(after(320), "got 1001 ") << "by itself";
     expectBoth(expected, "with a network");
 
+    run->command("network deaf");
     buy("1001");
-    EXPECT_EQ(after(5), "got 1001 ") << "once more, as often as the player likes";
-    expectBoth(expected.with("1001"), "twice");
+    run->play(0.5);
+    run->command("network on");
+    run->play(4);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "a server that stumbles once goes unnoticed";
+    EXPECT_EQ(after(0), "got 1001 ");
+    expectBoth(expected.with("1001"), "twice, as often as the player likes");
 }
 
 TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)

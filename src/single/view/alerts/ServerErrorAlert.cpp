@@ -8,16 +8,17 @@
 #include "time/Timer.h"
 #include "utils/DisplayUtil.h"
 
-static const EventsMap::Route<ServerErrorAlert> route{OpenAlertEvent::SERVER_ERROR_ALERT,
-                                                      {{"", {.error = "alert_serverError_offline"}}},
-                                                      {.isAboveAll = true}};
+static const EventsMap::Route<ServerErrorAlert> route{
+    OpenAlertEvent::SERVER_ERROR_ALERT,
+    {{"", {.error = "alert_serverError_offline"}},
+     {"paid", {.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"}}},
+    {.isAboveAll = true}};
 
 void ServerErrorAlert::createChildren()
 {
     _init = initObj.as<ServerErrorInit>();
     const LangManager& texts = LangManager::current();
-    createFrame(texts.getLang("alert_serverError_title"),
-                _init.error.empty() ? "" : texts.getLang(_init.error, _init.errorParams));
+    createFrame(texts.getLang(_init.title), _init.error.empty() ? "" : texts.getLang(_init.error, _init.errorParams));
     const bool isSmart = _init.type == SMART_ERROR;
     _okButton = createButton("okButton", texts.getLang("button_ok"), [this, isSmart] {
         if (isSmart)
