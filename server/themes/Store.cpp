@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int64_t DAY = 86'400;
+constexpr int64_t CLOCKS_DIFFER = 60; // seconds, at most
 // What the game is told of an order, and tells the player when it is bad.
 constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, TAKEN = 803;
 
@@ -20,6 +21,20 @@ void make(const Value& record, const World&)
     own.set("isBuyer", false);
 }
 
+/// One for each day that was paid for. Earlier versions counted days alone.
+int64_t giftsLeft(const Value& subscription)
+{
+    const int64_t time = subscription["end"].whole() - subscription["nextGift"].whole();
+    return subscription.has("gifts") ? subscription["gifts"].whole() : std::max<int64_t>(0, time + DAY - 1) / DAY;
+}
+
+Value tellSubscription(const Value& subscription, int64_t now)
+{
+    const int64_t left = std::max<int64_t>(0, subscription["end"].whole() - now), gifts = giftsLeft(subscription),
+                  wait = std::max<int64_t>(0, subscription["nextGift"].whole() - now);
+    return Value::record({{"expire", left}, {"cooldown", gifts > 0 ? wait : left}, {"gifts", gifts}});
+}
+
 /// A sale as the game knows it, with the seconds that are left; none when it is over.
 Value saleOf(const Value& sale, const World& world)
 {
@@ -29,15 +44,12 @@ Value saleOf(const Value& sale, const World& world)
 
 void tell(const PlayerCall& call)
 {
-    const Value own = call.record["server"], subscription = own["subscription"];
-    const int64_t now = call.world.now;
+    const Value own = call.record["server"];
     call.record.set("products", call.world.data["SERVER_PRODUCTS"].isRecord() ? call.world.data["SERVER_PRODUCTS"]
                                                                               : Value::record());
     call.record.set("orders", own["orders"]); // that the record includes
     call.record.set("isBuyer", own["isBuyer"]);
-    call.record.set("subscription",
-                    Value::record({{"expire", std::max<int64_t>(0, subscription["end"].whole() - now)},
-                                   {"cooldown", std::max<int64_t>(0, subscription["nextGift"].whole() - now)}}));
+    call.record.set("subscription", tellSubscription(own["subscription"], call.world.now));
     call.record["profile"].set("specialSale", saleOf(own["specialSale"], call.world));
     call.record["profile"].set("progressiveSale", saleOf(own["progressiveSale"], call.world));
     if (own["lastPackage"]) {
@@ -67,7 +79,9 @@ void deliver(const PlayerCall& call, const Value& package)
     if (const int64_t length = amountOf(award["subscription"]); length > 0) {
         const Value subscription = own["subscription"];
         const int64_t end = subscription["end"].whole(), now = call.world.now;
-        if (end <= now) // one that runs goes on, with a gift a day
+        const bool isRunning = end > now; // then it goes on
+        subscription.set("gifts", (isRunning ? giftsLeft(subscription) : 0) + length / DAY);
+        if (!isRunning)
             subscription.set("nextGift", now);
         subscription.set("end", std::max(end, now) + length);
     }
@@ -110,9 +124,11 @@ Value verify(const PlayerCall& call)
 Value giveDailyGift(const PlayerCall& call)
 {
     const Value subscription = call.record["server"]["subscription"];
-    if (subscription["end"].whole() <= call.world.now || subscription["nextGift"].whole() > call.world.now)
+    const int64_t now = call.world.now, gifts = giftsLeft(subscription);
+    if (subscription["end"].whole() <= now || subscription["nextGift"].whole() > now + CLOCKS_DIFFER || gifts == 0)
         return {};
-    subscription.set("nextGift", call.world.now + DAY);
+    subscription.set("gifts", gifts - 1);
+    subscription.set("nextGift", now + amountOf(call.world.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
     for (const Value& award : call.params["awards"].items())
         credit(call, award);
     return {};
@@ -176,6 +192,7 @@ void merge(const Value& record, const Value& guest, const Value&)
     for (const Value& order : from["orders"].items())
         if (std::ranges::find(own["orders"].items(), order) == own["orders"].items().end())
             own["orders"].add(order);
+    own["subscription"].set("gifts", std::max(giftsLeft(own["subscription"]), giftsLeft(from["subscription"])));
     for (const char* name : {"end", "nextGift"})
         raise(own["subscription"], name, from["subscription"][name].whole());
     for (const char* sale : {"specialSale", "progressiveSale"})

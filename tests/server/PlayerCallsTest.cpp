@@ -137,7 +137,7 @@ TEST_F(PlayerCallsTest, an_order_is_delivered_once)
     EXPECT_EQ(coins(), 900);
 }
 
-TEST_F(PlayerCallsTest, a_subscription_gives_once_a_day)
+TEST_F(PlayerCallsTest, a_subscription_gives_once_for_each_day_that_was_paid_for)
 {
     pay("4001", "stand-in-1");
     const std::string gift = R"({"awards": [{"coins": 150, "lives": {"type": "count", "amount": 3}}]})";
@@ -145,13 +145,22 @@ TEST_F(PlayerCallsTest, a_subscription_gives_once_a_day)
     report("subscriptionAward", gift);
     EXPECT_EQ(coins(), 700);
     EXPECT_EQ(told({"lives", "lives"}), "7");
-    EXPECT_EQ(told({"subscription"}), R"({"expire":604800,"cooldown":86400})");
-    now += 86'400;
+    EXPECT_EQ(told({"subscription"}), R"({"expire":604800,"cooldown":72000,"gifts":6})");
+    for (int evening = 1; evening <= 6; ++evening) {
+        now += 80'000; // each a little earlier
+        report("subscriptionAward", gift);
+        EXPECT_EQ(coins(), 700 + 150 * evening);
+    }
+    now += 80'000;
+    EXPECT_EQ(told({"subscription"}), R"({"expire":44800,"cooldown":44800,"gifts":0})");
     report("subscriptionAward", gift);
-    EXPECT_EQ(coins(), 850);
-    now += 604'800;
+    EXPECT_EQ(coins(), 1600);
+
+    pay("4001", "stand-in-2");
+    EXPECT_EQ(told({"subscription", "gifts"}), "7");
+    now += 700'000;
     report("subscriptionAward", gift);
-    EXPECT_EQ(coins(), 850) << "it is over";
+    EXPECT_EQ(coins(), 1650) << "it is over";
 }
 
 TEST_F(PlayerCallsTest, sales_run_out_and_pause)

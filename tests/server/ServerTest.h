@@ -15,7 +15,7 @@ inline const std::string MEMBER = "100200300", TOKEN = R"({"token": "stand-in"})
 inline constexpr const char* SMALL_TABLES = R"({
     "CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600, "MERGE_GUEST_BONUS": 200,
                "ACTIVE_TIME_DURATION": 900, "ACTIVE_TIME_AWARD": 10, "SPECIAL_SALE_COOLDOWN": 3600,
-               "SEND_LIFE_COOLDOWN": 24},
+               "SEND_LIFE_COOLDOWN": 24, "SUBSCRIPTION_GIFT_COOLDOWN": 72000},
     "HELPERS": [["life", "preLevel", 0, "coins", true, 1, {"coolDown": 600}]],
     "EXPERIENCE_LEVELS": [[], [100, 0, 0], [200, 3, 50], [300, 4, 60]],
     "SERVER_NEW_PLAYER": {"coins": 500, "cash": 5, "lives": 4, "lifeSlots": 4},

@@ -17,6 +17,8 @@
 #include "view/panels/events/ExampleEvents.h"
 #include "view/screens/GameScreen.h"
 
+#include <set>
+
 namespace {
 
 constexpr int RUNS = 6 * 3600; // seconds
@@ -43,6 +45,8 @@ GameServer::Options withJourney()
 }
 
 struct LiveOpsStoryTest : GameTest {
+    std::set<std::string> greetings; // panels that came up at the last start
+
     explicit LiveOpsStoryTest(const GameServer::Options& options = withJourney()) : GameTest(options) {}
 
     static LiveOpsModel& events() { return LiveOpsModel::current(); }
@@ -71,8 +75,12 @@ struct LiveOpsStoryTest : GameTest {
         run->tap("Just play");
         run->play(6);
         EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        greetings.clear();
         for (int quiet = 0; quiet < 3; ++quiet, run->play(1)) // one greeting follows the other
             if (PopUpManager::current().lockingPanelsNo() > 0) {
+                for (const std::string_view name : EventsMap::names())
+                    if (isOpen(name))
+                        greetings.insert(std::string(name));
                 PopUpManager::current().closeAllPanels();
                 quiet = 0;
             }
@@ -262,6 +270,9 @@ TEST_F(LiveOpsStoryTest, a_victory_is_there_however_the_game_ends)
             EXPECT_EQ(UserModel::current().coins(), coins + won);
             EXPECT_EQ(UserModel::current().shownCoins(), coins + won);
             expectAgreement("the next day");
+            EXPECT_EQ(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)),
+                      level == 4 && times == 0)
+                << "once, when all is won";
         }
     }
     EXPECT_EQ(helper("lamp"), lamps + 2);

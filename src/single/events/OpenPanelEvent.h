@@ -71,6 +71,7 @@ struct InviteFriendsInit {
 
 struct LiveOpInit {
     int eventId = 0;
+    bool showsChest = false; // of its last level, which the player has not seen open
 };
 
 /// The chest of a live event's level.

@@ -323,27 +323,34 @@ void LiveOpsCalendar::sendStat(int eventId, const std::string& action, const Val
 // ---- panels
 
 template <class Panel>
-void LiveOpsCalendar::openPanel(const Panel& panel, int eventId) const
+void LiveOpsCalendar::openPanel(const Panel& panel, const LiveOpInit& init) const
 {
-    if (const LiveOpVO* op = getOpByEventId(eventId); op && LiveOpsPictures::areLoaded(*op))
-        dispatcher.send(panel, {.initObj = {.eventId = eventId}});
+    if (const LiveOpVO* op = getOpByEventId(init.eventId); op && LiveOpsPictures::areLoaded(*op))
+        dispatcher.send(panel, {.initObj = init});
 }
 
 std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
 {
     if (op.isCounter())
         return [this] { dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL); };
-    return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, id); };
+    return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {id}); };
 }
 
 /// The merchant stays as long as he has something to give.
 std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
 {
     if (!op.isCounter())
-        return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, id); };
+        return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, {id}); };
     return [this, id = op.event_id] {
         if (!MapMerchantModel::current().waitingReward())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});
+    };
+}
+
+std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op) const
+{
+    return [this, id = op.event_id] {
+        openPanel(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.eventId = id, .showsChest = true});
     };
 }
 
@@ -359,6 +366,8 @@ std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents() const
                 intros.push_back(startPanelOf(*op));
         } else if (op->isActiveStarted())
             reminders.insert(reminders.end(), static_cast<size_t>(countReminders(*op)), startPanelOf(*op));
+        else if (op->isVictoryUnseen())
+            ends.insert(ends.begin(), winPanelOf(*op));
         else if (op->showEnd || op->isInactiveStarted())
             ends.insert(ends.begin(), failPanelOf(*op));
     }

@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+struct LiveOpInit;
+
 /// All live events that the player can join or has joined. Whoever comes to the map joins them all by itself; from then
 /// on their time runs. What a player does not see in time is told later: each event's end has a panel of its own.
 ///
@@ -96,8 +98,9 @@ private:
     static void resetStages(LiveOpVO& op);
     /// One whose pictures are missing comes another time.
     template <class Panel>
-    void openPanel(const Panel& panel, int eventId) const;
+    void openPanel(const Panel& panel, const LiveOpInit& init) const;
     std::function<void()> startPanelOf(const LiveOpVO& op) const;
     std::function<void()> failPanelOf(const LiveOpVO& op) const;
+    std::function<void()> winPanelOf(const LiveOpVO& op) const;
     int countReminders(const LiveOpVO& op) const;
 };

@@ -1,9 +1,11 @@
 #include "model/SubscriptionModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/GameEvent.h"
 #include "events/MapEvent.h"
 #include "events/SubscriptionEvent.h"
 #include "managers/LangManager.h"
@@ -33,6 +35,11 @@ int daysOnSale()
 
 } // namespace
 
+SubscriptionModel::SubscriptionModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, GameEvent::GAME_ACTIVATED, &SubscriptionModel::onActivated);
+}
+
 void SubscriptionModel::loadData(const Value& table)
 {
     if (table.isNone())
@@ -55,16 +62,47 @@ void SubscriptionModel::setActive(const Value& subscription)
     if (!_countdown.isRunning())
         _countdown = repeat(900ms, &SubscriptionModel::tick);
     enjoy();
-    showAwarding = subscription["cooldown"].whole() == 0;
+    _giftsLeft = subscription.has("gifts") ? static_cast<int>(subscription["gifts"].whole()) : 1;
+    _nextGift = Clock::current().now() + 1000 * subscription["cooldown"].whole();
+    showAwarding = false;
+    giveWhenDue();
+}
+
+/// A phone may keep the game for days.
+void SubscriptionModel::onActivated()
+{
+    tick();
+    if (!isActive() || !Context::isOnline())
+        return;
+    giveWhenDue();
     if (showAwarding)
-        giveDailyAward();
+        showGift();
+}
+
+void SubscriptionModel::giveWhenDue()
+{
+    const int64_t now = Clock::current().now();
+    if (_giftsLeft <= 0 || now < _nextGift)
+        return;
+    --_giftsLeft;
+    _nextGift = now + 1000 * Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole();
+    showAwarding = true;
+    giveDailyAward();
 }
 
 void SubscriptionModel::startBought(const ProductVO& product)
 {
     if (isActive())
         return;
-    setActive(Value::record({{"expire", product.award.subscription + DAY / 2}, {"cooldown", 0}}));
+    setActive(Value::record({{"expire", product.award.subscription + DAY / 2},
+                             {"cooldown", 0},
+                             {"gifts", product.award.subscription / DAY}}));
+    showGift();
+}
+
+/// Elsewhere it waits for the map.
+void SubscriptionModel::showGift() const
+{
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         _dispatcher.send(MapEvent::CHECK_SUBSCRIPTION_AWARD);
 }

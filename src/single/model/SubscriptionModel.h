@@ -12,15 +12,16 @@
 
 struct ProductVO;
 
-/// What a subscriber enjoys while the subscription runs. The server owns it: it tells how long it runs and when the
-/// next daily gift is due, and hears of each gift. Without the server it does not run.
+/// What a subscriber enjoys while the subscription runs. The server owns it: it tells how long it runs, when the next
+/// daily gift is due and how many there are, and hears of each gift. Without the server it does not run.
 class SubscriptionModel : public Owner, public Current<SubscriptionModel> {
 public:
-    explicit SubscriptionModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    explicit SubscriptionModel(EventSender& dispatcher);
 
     /// The benefits, and how their gifts look on the map.
     void loadData(const Value& table);
-    /// `expire`: seconds that are left; `cooldown`: until the next gift, which is given at once when there are none.
+    /// `expire`: seconds that are left; `cooldown`: until the next gift, which is given at once when there are none;
+    /// `gifts`: that are left.
     void setActive(const Value& subscription);
     /// The player has just paid for it. Half a day is a present; what runs already runs on.
     void startBought(const ProductVO& product);
@@ -55,11 +56,16 @@ private:
     int _secondsLeft = 0;
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;
+    int _giftsLeft = 0;
+    int64_t _nextGift = 0; // by the game's clock
     Timer _countdown;
     std::optional<int64_t> _lastTick;
 
     TimeLeft timeLeft() const;
     void enjoy();
+    void onActivated();
+    void giveWhenDue();
+    void showGift() const;
     void giveDailyAward() const;
     void tick();
 };

@@ -1,6 +1,7 @@
 #include "model/SubscriptionModel.h"
 
 #include "codec/Json.h"
+#include "model/ProductsModel.h"
 #include "single/GameTest.h"
 
 namespace {
@@ -41,6 +42,33 @@ TEST_F(SubscriptionModelTest, benefits_last_as_long_as_it_runs)
     subscription().loadData(*Json::read(R"({"awards": [{"id": 1, "enabled": false}]})"));
     activate(1000, 0);
     EXPECT_FALSE(subscription().isActive()) << "without a benefit there is nothing to run";
+}
+
+/// To somebody who plays each evening a little earlier, whether his phone has kept the game or not.
+TEST_F(SubscriptionModelTest, there_is_a_gift_for_each_day_that_was_paid_for)
+{
+    constexpr int DAYS = 7, GIFT = 150;
+    constexpr double PAUSE = 23.5 * 3600;
+    const auto coins = [] { return UserModel::current().coins(); };
+    ProductsModel::current().purchaseProduct("4001");
+    run->play(3);
+    const int bought = coins(); // with the first gift
+    for (int day = 1; day < DAYS + 2; ++day) {
+        if (day % 3 == 0) {
+            const int64_t next = Clock::current().unixTime() + static_cast<int64_t>(1000 * PAUSE);
+            run.reset();
+            run = std::make_unique<GameRun>(server.address(), folder);
+            Clock::current().setUnixTime(next);
+        } else {
+            run->application.deactivate();
+            Clock::current().advance(PAUSE);
+            run->application.activate();
+        }
+        run->play(0); // the server's clock follows
+        run->play(8);
+        EXPECT_EQ(coins(), bought + GIFT * std::min(day, DAYS - 1)) << "day " << day;
+        EXPECT_EQ(coins(), stored()["userData"]["coins"].whole()) << "day " << day;
+    }
 }
 
 TEST_F(SubscriptionModelTest, the_time_left_is_told_in_its_largest_unit)

@@ -79,6 +79,8 @@ public:
     bool isActiveFailed() const { return isRunning() && completed && !awarded; }
     /// Its time ran out while nobody looked.
     bool isInactiveStarted() const { return optin && !completed && !ack && ownEnd() <= now(); }
+    /// The last level was won, and the game ended before it said so.
+    bool isVictoryUnseen() const { return optin && awarded && !ack; }
     /// For whoever has joined.
     int64_t ownEnd() const { return event_start + duration; }
 

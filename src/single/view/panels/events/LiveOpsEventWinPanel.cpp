@@ -4,8 +4,10 @@
 #include "model/GameModel.h"
 #include "view/panels/events/ExampleEvents.h"
 
-static const EventsMap::Route<LiveOpsEventWinPanel> route{OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL,
-                                                          {{"", {ExampleEvents::FESTIVAL}, ExampleEvents::load}}};
+static const EventsMap::Route<LiveOpsEventWinPanel> route{
+    OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL,
+    {{"", {ExampleEvents::FESTIVAL}, ExampleEvents::load},
+     {"late", {ExampleEvents::FESTIVAL, true}, ExampleEvents::load}}};
 
 LiveOpsEventWinPanel::LiveOpsEventWinPanel()
     : LiveOpEndPanel("LiveOpsEventWinPanel", WIN_ART, "panels/levelCompletedSmPicture", "win", GameModel::END_SUCCESS,
@@ -13,11 +15,14 @@ LiveOpsEventWinPanel::LiveOpsEventWinPanel()
 {
 }
 
-/// It needs no row for rewards, for which its layout has room.
+/// Whoever has just opened the last chest needs no row for what was in it, for which the layout has room.
 void LiveOpsEventWinPanel::createContent(const LiveOpVO& op, const Parts& parts)
 {
     LiveOpEndPanel::createContent(op, parts);
-    makeShorter(140, 140);
+    if (initObj.as<LiveOpInit>().showsChest)
+        createRewards(parts, op.levels().back().rewards, 140);
+    else
+        makeShorter(140, 140);
 }
 
 void LiveOpsEventWinPanel::onCloseButton()
