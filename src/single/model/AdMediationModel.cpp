@@ -22,7 +22,8 @@ static const Wiring::Player player{Wiring::OFFERS,
 
 namespace {
 
-constexpr int MOST_TRIES = 31; // one a second, until a film is there
+constexpr int MOST_TRIES = 31;   // one a second, until a film is there
+constexpr double NEXT_LOAD = 30; // seconds after none could be had
 
 } // namespace
 
@@ -109,7 +110,13 @@ void AdMediationModel::startKit(bool mayShow)
                              {"subjectToGDPR", "1"},
                              {"canRequestAds", Consent::current().canRequestAds() ? "1" : "0"}}));
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
-        ads.load(kind);
+        loadFilm(kind);
+}
+
+void AdMediationModel::loadFilm(Ads::Kind kind)
+{
+    filmOf(kind).nextLoad.cancel();
+    Ads::current().load(kind);
 }
 
 void AdMediationModel::show(Ads::Kind kind)
@@ -123,20 +130,34 @@ void AdMediationModel::show(Ads::Kind kind)
     if (!Ads::current().isReady(kind)) {
         if (++film.tries >= MOST_TRIES)
             return giveUp(kind);
-        timer(1000ms, &AdMediationModel::show, kind);
+        film.nextTry = timer(1000ms, &AdMediationModel::show, kind);
         return;
     }
-    film = {.isShowing = true};
+    end(kind);
+    film.isShowing = true;
     if (kind == Ads::Kind::INTERSTITIAL)
         _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     Ads::current().show(kind);
 }
 
+void AdMediationModel::end(Ads::Kind kind)
+{
+    Film& film = filmOf(kind);
+    film.nextTry.stop();
+    film.nextLoad.cancel();
+    film = {};
+}
+
 /// As if it had been closed before its end.
 void AdMediationModel::giveUp(Ads::Kind kind)
 {
-    filmOf(kind) = {};
     onDismissed({kind});
+}
+
+void AdMediationModel::cancelFilm()
+{
+    if (_adsShowing && !_rewarded.isShowing)
+        giveUp(Ads::Kind::REWARDED);
 }
 
 void AdMediationModel::onFilmReady(const Ads::Event& event)
@@ -144,13 +165,16 @@ void AdMediationModel::onFilmReady(const Ads::Event& event)
     if (event.kind == Ads::Kind::REWARDED)
         _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
     if (std::exchange(filmOf(event.kind).isWanted, false))
-        timer(1000ms, &AdMediationModel::show, event.kind);
+        filmOf(event.kind).nextTry = timer(1000ms, &AdMediationModel::show, event.kind);
 }
 
 void AdMediationModel::onFilmFailed(const Ads::Event& event)
 {
-    if (const Film& film = filmOf(event.kind); film.isWanted || film.isShowing)
-        giveUp(event.kind);
+    Film& film = filmOf(event.kind);
+    if (film.isWanted || film.isShowing)
+        giveUp(event.kind); // which asks for the next one
+    else
+        film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
 }
 
 void AdMediationModel::onCompleted(const Ads::Event&)
@@ -165,10 +189,10 @@ void AdMediationModel::onCompleted(const Ads::Event&)
 
 void AdMediationModel::onDismissed(const Ads::Event& event)
 {
-    filmOf(event.kind) = {};
+    end(event.kind);
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
     if (_kit == Kit::STARTED)
-        Ads::current().load(event.kind);
+        loadFilm(event.kind);
     if (event.kind != Ads::Kind::REWARDED || !_running)
         return;
     _running->isClosed = true;

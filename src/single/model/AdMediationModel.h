@@ -6,6 +6,7 @@
 #include "native/Ads.h"
 #include "systems/ads/ConsentFlow.h"
 #include "time/Timer.h"
+#include "tween/Tween.h"
 
 #include <functional>
 #include <map>
@@ -57,6 +58,8 @@ public:
                             std::function<void()> callDismiss = {});
     /// Also before its film is there.
     bool adsShowing() const { return _adsShowing; }
+    /// The player wants something else; a film that is running already goes on.
+    void cancelFilm();
     bool isFilmRunning() const { return _rewarded.isShowing || _interstitial.isShowing; }
 
 private:
@@ -66,10 +69,12 @@ private:
         std::function<void()> callBack, callDismiss;
         bool isCompleted = false, isClosed = false;
     };
-    struct Film { // of one kind
+    struct Film {              // of one kind
         bool isWanted = false; // as soon as the kit has started and one is there
         bool isShowing = false;
         int tries = 0;
+        Timer nextTry;        // to show it
+        DelayedCall nextLoad; // after one that brought none
     };
 
     EventSender& _dispatcher;
@@ -87,7 +92,9 @@ private:
     void tick();
     void startKit(bool mayShow);
     Film& filmOf(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewarded : _interstitial; }
+    void loadFilm(Ads::Kind kind);
     void show(Ads::Kind kind);
+    void end(Ads::Kind kind);
     void giveUp(Ads::Kind kind);
 
     void onFilmReady(const Ads::Event& event);

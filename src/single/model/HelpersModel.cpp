@@ -162,6 +162,8 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
         return false;
     if (isTooLate(*helper))
         return false;
+    if (name == _orderedHelper) // he can't wait: this is the one
+        dischargeHelper();
     if (!how.isFree && helper->amount == 0)
         return buy(*helper, how);
     if (!how.isFree)
@@ -246,7 +248,8 @@ void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, con
 void HelpersModel::dischargeHelper()
 {
     _chargedHelper.clear();
-    cancelLater(&HelpersModel::useCharged);
+    _orderedHelper.clear();
+    cancelLater(&HelpersModel::useOrdered);
 }
 
 // ---- what was taken, and not used yet
@@ -299,18 +302,18 @@ void HelpersModel::onUserDataChange()
     const HelperVO* helper = getHelper(std::exchange(_chargedHelper, {}));
     if (!helper || UserModel::current().balance(helper->currency) < helper->cost)
         return;
-    PopUpManager::current().closeAllPanels();
-    later(0.5, &HelpersModel::useCharged, helper->name);
+    PopUpManager::current().closeAllPanels(); // some forget what the player wanted
+    _orderedHelper = helper->name;
+    later(0.5, &HelpersModel::useOrdered);
 }
 
 /// An offer may follow the purchase; the player shall see what the booster does.
-void HelpersModel::useCharged(const std::string& name)
+void HelpersModel::useOrdered()
 {
-    if (PopUpManager::current().panelsNo() > 0) {
-        later(0.5, &HelpersModel::useCharged, name);
-        return;
-    }
-    useHelper(name);
+    if (PopUpManager::current().panelsNo() > 0)
+        later(0.5, &HelpersModel::useOrdered);
+    else
+        useHelper(std::exchange(_orderedHelper, {}));
 }
 
 // ---- what the player is given

@@ -60,6 +60,8 @@ public:
 
     /// That waits for the player to have more coins; "" for none.
     const std::string& chargeHelper() const { return _chargedHelper; }
+    /// The player has the coins now, and gets what he wanted as soon as he sees where it goes.
+    bool isOnOrder() const { return !_orderedHelper.empty(); }
     /// The player wants it no more.
     void dischargeHelper();
 
@@ -107,7 +109,7 @@ private:
     EventSender& _dispatcher;
     std::vector<HelperVO> _helpers;
     bool _hasBoughtHelpers = false;
-    std::string _chargedHelper;
+    std::string _chargedHelper, _orderedHelper;
     std::vector<MessageVO> _messages;
     Timer _ticker;
     int64_t _lastTick = 0;
@@ -122,7 +124,7 @@ private:
     static void reportUse(const HelperVO& helper, int paid, int quantity, const Use& how);
     static void raiseCost(HelperVO& helper, bool fromBar);
     void onUserDataChange();
-    void useCharged(const std::string& name);
+    void useOrdered();
     static void noteUnused(const std::string& name);
     static bool forgetUnused(const std::string& name);
     void onBegins(const HelperEvent& event);

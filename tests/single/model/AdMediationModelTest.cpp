@@ -61,6 +61,35 @@ TEST_F(AdMediationModelTest, an_offer_comes_back_after_its_time_and_waits_for_it
     EXPECT_FALSE(ads().getItem("adUnlimTime"));
 }
 
+TEST_F(AdMediationModelTest, films_come_back_by_themselves)
+{
+    offer(COINS);
+    run->command("ad none");
+    for (int times = 0; times < 2; ++times) {
+        ads().showAdsAndGetAward("adCoins");
+        run->play(45);
+        EXPECT_FALSE(ads().isReady());
+    }
+    run->command("ad complete");
+    run->play(60);
+    EXPECT_TRUE(ads().isReady());
+}
+
+TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
+{
+    offer(COINS);
+    const int before = UserModel::current().coins();
+    int ended = 0;
+    ads().showAdsAndGetAward(
+        "adCoins", [] { ADD_FAILURE() << "it was never seen"; }, [&] { ++ended; });
+    run->play(0.7); // it is there, and comes in a moment
+    ads().cancelFilm();
+    EXPECT_EQ(ended, 1);
+    EXPECT_FALSE(ads().adsShowing());
+    run->play(10);
+    EXPECT_EQ(UserModel::current().coins(), before);
+}
+
 TEST_F(AdMediationModelTest, what_needs_no_film_is_given_at_once)
 {
     offer(R"([{"name": "doubleCoins", "duration": 600}])");

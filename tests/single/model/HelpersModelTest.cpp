@@ -109,6 +109,19 @@ TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_n
     }
 }
 
+TEST_F(HelpersModelTest, who_taps_again_while_it_is_on_its_way_pays_once)
+{
+    GameRun::setCoins(20);
+    EXPECT_FALSE(helpers().useHelper("shuffle"));
+    UserModel::current().addCoins(100);
+    EXPECT_TRUE(helpers().isOnOrder());
+    EXPECT_TRUE(helpers().useHelper("shuffle"));
+    EXPECT_FALSE(helpers().isOnOrder());
+    run->play(2);
+    EXPECT_EQ(coins(), 80);
+    EXPECT_EQ(used, "shuffle ");
+}
+
 TEST_F(HelpersModelTest, friends_give_only_what_may_be_given_and_not_all_at_once)
 {
     helpers().registerMessages(Json::read(R"([{"id": "1", "data": {"gift": "shuffle"}},

@@ -5,6 +5,7 @@
 #include "display/Stage.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
+#include "model/HelpersModel.h"
 
 #include <algorithm>
 
@@ -12,7 +13,8 @@ bool GamePause::isOn()
 {
     return !Application::current().isActive() || !Renderer::current().root()->isVisible() ||
            (PopUpManager::exists() && PopUpManager::current().isAnyPanelSeen()) ||
-           (AdMediationModel::exists() && AdMediationModel::current().isFilmRunning());
+           (AdMediationModel::exists() && AdMediationModel::current().isFilmRunning()) ||
+           (HelpersModel::exists() && HelpersModel::current().isOnOrder());
 }
 
 void GamePause::add(const Owner& owner, Call call)

@@ -6,9 +6,10 @@
 
 #include <deque>
 
-/// A level stands still while anything covers its board: a panel, a lesson, a film, another program, or the device turns
-/// just now. Nothing begins then: no offer, no stage, no flowers, no booster's work and no end. Whatever would begin
-/// waits here, in one line, until the player sees the board again.
+/// A level stands still while anything covers its board: a panel, a lesson, a film, another program, or the device
+/// turns just now; also while a booster that the player has ordered is on its way. Nothing begins then: no offer, no
+/// stage, no flowers, no booster's work and no end. Whatever would begin waits here, in one line, until the player sees
+/// the board again.
 class GamePause : public Owner, public Current<GamePause> {
 public:
     static bool isOn();

@@ -36,6 +36,15 @@ struct ContinueOffersTest : GameTest, Owner {
     static int price() { return HelpersModel::current().getHelper(HelpersModel::SHUFFLE)->cost; }
     static int owned() { return HelpersModel::current().getAmount(HelpersModel::SHUFFLE); }
     static int coins() { return UserModel::current().coins(); }
+    void offerFilm()
+    {
+        const Value film = *Json::read(
+            R"([{"name": "adReShuffle", "adshow": true, "awards": [{"name": "shuffle", "type": "helper", "amount": 1}]}])");
+        AdMediationModel::current().load(
+            Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", film}})}})}}));
+        AdMediationModel::current().init();
+        run->play(5);
+    }
     void expectToGoOn()
     {
         run->play(5); // the tiles are shuffled
@@ -100,13 +109,7 @@ TEST_F(ContinueOffersTest, wait_while_the_player_looks_for_coins)
 
 TEST_F(ContinueOffersTest, take_what_a_film_earns)
 {
-    const Value film = *Json::read(
-        R"([{"name": "adReShuffle", "adshow": true, "awards": [{"name": "shuffle", "type": "helper", "amount": 1}]}])");
-    AdMediationModel::current().load(
-        Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", film}})}})}}));
-    AdMediationModel::current().init();
-    run->play(5);
-
+    offerFilm();
     offerShuffle();
     GameRun::command("ad close");
     EXPECT_TRUE(run->tap("adsButton"));
@@ -117,6 +120,52 @@ TEST_F(ContinueOffersTest, take_what_a_film_earns)
     run->play(5);
     expectToGoOn();
     EXPECT_EQ(owned(), 0) << "it was used at once";
+}
+
+/// Both thumbs are on it: for the film and for the price.
+TEST_F(ContinueOffersTest, take_one_choice_at_a_time)
+{
+    offerFilm();
+    for (const int money : {0, 500}) {
+        GameRun::setCoins(money);
+        offerShuffle();
+        GameRun::command("ad close");
+        EXPECT_TRUE(run->tap("adsButton"));
+        run->tap("helperButton");
+        run->play(5);
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << money;
+        EXPECT_EQ(coins(), money);
+        GameRun::command("ad complete");
+        EXPECT_TRUE(run->tap("adsButton")) << "the film was left, and he can choose again";
+        run->tap("helperButton");
+        run->play(5);
+        expectToGoOn();
+        EXPECT_EQ(coins(), money);
+        EXPECT_EQ(owned(), 0);
+    }
+}
+
+/// The coins for it have come, and the time is still over.
+TEST_F(ContinueOffersTest, are_not_repeated_while_what_was_ordered_is_on_its_way)
+{
+    run->loadPanels();
+    ASSERT_TRUE(player.openLevel(30016));
+    GameRun::setCoins(0);
+    const int cost = HelpersModel::current().getHelper(HelpersModel::EXTRA_TIME)->cost;
+    Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -GameModel::current().timeLeft()});
+    run->play(1);
+    for (const char* button : {"helperButton", "addCurrencyButton", "buy1001"}) {
+        EXPECT_TRUE(run->tap(button)) << button;
+        run->play(2);
+    }
+    EXPECT_FALSE(isOpen());
+    PopUpManager::current().closeAllPanels(); // a deal follows the purchase
+    while (GameModel::current().timeLeft() == 0) {
+        run->play(0.05);
+        ASSERT_FALSE(isOpen());
+    }
+    expectToGoOn();
+    EXPECT_EQ(coins(), 500 - cost);
 }
 
 TEST_F(ContinueOffersTest, give_the_player_of_a_tutorial_all_the_time)

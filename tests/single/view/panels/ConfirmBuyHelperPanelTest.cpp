@@ -1,6 +1,8 @@
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
 #include "LevelPlayer.h"
+#include "codec/Json.h"
+#include "model/AdMediationModel.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
 
@@ -57,6 +59,24 @@ TEST_F(ConfirmBuyHelperPanelTest, closes_with_the_purchase_and_stays_as_long_as_
     EXPECT_FALSE(panel());
     EXPECT_EQ(HelpersModel::current().getAmount("refillLives"), 0);
     EXPECT_EQ(coins(), 100);
+}
+
+TEST_F(ConfirmBuyHelperPanelTest, who_waits_for_a_film_pays_nothing)
+{
+    AdMediationModel::current().load(
+        *Json::read(R"({"userData": {"ads_profile": {"placements": [{"name": "adRefillEnergy", "adshow": true,
+                        "awards": [{"name": "refillEnergy", "type": "helper", "amount": 1}]}]}}})"));
+    AdMediationModel::current().init();
+    run->play(2);
+    open("refillEnergy");
+    for (const bool isSeen : {false, true}) {
+        run->command(isSeen ? "ad complete" : "ad close");
+        EXPECT_TRUE(run->tap("adsButton"));
+        run->tap("purchaseButton");
+        run->play(5);
+        EXPECT_EQ(panel() == nullptr, isSeen);
+        EXPECT_EQ(coins(), 500);
+    }
 }
 
 TEST_F(ConfirmBuyHelperPanelTest, does_not_open_for_an_unknown_booster)

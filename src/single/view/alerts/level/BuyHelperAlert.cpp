@@ -56,7 +56,7 @@ void BuyHelperAlert::createChildren()
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::place);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &BuyHelperAlert::onOpened);
-    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::onPanelClosed);
+    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::offerAgain);
     listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &BuyHelperAlert::onUserData);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &BuyHelperAlert::onAdsReady);
     count(static_cast<int>(Context::config()["OUT_OF_MOVES_COUNT_DOWN_TIMER"].whole()));
@@ -126,11 +126,11 @@ void BuyHelperAlert::tick(int times)
         timer(500ms, &BuyHelperAlert::tick, times - 1);
 }
 
-/// Another panel had covered the offer, perhaps the one that sells coins.
-void BuyHelperAlert::onPanelClosed()
+/// Whatever covered it has gone: another panel, perhaps the one that sells coins, or a film.
+void BuyHelperAlert::offerAgain()
 {
     const PopUpManager& popUps = PopUpManager::current();
-    if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this || _isAds)
+    if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this || _isFilmAwaited)
         return;
     _choiceMade = false;
     stopCountdown();
@@ -149,25 +149,26 @@ bool BuyHelperAlert::choose()
 
 void BuyHelperAlert::onUseClick()
 {
-    if (!choose())
-        return;
+    if (choose())
+        use();
+}
+
+void BuyHelperAlert::use()
+{
     HelpersModel::current().useHelper(offer.helper, {.isFree = isFree});
-    continueGame();
+    close();
 }
 
 void BuyHelperAlert::onBuyClick()
 {
     if (choose() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
-        continueGame();
-}
-
-void BuyHelperAlert::continueGame()
-{
-    close();
+        close();
 }
 
 void BuyHelperAlert::decline()
 {
+    if (_isFilmAwaited)
+        AdMediationModel::current().cancelFilm();
     if (!choose())
         return;
     close();
@@ -176,36 +177,50 @@ void BuyHelperAlert::decline()
 
 // ---- the film
 
-/// What it earns is in the player's stock by the time that it is used here.
 void BuyHelperAlert::onAdsClick()
 {
-    if (_choiceMade)
+    if (AdMediationModel::current().adsShowing() || !choose()) // for something else, yet
         return;
-    _isAds = true;
-    adsButton->setEnabled(false);
-    stopCountdown();
+    awaitFilm(true);
     const auto ask = [own = Weak<BuyHelperAlert>(this)](void (BuyHelperAlert::*method)()) {
         return [own, method] {
             if (own)
                 (own.get()->*method)();
         };
     };
-    AdMediationModel::current().showAdsAndGetAward(offer.film, ask(&BuyHelperAlert::onUseClick),
+    AdMediationModel::current().showAdsAndGetAward(offer.film, ask(&BuyHelperAlert::onAdsSeen),
                                                    ask(&BuyHelperAlert::onAdsEnd));
 }
 
+/// What it has earned is in the player's stock. A kit may tell of that only after the film has closed.
+void BuyHelperAlert::onAdsSeen()
+{
+    if (std::exchange(_isFilmAwaited, false) || choose())
+        use();
+}
+
+/// Without a reward.
 void BuyHelperAlert::onAdsEnd()
 {
-    _isAds = false;
+    if (!_isFilmAwaited)
+        return;
+    awaitFilm(false);
+    _timer = std::max(0, _timer - 1);
+    offerAgain();
+}
+
+void BuyHelperAlert::awaitFilm(bool isAwaited)
+{
+    _isFilmAwaited = isAwaited;
+    helperButton->setEnabled(!isAwaited);
+    useButton->setEnabled(!isAwaited);
     onAdsReady();
-    if (!_choiceMade)
-        count(std::max(0, _timer - 1));
 }
 
 void BuyHelperAlert::onAdsReady()
 {
-    if (adsButton && !_isAds)
-        adsButton->setEnabled(AdMediationModel::current().isReady(offer.film));
+    if (adsButton)
+        adsButton->setEnabled(!_isFilmAwaited && AdMediationModel::current().isReady(offer.film));
 }
 
 void BuyHelperAlert::onUserData()

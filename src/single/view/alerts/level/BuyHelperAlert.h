@@ -9,7 +9,8 @@ struct HelperVO;
 /// The time or the moves of a level are over: offers a booster with which the player can go on, bought, from the stock,
 /// or for a film. The level waits for the choice, and some seconds decide when the player does not.
 ///
-/// Buying that fails for lack of coins opens the way to more of them. Once the offer is alone again, it counts on.
+/// Buying that fails for lack of coins opens the way to more of them. Each choice stands alone: while coins or a film
+/// are on their way there is no other, and whoever comes back without them can choose again, and the seconds count on.
 class BuyHelperAlert : public OAlert {
 public:
     void createChildren() override;
@@ -43,8 +44,8 @@ protected:
 
 private:
     bool _choiceMade = false;
-    bool _isAds = false; // the film is running
-    int _timer = 0;      // seconds
+    bool _isFilmAwaited = false; // or running
+    int _timer = 0;              // seconds
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;
 
@@ -57,11 +58,13 @@ private:
     bool choose();
     void onUseClick();
     void onBuyClick();
+    void use();
     void onAdsClick();
+    void onAdsSeen();
     void onAdsEnd();
-    void continueGame();
+    void awaitFilm(bool isAwaited);
+    void offerAgain();
 
     void onUserData();
     void onAdsReady();
-    void onPanelClosed();
 };

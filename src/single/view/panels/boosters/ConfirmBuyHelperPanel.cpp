@@ -74,16 +74,15 @@ std::string ConfirmBuyHelperPanel::description(const HelperVO& helper) const
 
 void ConfirmBuyHelperPanel::createPrice(const Parts& parts, const HelperVO& helper)
 {
-    const Ref<Button> button =
-        ConfirmBuyPanel::createPrice(parts, helper.cost, helper.currency, [this] { onConfirm(); });
+    _purchaseButton = ConfirmBuyPanel::createPrice(parts, helper.cost, helper.currency, [this] { onConfirm(); });
     if (helper.name == HelpersModel::REFILL_ENERGY &&
         AdMediationModel::current().getItem(AdMediationModel::AD_REFILL_ENERGY))
-        createFilm(parts, *button);
+        createFilm(parts);
 }
 
-void ConfirmBuyHelperPanel::createFilm(const Parts& parts, Button& purchaseButton)
+void ConfirmBuyHelperPanel::createFilm(const Parts& parts)
 {
-    LayoutManager::apply(&purchaseButton, parts.key("adsHelperButton"));
+    LayoutManager::apply(_purchaseButton.get(), parts.key("adsHelperButton"));
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
     onAdsReady();
@@ -92,18 +91,35 @@ void ConfirmBuyHelperPanel::createFilm(const Parts& parts, Button& purchaseButto
 
 void ConfirmBuyHelperPanel::onAdsReady()
 {
-    _adsButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_REFILL_ENERGY));
+    _adsButton->setEnabled(_purchaseButton->isEnabled() &&
+                           AdMediationModel::current().isReady(AdMediationModel::AD_REFILL_ENERGY));
 }
 
 /// The reward is the player's, whether he is still here or not.
 void ConfirmBuyHelperPanel::onFilm()
 {
+    AdMediationModel& ads = AdMediationModel::current();
+    if (ads.adsShowing()) // another one
+        return;
+    _purchaseButton->setEnabled(false);
     _adsButton->setEnabled(false);
-    AdMediationModel::current().showAdsAndGetAward(AdMediationModel::AD_REFILL_ENERGY, [panel = Weak(this)] {
-        HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY);
-        if (panel)
-            panel->close();
-    });
+    ads.showAdsAndGetAward(
+        AdMediationModel::AD_REFILL_ENERGY,
+        [panel = Weak(this)] {
+            HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY);
+            if (panel)
+                panel->close();
+        },
+        [panel = Weak(this)] {
+            if (panel)
+                panel->onFilmEnd();
+        });
+}
+
+void ConfirmBuyHelperPanel::onFilmEnd()
+{
+    _purchaseButton->setEnabled(true);
+    onAdsReady();
 }
 
 /// Without enough coins the store is offered, and the panel stays.

@@ -14,13 +14,14 @@ public:
     void createChildren() override;
 
 private:
-    Ref<Button> _adsButton;
+    Ref<Button> _purchaseButton, _adsButton; // while the player waits for the film, neither can be pressed
 
     void createPrice(const Parts& parts, const HelperVO& helper);
-    void createFilm(const Parts& parts, Button& purchaseButton);
+    void createFilm(const Parts& parts);
     std::string description(const HelperVO& helper) const;
 
     void onAdsReady();
     void onConfirm();
     void onFilm();
+    void onFilmEnd();
 };
