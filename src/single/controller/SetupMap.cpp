@@ -162,7 +162,8 @@ void SetupMap::setGenericAlert()
 void SetupMap::finishDataLoad()
 {
     LangManager::current().setMobile(true);
-    ItemsModel::current().cleanLastCollectedItems();
+    if (!DATA_LOADED) // later, what was just won may still have to fly
+        ItemsModel::current().cleanLastCollectedItems();
     Context::dispatcher().send(UserEvent::USER_LOADED);
     DATA_LOADED = true;
 }

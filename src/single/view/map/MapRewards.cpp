@@ -70,9 +70,7 @@ void sound(const char* id)
 
 MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current().gameEndData())
 {
-    if (_game)
-        _items = ItemsModel::current().lastCollectedItems();
-    _isUnderWay = !_items.empty();
+    _isUnderWay = _game && !ItemsModel::current().lastCollectedItems().empty();
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);
@@ -81,7 +79,8 @@ MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current()
 int MapRewards::keysUnderWay(int zone) const
 {
     const bool isHere = _isUnderWay && _game->mode != "poi" && LevelsModel::current().getZone(_game->levelNo) == zone;
-    return isHere ? static_cast<int>(_items.size()) : 0;
+    const auto& items = _items.empty() ? ItemsModel::current().lastCollectedItems() : _items;
+    return isHere ? static_cast<int>(items.size()) : 0;
 }
 
 void MapRewards::finish()
@@ -94,6 +93,7 @@ void MapRewards::finish()
 void MapRewards::show()
 {
     _map.setTouchable(false);
+    _items = ItemsModel::current().lastCollectedItems(); // those of the chests among them
     ItemsModel::current().cleanLastCollectedItems();
     AutoPopController::current().clearGameEndData();
     IMapControl* start = _isUnderWay ? _map.node(_game->levelNo) : nullptr;
@@ -101,7 +101,8 @@ void MapRewards::show()
         house->clearPrompts();
     const std::vector<Flight> all = start ? flights(*start) : std::vector<Flight>();
     if (all.empty()) {
-        _isUnderWay = false;
+        if (std::exchange(_isUnderWay, false))
+            _map.update(false);
         if (_game)
             UserModel::current().landCoins(GameModel::current().totalAwardCoinsNo);
         later(CLOSE_WAIT, [this] { _map.guide().closeInvisiblePanel(); });
@@ -111,10 +112,9 @@ void MapRewards::show()
     const int worth = static_cast<int>(MathUtil::round(static_cast<double>(award) / DEFAULT_COIN_FLY_VALUE));
     const int icons = std::min(*MAXIMUM_NUMBER_OF_COINS_FLY, std::max(worth, *MINIMUM_NUMBER_OF_COINS_FLY));
     const Point landing = flyItems(all, *start, icons);
-    if (award == 0)
-        return;
     const double side = start->x() < landing.x ? -1 : 1;
-    flyCoins(*start, landing + Point{COIN_ASIDE * side, 0}, icons);
+    if (award > 0)
+        flyCoins(*start, landing + Point{COIN_ASIDE * side, 0}, icons);
     if (_game->mode != "poi")
         flyKeys(*start, landing + Point{(COIN_ASIDE + KEY_ASIDE) * side, 0});
 }
@@ -138,8 +138,9 @@ std::vector<MapRewards::Flight> MapRewards::flights(const IMapControl& start) co
         IMapControl* target = targetOf(name);
         if (!item || !target)
             continue;
-        const Flight flight{name, item->lastAmount, target, (target->pos() - start.pos()).length()};
-        all.insert(all.end(), static_cast<size_t>(std::max(0, item->lastAmount)), flight);
+        const int amount = std::max(1, item->lastAmount); // a record that has come anew does not know it
+        const Flight flight{name, amount, target, (target->pos() - start.pos()).length()};
+        all.insert(all.end(), static_cast<size_t>(amount), flight);
     }
     std::ranges::stable_sort(all, {}, &Flight::distance);
     return all;

@@ -43,8 +43,8 @@ private:
     struct Hop;
 
     Map& _map;
-    std::optional<GameEndVO> _game; // whose rewards are under way
-    std::vector<std::string> _items;
+    std::optional<GameEndVO> _game;  // whose rewards are under way
+    std::vector<std::string> _items; // that fly; before, more may come out of the level's chests
     bool _isUnderWay = false;
     std::vector<IMapControl*> _targets;
 

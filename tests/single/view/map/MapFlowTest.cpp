@@ -3,6 +3,7 @@
 #include "MapFaults.h"
 #include "Progress.h"
 #include "controller/EventsMap.h"
+#include "controller/LoadController.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "model/ItemsModel.h"
@@ -13,6 +14,7 @@
 #include "ui/TouchSheet.h"
 #include "view/map/Map.h"
 #include "view/map/MapCharacter.h"
+#include "view/map/MapChest.h"
 #include "view/map/MapLevel.h"
 #include "view/screens/MapScreen.h"
 
@@ -63,6 +65,41 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     player.tap(map.node(3)->toGlobal({}));
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+}
+
+/// From the level's one and from those that were bought; also when the player's record comes anew in between.
+TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
+{
+    for (const bool isLoadedAnew : {false, true}) {
+        SCOPED_TRACE(isLoadedAnew ? "loaded anew" : "as ever");
+        const int level = isLoadedAnew ? 14 : 13, zone = LevelsModel::current().getZone(level);
+        Progress::reach(level - 1);
+        const int before = user().getAllKeysByZone(zone);
+        win(level);
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+        run->play(1);
+        ASSERT_TRUE(run->tap("chest1"));
+        run->play(7);
+        ASSERT_TRUE(run->tap("chest2"));
+        run->play(1);
+        if (isLoadedAnew)
+            LoadController::current().loadInitEndpoint();
+        run->play(7);
+        run->tap("Claim");
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("levelEndPanel"); }));
+        run->play(2);
+        ASSERT_TRUE(run->tap("Continue"));
+        ASSERT_TRUE(player.playUntil([] {
+            EventsMap::close("mapMerchantPanel"); // he may greet
+            return isFree();
+        }));
+        run->play(2);
+        const auto* keys =
+            dynamic_cast<const TextField*>(GameRun::find(*MapScreen::shownMap()->chest(zone), "txtKeys"));
+        ASSERT_TRUE(keys);
+        EXPECT_EQ(user().getAllKeysByZone(zone), before + 2);
+        EXPECT_EQ(keys->text().substr(0, keys->text().find('/')), std::to_string(before + 2));
+    }
 }
 
 TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)

@@ -404,6 +404,7 @@ void ChestsPanel::createDoubleButton(const Parts& parts)
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
         return;
     _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
+    Parts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
     updateDoubleButton();
 }
 
@@ -417,11 +418,12 @@ void ChestsPanel::onDouble()
 {
     _doubleButton->setEnabled(false);
     AdMediationModel::current().showAdsAndGetAward(
-        AdMediationModel::AD_DOUBLE_COINS,
-        [button = Weak<Button>(_doubleButton.get()), coins = _game.totalAwardCoinsNo] {
-            if (button)
-                button->setVisible(false);
+        AdMediationModel::AD_DOUBLE_COINS, [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
             UserModel::current().credit({.coins = coins});
+            if (!panel)
+                return;
+            panel->_doubleButton->setVisible(false);
+            panel->_game.totalAwardCoinsNo += coins; // as the level's end tells them
         });
 }
 

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr int CLOSING_FRAME = 247;   // of the clip, after the item has left
+constexpr double FILM_COMES = 4;     // seconds, at most, after another one
 constexpr double RISE = 0.5;         // seconds in which an item comes up
 constexpr double ICON_SCALE = 1.275; // of those in the row below
 constexpr Point INSIDE{90, 45}, ABOVE{90, -65};
@@ -90,10 +91,10 @@ void PrizeChest::lock()
 /// The chest itself does what the button below it says.
 void PrizeChest::choose()
 {
-    if (_adsButton && _adsButton->isVisible() && _adsButton->isEnabled())
-        onAdsOpenChest();
-    else
+    if (!_adsButton || !_adsButton->isVisible())
         _onUnlock(_index, false);
+    else if (_adsButton->isTouchable())
+        onAdsOpenChest();
 }
 
 // ---- for a film
@@ -102,29 +103,44 @@ bool PrizeChest::checkAds()
 {
     if (_isOpened || !AdMediationModel::current().getItem(AdMediationModel::AD_OPEN_CHEST))
         return false;
-    if (!_adsButton)
+    if (!_adsButton) {
         _adsButton = Parts(*this, "PrizeChest")
                          .button("adsChest", "ads3Button", LangManager::current().getLang("button_unlock"),
                                  [this] { onAdsOpenChest(); });
+        _adsButton->setVisible(false);
+    }
     updateAds();
     return true;
 }
 
+/// After a film the next one takes a moment to come. Its button stays meanwhile, and does nothing.
 void PrizeChest::updateAds()
 {
     if (!_adsButton || _isOpened)
         return;
     const AdMediationModel& ads = AdMediationModel::current();
-    const bool isOffered = ads.getItem(AdMediationModel::AD_OPEN_CHEST) && ads.isReady();
-    _adsButton->setVisible(isOffered);
-    _unlockButton->setVisible(!isOffered);
+    const bool isOffered = ads.getItem(AdMediationModel::AD_OPEN_CHEST), isReady = isOffered && ads.isReady();
+    if (!isReady && _adsButton->isVisible() && !isLater(&PrizeChest::dropAds))
+        later(FILM_COMES, &PrizeChest::dropAds);
+    _adsButton->setVisible(isReady || (isOffered && _adsButton->isVisible()));
+    _adsButton->setTouchable(isReady);
+    _unlockButton->setVisible(!_adsButton->isVisible());
     _chest->setTouchable(true);
+}
+
+/// Unless a film has come meanwhile, the chest has its price again.
+void PrizeChest::dropAds()
+{
+    if (!_adsButton)
+        return;
+    _adsButton->setVisible(false);
+    updateAds();
 }
 
 void PrizeChest::onAdsOpenChest()
 {
     _chest->setTouchable(false);
-    _adsButton->setVisible(false);
+    _adsButton->setTouchable(false);
     AdMediationModel::current().showAdsAndGetAward(AdMediationModel::AD_OPEN_CHEST, [own = Weak<PrizeChest>(this)] {
         if (own)
             own->onAdWatched();

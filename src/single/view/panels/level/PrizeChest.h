@@ -59,6 +59,7 @@ private:
     void createPriceButton();
     void hideButtons();
     void updateAds();
+    void dropAds();
     void onAdsOpenChest();
     void onAdWatched();
 };

@@ -86,6 +86,7 @@ void PoiStartPanel::createBuyTimeButton(const Parts& parts)
     _buyTimeButton = parts.button("buyTimeButton", "panels/buyTime", "", [this] { onBuyTime(); });
     _coinIcon = parts.image("coinIcon", "bars/coin");
     _buyTimeButton->container().adopt(*_coinIcon);
+    _ownedMark = parts.image("ownedMark", "panels/itemFoundMark");
     _toolTip = make<InfinityTimeToolTip>();
     ToolTipManager::current().assignCustomToolTip(_toolTip, *_buyTimeButton,
                                                   {.align = std::string(AlignUtil::ALIGN_CENTER_TOP)});
@@ -97,6 +98,7 @@ void PoiStartPanel::createAdsButton(const Parts& parts)
         return;
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
+    Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
     updateAds();
 }
 
@@ -119,10 +121,11 @@ void PoiStartPanel::update()
 
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
-    if (isLocked)
+    if (isLocked || isOwned)
         DisplayUtil::greyOut(*_buyTimeButton);
     else
         DisplayUtil::clearFilter(*_buyTimeButton);
+    _ownedMark->setVisible(isOwned);
     _coinIcon->setVisible(!isOwned && !(_adsButton && _adsButton->isVisible()));
     _toolTip->setLabel(isLocked ? "tooltip_unlockHelperPoi" : "button_buy_infinityTime");
 

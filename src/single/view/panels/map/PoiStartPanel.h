@@ -22,7 +22,7 @@ public:
 
 private:
     Ref<TextField> _txtInfo, _txtTime;
-    Ref<Image> _infinityIcon, _coinIcon, _timeMark;
+    Ref<Image> _infinityIcon, _coinIcon, _timeMark, _ownedMark;
     Ref<Button> _playButton, _buyTimeButton, _adsButton;
     Ref<InfinityTimeToolTip> _toolTip;
 

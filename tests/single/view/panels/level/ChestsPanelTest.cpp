@@ -18,6 +18,12 @@ struct ChestsPanelTest : GameTest {
         start();
         run->loadPanels();
     }
+    static void offerFilms()
+    {
+        AdMediationModel::current().load(*Json::read(R"({"userData": {"ads_profile": {"placements": [
+            {"name": "openChest", "adshow": true}, {"name": "doubleCoins", "adshow": true}]}}})"));
+        AdMediationModel::current().init();
+    }
     void open(int levelNo = LEVEL)
     {
         Context::dispatcher().send(OpenPanelEvent::CHESTS_PANEL, {.initObj = {.levelNo = levelNo,
@@ -64,17 +70,39 @@ TEST_F(ChestsPanelTest, the_first_chest_is_free_the_second_costs_and_a_film_open
 
 TEST_F(ChestsPanelTest, a_film_opens_a_chest_without_coins)
 {
-    AdMediationModel::current().load(
-        *Json::read(R"({"userData": {"ads_profile": {"placements": [{"name": "openChest", "adshow": true}]}}})"));
-    AdMediationModel::current().init();
+    offerFilms();
     grantFirst();
     open();
     run->tap("chest1");
     run->play(7);
     ASSERT_TRUE(run->tap("chest2"));
     EXPECT_EQ(collected(), 1) << "not before the film has ended";
-    run->play(5);
+    for (int moment = 0; moment < 100; ++moment) {
+        run->play(0.05);
+        ASSERT_FALSE(run->sees("coinSymbol")) << "the next one has a film as well, " << moment;
+    }
     expect(2, 500);
+    ASSERT_TRUE(run->tap("chest3"));
+    run->play(5);
+    expect(3, 500);
+}
+
+TEST_F(ChestsPanelTest, a_film_doubles_the_levels_coins)
+{
+    offerFilms();
+    UserModel::current().user()->levels[LEVEL].stars = 1;
+    grantFirst();
+    open();
+    run->tap("chest1");
+    run->play(7);
+    ASSERT_TRUE(run->tap("asdCoins"));
+    run->play(5);
+    expect(1, 540);
+    ASSERT_TRUE(run->tap("Claim"));
+    run->play(2);
+    const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtCoins"));
+    ASSERT_TRUE(sum);
+    EXPECT_EQ(sum->text(), "+80 coins");
 }
 
 TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_player_turns_back)
