@@ -119,11 +119,10 @@ void AutoPopController::showAutoPopElements()
         addOffers(game ? game->levelNo : 0);
         if (game)
             addFlight(*game);
-        else {
-            if (GameModel::current().gateUnlockedNo == -1)
-                add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
+        else if (GameModel::current().gateUnlockedNo == -1)
+            add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
+        if (!game || SubscriptionModel::current().showAwarding) // a gift can come in a level
             add(MapEvent::CHECK_SUBSCRIPTION_AWARD);
-        }
         add(MapEvent::CHECK_AWARD_CHEST);
     }
     if (game && !game->showFlyingItemsPanel) // else the map needs it until the items have flown

@@ -8,6 +8,7 @@
 #include "events/ScreenEvent.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/TreasuresModel.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
@@ -111,6 +112,26 @@ TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)
     start();
     EXPECT_EQ(user().coins(), coins);
     EXPECT_EQ(user().shownCoins(), coins);
+}
+
+TEST_F(MapFlowTest, a_daily_gift_that_came_in_a_level_falls_onto_the_map_after_it)
+{
+    Progress::reach(20);
+    SubscriptionModel& subscription = SubscriptionModel::current();
+    subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
+    ASSERT_TRUE(player.openLevel(21));
+    run->application.deactivate();
+    Clock::current().advance(3600);
+    run->application.activate();
+    run->play(0.1);
+    ASSERT_TRUE(subscription.showAwarding);
+    ASSERT_TRUE(player.winLevel());
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    PopUpManager::current().closeAllPanels();
+    ASSERT_TRUE(player.playUntil([&] { return !subscription.showAwarding; }, 40));
+    ASSERT_TRUE(becomesFree());
+    run->play(5);
+    EXPECT_EQ(user().shownCoins(), user().coins());
 }
 
 TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
