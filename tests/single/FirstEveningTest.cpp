@@ -2,6 +2,7 @@
 #include "Guidance.h"
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
+#include "Progress.h"
 #include "RandomPlayer.h"
 #include "controller/CallsMap.h"
 #include "events/MapInit.h"
@@ -190,6 +191,9 @@ TEST_P(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
         lookAtHint();
         indulge();
         player.step();
+        for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
+            ASSERT_FALSE(booster->uses > 0 && TutorialsModel::lessonOf(booster->name))
+                << booster->name << " was sold untaught";
         if (LivesModel::current().fullLives() == 0 && GameRun::screen() == ScreensMap::MAP_SCREEN)
             sleep();
     }
@@ -394,6 +398,80 @@ TEST_F(FirstEveningTest, the_first_booster_is_tried_for_nothing_and_some_are_giv
     EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::MAG_GLASS), before + reward);
     run->play(2);
     EXPECT_TRUE(std::ranges::any_of(player.board()->allTiles(), &Tile::isHinted)) << "it shows a pair";
+}
+
+struct LessonTest : FirstEveningTest {
+    static Point placeOf(const char* booster)
+    {
+        return LevelPlayer::screen().getHelperAsTutorialBubble(booster).place.center();
+    }
+    /// Does what hints say until none comes for a while.
+    void obeyHints()
+    {
+        int steps = 0;
+        for (int quiet = 0; quiet < 4; ++quiet, ++steps) {
+            ASSERT_LT(steps, 40) << "after " << hints.back();
+            if (followHint())
+                quiet = 0;
+            run->play(0.5);
+        }
+    }
+    /// The first tap brings its lesson, and the next one uses it for nothing.
+    void expectLesson(const char* booster)
+    {
+        SCOPED_TRACE(booster);
+        const int coins = UserModel::current().coins();
+        ASSERT_TRUE(TutorialsModel::lessonOf(booster));
+        const std::string lesson = TutorialsModel::lessonOf(booster)->id;
+        player.tap(placeOf(booster));
+        run->play(0.5);
+        EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(lesson));
+        EXPECT_NE(GameModel::current().activeHelper, booster);
+        player.tap(placeOf(booster));
+        run->play(0.3);
+        EXPECT_EQ(GameModel::current().activeHelper, booster);
+        EXPECT_FALSE(TutorialsModel::lessonOf(booster));
+        run->play(6);
+        EXPECT_EQ(UserModel::current().coins(), coins);
+    }
+};
+
+/// Far along, he has missed them all.
+TEST_F(LessonTest, no_booster_takes_coins_before_it_was_taught)
+{
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    ASSERT_TRUE(player.openLevel(41));
+    obeyHints();
+    EXPECT_NE(std::ranges::find(hints, "level_helper_bomb"), hints.end()) << "that one comes by itself";
+    for (const char* booster :
+         {HelpersModel::SHUFFLE, HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::UNDO}) {
+        ASSERT_TRUE(player.takePair());
+        run->play(1.5);
+        expectLesson(booster);
+    }
+    constexpr int HOUSE = 30016;
+    ASSERT_TRUE(player.openLevel(HOUSE));
+    ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() < 25; }, 1200));
+    obeyHints();
+    expectLesson(HelpersModel::CLOCK);
+}
+
+TEST_F(LessonTest, the_second_house_presents_the_bomb_and_the_next_level_teaches_it)
+{
+    constexpr int HOUSE = 30004, FEW = 12;
+    Progress::reach(10);
+    SetupMap::FIRST_RUN = false;
+    EXPECT_FALSE(HelpersModel::current().bombIsUnlocked());
+    ASSERT_TRUE(player.openLevel(HOUSE));
+    obeyHints();
+    while (GameModel::current().tilesLeft() > FEW && player.followWay())
+        run->play(0.5);
+    obeyHints();
+    EXPECT_NE(std::ranges::find(hints, "poi_2_2_helper"), hints.end());
+    EXPECT_TRUE(HelpersModel::current().bombIsUnlocked());
+    ASSERT_TRUE(player.openLevel(11));
+    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("level_helper_bomb"); }, 10));
 }
 
 } // namespace

@@ -377,6 +377,13 @@ void HelpersModel::restoreAllCosts()
     tellChange();
 }
 
+bool HelpersModel::isUnlocked(const std::string& name) const
+{
+    const HelperVO* helper = getHelper(name);
+    return helper &&
+           (name == BOMB ? bombIsUnlocked() : UserModel::current().maxCompletedLevel() >= helper->minLevel - 1);
+}
+
 /// Houses have numbers of their own, and events draw from all levels: it counts no more than how far the player has
 /// come.
 bool HelpersModel::bombIsUnlocked() const

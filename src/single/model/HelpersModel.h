@@ -85,6 +85,8 @@ public:
     void makeZeroCost(const std::string& name);
     void restoreAllCosts();
 
+    /// The player has come far enough for it.
+    bool isUnlocked(const std::string& name) const;
     /// By its tutorials, or late enough in the game.
     bool bombIsUnlocked() const;
 

@@ -32,8 +32,8 @@ const Wiring::Player player{
 
 bool isTooEarly(const std::string& booster)
 {
-    const HelperVO* helper = booster.empty() ? nullptr : HelpersModel::current().getHelper(booster);
-    return helper && UserModel::current().maxCompletedLevel() < helper->minLevel - 1;
+    const HelpersModel& helpers = HelpersModel::current();
+    return !booster.empty() && helpers.getHelper(booster) && !helpers.isUnlocked(booster);
 }
 
 /// What the step speaks of is there. Most are about a level that is played, and would say nothing elsewhere.
@@ -109,6 +109,25 @@ bool TutorialsModel::hasCompletedTutorial(const std::string& id)
 bool TutorialsModel::isTutorialDisplayed(const std::string& id)
 {
     return exists() && current()._current && (id.empty() || id == current()._current->step.id);
+}
+
+const TutorialVO* TutorialsModel::lessonOf(const std::string& booster)
+{
+    if (!exists())
+        return nullptr;
+    const auto& steps = current()._tutorials;
+    const auto lesson = std::ranges::find_if(steps, [&booster](const TutorialVO& step) {
+        return !step.viewed && !step.trigger.empty() && TutorialStep::find(step.id).helper == booster;
+    });
+    return lesson == steps.end() ? nullptr : &*lesson;
+}
+
+bool TutorialsModel::teach(const std::string& booster)
+{
+    const TutorialVO* lesson = lessonOf(booster);
+    if (lesson)
+        current().onCheckTutorials({.trigger = lesson->triggerName().text(), .triggerValue = lesson->triggerValue()});
+    return lesson;
 }
 
 bool TutorialsModel::isLocationPermitted(Point place)

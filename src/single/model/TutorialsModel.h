@@ -36,6 +36,10 @@ public:
     static bool hasCompletedTutorial(const std::string& id);
     /// This one, or any.
     static bool isTutorialDisplayed(const std::string& id = "");
+    /// The step that teaches a booster and is still to come: until then the booster takes no coins.
+    static const TutorialVO* lessonOf(const std::string& booster);
+    /// Whoever reaches for a booster before its lesson has that now. False when there is none to come.
+    static bool teach(const std::string& booster);
     /// While one shows, the game takes touches only where it allows them.
     static bool isLocationPermitted(Point place);
 

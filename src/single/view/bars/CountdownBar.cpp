@@ -9,6 +9,7 @@
 #include "managers/PopUpManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/TutorialsModel.h"
 #include "systems/board/BoardConfig.h"
 #include "systems/tasks/TasksSystem.h"
 #include "utils/AlignUtil.h"
@@ -158,8 +159,10 @@ void CountdownBar::slideClock(bool isIn)
         return;
     }
     _clockButton->setVisible(true);
+    _clockButton->setTouchable(false);
     appearTime = CLOCK_BOOSTER_APPEAR_TIME;
     tween(*_clockButton, 0.7, {.y = LayoutManager::askPoint(name + ".clockButton").y}, Ease::bounceInOut).then([this] {
+        _clockButton->setTouchable(true);
         onClockShown();
     });
 }
@@ -168,7 +171,7 @@ void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
     if (!clock || HelpersSystem::isOfferOpen() || !TasksSystem::exists() || TasksSystem::current().disabled ||
-        EndingSystem::isEnding())
+        EndingSystem::isEnding() || TutorialsModel::teach(HelpersModel::CLOCK))
         return;
     if (GameModel::current().activeHelper != HelpersModel::CLOCK) {
         if (clock->amount > 0 || clock->cost <= 0)

@@ -42,12 +42,8 @@ bool isTaught(const HelperVO& helper, int completedLevel)
 
 bool isUnlocked(const HelperVO& helper)
 {
-    const int completed = UserModel::current().maxCompletedLevel();
-    if (SetupMap::FIRST_RUN)
-        return false;
-    if (helper.name == HelpersModel::BOMB)
-        return HelpersModel::current().bombIsUnlocked();
-    return completed >= helper.minLevel - 1 && isTaught(helper, completed);
+    return !SetupMap::FIRST_RUN && HelpersModel::current().isUnlocked(helper.name) &&
+           isTaught(helper, UserModel::current().maxCompletedLevel());
 }
 
 bool isNeeded(const HelperVO& helper)
@@ -162,7 +158,8 @@ void HelperView::showAmount(const HelperVO& record)
 void HelperView::showCost(const HelperVO& record)
 {
     const bool isUnlimited = _state == State::UNLIMITED;
-    const bool isForSale = _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && _isTooltipEnabled;
+    const bool isForSale = _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && _isTooltipEnabled &&
+                           !TutorialsModel::lessonOf(helper);
     if (!isUnlimited && !isForSale) {
         if (_costBar)
             DisplayUtil::fade(*std::exchange(_costBar, nullptr), 0.15);

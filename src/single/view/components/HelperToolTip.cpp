@@ -34,7 +34,7 @@ void HelperToolTip::update(const std::string& textKey)
     const LangManager& texts = LangManager::current();
     _txtTitle->setText(texts.getLang("helper_" + _helper));
     const HelperVO* helper = HelpersModel::current().getHelper(_helper);
-    if (helper && UserModel::current().nextLevel() < helper->minLevel)
+    if (helper && !HelpersModel::current().isUnlocked(_helper) && UserModel::current().nextLevel() < helper->minLevel)
         _txtBody->setText(texts.getLang("tooltip_unlockHelper", helper->minLevel));
     else
         _txtBody->setText(textKey.empty() ? description() : texts.getLang(textKey));

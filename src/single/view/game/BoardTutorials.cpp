@@ -101,7 +101,7 @@ void BoardTutorials::checkAfterMove()
 void BoardTutorials::checkBombTutorial()
 {
     const LevelVO& level = _board.boardUtils().levelVO();
-    if (!_board.isPoi() || !isToCome("poi_2_2_helper"))
+    if (!_board.isPoi() || !isToCome("poi_2_2_helper") || TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
         return;
     const std::string value = valueOf("poi_2_1_helper"), stage = joined({level.level, level.order}) + "_";
     if (value.starts_with(stage) && _board.boardUtils().tilesLeft() <= std::atoi(value.c_str() + stage.size()))

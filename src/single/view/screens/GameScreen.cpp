@@ -517,9 +517,11 @@ BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
     constexpr double ROUND = 46;
     if (!_helpersBar)
         return {};
-    return {.place = helper == HelpersModel::CLOCK ? _chestKeyBar->getHelperAsTutorialBubble()
-                                                   : _helpersBar->getHelperAsTutorialBubble(helper),
-            .rectRadius = ROUND};
+    if (helper != HelpersModel::CLOCK)
+        return {.place = _helpersBar->getHelperAsTutorialBubble(helper), .rectRadius = ROUND};
+    const CountdownBar& countdown =
+        _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
+    return {.place = countdown.getHelperAsTutorialBubble(), .rectRadius = ROUND};
 }
 
 BubbleVO GameScreen::getTaskAsTutorialBubble(const std::string& task) const

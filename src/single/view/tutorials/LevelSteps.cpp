@@ -251,6 +251,12 @@ void teachBomb(TutorialVO& step)
     teachBooster(step, HelpersModel::BOMB);
 }
 
+/// Who has used it needs no introduction.
+bool isBombNew()
+{
+    return !TutorialsModel::hasCompletedTutorial("level_helper_bomb");
+}
+
 /// The bomb is in the player's hand.
 bool isBombHeld()
 {
@@ -392,7 +398,11 @@ const TutorialStep::Rows rows{
      .prepare = task(TaskVO::COLLECT_GEMS_TASK),
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "poi_2_ready", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = hasClock},
-    {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
+    {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = isBombNew},
+    {.id = "poi_2_2_helper",
+     .prepare = [](TutorialVO& step) { teachBooster(step, Helpers::BOMB); },
+     .isDue = isBombNew,
+     .finish = endBooster},
 
     // Boosters.
     booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
@@ -410,6 +420,7 @@ const TutorialStep::Rows rows{
      .learnt = [] { reward(Helpers::UNLOCK_ALL_LOCKS); },
      .finish = endBooster},
     {.id = "level_clock_helper",
+     .helper = Helpers::CLOCK,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
      .prepare = teachClock,
