@@ -80,6 +80,13 @@ TEST_F(AttemptRules, a_chests_time_is_learnt_from_the_ones_before)
     EXPECT_EQ(limit(2, took(100), took(500)), 150);
     EXPECT_EQ(limit(2, took(0), took(200)), 300);
     EXPECT_NEAR(limit(2, took(0), took(0)), std::max(tiles * 2, 40), 8);
+    const auto limitWithout = [](int stage, std::vector<std::optional<AttemptVO>> stages) {
+        player().levels[3].stages = std::move(stages);
+        return TimeLimits::getStageTime(level(), stage);
+    };
+    EXPECT_EQ(limitWithout(2, {took(100)}), 150) << "the chest between was opened for coins";
+    EXPECT_NEAR(limitWithout(1, {}), tiles * 3, 8) << "nothing is known";
+    EXPECT_NEAR(limitWithout(2, {}), std::max(tiles * 2, 40), 8);
 }
 
 TEST_F(AttemptRules, a_houses_time_is_learnt_from_the_houses_before)

@@ -37,22 +37,20 @@ double TimeLimits::generousTime(const AttemptVO& attempt)
     return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY)];
 }
 
+/// A stage can be skipped, when its chest is opened after another one's win: then the one that was played tells.
 int TimeLimits::getStageTime(const LevelVO& level, int stage)
 {
+    const bool isLast = stage == 2;
     const AttemptVO* first = findAttempt(level.number, 0);
-    const AttemptVO* second = findAttempt(level.number, 1);
+    const AttemptVO* second = isLast ? findAttempt(level.number, 1) : nullptr;
     const auto isKnown = [](const AttemptVO* attempt) { return attempt && attempt->timeToFinish >= LEAST_KNOWN; };
-
-    double time = 0;
-    if (stage == 1 && first)
-        time = isKnown(first) ? generousTime(*first) : level.totalTiles() * TUNING->secondsPerTileStage1;
-    else if (stage == 2 && second) {
-        const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
-        time = known ? generousTime(*known) * TUNING->allTiles : level.totalTiles() * TUNING->secondsPerTileStage2;
-    }
+    const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
+    const double time =
+        known ? generousTime(*known) * (isLast ? TUNING->allTiles : 1)
+              : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
     const double least = first && first->rigMode == EASY ? TUNING->minimumAfterEasy : TUNING->minimum;
-    time = std::floor(std::max(std::floor(time), least));
-    return static_cast<int>(std::max(std::max(1.0, MathUtil::round(time / STEP)) * STEP, TUNING->minimum));
+    const double given = std::floor(std::max(std::floor(time), least));
+    return static_cast<int>(std::max(std::max(1.0, MathUtil::round(given / STEP)) * STEP, TUNING->minimum));
 }
 
 /// By level number.
