@@ -30,7 +30,6 @@ namespace {
 
 constexpr int CHESTS = 3, EARLY = 10, MOST_MOVES = 1000;
 constexpr double QUICKEST = 2, SLOWEST = 8; // seconds that a pair takes
-constexpr int LAST_SECONDS = 15;            // when the clock beckons
 
 /// A button by its name, if it can be seen.
 DisplayObject* buttonOf(Container& panel, std::string_view name)
@@ -144,11 +143,8 @@ void Attempts::move()
     if (const TutorialPanel* hint = MapPlayer::hint())
         return MapPlayer::obey(*hint, _hand);
     Board* board = LevelPlayer::board();
-    GameModel& game = GameModel::current();
-    if (!board || !game.playing || !LevelPlayer::screen().playground().isTouchable())
+    if (!board || !GameModel::current().playing || !LevelPlayer::screen().playground().isTouchable())
         return;
-    if (!game.isInfinityTime() && game.timeLeft() < LAST_SECONDS)
-        HelpersModel::current().useHelper(HelpersModel::CLOCK);
     TileGrid grid = board->boardUtils().grid();
     const TileGrid::Tiles free = grid.getSelectableTiles();
     if (const auto alone = std::ranges::find_if(free, &ITile::goesAlone); alone != free.end())

@@ -341,6 +341,7 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
         ASSERT_TRUE(player.followWay());
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
     run->play(1); // the clock's button has come
+    HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
     player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
     run->play(0.7);
     ASSERT_TRUE(player.playUntil( // no tile is taken while the booster begins
@@ -349,6 +350,25 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
     ASSERT_TRUE(leaves());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
     EXPECT_GT(GameModel::current().totalAwardCoinsNo, GameModel::current().awardCoinsNo);
+}
+
+TEST_F(AttemptTest, the_clock_costs_more_each_time_and_the_level_waits_for_the_purchase)
+{
+    begin(12, 2);
+    for (const int price : {40, 50}) {
+        SCOPED_TRACE(price);
+        ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
+        run->play(0.9); // the clock's button has come
+        const int before = coins(), seconds = GameModel::current().timeLeft();
+        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
+        run->play(10);
+        EXPECT_EQ(coins(), before);
+        EXPECT_GE(GameModel::current().timeLeft(), seconds - 1);
+        ASSERT_TRUE(run->tap("purchaseButton"));
+        run->play(3);
+        EXPECT_EQ(coins(), before - price);
+        EXPECT_GT(GameModel::current().timeLeft(), 120);
+    }
 }
 
 /// Their seconds are promised again, once, and taken off the clock.
