@@ -301,9 +301,13 @@ void ProductsModel::await(const PurchaseVO& purchase)
     check(purchase);
 }
 
-/// The buttons come back, and what was paid for comes as soon as the server answers.
+/// The buttons come back, and what was paid for comes as soon as the server answers. Whoever is away hears it later.
 void ProductsModel::tellWhoWaits()
 {
+    if (!Renderer::current().isRunning()) {
+        _patience = timer(PATIENCE, &ProductsModel::tellWhoWaits);
+        return;
+    }
     if (std::exchange(_awaited, {}).empty())
         return;
     fail();

@@ -128,7 +128,11 @@ TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is
     const Belongings before = onDevice(), expected = before.with("1001");
     run->command("network deaf"); // the server hears it, and credits
     buy("1001");
+    run->play(1);
+    run->application.deactivate();
     run->play(20);
+    run->application.activate();
+    run->play(9);
     const Panel* alert = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name);
     ASSERT_TRUE(alert);
     EXPECT_EQ(alert->initObj.as<ServerErrorInit>().error, "alert_paidPurchase_body");

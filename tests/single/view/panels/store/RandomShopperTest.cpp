@@ -3,6 +3,7 @@
 #include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
 #include "model/LivesModel.h"
 #include "service/ServiceCaller.h"
 #include "single/GameTest.h"
@@ -64,6 +65,23 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         else
             EventsMap::current().open(anyOf(NAMES));
     }
+    /// Mostly more than the purse holds.
+    void wantAnything()
+    {
+        static constexpr const char* BOOSTERS[] = {HelpersModel::REFILL_LIVES, HelpersModel::REFILL_ENERGY,
+                                                   HelpersModel::EXTRA_TIME};
+        if (PopUpManager::current().panelsNo() >= 3)
+            return;
+        if (random() % 2)
+            GameRun::setCoins(static_cast<int>(random() % 180));
+        const unsigned choice = random() % 5;
+        if (choice == 0)
+            ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2");
+        else if (choice == 1)
+            LivesModel::current().chargeByLives("5002");
+        else
+            HelpersModel::current().useHelper(anyOf(BOOSTERS));
+    }
     void changeTheWorld()
     {
         static constexpr const char* COMMANDS[] = {
@@ -77,8 +95,10 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         const unsigned choice = random() % 100;
         if (choice < 50)
             tapAnything();
-        else if (choice < 62)
+        else if (choice < 57)
             openAnything();
+        else if (choice < 62)
+            wantAnything();
         else if (choice < 72)
             changeTheWorld();
         else if (choice < 80)
@@ -132,8 +152,12 @@ TEST_P(RandomShopperTest, gets_what_was_paid_for_and_never_stuck)
     for (const Value& helper : record["helpers"].items())
         EXPECT_EQ(HelpersModel::current().getAmount(helper["name"].text()), helper["amount"].whole())
             << helper["name"].text();
+    const int coins = UserModel::current().coins();
+    UserModel::current().addCoins(2000);
+    run->play(5);
+    EXPECT_EQ(UserModel::current().coins(), coins + 2000) << "whoever has left all has no more wishes";
 }
 
-INSTANTIATE_TEST_SUITE_P(Shoppers, RandomShopperTest, testing::Values(1u, 6u, 27u));
+INSTANTIATE_TEST_SUITE_P(Shoppers, RandomShopperTest, testing::Values(1u, 6u, 12u, 14u, 27u));
 
 } // namespace
