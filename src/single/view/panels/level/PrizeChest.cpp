@@ -120,7 +120,9 @@ void PrizeChest::updateAds()
         return;
     const AdMediationModel& ads = AdMediationModel::current();
     const bool isOffered = ads.getItem(AdMediationModel::AD_OPEN_CHEST), isReady = isOffered && ads.isReady();
-    if (!isReady && _adsButton->isVisible() && !isLater(&PrizeChest::dropAds))
+    if (isReady)
+        cancelLater(&PrizeChest::dropAds);
+    else if (_adsButton->isVisible() && !isLater(&PrizeChest::dropAds))
         later(FILM_COMES, &PrizeChest::dropAds);
     _adsButton->setVisible(isReady || (isOffered && _adsButton->isVisible()));
     _adsButton->setTouchable(isReady);
@@ -131,7 +133,7 @@ void PrizeChest::updateAds()
 /// Unless a film has come meanwhile, the chest has its price again.
 void PrizeChest::dropAds()
 {
-    if (!_adsButton)
+    if (!_adsButton || AdMediationModel::current().adsShowing()) // its end is told
         return;
     _adsButton->setVisible(false);
     updateAds();
