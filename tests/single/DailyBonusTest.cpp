@@ -181,6 +181,18 @@ TEST_F(DailyBonusTest, the_machine_gives_what_it_shows)
     }
 }
 
+/// Servers have numbered them.
+TEST_F(DailyBonusTest, a_machine_whose_table_names_no_pictures_shows_the_prize)
+{
+    const Value numbered = row(1, R"({"helper": "lamp"})");
+    numbered.set("combination", Value::list({7, 7, 7}));
+    begin(Value::list({numbered}));
+    open();
+    ASSERT_TRUE(run->tap("Free spin"));
+    play(4.2);
+    EXPECT_EQ(panel()->slots().resultSymbol()->texture(), AssetsManager::current().getTexture("slots/lamp"));
+}
+
 TEST_F(DailyBonusTest, the_maps_button_counts_down_to_the_next_free_turn)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));

@@ -20,6 +20,15 @@
 
 namespace {
 
+/// A table that names none of the pictures shows the prize itself.
+std::string symbolOf(const DailyBonusVO::Row& row, size_t reel)
+{
+    const std::string& named = row.combination[std::min(reel, row.combination.size() - 1)];
+    if (ArrayUtil::arrayContainsValue(*Slots::AVAILABLE_SYMBOLS, named))
+        return named;
+    return row.award.helper.empty() ? "coins" : row.award.helper;
+}
+
 /// In each row no symbol shows twice, and none on one reel: places in a shuffled list of them.
 const std::vector<std::array<size_t, Slots::REELS_NO>> PATTERNS{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
 
@@ -128,7 +137,7 @@ void Slots::spin()
 void Slots::onAnswer(const DailyBonusVO::Row& row)
 {
     for (size_t i = 0; i < REELS_NO; ++i) {
-        const std::string& symbol = row.combination[std::min(i, row.combination.size() - 1)];
+        const std::string symbol = symbolOf(row, i);
         _reels[i]->spin(
             symbol, i + 1 < REELS_NO ? std::function<void()>() : [=, this] { onStopped(symbol); });
     }
