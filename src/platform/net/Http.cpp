@@ -156,6 +156,14 @@ struct Http::Call {
         isFinished = true;
         curl_multi_remove_handle(transfers, transfer);
     }
+    /// Whatever the server may have said, nobody hears it.
+    void lose(std::string error)
+    {
+        finish(std::move(error));
+        answer.status = 0;
+        arrived.clear();
+        isLost = true;
+    }
 
     bool isOver() const { return isHandedOver || owner.isOver(); }
 
@@ -173,6 +181,7 @@ struct Http::Call {
     HttpAnswer answer;
     bool hasNews = false;
     bool isFinished = false;
+    bool isLost = false; // and nothing more can come
     bool isHandedOver = false;
     int redirects = 0;
     const int64_t begin = Clock::current().now();
@@ -208,14 +217,16 @@ void Http::update()
         return;
     const size_t count = _calls.size(); // what hears an answer may send the next request
     for (size_t i = 0; i < count; ++i)
-        handOver(*_calls[i]);
+        if (!isOnItsWay(*_calls[i]))
+            handOver(*_calls[i]);
     std::erase_if(_calls, [](const auto& call) { return call->isOver(); });
 }
 
 bool Http::isBusy() const
 {
-    return std::ranges::any_of(
-        _calls, [&](const auto& call) { return !call->isOver() && (call->isFinished || isAnswering(*call)); });
+    return std::ranges::any_of(_calls, [&](const auto& call) {
+        return !call->isOver() && (call->isFinished ? !isOnItsWay(*call) : isAnswering(*call));
+    });
 }
 
 void Http::receive()
@@ -227,8 +238,12 @@ void Http::receive()
         const CURLcode result = message->data.result;
         Call* call = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &call);
-        if (result != CURLE_OK || !call->goOn())
-            call->finish(_isDeaf ? "lost" : result == CURLE_OK ? "" : curl_easy_strerror(result));
+        if (result == CURLE_OK && call->goOn())
+            continue;
+        if (_isDeaf)
+            call->lose("lost");
+        else
+            call->finish(result == CURLE_OK ? "" : curl_easy_strerror(result));
     }
 }
 
@@ -236,19 +251,24 @@ void Http::endSlowOnes()
 {
     const int64_t now = Clock::current().now();
     for (const auto& call : _calls) {
-        if (call->isFinished)
+        if (call->isFinished && !isOnItsWay(*call))
             continue;
         if (!_isOnline) {
-            call->finish("no network");
+            call->lose("no network");
         } else if (call->isTooSlow(now)) {
-            call->finish("too slow");
-        } else if (std::exchange(call->hasNews, false)) {
+            call->lose("too slow");
+        } else if (!isOnItsWay(*call) && std::exchange(call->hasNews, false)) {
             call->lastNews = now;
             call->lastRealNews = RealTime::now();
         } else if (now - call->lastNews >= LONGEST_SILENCE) {
-            call->finish("no answer");
+            call->lose("no answer");
         }
     }
+}
+
+bool Http::isOnItsWay(const Call& call) const
+{
+    return !call.isLost && Clock::current().now() - call.begin < _delay.count();
 }
 
 bool Http::isAnswering(const Call& call) const

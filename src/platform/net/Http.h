@@ -38,6 +38,8 @@ public:
     void setOnline(bool isOnline) { _isOnline = isOnline; }
     /// Requests arrive, and the answers are lost on their way.
     void setDeaf(bool isDeaf) { _isDeaf = isDeaf; }
+    /// Requests arrive, and so do the answers, but not earlier than this after their request.
+    void setDelay(std::chrono::milliseconds delay) { _delay = delay; }
 
 private:
     struct Call;
@@ -47,9 +49,11 @@ private:
     std::vector<std::unique_ptr<Call>> _calls;
     bool _isOnline = true;
     bool _isDeaf = false;
+    std::chrono::milliseconds _delay{0};
 
     void receive();
     void endSlowOnes();
     bool isAnswering(const Call& call) const;
+    bool isOnItsWay(const Call& call) const;
     static void handOver(Call& call);
 };

@@ -147,6 +147,31 @@ TEST_F(HttpTest, fails_without_a_network)
     EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/hello"))).isGood());
 }
 
+/// Seconds that answers take on their way, and when they are there.
+TEST_F(HttpTest, answers_can_come_late)
+{
+    const struct {
+        int delay;
+        double before, after;
+        bool isGood;
+    } cases[] = {{8, 7.9, 8.1, true}, {3600, 29.9, 30.1, false}};
+    for (const auto& [delay, before, after, isGood] : cases) {
+        answers.clear();
+        Http::current().setDelay(std::chrono::seconds(delay));
+        ask(HttpRequest::get(server.at("/hello")));
+        application.play(before);
+        EXPECT_TRUE(answers.empty()) << delay;
+        application.play(after - before);
+        ASSERT_EQ(answers.size(), 1u) << delay;
+        EXPECT_EQ(answers.front().isGood(), isGood) << delay;
+    }
+    ask(HttpRequest::get(server.at("/hello")));
+    application.play(1);
+    Http::current().setDelay(0s);
+    application.play(0.02);
+    EXPECT_EQ(answers.size(), 2u) << "what was on its way is there at once";
+}
+
 TEST(HttpSilence, ends_a_request_after_30_seconds_of_the_game)
 {
     struct Asker : Owner {

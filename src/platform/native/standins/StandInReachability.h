@@ -1,17 +1,23 @@
 #pragma once
 
 #include "base/Owner.h"
+#include "codec/Value.h"
 #include "native/DebugCommands.h"
 #include "native/Reachability.h"
 #include "net/Http.h"
 
-/// Reachable until `network off`, which also fails every request. With `network deaf` the answers alone are lost.
+/// Reachable until `network off`, which also fails every request. With `network deaf` the answers alone are lost; with
+/// `network slow 8` they take eight seconds, and with `network silent` none comes before the next command.
 class StandInReachability final : public Reachability, public Owner {
 public:
     StandInReachability()
     {
-        DebugCommands::current().add(*this, "network", "on|off|deaf", [this](std::string_view to) {
+        DebugCommands::current().add(*this, "network", "on|off|deaf|slow SECONDS|silent", [this](std::string_view to) {
+            constexpr std::string_view SLOW = "slow ";
+            constexpr int64_t AN_HOUR = 3600;
+            const int64_t delay = to.starts_with(SLOW) ? Value(to.substr(SLOW.size())).whole() : 0;
             Http::current().setDeaf(to == "deaf");
+            Http::current().setDelay(std::chrono::seconds(to == "silent" ? AN_HOUR : delay));
             set(to != "off");
         });
     }
