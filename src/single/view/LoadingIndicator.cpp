@@ -6,6 +6,7 @@
 #include "controller/SetupMap.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
 #include "time/Timer.h"
@@ -25,8 +26,18 @@ constexpr const char* BUNDLE = "LoadingAnim";
 
 } // namespace
 
+bool LoadingIndicator::hasCurtain()
+{
+    return AssetsManager::current().hasBundleAnimation("LoadingCurtain", BUNDLE);
+}
+
 void LoadingIndicator::show()
 {
+    const bool isEmpty = _state != State::DOWN && _isGhost && !_ghostIndicator;
+    if (isEmpty && hasCurtain()) { // it has come meanwhile
+        _next.cancel();
+        goDown();
+    }
     if (_state == State::DOWN)
         goUp();
     ++_counter;
@@ -49,9 +60,8 @@ void LoadingIndicator::goUp()
 {
     LayersManager::current().addChild(this, LayersManager::TOP_LAYER);
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &LoadingIndicator::layOut);
-    _counter = 0;
     _areTipsShown = false;
-    _isGhost = !AssetsManager::current().hasBundleAnimation("LoadingCurtain", BUNDLE);
+    _isGhost = !hasCurtain();
     if (_isGhost) {
         _state = State::CLOSED;
         _areTipsShown = true;
@@ -88,6 +98,8 @@ void LoadingIndicator::showTips()
 {
     _loadingCurtain->stop();
     _loadingText = addChild(AssetsManager::current().createBundleAnimation("LoadingText", BUNDLE));
+    if (auto* word = dynamic_cast<TextField*>(_loadingText->part("word")))
+        word->setText(LangManager::current().getLang("text_loading"));
     const AssetsManager& assets = AssetsManager::current();
     const bool hasPictures = assets.hasTexture("gameLogo") && assets.hasTexture(tipName());
     if (hasPictures) {
@@ -185,7 +197,7 @@ void LoadingIndicator::createGhostIndicator()
     style.glowBlur = 4;
     style.glowStrength = 10;
     const Ref<TextField> text = _ghostIndicator->addChild(DisplayUtil::createTextFieldFromStyle(style));
-    text->setText("Loading...");
+    text->setText("Loading..."); // there are no texts yet
     DisplayUtil::loadingPoints(*text);
     AlignUtil::centerMiddle(picture, text.get());
 }

@@ -28,6 +28,7 @@ private:
     Ref<Container> _ghostIndicator;
     DelayedCall _next;
 
+    static bool hasCurtain();
     std::string tipName() const { return "tip" + std::to_string(_tipNo); }
     void goUp();
     void playCurtain(int frame, const char* event, void (LoadingIndicator::*then)());

@@ -3,6 +3,7 @@
 #include "app/Window.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "single/GameTest.h"
 
 namespace {
@@ -92,6 +93,47 @@ TEST_F(LoadingIndicatorTest, comes_back_when_it_is_wanted_again)
         EXPECT_FALSE(isUp()) << moment;
         EXPECT_EQ(gone, before + 1) << moment;
     }
+}
+
+/// At the start of the game the curtain is loaded below a stand-in that shows nothing.
+TEST_F(LoadingIndicatorTest, closes_the_curtain_as_soon_as_there_is_one)
+{
+    const AssetsMap::Paths curtains = AssetsMap::getStartAssets();
+    for (const double moment : {0.0, 0.1, 0.2, 0.4}) {
+        AssetsManager::current().removeAssets(curtains);
+        AssetsManager::current().removeAssets(AssetsMap::getGameBackground("back1")); // it would be shown instead
+        gone = 0;
+        curtain->show();
+        AssetsManager::current().loadAssets(*this, curtains);
+        run->play(2);
+        EXPECT_EQ(curtain->childCount(), 0u);
+        curtain->hide();
+        run->play(moment);
+        const int before = gone;
+        curtain->show();
+        run->play(2);
+        EXPECT_GT(curtain->childCount(), 0u) << moment;
+        curtain->hide();
+        run->play(4);
+        EXPECT_FALSE(isUp()) << moment;
+        EXPECT_EQ(gone, before + 1) << moment;
+    }
+}
+
+TEST_F(LoadingIndicatorTest, speaks_the_players_language)
+{
+    LangManager::current().setLocale("de");
+    curtain->show();
+    run->play(2);
+    const auto reads = [](const auto& self, const DisplayObject& view) -> bool {
+        const auto* text = dynamic_cast<const TextField*>(&view);
+        const auto* container = dynamic_cast<const Container*>(&view);
+        return (text && text->text() == "Lädt") ||
+               (container && std::ranges::any_of(container->children(), [&self](const Ref<DisplayObject>& child) {
+                    return self(self, *child);
+                }));
+    };
+    EXPECT_TRUE(reads(reads, *curtain));
 }
 
 } // namespace
