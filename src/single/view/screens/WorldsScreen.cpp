@@ -37,6 +37,14 @@ void WorldsScreen::show(const InitObject& init)
     listen(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
 }
 
+/// Its pictures go with it.
+void WorldsScreen::hide()
+{
+    Screen::hide();
+    _background = nullptr;
+    _worlds = nullptr;
+}
+
 void WorldsScreen::layOut()
 {
     AlignUtil::fit(AlignUtil::stageRect(), _background.get(), {.shrinkOnly = false, .invertFit = true});

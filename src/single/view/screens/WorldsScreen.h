@@ -10,6 +10,7 @@ class Worlds;
 class WorldsScreen : public Screen {
 public:
     void show(const InitObject& init) override;
+    void hide() override;
     std::vector<std::string> getRequiredAssets(const InitObject&) override;
     std::vector<std::string> getAssetsToUnload() override;
 

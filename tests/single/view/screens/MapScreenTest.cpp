@@ -1,5 +1,7 @@
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
+#include "events/GameInit.h"
+#include "gpu/Gpu.h"
 #include "single/GameTest.h"
 
 namespace {
@@ -28,6 +30,28 @@ TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << map << " " << panel;
             EXPECT_FALSE(AutoPopController::current().hasEvents());
         }
+}
+
+/// Measured when the player is back on the map.
+TEST_F(MapScreenTest, no_other_screen_leaves_its_pictures_behind)
+{
+    const auto look = [this] { (void)run->application.picture(); }; // which takes them to the graphics card
+    const auto megabytesOnMap = [&] {
+        go(ScreensMap::MAP_SCREEN);
+        look();
+        return Gpu::current().textureMemory() / 1'000'000.;
+    };
+    look();
+    const double before = megabytesOnMap();
+    const std::pair<const char*, InitObject> screens[] = {{ScreensMap::WORLDS_SCREEN, {}},
+                                                          {ScreensMap::START_SCREEN, {}},
+                                                          {ScreensMap::GAME_SCREEN, GameInit{.level = 1}}};
+    for (const auto& [screen, init] : screens) {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen, init});
+        run->play(8);
+        look();
+        EXPECT_LE(megabytesOnMap(), before + 1) << screen;
+    }
 }
 
 } // namespace
