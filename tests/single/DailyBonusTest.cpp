@@ -318,6 +318,28 @@ TEST_F(DailyBonusTest, the_back_key_waits_for_the_reels)
     EXPECT_EQ(panel(), nullptr);
 }
 
+TEST_F(DailyBonusTest, a_silent_server_keeps_nobody_at_the_machine)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    const int before = coins();
+    for (const bool isKey : {true, false}) {
+        run->command("network silent");
+        open();
+        ASSERT_TRUE(run->tap("Free spin"));
+        play(1);
+        if (isKey)
+            Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+        else
+            EXPECT_TRUE(run->tap("closeButton"));
+        play(1);
+        EXPECT_EQ(panel(), nullptr);
+    }
+    run->command("network on");
+    play(2);
+    EXPECT_EQ(coins(), before + 25 + REWARDS[0]) << "it comes all the same";
+    EXPECT_EQ(coins(), coinsAtServer());
+}
+
 TEST_F(DailyBonusTest, a_turn_without_an_answer_costs_nothing)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));

@@ -136,6 +136,7 @@ void Slots::spin()
 
 void Slots::onAnswer(const DailyBonusVO::Row& row)
 {
+    send(SlotsEvent::SPIN_ANSWERED);
     for (size_t i = 0; i < REELS_NO; ++i) {
         const std::string symbol = symbolOf(row, i);
         _reels[i]->spin(

@@ -78,6 +78,7 @@ void DailyBonusPanel::createChildren()
     const Parts parts(*this, layout);
     _slots = parts.place("slots", make<Slots>());
     listen(*_slots, SlotsEvent::SPIN_STARTED, &DailyBonusPanel::onSpinStarted);
+    listen(*_slots, SlotsEvent::SPIN_ANSWERED, &DailyBonusPanel::onSpinAnswered);
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
     _week = parts.place("week", make<Container>());
@@ -175,10 +176,17 @@ void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
 
 // ---- a turn
 
+/// A silent server holds nobody here. What it brings then comes without the show.
 void DailyBonusPanel::onSpinStarted()
 {
     _isSpinning = true;
     setButtonsEnabled(false);
+    closeButton->setEnabled(true);
+}
+
+void DailyBonusPanel::onSpinAnswered()
+{
+    closeButton->setEnabled(false);
 }
 
 void DailyBonusPanel::onSpinEnded()

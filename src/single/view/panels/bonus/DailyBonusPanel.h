@@ -44,6 +44,7 @@ private:
     void setButtonsEnabled(bool isOn, bool withContinue = true);
 
     void onSpinStarted();
+    void onSpinAnswered();
     void onSpinEnded();
     void flyPrize();
     void showDayReward();
