@@ -3,6 +3,8 @@
 #include "controller/Context.h"
 #include "events/LifeEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/HelpersModel.h"
@@ -41,6 +43,8 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);
     listen(dispatcher, LifeEvent::LIVES_TICK, &LivesBar::showTime);
+    listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &LivesBar::updateButtons); // the store has opened
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LivesBar::updateButtons);
     onLivesChange();
 }
 

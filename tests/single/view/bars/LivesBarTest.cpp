@@ -61,9 +61,24 @@ TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
         EXPECT_EQ(read(*bar), each.text) << each.record;
         EXPECT_EQ(tapped(), each.online) << each.record;
         run->command("network off");
-        bar->updateButtons();
         EXPECT_EQ(tapped(), each.offline) << each.record << " offline";
     }
+}
+
+TEST_F(LivesBarTest, leads_to_the_store_as_soon_as_there_is_one)
+{
+    bar = nullptr;
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->command("network off");
+    run->play(6);
+    run->loadPanels();
+    bar = Context::stage().addChild(make<LivesBar>());
+    EXPECT_EQ(tapped(), "");
+    run->command("network on");
+    LoadController::current().loadInitEndpoint();
+    run->play(3);
+    EXPECT_EQ(tapped(), "purchasePanel");
 }
 
 } // namespace
