@@ -42,7 +42,7 @@ void LinearProgress::setInitialValue(double value)
     show(value);
 }
 
-void LinearProgress::setValue(double value)
+void LinearProgress::setValue(double value, double seconds)
 {
     if (!tweened)
         return setInitialValue(value);
@@ -54,7 +54,7 @@ void LinearProgress::setValue(double value)
             if (tweenUpdate)
                 tweenUpdate();
         },
-        TWEEN_DURATION, _current, clamped(value))
+        seconds, _current, clamped(value))
         .then([this] {
             if (tweenComplete)
                 tweenComplete();

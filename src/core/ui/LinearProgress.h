@@ -21,7 +21,7 @@ public:
     /// What is shown just now.
     double value() const { return _current; }
     /// Little by little when `tweened` is set.
-    void setValue(double value);
+    void setValue(double value, double seconds = TWEEN_DURATION);
     /// At once, also while it still moves.
     void setInitialValue(double value);
 

@@ -40,6 +40,7 @@ namespace {
 
 constexpr double SMALLEST_BUTTON = 0.9; // a thumb still meets it
 constexpr double KEL_SHARE = 0.92;      // of Kel's picture; below lies shore
+constexpr double FILLING = 0.25;        // seconds for each step of the bar: it is full before the game goes on
 
 /// In hundredths of the stage. They stand here since no layout is loaded yet while the bar fills.
 struct Places {
@@ -107,7 +108,9 @@ void StartScreen::createChildren()
     _logo = addChild(make<Image>(assets.getTexture("gameLogo")));
     _progress = addChild(
         make<LinearProgress>(assets.getTexture("loadingBar"), assets.getTexture("loadingMeter"), Point{16, 16}, true));
+    _progress->name = "progress";
     _progress->setLimits(0, 1);
+    _progress->tweenUpdate = [this] { showPercentage(); };
     FunnelController::funnel(FunnelController::FUNNEL_SHOW_PROGRESS_BAR);
 
     TextStyle style;
@@ -120,6 +123,7 @@ void StartScreen::createChildren()
     style.glowBlur = Renderer::current().viewport().height >= 1000 ? 8 : 5;
     style.glowStrength = 10;
     _percentage = addChild(DisplayUtil::createTextFieldFromStyle(style));
+    _percentage->name = "percentage";
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, UserEvent::USER_LOADED, &StartScreen::updateButtons); // perhaps he has signed in
@@ -137,8 +141,13 @@ void StartScreen::updateProgress(double part)
         return;
     if (part >= 0.5)
         FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_HALF);
-    _progress->setValue(part);
-    _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(part * 100))) + "%");
+    _progress->setValue(part, FILLING);
+}
+
+/// Of what the bar shows just now.
+void StartScreen::showPercentage()
+{
+    _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(_progress->value() * 100))) + "%");
 }
 
 // ---- the ways in
@@ -266,7 +275,8 @@ void StartScreen::enableButtons(bool areEnabled)
 
 void StartScreen::onLogout()
 {
-    later(0.1, &StartScreen::showButtons);
+    if (SetupMap::DATA_LOADED) // or else the end of the loading shows them
+        later(0.1, &StartScreen::showButtons);
 }
 
 // ---- places
@@ -369,7 +379,7 @@ void StartScreen::toGameScreen()
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
-    LivesModel::current().refillStartLive();
+    LivesModel::current().refillLives(); // some may have gone in an earlier beginning
     const UserModel& user = UserModel::current();
     StatsController::current().newUserStat(user.coins(), user.cash());
 }

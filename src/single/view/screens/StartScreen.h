@@ -37,6 +37,7 @@ private:
     Ref<SettingsBar> _settingsBar;
 
     void createChildren();
+    void showPercentage();
     void createButtons();
     void readServerFlags();
     void updateButtons();

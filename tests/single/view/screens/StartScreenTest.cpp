@@ -2,7 +2,10 @@
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "managers/LangManager.h"
+#include "model/LivesModel.h"
 #include "single/GameTest.h"
+
+#include <set>
 
 namespace {
 
@@ -92,6 +95,41 @@ TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
     EXPECT_TRUE(run->sees("Sign in"));
     EXPECT_TRUE(run->tap("Just play"));
     EXPECT_EQ(openPanels("localesPanel"), 1);
+}
+
+/// Whoever ends the game in the first level has all lives when it begins anew.
+TEST_F(StartScreenTest, a_beginning_that_was_broken_off_costs_no_life)
+{
+    for (int beginning = 0; beginning < 6; ++beginning) {
+        screen().setCurrentScreen();
+        run->play(1);
+        PopUpManager::current().getPanel("storyPanel")->close();
+        run->play(10);
+        ASSERT_TRUE(LevelPlayer::board()) << beginning;
+        EXPECT_EQ(LivesModel::current().fullLives(), 3) << beginning;
+        EXPECT_EQ(stored()["lives"]["lives"].whole(), 3) << beginning;
+        kill();
+        start();
+    }
+}
+
+TEST_F(StartScreenTest, the_bar_says_how_full_it_is_and_is_full_in_the_end)
+{
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    std::set<std::string> said;
+    std::string last;
+    for (int moment = 0; moment < 300 && !run->sees("Just play"); ++moment, run->play(0.02)) {
+        const auto* bar = dynamic_cast<const LinearProgress*>(run->find(Context::stage(), "progress"));
+        const auto* text = dynamic_cast<const TextField*>(run->find(Context::stage(), "percentage"));
+        if (!bar || text->text().empty())
+            continue;
+        last = text->text();
+        said.insert(last);
+        EXPECT_NEAR(std::stoi(last), 100 * bar->value(), 1);
+    }
+    EXPECT_GT(said.size(), 5u);
+    EXPECT_EQ(last, "100%");
 }
 
 } // namespace
