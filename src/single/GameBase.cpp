@@ -1,7 +1,6 @@
 #include "GameBase.h"
 
 #include "app/Application.h"
-#include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
@@ -262,14 +261,9 @@ void GameBase::networkIsReachable()
         alert->close();
     if (Context::isUnidentified())
         return;
-    if (LoadController::IS_ENDPOINT_INITED) {
-        if (ServiceCaller::current().hasCallsInQueue())
-            ServiceCaller::current().executePostCalls();
-    } else if (CallsMap::isFacebookAuthenticated() && !Context::isFBConnected()) {
-        CallsMap::current().forcedLogin();
-    } else {
-        Context::dispatcher().send(UserEvent::CATCH_UP);
-    }
+    if (LoadController::IS_ENDPOINT_INITED)
+        ServiceCaller::current().executePostCalls();
+    Context::dispatcher().send(UserEvent::CATCH_UP);
     cancelLater(&GameBase::checkOnline);
 }
 

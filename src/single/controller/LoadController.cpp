@@ -35,10 +35,19 @@
 namespace {
 
 constexpr const char* LOCAL_CACHE = "localCache";
+constexpr auto PATIENCE = 4s;         // of a player whom the device knows
+constexpr auto CATCH_UP_PAUSE = 15s;  // between two tries to hear from the server while the game goes on
+constexpr double PICTURES_PART = 0.9; // of the way, while something else is missing
 
 int whole(const Value& value)
 {
     return static_cast<int>(value.whole());
+}
+
+/// Has no score yet, as the record of the server or the device tells.
+bool isNewcomer(const Value& record)
+{
+    return !record["userData"]["highScores"][size_t{0}];
 }
 
 /// What every start of the game relies on.
@@ -62,6 +71,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
     listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
+    listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater); // perhaps only its answer was lost
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
 }
 
@@ -70,6 +80,8 @@ void LoadController::startLoadingChain()
     UserModel::current().setUserId(StorageManager::current().activeUser());
     CallsMap::current().startFacebookAPI();
     FunnelController::funnel(FunnelController::FUNNEL_INIT);
+    _patience = timer(PATIENCE, &LoadController::onPatienceOver);
+    timer(0ms, &LoadController::showStartScreen);
     if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isMergeOpen()))
         loadInitEndpoint();
     else
@@ -84,10 +96,24 @@ void LoadController::checkAuthentication()
         loadInitEndpoint();
 }
 
+/// The server is silent. Whoever is known here plays on with what the device has; a newcomer needs an account, but not
+/// the newest game data.
+void LoadController::onPatienceOver()
+{
+    if (_state == State::LOADING && _gameData.isNone())
+        return readCachedData();
+    if (_state != State::ASKING || !StorageManager::current().getUserData().has("userData"))
+        return;
+    if (!Context::isRegisteredGuest())
+        _dispatcher.send(UserEvent::LOGIN_LEFT); // of somebody who is new here
+    ++_pass;
+    onInitEndpointDisk();
+}
+
 void LoadController::onAskPlayer(const UserEvent::Ask& event)
 {
     if (event.answer.isNone()) {
-        if (!event.isFirst || !IS_ENDPOINT_INITED)
+        if (!event.isFirst || _state != State::DONE)
             loadInitEndpoint(event.clearsGameData);
         return;
     }
@@ -100,10 +126,23 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
 
 void LoadController::catchUp()
 {
-    if (IS_ENDPOINT_INITED || _state != State::DONE || Context::isUnidentified() || !Context::isOnline())
+    _nextTry.stop();
+    if (_state != State::DONE || Context::isUnidentified() || !Context::isOnline() ||
+        ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
+        return;
+    if (CallsMap::isMergeOpen())
+        return CallsMap::current().forcedLogin();
+    if (IS_ENDPOINT_INITED)
         return;
     _isCatchingUp = true;
     askServer();
+}
+
+/// After a level the map does it anyway.
+void LoadController::catchUpLater()
+{
+    _nextTry.stop();
+    _nextTry = timer(CATCH_UP_PAUSE, &LoadController::catchUp);
 }
 
 void LoadController::loadInitEndpoint(bool clearGameData)
@@ -116,6 +155,8 @@ void LoadController::loadInitEndpoint(bool clearGameData)
 
 void LoadController::askServer()
 {
+    if (!_isCatchingUp && !_patience.isRunning())
+        _patience = timer(PATIENCE, &LoadController::onPatienceOver);
     const int pass = ++_pass;
     _initData = {};
     _state = State::ASKING;
@@ -185,13 +226,12 @@ void LoadController::onInitEndpoint(const Value& answer)
     AssetsManager::EXTERNAL_PATH = *SetupMap::REMOTE_BASE_PATH;
     LogUtil::REMOTE_LOGGING_ENDPOINT = config["loggingEndpoint"].text();
     SetupMap::DEBUG = static_cast<bool>(answer["debug"]);
-    SetupMap::FIRST_RUN = static_cast<bool>(answer["firstRun"]);
+    SetupMap::FIRST_RUN = isNewcomer(answer);
     LogUtil::isFirstRun = *SetupMap::FIRST_RUN;
 
     _initData = answer;
     _state = State::LOADING;
     loadGameData(false);
-    loadAssets();
     FunnelController::funnel(FunnelController::FUNNEL_INIT_GAME_RECEIVED);
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_COMPLETE);
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_START);
@@ -201,10 +241,9 @@ void LoadController::onInitEndpointDisk()
 {
     if (std::exchange(_isCatchingUp, false)) {
         _state = State::DONE;
-        return;
+        return catchUpLater();
     }
     IS_ENDPOINT_INITED = false;
-    SetupMap::FIRST_RUN = false;
     AssetsManager::BASE_PATH = ".";
     SetupMap::REMOTE_BASE_PATH = ".";
     _initData = LOCAL_CACHE;
@@ -218,7 +257,6 @@ void LoadController::onInitEndpointDisk()
         SetupMap::EXPERIMENT_ID = storage.experimentId();
     }
     loadGameData(true);
-    loadAssets();
 }
 
 // ---- the game data
@@ -228,9 +266,10 @@ void LoadController::loadGameData(bool isLocal)
     if (!_gameData.isNone())
         return finishLoading();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
-    if (!isLocal && mustDownload())
+    const bool isNeeded = !isLocal && mustDownload();
+    if (isNeeded)
         downloadGameData();
-    else
+    if (!isNeeded || !_patience.isRunning()) // else it is for the next start
         readCachedData();
 }
 
@@ -315,14 +354,10 @@ void LoadController::onGameData(const Value& gameData)
 
 // ---- the first pictures
 
-void LoadController::loadAssets()
+/// While the server is asked.
+void LoadController::showStartScreen()
 {
-    if (ASSETS_LOADED)
-        return finishLoading();
-    const Value scores = _initData["userData"]["highScores"];
-    SetupMap::FIRST_RUN = _initData.isRecord() ? !scores[size_t{0}] : Context::isUnidentified();
-    if (_wayIn)
-        return;
+    SetupMap::FIRST_RUN = isNewcomer(StorageManager::current().getUserData());
     ScreensMap::createScreens();
     for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
         AssetsManager::current().loadAssets(*this, soon); // while the screen waits for its turn
@@ -347,7 +382,8 @@ void LoadController::onFirstShow()
         [this](double part) {
             if (part > 0.5)
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
-            _wayIn->updateProgress(part);
+            const bool isServerDue = _state == State::ASKING || _gameData.isNone();
+            _wayIn->updateProgress(isServerDue ? part * PICTURES_PART : part);
         });
 }
 
@@ -366,6 +402,8 @@ void LoadController::finishLoading()
         return askServer();
     }
     _state = State::DONE; // whatever else arrives in this pass
+    _patience.stop();
+    _wayIn->updateProgress(1);
     if (_isDataMissing)
         return onError([this] { reloadInitEndpoint(); });
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);

@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "events/UserEvent.h"
+#include "time/Timer.h"
 
 #include <functional>
 #include <string>
@@ -13,7 +14,8 @@ struct ScreenEvent;
 
 /// The road from the start of the program to the game: who plays, what the server says, the game data, the first
 /// pictures. When all of it is here, it is handed on (`SetupMap::loadData`), and the start screen leads the player in.
-/// Without a server, the state of the device serves. A login, a logout or a network that comes back begin anew from the
+/// Without a server, the state of the device serves, and so it does when the server says nothing for a few seconds:
+/// what it has to say is asked for again on the map. A login, a logout or a network that comes back begin anew from the
 /// server's answer; game data and pictures stay.
 class LoadController : public Owner, public Current<LoadController> {
 public:
@@ -48,6 +50,8 @@ public:
 private:
     EventSender& _dispatcher;
     int _pass = 0;              // what still comes for an earlier one does nothing
+    Timer _patience;            // runs while the player waits for the server
+    Timer _nextTry;             // to hear from it, while the game goes on
     bool _isCatchingUp = false; // the game goes on meanwhile, and stays as it is when nothing comes of it
     Value _initData;            // the server's answer, or the word that the device's own state serves
     int _requests = 0;          // to the server, when it was asked
@@ -60,6 +64,7 @@ private:
     std::string _missingScreen; // whose pictures could not be loaded
 
     void checkAuthentication();
+    void onPatienceOver();
     void askServer();
     void requestInit(int pass);
     static bool isOwn(const Value& answer);
@@ -74,10 +79,11 @@ private:
     void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
     void onGameData(const Value& gameData);
 
-    void loadAssets();
+    void showStartScreen();
     void onFirstShow();
 
     void catchUp();
+    void catchUpLater();
     void finishLoading();
     void openVersionAlert();
     void giveControls();

@@ -61,10 +61,10 @@ void SignIn::logoutUser()
 
 void SignIn::forcedLogin()
 {
-    if (Context::isRegisteredGuest() && !isMergeOpen())
-        _dispatcher.send(UserEvent::ASK_PLAYER);
-    else
-        onLoggedIn({});
+    if (isFacebookAuthenticated() && (!Context::isRegisteredGuest() || isMergeOpen()))
+        return onLoggedIn({});
+    forgetMerge(); // nobody is there any more to whom the guest could move
+    _dispatcher.send(UserEvent::ASK_PLAYER);
 }
 
 void SignIn::onLoggedIn(const SocialLogin::Event& event)
@@ -114,10 +114,11 @@ void SignIn::meet(const Login& login)
                                  });
 }
 
+/// Or else the next start would take up the login.
 void SignIn::onLoginLeft()
 {
     if (std::exchange(_meeting, nullptr))
-        onLoggedOut();
+        logoutUser();
 }
 
 // ---- a guest's progress moves into the account
@@ -127,6 +128,12 @@ constexpr const char* MERGING_WITH = "mergingWith"; // in the guest's record
 bool SignIn::isMergeOpen()
 {
     return static_cast<bool>(StorageManager::current().getUserData()[MERGING_WITH]);
+}
+
+void SignIn::forgetMerge()
+{
+    StorageManager::current().getUserData().remove(MERGING_WITH);
+    StorageManager::current().flushData();
 }
 
 /// The guest stays the player until the server has answered. What the guest does meanwhile is reported afterwards, by
@@ -155,10 +162,8 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
 void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
 {
     _isMerging = false;
-    if (answer.isGood() || answer.isRefused() || answer.value == Value(false)) { // or else it is asked again
-        StorageManager::current().getUserData().remove(MERGING_WITH);
-        StorageManager::current().flushData();
-    }
+    if (answer.isGood() || answer.isRefused() || answer.value == Value(false))
+        forgetMerge(); // or else it is asked again
     if (answer.isGood()) {
         takeOver(guestId, login.userId);
         UserModel::current().setToken(login.token);
@@ -200,12 +205,16 @@ void SignIn::finalizeLogin(bool reloadData, const Value& answer)
     _dispatcher.send(UserEvent::ASK_PLAYER, {.clearsGameData = reloadData, .answer = answer});
 }
 
+/// The network may have let the player in already, which the next start would take up.
 void SignIn::onLoggedFailed()
 {
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_FB_LOGIN_CLICK))
         FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_FAILURE_CLICK);
     _dispatcher.send(UserEvent::USER_LOGIN_FAILED);
-    onLoggedOut();
+    if (isFacebookAuthenticated() && !isMergeOpen())
+        SocialLogin::current().logOut();
+    else
+        onLoggedOut();
 }
 
 void SignIn::onProfileChanged(const SocialLogin::Event& event)

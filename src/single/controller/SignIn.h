@@ -19,7 +19,8 @@ public:
     void logoutUser();
     /// Takes over the login that the network still has from before. A guest who never asked for it stays one.
     void forcedLogin();
-    /// The server was asked to take the guest over into an account, and its answer never came.
+    /// The server was asked to take the guest over into an account, and its answer never came. The guest may be gone
+    /// there, and has to ask again (`forcedLogin`).
     static bool isMergeOpen();
     /// Makes all that the device has of a guest another player's, who plays from now on.
     static void takeOver(const std::string& guestId, const std::string& userId);
@@ -44,6 +45,7 @@ private:
     static bool isKnown(const std::string& userId);
     void meet(const Login& login);
     void onLoginLeft();
+    static void forgetMerge();
     void mergeGuestToFB(const std::string& guestId, const Login& login);
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
     void onMergeFailed();

@@ -117,7 +117,13 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     EXPECT_EQ(run->user(), "100200300");
     kill();
     start();
-    EXPECT_EQ(run->user(), "ada") << "the network still knows the login";
+    EXPECT_EQ(run->user(), "100200300") << "what was left does not happen later";
+    EXPECT_EQ(UserModel::current().coins(), coins);
+
+    run->command("login as ada");
+    CallsMap::current().loginUser();
+    run->play(4);
+    EXPECT_EQ(run->user(), "ada");
     EXPECT_EQ(UserModel::current().coins(), 500);
     EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 0);
 
@@ -130,6 +136,53 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     EXPECT_EQ(run->user(), "100200300");
     EXPECT_EQ(UserModel::current().coins(), coins);
     EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 33);
+}
+
+/// Failed or left, before the game has ended or after it.
+TEST_F(SignInTest, a_sign_in_that_came_to_nothing_is_over)
+{
+    CallsMap::current().loginUser();
+    run->play(4);
+    ASSERT_EQ(run->user(), "100200300");
+    for (const char* network : {"deaf", "silent"}) {
+        CallsMap::current().logoutUser();
+        run->play(1);
+        run->command("login as ada");
+        run->command(std::string("network ") + network);
+        CallsMap::current().loginUser();
+        run->play(7);
+        EXPECT_TRUE(run->tap("OK")) << network;
+        run->play(1);
+        EXPECT_FALSE(CallsMap::isFacebookAuthenticated()) << network;
+        start();
+        EXPECT_EQ(run->user(), "100200300") << network;
+    }
+}
+
+/// The server has done it already, so that it no longer knows the guest.
+TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_on_the_map)
+{
+    run->command("network off"); // a start on the map
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
+    run->command("network on");
+    start();
+    run->tap("Just play");
+    run->play(6);
+    const int coins = UserModel::current().coins();
+    const std::string guest = run->user();
+    CallsMap::current().loginUser();
+    run->play(0.4);
+    run->command("network deaf");
+    run->play(3);
+    ASSERT_EQ(run->user(), guest);
+    ASSERT_TRUE(server.player(guest).isNone());
+    run->tap("OK");
+    run->command("network on");
+    run->play(20);
+    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_TRUE(Context::isFBConnected());
+    EXPECT_EQ(UserModel::current().coins(), coins + 200);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 200);
 }
 
 /// What is won while the server thinks about the merge, and whoever has to wait for its answer.

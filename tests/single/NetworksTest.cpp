@@ -1,0 +1,185 @@
+// The start of the game on every kind of network: for newcomers, for guests and members whom the device knows, with
+// calls that wait, and killed in the middle.
+#include "controller/CallsMap.h"
+#include "events/OpenPanelEvent.h"
+#include "managers/StorageManager.h"
+#include "model/DailyBonusModel.h"
+#include "model/LivesModel.h"
+#include "model/ProductsModel.h"
+#include "single/GameTest.h"
+#include "single/PlayerSum.h"
+#include "view/alerts/ServerErrorAlert.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+struct NetworksTest : testing::Test {
+    static constexpr double LONGEST = 100; // seconds
+
+    TestFolder folder;
+    GameServer server{SERVER};
+    std::unique_ptr<GameRun> run;
+
+    void begin(const std::string& network)
+    {
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->command("network " + network);
+    }
+    void kill() { GameRun::kill(run, folder); }
+
+    /// A guest who has won some levels on this device.
+    void SetUp() override
+    {
+        begin("on");
+        run->play(6);
+        for (int level = 1; level <= DailyBonusModel::MIN_LEVEL; ++level) {
+            UserModel::current().currentLevel = level;
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+        }
+        run->play(2);
+    }
+    void signIn()
+    {
+        CallsMap::current().loginUser();
+        run->play(6);
+    }
+    /// The server has not heard of these.
+    void leaveCalls(int coins)
+    {
+        run->command("network off");
+        UserModel::current().addCoins(coins);
+        run->play(1);
+    }
+
+    static bool isOnMap()
+    {
+        const auto* map = ScreensManager::shown<MapScreen>();
+        return map && map->isShow();
+    }
+    /// Until then. Whoever is asked how to play just plays.
+    double secondsTo(const std::function<bool()>& end)
+    {
+        constexpr double STEP = 0.25;
+        double seconds = 0;
+        for (; !end() && seconds < LONGEST; seconds += STEP) {
+            if (run->sees("Just play"))
+                run->tap("Just play");
+            run->play(STEP);
+        }
+        return seconds;
+    }
+    static bool hasAll()
+    {
+        return LoadController::IS_ENDPOINT_INITED && ProductsModel::current().paymentsServiceReady() &&
+               DailyBonusModel::current().freeSpin() && !ServiceCaller::current().hasCallsInQueue();
+    }
+    std::string atServer() const { return sumUp(server.player(GameRun::user())); }
+};
+
+constexpr const char* NETWORKS[] = {"on", "off", "deaf", "silent", "slow 3", "slow 8", "slow 20"};
+
+TEST_F(NetworksTest, a_known_player_is_soon_on_the_map_and_misses_nothing)
+{
+    constexpr double SOON = 6, LATER = 20;
+    for (const bool isMember : {false, true}) {
+        if (isMember)
+            signIn();
+        for (const char* network : NETWORKS)
+            for (const bool doCallsWait : {false, true}) {
+                SCOPED_TRACE(std::string(isMember ? "member, " : "guest, ") + network +
+                             (doCallsWait ? ", calls wait" : ""));
+                const int coins = UserModel::current().coins();
+                if (doCallsWait)
+                    leaveCalls(30);
+                begin(network);
+                EXPECT_LE(secondsTo(isOnMap), SOON);
+                UserModel::current().addCoins(5);
+                run->play(10);
+                run->command("network on");
+                EXPECT_LE(secondsTo(hasAll), LATER);
+                EXPECT_TRUE(isOnMap());
+                EXPECT_EQ(UserModel::current().coins(), coins + (doCallsWait ? 35 : 5));
+                EXPECT_EQ(onDevice(), atServer());
+            }
+    }
+}
+
+/// No answer is quicker than eight seconds, for ever.
+TEST_F(NetworksTest, late_answers_are_taken_over_as_well)
+{
+    const int coins = UserModel::current().coins();
+    leaveCalls(30);
+    begin("slow 8");
+    secondsTo(isOnMap);
+    UserModel::current().addCoins(5);
+    EXPECT_LE(secondsTo(hasAll), 60);
+    EXPECT_EQ(UserModel::current().coins(), coins + 35);
+    EXPECT_EQ(onDevice(), atServer());
+}
+
+/// What the network becomes after some seconds, each time from the beginning.
+TEST_F(NetworksTest, it_may_change_during_the_start)
+{
+    const struct {
+        const char *before, *after;
+    } changes[] = {{"silent", "on"},  {"on", "silent"},   {"off", "silent"}, {"silent", "off"},
+                   {"slow 3", "off"}, {"deaf", "slow 3"}, {"off", "on"},     {"on", "off"}};
+    int coins = UserModel::current().coins();
+    for (const auto& [before, after] : changes)
+        for (const double moment : {0.1, 2.5, 4.1}) {
+            SCOPED_TRACE(std::string(before) + ", " + after + " after " + std::to_string(moment) + " s");
+            leaveCalls(7);
+            begin(before);
+            run->play(moment);
+            run->command(std::string("network ") + after);
+            EXPECT_LE(secondsTo(isOnMap), 7);
+            run->play(3);
+            run->command("network on");
+            EXPECT_LE(secondsTo(hasAll), 35);
+            EXPECT_EQ(UserModel::current().coins(), coins += 7);
+            EXPECT_EQ(onDevice(), atServer());
+        }
+}
+
+TEST_F(NetworksTest, a_start_that_is_killed_loses_and_doubles_nothing)
+{
+    int coins = UserModel::current().coins();
+    for (const char* network : NETWORKS)
+        for (const double moment : {0.05, 3., 4.2}) {
+            SCOPED_TRACE(std::string(network) + ", killed after " + std::to_string(moment) + " s");
+            leaveCalls(7);
+            begin(network);
+            run->play(moment);
+            kill();
+            begin("on");
+            EXPECT_LE(secondsTo(hasAll), 10);
+            EXPECT_EQ(UserModel::current().coins(), coins += 7);
+            EXPECT_EQ(onDevice(), atServer());
+        }
+}
+
+/// He needs an account; his pictures don't wait for it.
+TEST_F(NetworksTest, a_newcomer_begins_once_the_server_has_answered)
+{
+    const struct {
+        const char* network;
+        double longest;
+    } cases[] = {{"on", 3}, {"slow 3", 5}, {"slow 8", 10}, {"slow 20", 22}};
+    for (const auto& [network, longest] : cases) {
+        const TestFolder device;
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), device);
+        run->command(std::string("network ") + network);
+        run->play(2.5);
+        EXPECT_TRUE(LoadController::ASSETS_LOADED) << network;
+        double seconds = 2.5;
+        for (; !run->sees("Just play") && seconds < LONGEST; seconds += 0.25)
+            run->play(0.25);
+        EXPECT_LE(seconds, longest) << network;
+        EXPECT_TRUE(run->user().starts_with("GUEST")) << network;
+        EXPECT_EQ(UserModel::current().coins(), 500) << network;
+    }
+}
+
+} // namespace
