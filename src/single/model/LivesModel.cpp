@@ -162,18 +162,12 @@ void LivesModel::addLife()
     CallsMap::current().addLife();
 }
 
-void LivesModel::refillStartLive()
-{
-    if (_count.isGrowing())
-        change(_count.slots - _count.lives);
-}
-
 /// The server hears of one life for each slot, and fills as many as it finds empty.
 void LivesModel::refillLives()
 {
     if (!_count.isGrowing())
         return;
-    refillStartLive();
+    change(_count.slots - _count.lives);
     for (int i = 0; i < _count.slots; ++i)
         CallsMap::current().addLife();
 }

@@ -48,8 +48,6 @@ public:
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
     /// It was won, or a friend has sent a life.
     void addLife();
-    /// All slots are full for the first game; the server knows.
-    void refillStartLive();
 
     // What the player is given.
 
