@@ -261,8 +261,6 @@ void GameBase::networkIsReachable()
         alert->close();
     if (Context::isUnidentified())
         return;
-    if (LoadController::IS_ENDPOINT_INITED)
-        ServiceCaller::current().executePostCalls();
     Context::dispatcher().send(UserEvent::CATCH_UP);
     cancelLater(&GameBase::checkOnline);
 }

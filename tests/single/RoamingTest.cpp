@@ -12,6 +12,7 @@
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
+#include "single/PlayerSum.h"
 #include "time/Random.h"
 #include "ui/TouchSheet.h"
 #include "view/game/Game.h"
@@ -110,7 +111,7 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
     }
     void changeSomething()
     {
-        switch (random.choose(10)) {
+        switch (random.choose(12)) {
         case 0:
             return command("network off");
         case 1:
@@ -128,6 +129,10 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
             return begin();
         case 6:
             return sleep();
+        case 7:
+            return command("network silent");
+        case 8:
+            return command("network slow 8");
         default:
             return;
         }
@@ -172,6 +177,24 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
             << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
             << history() << "\nand then " << sensible.story().substr(sensible.story().size() * 9 / 10);
     }
+    /// As soon as it can hear of it. Lives grow while nobody counts them.
+    void expectSameAtServer(int turn)
+    {
+        constexpr int LONGEST = 60; // seconds
+        command("network on");
+        const auto hasAll = [] {
+            return LoadController::IS_ENDPOINT_INITED && !ServiceCaller::current().hasCallsInQueue();
+        };
+        for (int second = 0; second < LONGEST && !hasAll(); ++second)
+            run->play(1);
+        const auto withoutLives = [](std::string sum) {
+            const size_t line = sum.find("lives: ");
+            return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);
+        };
+        ASSERT_EQ(withoutLives(onDevice()), withoutLives(sumUp(server.player(GameRun::user()))))
+            << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+            << history();
+    }
 };
 
 TEST_P(RoamingTest, there_is_always_a_way_on)
@@ -191,6 +214,8 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
         run->play(CURTAIN);
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             expectNone(MapFaults::ofPlaces(), turn);
+        if (GetParam().level == 0) // what the others were given is not played
+            expectSameAtServer(turn);
     }
 }
 

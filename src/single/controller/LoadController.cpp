@@ -15,6 +15,7 @@
 #include "controller/SoundsMap.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
+#include "events/ServiceErrorEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
@@ -72,6 +73,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
     listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater); // perhaps only its answer was lost
+    listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
 }
 
@@ -133,9 +135,15 @@ void LoadController::catchUp()
     if (CallsMap::isMergeOpen())
         return CallsMap::current().forcedLogin();
     if (IS_ENDPOINT_INITED)
-        return;
+        return ServiceCaller::current().executePostCalls();
     _isCatchingUp = true;
     askServer();
+}
+
+void LoadController::onCallsSent(const ServiceErrorEvent& event)
+{
+    if (event.callBack) // they were not
+        catchUpLater();
 }
 
 /// After a level the map does it anyway.

@@ -11,6 +11,7 @@
 #include <string>
 
 struct ScreenEvent;
+struct ServiceErrorEvent;
 
 /// The road from the start of the program to the game: who plays, what the server says, the game data, the first
 /// pictures. When all of it is here, it is handed on (`SetupMap::loadData`), and the start screen leads the player in.
@@ -83,6 +84,7 @@ private:
     void onFirstShow();
 
     void catchUp();
+    void onCallsSent(const ServiceErrorEvent& event);
     void catchUpLater();
     void finishLoading();
     void openVersionAlert();
