@@ -12,4 +12,5 @@ struct ServiceErrorEvent {
     std::string pType;                   // "close": it went through; "smartError": the retries are used up
     std::string lKey = {};               // the text that tells the player
     std::function<void()> callBack = {}; // sends the batch again
+    bool isStranger = false;             // the server does not know the player, or no longer
 };

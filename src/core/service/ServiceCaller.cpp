@@ -284,7 +284,7 @@ void ServiceCaller::onBatchEnd(const Answer& answer)
     else if (answer.isRefused() || (answer.isTooLarge() && _sent.size() > 1))
         onBatchRefused();
     else
-        onBatchFailure();
+        onBatchFailure(answer);
 }
 
 void ServiceCaller::onBatchSuccess(const Value& answer)
@@ -320,7 +320,7 @@ void ServiceCaller::onBatchRefused()
     sendNext();
 }
 
-void ServiceCaller::onBatchFailure()
+void ServiceCaller::onBatchFailure(const Answer& answer)
 {
     const std::vector<Waiting> disappointed = takeThose([](const Waiting& one) { return one.isTried; });
     if (!_waiting.empty())
@@ -333,11 +333,14 @@ void ServiceCaller::onBatchFailure()
         _retry = timer(std::chrono::seconds(delay), &ServiceCaller::sendNext);
     } else {
         _state = State::FAILED;
-        _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE,
-                         {.pType = "smartError", .lKey = "alert_serverError_service", .callBack = [this] {
-                              if (_state == State::FAILED)
-                                  sendNext();
-                          }});
+        _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, {.pType = "smartError",
+                                                                         .lKey = "alert_serverError_service",
+                                                                         .callBack =
+                                                                             [this] {
+                                                                                 if (_state == State::FAILED)
+                                                                                     sendNext();
+                                                                             },
+                                                                         .isStranger = answer.isOfStranger()});
     }
     for (const Waiting& one : disappointed)
         one.fail();

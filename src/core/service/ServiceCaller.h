@@ -65,6 +65,8 @@ public:
         bool isGood() const { return value && !value["error"]; }
         /// The server has understood and will never do it: asking again would be in vain.
         bool isRefused() const { return status == 400 && value["error"]; }
+        /// From somebody whom the server does not know.
+        bool isOfStranger() const { return (status == 403 || status == 404) && value["error"]; }
         /// For the server, or for something on the way there.
         bool isTooLarge() const { return status == 413; }
     };
@@ -149,6 +151,6 @@ private:
     void onBatchEnd(const Answer& answer);
     void onBatchSuccess(const Value& answer);
     void onBatchRefused();
-    void onBatchFailure();
+    void onBatchFailure(const Answer& answer);
     std::vector<Waiting> takeThose(const std::function<bool(const Waiting&)>& which);
 };

@@ -73,6 +73,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
     listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater); // perhaps only its answer was lost
+    listen(dispatcher, UserEvent::LOGIN_LEFT, &LoadController::onLoginLeft);
     listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
 }
@@ -142,8 +143,20 @@ void LoadController::catchUp()
 
 void LoadController::onCallsSent(const ServiceErrorEvent& event)
 {
-    if (event.callBack) // they were not
-        catchUpLater();
+    if (!event.callBack)
+        return;
+    if (event.isStranger)
+        IS_ENDPOINT_INITED = false; // it tells who the player is now
+    catchUpLater();
+}
+
+/// The server may have moved the guest into an account already.
+void LoadController::onLoginLeft()
+{
+    if (!Context::isRegisteredGuest())
+        return;
+    IS_ENDPOINT_INITED = false;
+    timer(0ms, &LoadController::catchUp);
 }
 
 /// After a level the map does it anyway.
@@ -194,7 +207,7 @@ void LoadController::requestInit(int pass)
             if (isOther) // this guest has moved into an account, on another device
                 CallsMap::takeOver(user, answer["userData"]["userId"].text());
             if (pass == _pass && (isOther || (!isComplete && secret != ServiceCaller::current().secretOf(user))))
-                loadInitEndpoint(); // now the server takes what waits
+                askServer(); // now it takes what waits
             else if (pass == _pass && (isComplete || !isOwn(answer)))
                 onInitEndpoint(answer);
             else if (pass == _pass)

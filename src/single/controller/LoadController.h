@@ -85,6 +85,7 @@ private:
 
     void catchUp();
     void onCallsSent(const ServiceErrorEvent& event);
+    void onLoginLeft();
     void catchUpLater();
     void finishLoading();
     void openVersionAlert();

@@ -100,13 +100,13 @@ bool SignIn::isKnown(const std::string& userId)
 /// The game stays with who played before until the server has told of the newcomer.
 void SignIn::meet(const Login& login)
 {
-    if (_meeting)
+    if (_wait)
         return;
-    _meeting = std::make_unique<Owner>();
-    ServiceCaller::current().ask(*_meeting, login.userId, CallsMap::aliasOf("single/initGame"),
+    _wait = std::make_unique<Owner>();
+    ServiceCaller::current().ask(*_wait, login.userId, CallsMap::aliasOf("single/initGame"),
                                  CallsMap::aboutDevice(login.token),
                                  [this, login](const ServiceCaller::Answer& answer) {
-                                     const auto ended = std::move(_meeting);
+                                     const auto ended = std::move(_wait);
                                      if (!answer.isGood() || answer.value["userData"]["userId"] != login.userId)
                                          return onLoggedFailed();
                                      UserModel::current().setToken(login.token);
@@ -114,11 +114,14 @@ void SignIn::meet(const Login& login)
                                  });
 }
 
-/// Or else the next start would take up the login.
+/// Or else the next start would take up the login. A guest stays one, whatever the server has done by now.
 void SignIn::onLoginLeft()
 {
-    if (std::exchange(_meeting, nullptr))
-        logoutUser();
+    if (!std::exchange(_wait, nullptr))
+        return;
+    forgetMerge();
+    ServiceCaller::current().hold(false);
+    logoutUser();
 }
 
 // ---- a guest's progress moves into the account
@@ -140,8 +143,9 @@ void SignIn::forgetMerge()
 /// the account or, if nothing came of it, by the guest.
 void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
 {
-    if (std::exchange(_isMerging, true))
+    if (_wait)
         return;
+    _wait = std::make_unique<Owner>();
     StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
     StorageManager::current().flushData();
     const auto ask = [this, guestId, login] {
@@ -151,17 +155,17 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
             Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", CallsMap::platformId()}});
         if (const std::string secret = caller.secretOf(guestId); !secret.empty())
             request.set("guestSecret", secret);
-        caller.ask(*this, login.userId, "single/mergeGuestToFb", request,
+        caller.ask(*_wait, login.userId, "single/mergeGuestToFb", request,
                    [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
         StatsController::current().mobileMergeStat(guestId);
     };
     ServiceCaller::current().executePostsFromDisk(
-        *this, [ask](const Value&) { ask(); }, ask);
+        *_wait, [ask](const Value&) { ask(); }, ask);
 }
 
 void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
 {
-    _isMerging = false;
+    const auto ended = std::move(_wait);
     if (answer.isGood() || answer.isRefused() || answer.value == Value(false))
         forgetMerge(); // or else it is asked again
     if (answer.isGood()) {

@@ -36,9 +36,8 @@ private:
         std::string token;
     };
 
-    bool _explicitLogin = false; // the player began a login or logout, which is still under way
-    bool _isMerging = false;
-    std::unique_ptr<Owner> _meeting; // with somebody who is new to this device
+    bool _explicitLogin = false;  // the player began a login or logout, which is still under way
+    std::unique_ptr<Owner> _wait; // for the server, which has to know of the login first
 
     void onLoggedIn(const SocialLogin::Event& event);
     void doLogin(const Login& login);

@@ -159,6 +159,31 @@ TEST_F(SignInTest, a_sign_in_that_came_to_nothing_is_over)
     }
 }
 
+/// Before the server has heard of it, and after it has taken the guest over.
+TEST_F(SignInTest, a_guest_who_leaves_the_sign_in_stays_one)
+{
+    UserModel::current().addCoins(40);
+    run->play(1);
+    for (const char* network : {"silent", "slow 8"}) {
+        run->command(std::string("network ") + network);
+        UserModel::current().addCoins(5); // and this it has to hear first
+        const int coins = UserModel::current().coins();
+        CallsMap::current().loginUser();
+        run->play(network == std::string("silent") ? 7 : 15);
+        EXPECT_TRUE(run->tap("OK")) << network;
+        run->command("network on");
+        run->play(5);
+        EXPECT_TRUE(run->user().starts_with("GUEST")) << network;
+        EXPECT_FALSE(CallsMap::isFacebookAuthenticated()) << network;
+        UserModel::current().addCoins(5);
+        run->play(2);
+        EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 5) << network;
+        start();
+        EXPECT_TRUE(run->user().starts_with("GUEST")) << network;
+        EXPECT_EQ(UserModel::current().coins(), coins + 5) << network;
+    }
+}
+
 /// The server has done it already, so that it no longer knows the guest.
 TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_on_the_map)
 {
