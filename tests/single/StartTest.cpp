@@ -277,6 +277,19 @@ TEST_F(StartTest, game_data_is_kept_under_the_revision_that_was_asked_for)
     EXPECT_TRUE(SetupMap::DATA_LOADED);
 }
 
+TEST_F(StartTest, nobody_waits_long_for_new_game_data)
+{
+    SlowFiles files;
+    server.announce(files.announcement(SlowFiles::REVISION));
+    GameRun run(server.address(), folder);
+    run.play(5);
+    EXPECT_TRUE(SetupMap::DATA_LOADED);
+    EXPECT_TRUE(run.sees("Just play"));
+    EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
+    files.isSlow = false;
+    files.waitFor(run, [] { return StorageManager::current().gameDataRev() == SlowFiles::REVISION; });
+}
+
 /// The data's revision on the server, that of an experiment, and what is on the device after the start.
 TEST_F(StartTest, new_game_data_comes_when_there_is_some)
 {
