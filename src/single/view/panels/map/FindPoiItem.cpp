@@ -1,8 +1,10 @@
 #include "view/panels/map/FindPoiItem.h"
 
 #include "controller/EventsMap.h"
+#include "events/PanelEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
@@ -47,6 +49,7 @@ void FindPoiItem::createChildren()
     parts.button("findButton", "panels/cancelButton", texts.getLang("button_find"), [this] { onFind(); });
     createPrice(parts, item->cost * _missing, item->currency, [this] { onBuy(); });
     listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &FindPoiItem::onUserData);
+    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &FindPoiItem::onPanelClosed);
     announceContentReady();
 }
 
@@ -69,12 +72,18 @@ void FindPoiItem::onBuy()
     close();
 }
 
-/// The purchase goes on once there are coins enough.
+/// The first change of the balance decides. The server must hear of it before the purchase.
 void FindPoiItem::onUserData()
 {
     const ItemVO* item = ItemsModel::current().getItem(_wanted.item);
-    const UserModel& user = UserModel::current();
-    const bool isCash = item && item->currency == UserModel::CASH_CURRENCY;
-    if (_isCharged && item && (isCash ? user.cash() : user.coins()) >= item->cost * _missing)
-        onBuy();
+    if (std::exchange(_isCharged, false) && item &&
+        UserModel::current().balance(item->currency) >= item->cost * _missing)
+        timer(0ms, &FindPoiItem::onBuy);
+}
+
+/// The player has turned back from the alert or the store.
+void FindPoiItem::onPanelClosed()
+{
+    if (PopUpManager::current().panelsNo() <= 1)
+        _isCharged = false;
 }

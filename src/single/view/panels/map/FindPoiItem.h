@@ -17,4 +17,5 @@ private:
     void onFind();
     void onBuy();
     void onUserData();
+    void onPanelClosed();
 };
