@@ -54,7 +54,7 @@ int setting(const char* name, int usual)
 }
 
 /// KELMARA_SEED=7 KELMARA_TURNS=500 makes it another, longer life. The same seed is the same life.
-struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
+struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
     Interruptions interruptions{[this](double seconds) { run->play(seconds); }, seed, 20};
     LevelPlayer player{[this](double seconds) { interruptions.play(seconds); }};
@@ -73,7 +73,6 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
         for (int level = 1; level <= won; ++level)
             CallsMap::current().saveUserData(
                 {.levelNo = level, .score = level == won ? CATCH_UP : 5000, .stars = 1 + level % 3});
-        CallsMap::current().addCoins(5000);
         run->play(3);
         begin();
         run->play(3);
@@ -89,11 +88,19 @@ struct RoamingTest : GameTest, testing::WithParamInterface<Life> {
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         Random::current().seed(seed);
         run->play(6);
+        listen(Context::dispatcher(), GameEvent::START_GAME, &RoamingTest::spend);
         witness = std::make_unique<LevelWitness>();
         player.onMoment = [this](double seconds) { witness->look(seconds); };
     }
 
     // ---- what happens to players
+
+    /// Who begins a level has little left for it.
+    void spend()
+    {
+        constexpr int MOST = 180;
+        GameRun::setCoins(random.choose(MOST + 1));
+    }
 
     void command(const char* line)
     {

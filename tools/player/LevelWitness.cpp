@@ -43,10 +43,11 @@ std::string nameOf(const DisplayObject* view)
 /// The cross of an offer declines it; sounds and music are no way on.
 bool leadsOn(const Button& button)
 {
-    constexpr const char* NAMES[] = {"settingsButton", "resumeButton", "helperButton",   "useButton",
-                                     "adsButton",      "cancelButton", "continueButton", "purchaseButton"};
+    constexpr const char* NAMES[] = {"settingsButton", "resumeButton",   "helperButton",   "useButton", "adsButton",
+                                     "cancelButton",   "continueButton", "purchaseButton", "okButton"};
+    const auto* offer = PopUpManager::current().getTopPanel<BuyHelperAlert>();
     if (button.name == "closeButton")
-        return !PopUpManager::current().getTopPanel<BuyHelperAlert>();
+        return !offer || !button.isInside(*offer); // that of a store leads back to it
     return std::ranges::count(NAMES, button.name) > 0;
 }
 

@@ -9,6 +9,7 @@
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "native/DebugCommands.h"
 #include "touch/Touches.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
@@ -97,6 +98,8 @@ void RandomPlayer::step()
         interruptLevel();
     else if (isPanelOpen && isLucky(0.1))
         lookAway();
+    else if (isPanelOpen && isLucky(0.1))
+        changeMind();
     else if (!isInLevel && !isPanelOpen && isLucky(0.1))
         drag();
     else if (!isInLevel || isPanelOpen || isLucky(0.03))
@@ -178,6 +181,16 @@ void RandomPlayer::lookAway()
     const int seconds = choose(30);
     note("looks away for " + std::to_string(seconds));
     _player.play(seconds);
+}
+
+/// About money and films.
+void RandomPlayer::changeMind()
+{
+    constexpr const char* OUTCOMES[] = {"purchase ok", "purchase cancel", "purchase defer", "purchase none",
+                                        "ad complete", "ad close",        "ad none"};
+    const char* outcome = OUTCOMES[choose(std::size(OUTCOMES))];
+    note(outcome);
+    DebugCommands::current().run(outcome);
 }
 
 void RandomPlayer::turnDevice()

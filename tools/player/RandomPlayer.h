@@ -11,7 +11,8 @@ class Button;
 
 /// Somebody who taps at anything: tiles, boosters, the map, whatever is offered; also twice, with two thumbs, or for
 /// too long. Now and then he pauses, looks away for half a minute, arms a bomb and thinks about it; the telephone
-/// rings, the device is turned, or the back key is hit.
+/// rings, the device is turned, or the back key is hit. What he buys he may pay for or not, and films are seen to their
+/// end, left, or not to be had.
 class RandomPlayer {
 public:
     RandomPlayer(LevelPlayer& player, unsigned seed) : _player(player), _random(seed) {}
@@ -43,6 +44,7 @@ private:
     void interrupt();
     void interruptLevel();
     void lookAway();
+    void changeMind();
     void takePair();
     void throwBomb();
     void touch(Point place);

@@ -1,4 +1,5 @@
 #include "RandomPlayer.h"
+#include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
@@ -21,7 +22,18 @@ namespace {
 /// KELMARA_ATTEMPTS=100000 makes it a long one.
 struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     static constexpr int ATTEMPTS = 25;
+    static constexpr int FREE_LEVELS = 20; // behind them help costs coins, or a film
+    static constexpr int FEW_COINS = 180;  // for the next thing, perhaps
 
+    void SetUp() override
+    {
+        start();
+        for (int level = 1; level <= FREE_LEVELS; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+        run->play(1);
+        start();
+        AdMediationModel::current().init();
+    }
     static int attempts()
     {
         const char* wanted = std::getenv("KELMARA_ATTEMPTS");
@@ -71,11 +83,11 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL || level.order == 1)
             (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
-    UserModel::current().addCoins(10'000);
     for (int i = 0; i < attempts(); ++i) {
         const std::vector<int>& numbers = player.isLucky(0.3) ? houses : levels;
         const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
         openChests(level, player.choose(3));
+        GameRun::setCoins(player.choose(FEW_COINS + 1));
         LevelsModel::SELECTED_MAP = LevelsModel::current().getLevel(level)->map;
         ASSERT_EQ(player.playLevel(level), "") << "attempt " << i << ": " << level << " on " << situation() << "\n"
                                                << player.path();
