@@ -47,7 +47,7 @@ struct GameRun : StageRun {
         storage.setActiveUser("mara");
         caller.setUserId("mara");
         for (const char* id : {"startMusic", "meadowMusic"})
-            sounds.loadSound(id, make<SoundClip>(SoundClip::Take(4 * 44'100, 0.2f)));
+            sounds.loadSound(id, make<SoundClip>(std::vector<float>(4 * 44'100, 0.2f)));
         sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {"startMusic", "meadowMusic"});
         screens.registerScreen("meadow", meadow);
     }

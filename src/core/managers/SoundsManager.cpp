@@ -106,6 +106,12 @@ std::vector<std::string> SoundsManager::soundsOf(const std::string& id) const
     return ids;
 }
 
+Sound::Ready SoundsManager::prepareSound(const std::string& id) const
+{
+    const auto found = _sounds.find(id);
+    return found == _sounds.end() || found->second.muted ? nullptr : found->second.sound->prepare();
+}
+
 Ref<SoundChannel> SoundsManager::playSound(const std::string& id, double volume, double offset, int loops)
 {
     return playSoundRange(id, volume, offset, -1, loops);

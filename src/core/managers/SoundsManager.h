@@ -44,6 +44,9 @@ public:
     /// A sound is in one category at a time.
     bool addCategory(const std::string& categoryId, const std::vector<std::string>& soundIds);
 
+    /// As long as somebody holds what it gives, the sound begins at once when it is played; others may be a moment
+    /// late.
+    Sound::Ready prepareSound(const std::string& id) const;
     /// Volume 0 is the sound's own; `loops` 0 plays on and on. None when it is muted or unknown.
     Ref<SoundChannel> playSound(const std::string& id, double volume = 0, double offset = 0, int loops = 1);
     /// Plays from start to end, in milliseconds, so many times.

@@ -3,6 +3,7 @@
 #include "sound/Resampler.h"
 #include "sound/SoundChannel.h"
 #include "sound/SoundFeed.h"
+#include "sound/SoundTake.h"
 #include "sound/Voice.h"
 #include "time/Clock.h"
 
@@ -127,23 +128,35 @@ Voice* Mixer::findFreeVoice()
     return nullptr;
 }
 
-Ref<SoundChannel> Mixer::play(std::shared_ptr<const std::vector<float>> clip, double volume, double position, int times)
+Ref<SoundChannel> Mixer::play(Take take, double volume, double position, int times)
 {
     catchUp();
     Voice* voice = findFreeVoice();
     if (!voice)
         return nullptr;
     const auto channel = Ref<SoundChannel>::own(new SoundChannel);
-    const uint64_t length = clip->size() / 2;
-    channel->_start = std::min(frameAt(position), length);
-    voice->samples = clip->data();
-    voice->length = length;
-    voice->first = channel->_start;
-    voice->written = length * static_cast<uint64_t>(times) - channel->_start;
-    voice->isWhole = true;
-    channel->_clip = std::move(clip);
+    channel->_start = frameAt(position);
+    channel->_voice = voice;
+    voice->written = 0;
+    voice->isWhole = false;
+    if (take)
+        give(*channel, std::move(take), times);
     start(channel, *voice, volume);
     return channel;
+}
+
+void Mixer::give(SoundChannel& channel, Take take, int times)
+{
+    Voice& voice = *channel._voice;
+    const uint64_t length = take->frames();
+    channel._start = std::min(channel._start, length);
+    voice.samples = take->samples.data();
+    voice.channels = take->channels;
+    voice.length = length;
+    voice.first = channel._start;
+    channel._take = std::move(take);
+    voice.written = length * static_cast<uint64_t>(times) - channel._start;
+    voice.isWhole = true;
 }
 
 Ref<SoundChannel> Mixer::play(std::unique_ptr<SoundFeed> feed, double volume, double position)
@@ -225,6 +238,8 @@ void Mixer::tellComplete()
             channel->_end = channel->frame();
         channel->_voice->state = Voice::FREE;
         channel->_voice = nullptr;
+        channel->_take = nullptr;
+        channel->_feed = nullptr;
     }
     for (const auto& channel : complete)
         if (std::exchange(channel->_isPlaying, false))

@@ -10,6 +10,7 @@
 
 class SoundChannel;
 class SoundFeed;
+struct SoundTake;
 struct Voice;
 
 /// Mixes all that plays and gives it to the sound device. Where there is none it goes on silently, by the clock, and so
@@ -45,7 +46,10 @@ private:
     std::vector<float> _record;
 
     static uint64_t frameAt(double milliseconds);
-    Ref<SoundChannel> play(std::shared_ptr<const std::vector<float>> clip, double volume, double position, int times);
+    using Take = std::shared_ptr<const SoundTake>;
+    /// Without a take the channel waits for one.
+    Ref<SoundChannel> play(Take take, double volume, double position, int times);
+    static void give(SoundChannel& channel, Take take, int times);
     Ref<SoundChannel> play(std::unique_ptr<SoundFeed> feed, double volume, double position);
     Voice* findFreeVoice();
     void start(const Ref<SoundChannel>& channel, Voice& voice, double volume);

@@ -3,6 +3,7 @@
 #include "sound/Mixer.h"
 #include "sound/Resampler.h"
 #include "sound/SoundFeed.h"
+#include "sound/SoundTake.h"
 #include "sound/Voice.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ double SoundChannel::frame() const
 {
     if (!_isPlaying || !_voice)
         return _end;
-    const double length = _clip ? static_cast<double>(_clip->size()) / 2 : _feed->length();
+    const double length = _take ? static_cast<double>(_take->frames()) : _feed ? _feed->length() : 0;
     const bool isWhole = _voice->isWhole;
     const uint64_t played = _voice->played;
     if (isWhole && played == _voice->written)

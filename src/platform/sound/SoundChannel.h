@@ -8,6 +8,7 @@
 #include <vector>
 
 class SoundFeed;
+struct SoundTake;
 struct Voice;
 
 /// One play of a sound. It goes on when nobody holds the channel any more.
@@ -29,12 +30,11 @@ public:
 
 private:
     friend class Mixer;
-    using Samples = std::shared_ptr<const std::vector<float>>;
 
-    Voice* _voice = nullptr;          // while it sounds, which is a moment longer than it plays
-    Samples _clip;                    // what it plays: a whole clip
-    std::unique_ptr<SoundFeed> _feed; // or a stream
-    uint64_t _start = 0;              // in frames
+    Voice* _voice = nullptr;                // while it sounds, which is a moment longer than it plays
+    std::shared_ptr<const SoundTake> _take; // what it plays: a whole clip, once that is decoded
+    std::unique_ptr<SoundFeed> _feed;       // or a stream
+    uint64_t _start = 0;                    // in frames
     double _volume = 1;
     double _end = 0;
     bool _isPlaying = false;

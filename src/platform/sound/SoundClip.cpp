@@ -3,6 +3,35 @@
 #include "sound/Mixer.h"
 #include "sound/SoundFile.h"
 #include "time/Random.h"
+#include "work/Workers.h"
+
+struct SoundClip::Decoded {
+    struct Play {
+        Ref<SoundChannel> channel;
+        int times;
+    };
+    SoundTake take;
+    bool isReady = false;
+    std::vector<Play> waiting;
+
+    static std::shared_ptr<const SoundTake> takeOf(const std::shared_ptr<Decoded>& decoded)
+    {
+        return {decoded, &decoded->take};
+    }
+};
+
+void SoundClip::add(SoundTake take)
+{
+    const auto kept = std::make_shared<Decoded>();
+    kept->take = std::move(take);
+    kept->isReady = true;
+    _takes.push_back({.file = {}, .decoded = kept, .kept = kept});
+}
+
+void SoundClip::add(std::string file)
+{
+    _takes.push_back({.file = std::move(file), .decoded = {}, .kept = {}});
+}
 
 size_t SoundClip::pick()
 {
@@ -14,17 +43,41 @@ size_t SoundClip::pick()
     return *_last;
 }
 
-SoundClip::Samples SoundClip::Recording::samples()
+/// A damaged file is silence.
+std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& take)
 {
-    if (given)
-        return given;
-    Samples samples = playing.lock();
-    if (!samples)
-        playing = samples = std::make_shared<const Take>(SoundFile::decode(file).value_or(Take()));
-    return samples;
+    if (auto decoded = take.decoded.lock())
+        return decoded;
+    auto decoded = std::make_shared<Decoded>();
+    take.decoded = decoded;
+    const auto work = [file = take.file] { return SoundFile::decode(file).value_or(SoundTake()); };
+    Workers::current().run(*this, work, [decoded, clip = Ref<SoundClip>(this)](SoundTake&& sound) {
+        decoded->take = std::move(sound);
+        decoded->isReady = true;
+        for (const auto& [channel, times] : std::exchange(decoded->waiting, {}))
+            if (channel->isPlaying())
+                Mixer::give(*channel, Decoded::takeOf(decoded), times);
+    });
+    return decoded;
 }
 
 Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
 {
-    return times < 1 ? nullptr : Mixer::current().play(_takes[pick()].samples(), volume, position, times);
+    if (times < 1)
+        return nullptr;
+    const auto decoded = decode(_takes[pick()]);
+    if (decoded->isReady)
+        return Mixer::current().play(Decoded::takeOf(decoded), volume, position, times);
+    const Ref<SoundChannel> channel = Mixer::current().play(nullptr, volume, position, times);
+    if (channel)
+        decoded->waiting.push_back({channel, times});
+    return channel;
+}
+
+Sound::Ready SoundClip::prepare()
+{
+    std::vector<std::shared_ptr<Decoded>> all;
+    for (Take& take : _takes)
+        all.push_back(decode(take));
+    return std::make_shared<const std::vector<std::shared_ptr<Decoded>>>(std::move(all));
 }

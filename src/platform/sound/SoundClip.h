@@ -1,38 +1,39 @@
 #pragma once
 
+#include "base/Owner.h"
 #include "sound/Sound.h"
+#include "sound/SoundTake.h"
 
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
-/// A short sound. Its file is decoded when it is played, and what is decoded goes when it ends: all sounds of the game
-/// would be ten times as large as their files. It may have several takes: each play picks one at random, never the last
-/// again.
-class SoundClip : public Sound {
+/// A short sound. It may have several takes: each play picks one at random, never the last again.
+///
+/// A take that is given as a file is decoded beside the game when it is played, and then begins a moment later; whoever
+/// needs it in time prepares it. What is decoded goes when it ends, since all sounds together would be ten times as
+/// large as their files.
+class SoundClip : public Sound, private Owner {
 public:
-    /// Pairs of samples, left and right, 44,100 a second.
-    using Take = std::vector<float>;
-
     SoundClip() = default;
-    explicit SoundClip(Take take) { add(std::move(take)); }
+    explicit SoundClip(SoundTake take) { add(std::move(take)); }
 
-    void add(Take take) { _takes.push_back({.given = std::make_shared<const Take>(std::move(take))}); }
-    void add(std::string file) { _takes.push_back({.file = std::move(file)}); }
+    void add(SoundTake take);
+    void add(std::string file);
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
+    Ready prepare() override;
 
 private:
-    using Samples = std::shared_ptr<const Take>;
-    struct Recording {
-        Samples given = {}; // or else there is a file
-        std::string file = {};
-        std::weak_ptr<const Take> playing = {};
-
-        Samples samples();
+    struct Decoded;
+    struct Take {
+        std::string file;
+        std::weak_ptr<Decoded> decoded;
+        std::shared_ptr<Decoded> kept; // what was no file
     };
-    std::vector<Recording> _takes;
+    std::vector<Take> _takes;
     std::optional<size_t> _last;
 
     size_t pick();
+    std::shared_ptr<Decoded> decode(Take& take);
 };

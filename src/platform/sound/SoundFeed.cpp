@@ -1,6 +1,7 @@
 #include "sound/SoundFeed.h"
 
 #include "sound/SoundStream.h"
+#include "sound/SoundTake.h"
 #include "sound/Voice.h"
 
 #include <algorithm>
@@ -21,6 +22,7 @@ SoundFeed::~SoundFeed() = default;
 void SoundFeed::connect(Voice& voice)
 {
     voice.samples = _ring.data();
+    voice.channels = 2;
     voice.length = RING;
     voice.first = 0;
     voice.written = 0;
@@ -90,7 +92,8 @@ void SoundFeed::write(Voice& voice)
     for (size_t done = 0; done < _converted.size();) {
         const size_t to = at % RING;
         const size_t piece = std::min(_converted.size() / 2 - done / 2, RING - to);
-        std::copy_n(_converted.data() + done, 2 * piece, _ring.data() + 2 * to);
+        std::transform(_converted.data() + done, _converted.data() + done + 2 * piece, _ring.data() + 2 * to,
+                       SoundTake::sample);
         done += 2 * piece;
         at += piece;
     }

@@ -36,7 +36,7 @@ private:
     double _length = 0;
     std::vector<float> _decoded;
     std::vector<float> _converted;
-    std::vector<float> _ring;
+    std::vector<int16_t> _ring;
 
     uint64_t firstToPlay() const;
     bool decode(bool isHeard);

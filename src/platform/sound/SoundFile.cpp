@@ -17,6 +17,17 @@ uint32_t number(std::string_view bytes, size_t at, int count)
     return value;
 }
 
+SoundTake convert(const Samples& pairs, int rate)
+{
+    if (rate == Resampler::RATE)
+        return pairs;
+    Resampler resampler(rate);
+    Samples converted;
+    resampler.convert(pairs.data(), pairs.size() / 2, converted);
+    resampler.finish(converted);
+    return converted;
+}
+
 /// The content of the part of that name; empty when it is missing or cut off.
 std::string_view findPart(std::string_view file, std::string_view name)
 {
@@ -29,7 +40,7 @@ std::string_view findPart(std::string_view file, std::string_view name)
     return {};
 }
 
-std::optional<Samples> decodeWav(std::string_view file)
+std::optional<SoundTake> decodeWav(std::string_view file)
 {
     const std::string_view format = findPart(file, "fmt ");
     const std::string_view data = findPart(file, "data");
@@ -45,40 +56,39 @@ std::optional<Samples> decodeWav(std::string_view file)
     if (frames > size_t{rate} * SoundFile::LONGEST)
         return std::nullopt;
 
-    Samples samples(2 * frames);
-    for (size_t i = 0; i < samples.size(); ++i) {
-        const size_t from = channels == 2 ? i : i / 2;
-        samples[i] = static_cast<float>(static_cast<int16_t>(number(data, 2 * from, 2))) / 32768;
-    }
+    SoundTake take;
+    take.channels = static_cast<int>(channels);
+    take.samples.resize(frames * channels);
+    for (size_t i = 0; i < take.samples.size(); ++i)
+        take.samples[i] = static_cast<int16_t>(number(data, 2 * i, 2));
     if (rate == Resampler::RATE)
-        return samples;
-    Resampler resampler(static_cast<int>(rate));
-    Samples converted;
-    resampler.convert(samples.data(), frames, converted);
-    resampler.finish(converted);
-    return converted;
+        return take;
+    Samples pairs(2 * frames);
+    for (size_t i = 0; i < pairs.size(); ++i)
+        pairs[i] = static_cast<float>(take.samples[channels == 2 ? i : i / 2]) / SoundTake::LOUDEST;
+    return convert(pairs, static_cast<int>(rate));
 }
 
-std::optional<Samples> decodeMp3(std::string_view file)
+std::optional<SoundTake> decodeMp3(std::string_view file)
 {
     Mp3Reader reader;
-    Samples samples;
-    while (reader.read(file, true, samples) == Mp3Reader::Step::SOUND)
-        if (samples.size() / 2 > size_t(reader.rate()) * SoundFile::LONGEST)
+    Samples pairs;
+    while (reader.read(file, true, pairs) == Mp3Reader::Step::SOUND)
+        if (pairs.size() / 2 > size_t(reader.rate()) * SoundFile::LONGEST)
             return std::nullopt;
-    if (samples.empty() || reader.rate() == Resampler::RATE)
-        return samples.empty() ? std::nullopt : std::optional(std::move(samples));
-    Resampler resampler(reader.rate());
-    Samples converted;
-    resampler.convert(samples.data(), samples.size() / 2, converted);
-    resampler.finish(converted);
-    return converted;
+    if (pairs.empty())
+        return std::nullopt;
+    return convert(pairs, reader.rate());
 }
 
 } // namespace
 
-std::optional<std::vector<float>> SoundFile::decode(std::string_view file)
+bool SoundFile::isPacked(std::string_view file)
 {
-    const bool isWav = file.size() >= 12 && file.starts_with("RIFF") && file.substr(8, 4) == "WAVE";
-    return isWav ? decodeWav(file) : decodeMp3(file);
+    return file.size() < 12 || !file.starts_with("RIFF") || file.substr(8, 4) != "WAVE";
+}
+
+std::optional<SoundTake> SoundFile::decode(std::string_view file)
+{
+    return isPacked(file) ? decodeMp3(file) : decodeWav(file);
 }

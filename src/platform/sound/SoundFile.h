@@ -1,15 +1,17 @@
 #pragma once
 
+#include "sound/SoundTake.h"
+
 #include <optional>
 #include <string_view>
-#include <vector>
 
 /// Decodes whole sound files: WAV with 16 bits a sample, and MP3.
 class SoundFile {
 public:
     static constexpr int LONGEST = 120; // seconds; what is longer is music, and that is streamed
 
-    /// Pairs of samples, left and right, 44,100 a second; none when the file is broken or too long. Any thread may call
-    /// it.
-    static std::optional<std::vector<float>> decode(std::string_view file);
+    /// None when the file is broken or too long. Any thread may call it.
+    static std::optional<SoundTake> decode(std::string_view file);
+    /// Decoded it would be many times as large.
+    static bool isPacked(std::string_view file);
 };

@@ -2,20 +2,38 @@
 
 #include "codec/Zip.h"
 #include "files/Files.h"
+#include "sound/SoundFile.h"
 #include "work/Workers.h"
+
+#include <variant>
 
 namespace {
 
-/// The files in a zip, each with the name of its sound.
-std::vector<std::pair<std::string, std::string>> readAll(std::optional<std::string> file)
+/// What is packed stays so until it is played.
+struct Recording {
+    std::string name;
+    std::variant<std::string, SoundTake> content;
+};
+
+Recording read(const std::string& path, std::string&& file)
 {
-    std::vector<std::pair<std::string, std::string>> takes;
+    Recording recording{path.substr(0, path.find_first_of("~.")), {}};
+    if (SoundFile::isPacked(file))
+        recording.content = std::move(file);
+    else
+        recording.content = SoundFile::decode(file).value_or(SoundTake());
+    return recording;
+}
+
+std::vector<Recording> readAll(std::optional<std::string> file)
+{
+    std::vector<Recording> takes;
     const auto archive = file ? Zip::open(std::move(*file)) : std::nullopt;
     if (!archive)
         return takes;
     for (const std::string& name : archive->names())
         if (auto sound = archive->read(name))
-            takes.emplace_back(name.substr(0, name.find_first_of("~.")), std::move(*sound));
+            takes.push_back(read(name, std::move(*sound)));
     return takes;
 }
 
@@ -28,11 +46,11 @@ void SoundLibrary::load(std::string path, const Owner& owner, std::function<void
     };
     Workers::current().run(owner, work, [end = std::move(end)](auto&& takes) {
         const auto library = make<SoundLibrary>();
-        for (auto& [name, file] : takes) {
+        for (auto& [name, content] : takes) {
             Ref<SoundClip>& clip = library->_sounds[name];
             if (!clip)
                 clip = make<SoundClip>();
-            clip->add(std::move(file));
+            std::visit([&clip](auto& take) { clip->add(std::move(take)); }, content);
         }
         end(takes.empty() ? nullptr : library);
     });

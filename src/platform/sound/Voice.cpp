@@ -1,5 +1,7 @@
 #include "sound/Voice.h"
 
+#include "sound/SoundTake.h"
+
 #include <algorithm>
 
 void Voice::start(bool isInTheMiddle)
@@ -29,7 +31,7 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
         const size_t from = (first + at) % length;
         const size_t piece = std::min(left, length - from);
         if (out) {
-            add(out, samples + 2 * from, piece);
+            add(out, samples + from * static_cast<size_t>(channels), piece);
             out += 2 * piece;
         }
         at += piece;
@@ -44,17 +46,25 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
     }
 }
 
-void Voice::add(float* out, const float* from, size_t frames)
+void Voice::add(float* out, const int16_t* from, size_t frames)
 {
+    const size_t step = static_cast<size_t>(channels), right = step - 1;
     size_t i = 0;
     for (; i < frames && !_gain.isSteady(); ++i) {
-        const float gain = _gain.next();
-        out[2 * i] += gain * from[2 * i];
-        out[2 * i + 1] += gain * from[2 * i + 1];
+        const float gain = _gain.next() / SoundTake::LOUDEST;
+        out[2 * i] += gain * from[step * i];
+        out[2 * i + 1] += gain * from[step * i + right];
     }
-    const float gain = _gain.value();
+    const float gain = _gain.value() / SoundTake::LOUDEST;
     if (gain == 0)
         return;
-    for (i *= 2; i < 2 * frames; ++i)
-        out[i] += gain * from[i];
+    if (channels == 2)
+        for (i *= 2; i < 2 * frames; ++i)
+            out[i] += gain * from[i];
+    else
+        for (; i < frames; ++i) {
+            const float sample = gain * from[i];
+            out[2 * i] += sample;
+            out[2 * i + 1] += sample;
+        }
 }

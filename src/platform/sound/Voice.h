@@ -17,12 +17,14 @@ struct Voice {
     std::atomic<uint64_t> written = 0; // frames there are to play in all
     std::atomic<bool> isWhole = false; // no more will be written
     std::atomic<uint64_t> played = 0;  // frames
-    const float* samples = nullptr;    // played round and round: a clip that repeats, or a ring being filled
+    const int16_t* samples = nullptr;  // played round and round: a clip that repeats, or a ring being filled
+    int channels = 2;                  // one plays on both sides
     size_t length = 0;                 // of `samples`, in frames
     size_t first = 0;                  // frame to begin with
     uint64_t endedAt = 0;              // on the mixer's count of frames
 
-    /// Begins; everything above is set. Whoever begins in the middle of a sound fades in.
+    /// Begins; everything above is set, or will be before `written` grows. Whoever begins in the middle of a sound
+    /// fades in.
     void start(bool isInTheMiddle);
     /// Adds the next frames to `out`, or only moves on when nobody listens. `now` is the mixer's count of frames.
     void mix(float* out, size_t frames, uint64_t now);
@@ -32,5 +34,5 @@ private:
     bool _isNew = true;
     bool _fadesIn = false;
 
-    void add(float* out, const float* from, size_t frames);
+    void add(float* out, const int16_t* from, size_t frames);
 };

@@ -19,7 +19,7 @@ struct SoundsManagerTest : testing::Test {
     void SetUp() override
     {
         for (const char* id : {"tap", "song", "other"}) // two seconds each
-            sounds.loadSound(id, make<SoundClip>(SoundClip::Take(4 * 44'100, 0.2f)), 1, id != std::string("tap"));
+            sounds.loadSound(id, make<SoundClip>(std::vector<float>(4 * 44'100, 0.2f)), 1, id != std::string("tap"));
         sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {"song", "other"});
     }
 };
@@ -141,7 +141,7 @@ TEST_F(SoundsManagerTest, nothing_plays_on_without_its_manager)
     Ref<SoundChannel> channel;
     {
         SoundsManager others;
-        others.loadSound("song", make<SoundClip>(SoundClip::Take(4 * 44'100, 0.2f)));
+        others.loadSound("song", make<SoundClip>(std::vector<float>(4 * 44'100, 0.2f)));
         channel = others.playSound("song", 0, 0, 0);
     }
     EXPECT_FALSE(channel->isPlaying());

@@ -30,7 +30,7 @@ TEST(TenMinutes, timers_movements_and_sounds_agree)
             repeat(std::chrono::seconds(1), [this] { ++ticks; });
             tween(*boat, TIMES, {.x = TIMES}, Ease::linear);
             later(1, &Game::hop);
-            sound = SoundClip(SoundClip::Take(2 * 44'100, 0.1f)).play(1, 0, TIMES); // a second of it
+            sound = SoundClip(std::vector<float>(2 * 44'100, 0.1f)).play(1, 0, TIMES); // a second of it
             for (int minute = 1; minute < 10; ++minute) {
                 application.play(60);
                 EXPECT_EQ(ticks, minute * 60);

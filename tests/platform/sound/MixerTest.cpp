@@ -149,9 +149,9 @@ TEST_F(MixerTest, never_clips)
 
 TEST_F(MixerTest, picks_another_take_each_time)
 {
-    const auto sound = make<SoundClip>(SoundClip::Take(200, 0.1f));
-    sound->add(SoundClip::Take(200, 0.2f));
-    sound->add(SoundClip::Take(200, 0.3f));
+    const auto sound = make<SoundClip>(std::vector<float>(200, 0.1f));
+    sound->add(std::vector<float>(200, 0.2f));
+    sound->add(std::vector<float>(200, 0.3f));
     std::set<int> takes;
     for (int i = 0, last = 0; i < 40; ++i) {
         sound->play();

@@ -31,6 +31,11 @@ struct SoundLibraryTest : testing::Test, Owner {
             workers.update();
         return *loaded;
     }
+    void finishWork()
+    {
+        while (workers.isBusy())
+            workers.update();
+    }
 };
 
 TEST_F(SoundLibraryTest, finds_sounds_by_name)
@@ -47,8 +52,42 @@ TEST_F(SoundLibraryTest, finds_sounds_by_name)
     library->sound("broken")->play();
     library->sound("gong")->play();
     library->sound("tap")->play(0.5);
+    finishWork();
     clock.advance(0.1);
     EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.75, 0.05);
+}
+
+/// What is packed is decoded on another thread. A play waits for it, unless it was prepared.
+TEST_F(SoundLibraryTest, packed_sounds_are_decoded_beside_the_game)
+{
+    const auto tone = tones::sine(441, 4410);
+    const Ref<Sound> gong = load(Zip::write({{"gong.mp3", tones::mp3(tone)}}))->sound("gong");
+    mixer.record();
+    const auto hear = [this](double seconds) {
+        clock.advance(seconds);
+        mixer.update();
+        return tones::peak(mixer.takeRecord());
+    };
+    const auto late = gong->play(), again = gong->play(), stopped = gong->play();
+    EXPECT_EQ(hear(0.05), 0);
+    stopped->stop();
+    finishWork();
+    EXPECT_NEAR(hear(0.05), 0.92, 0.05) << "both, bent a little";
+    EXPECT_TRUE(late->isPlaying());
+    hear(0.1);
+    EXPECT_FALSE(late->isPlaying());
+    EXPECT_FALSE(again->isPlaying());
+    EXPECT_NEAR(late->position(), 100, 0.1);
+
+    Sound::Ready ready = gong->prepare();
+    finishWork();
+    gong->play();
+    EXPECT_FALSE(workers.isBusy());
+    EXPECT_NEAR(hear(0.05), 0.5, 0.05);
+    ready = nullptr;
+    hear(0.1);
+    gong->play();
+    EXPECT_TRUE(workers.isBusy()) << "it is kept no longer than needed";
 }
 
 TEST_F(SoundLibraryTest, tells_when_there_is_none)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sound/SoundTake.h"
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -12,6 +14,9 @@ std::vector<float> sine(double frequency, size_t frames, double level = 0.5, int
 std::string wav(const std::vector<float>& samples, int rate = 44100, int channels = 2);
 /// Encoded by the program that makes the game's music.
 std::string mp3(const std::vector<float>& samples, int rate = 44100, const std::string& options = "-b 128");
+
+/// What is heard of it, at full volume.
+std::vector<float> pairs(const SoundTake& take);
 
 /// The greatest step from one frame to the next: a click is a great one.
 double steepest(const std::vector<float>& samples);

@@ -19,7 +19,13 @@
 namespace {
 
 constexpr double DIM = 0.7, FAILED_VOLUME = 0.25;
+constexpr const char* FAILED_JINGLE = "levelFailed";
 constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 30009;
+
+std::string wonJingle()
+{
+    return "levelComplete" + std::to_string(LevelsModel::SELECTED_MAP);
+}
 
 void funnel(const char* poiStep, const char* levelStep, int levelNo)
 {
@@ -32,12 +38,20 @@ void funnel(const char* poiStep, const char* levelStep, int levelNo)
 
 LevelEndAnimations::LevelEndAnimations(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
+    listen(_dispatcher, GameEvent::START_GAME, &LevelEndAnimations::prepareJingles);
     listen(_dispatcher, ScreenEvent::RESIZE, &LevelEndAnimations::place);
 }
 
 LevelEndAnimations::~LevelEndAnimations()
 {
     endOwnership();
+}
+
+/// They are long, and have to begin with their pictures.
+void LevelEndAnimations::prepareJingles()
+{
+    const SoundsManager& sounds = SoundsManager::current();
+    _jingles = {sounds.prepareSound(wonJingle()), sounds.prepareSound(FAILED_JINGLE)};
 }
 
 void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int levelNo, Then then)
@@ -72,7 +86,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
     if (ending == GameModel::END_EXIT)
         return finish(then);
     const bool isWon = ending == GameModel::END_SUCCESS;
-    const std::string world = std::to_string(LevelsModel::SELECTED_MAP), complete = "LevelComplete" + world;
+    const std::string complete = "LevelComplete" + std::to_string(LevelsModel::SELECTED_MAP);
     if (isWon)
         funnel(FunnelController::FUNNEL_POI_X_COMPLETE_ANIM_START, FunnelController::FUNNEL_LEVEL_X_COMPLETE_ANIM_START,
                levelNo);
@@ -82,9 +96,9 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
         return finish(then);
     VoiceLines::playEndCurrentSound(ending);
     if (isWon)
-        SoundsManager::current().playSound("levelComplete" + world, SoundsMap::getSoundVolume("levelComplete" + world));
+        SoundsManager::current().playSound(wonJingle(), SoundsMap::getSoundVolume(wonJingle()));
     else {
-        SoundsManager::current().playSound("levelFailed", FAILED_VOLUME);
+        SoundsManager::current().playSound(FAILED_JINGLE, FAILED_VOLUME);
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);
     }
@@ -122,6 +136,7 @@ void LevelEndAnimations::place()
 /// Never within the call that ended the level: its board may be the caller.
 void LevelEndAnimations::finish(const Then& then)
 {
+    _jingles.clear();
     SoundsMap::fadeGameMusic();
     later(0, then);
 }

@@ -3,9 +3,11 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "clip/Clip.h"
+#include "sound/Sound.h"
 
 #include <functional>
 #include <string>
+#include <vector>
 
 /// What the player sees at the end of a level: the key turns into coins, and the guide of the world cheers or sighs.
 /// Then the game goes on.
@@ -22,7 +24,9 @@ public:
 private:
     EventSender& _dispatcher;
     Ref<Clip> _clip;
+    std::vector<Sound::Ready> _jingles;
 
+    void prepareJingles();
     void showPoiWin(const std::string& ending, int levelNo, const Then& then);
     void showKey(const std::string& ending, int levelNo, const Then& then);
     void showWinLoseAnimation(const std::string& ending, int levelNo, const Then& then);

@@ -1,0 +1,20 @@
+#include "sound/SoundTake.h"
+
+#include <algorithm>
+
+int16_t SoundTake::sample(float value)
+{
+    const float rounded = value * LOUDEST + (value < 0 ? -0.5f : 0.5f);
+    return static_cast<int16_t>(std::min(LOUDEST - 1, std::max(-LOUDEST, rounded))); // in this order also for a NaN
+}
+
+SoundTake::SoundTake(const std::vector<float>& pairs)
+{
+    bool isOnBothSides = true;
+    for (size_t i = 0; i + 1 < pairs.size(); i += 2)
+        isOnBothSides &= pairs[i] == pairs[i + 1];
+    channels = isOnBothSides ? 1 : 2;
+    samples.reserve(pairs.size() / 2 * static_cast<size_t>(channels));
+    for (size_t i = 0; i < pairs.size() / 2 * 2; i += isOnBothSides ? 2 : 1)
+        samples.push_back(sample(pairs[i]));
+}
