@@ -101,7 +101,8 @@ bool Painter::show(std::span<const Layer> layers, int windowWidth, int windowHei
     _keeps = true;
     begin(windowWidth, windowHeight);
     _root.isAnew = !isSame;
-    _isForgotten = false;
+    _isWhole = std::exchange(_isForgotten, false);
+    ++_frameNumber;
     _context = gpu.contexts();
     for (const auto& [stage, viewport] : layers) {
         _shown.push_back({&stage, viewport});

@@ -34,7 +34,7 @@ public:
     /// Shows stages in a window, one above the other, on the colour of the lowest. Nothing is drawn, and false comes
     /// back, when the window shows it all already.
     bool show(std::span<const Layer> layers, int windowWidth, int windowHeight);
-    /// Draws the next frame in any case: the window lost its picture.
+    /// Draws the next frame in any case, and whole: the window lost its picture.
     void forget() { _isForgotten = true; }
 
     /// Draws on what a texture holds, or on a background. The matrix leads from the function's space to pixels.
@@ -42,6 +42,11 @@ public:
                 const std::function<void(Painter&)>& draw);
 
     // For objects, in their method `draw`.
+
+    /// Nothing follows this picture, so all that is to be seen has to be in it, however long that takes. In other
+    /// frames it may come with a later one.
+    bool isWhole() const { return _isWhole; }
+    unsigned frame() const { return _frameNumber; }
 
     /// The whole texture with its corner at 0, 0.
     void picture(const Texture& texture, Color tint = 0xffffff);
@@ -110,6 +115,8 @@ private:
     float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // its middle and half its size
     bool _keeps = false;                                           // whether this frame is kept for the next
     bool _isForgotten = true;
+    bool _isWhole = true;
+    unsigned _frameNumber = 0;
     View _root;
     View* _view = &_root;
     std::vector<Clipped> _clips;

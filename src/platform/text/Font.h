@@ -15,6 +15,7 @@ struct GlyphPicture {
     float width = 0;
     float height = 0;
     float u = 0, v = 0, u2 = 0, v2 = 0;
+    bool isLate = false; // there will be something to see with one of the next frames
 };
 
 /// What a text is written in: a family of font files, or letters that an artist has drawn.
@@ -29,7 +30,8 @@ public:
     /// The size in which letters are best drawn when this one is seen, in pixels. While it changes from frame to frame
     /// a few sizes do.
     virtual float pictureSize(float seenSize, bool isChanging) const = 0;
-    /// The look's number for `picture`, and into how many parts of a pixel its letters can be shifted: 1, 2 or 4.
+    /// The look's number for `picture`, and into how many parts of a pixel its letters can be shifted: 1, 2 or 4; 0 for
+    /// those that are soft enough to lie between pixels.
     virtual uint32_t look(const GlyphLook& look) = 0;
     virtual int shifts(uint32_t look) const = 0;
     /// Valid until the next one is asked for.

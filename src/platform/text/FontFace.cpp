@@ -60,31 +60,18 @@ void cover(GlyphImage& image, FT_Glyph outline)
     const OwnedGlyph owned(rendered);
     const auto* glyph = reinterpret_cast<FT_BitmapGlyph>(rendered);
     const FT_Bitmap& bitmap = glyph->bitmap;
-    for (int y = 0; y < static_cast<int>(bitmap.rows); ++y)
-        for (int x = 0; x < static_cast<int>(bitmap.width); ++x) {
-            const int toX = x + glyph->left - image.left, toY = y - glyph->top - image.top;
-            if (toX < 0 || toY < 0 || toX >= image.width || toY >= image.height)
-                continue;
-            uint8_t& pixel = image.cover[static_cast<size_t>(toY) * image.width + toX];
-            pixel = std::max(pixel, bitmap.buffer[static_cast<ptrdiff_t>(y) * bitmap.pitch + x]);
-        }
+    const int left = glyph->left - image.left, top = image.top + glyph->top; // of the bitmap within the image
+    const int first = std::max(0, -left), end = std::min(static_cast<int>(bitmap.width), image.width - left);
+    for (int y = std::max(0, top); y < std::min(static_cast<int>(bitmap.rows), image.height + top); ++y) {
+        const uint8_t* from = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
+        uint8_t* to = &image.cover[static_cast<size_t>(y - top) * image.width];
+        for (int x = first; x < end; ++x)
+            to[x + left] = std::max(to[x + left], from[x]);
+    }
 }
 
-/// One direction of a soft blur, from one buffer into the other.
-void blurLines(const std::vector<float>& from, std::vector<float>& to, int length, int step, int lines, int lineStep,
-               const std::vector<float>& weights)
-{
-    const int reach = static_cast<int>(weights.size()) - 1;
-    for (int line = 0; line < lines; ++line)
-        for (int i = 0; i < length; ++i) {
-            float sum = 0;
-            for (int k = std::max(-reach, -i); k <= std::min(reach, length - 1 - i); ++k)
-                sum += from[static_cast<size_t>(line) * lineStep + (i + k) * step] * weights[std::abs(k)];
-            to[static_cast<size_t>(line) * lineStep + i * step] = sum;
-        }
-}
-
-void soften(GlyphImage& image, float blur)
+/// Shares of a pixel's own value, and of each further neighbour's.
+std::vector<float> blurWeights(float blur)
 {
     const float deviation = blur / 2;
     std::vector<float> weights;
@@ -95,11 +82,39 @@ void soften(GlyphImage& image, float blur)
     }
     for (float& weight : weights)
         weight /= sum;
-    std::vector<float> pixels(image.cover.begin(), image.cover.end()), other(pixels.size());
-    blurLines(pixels, other, image.width, 1, image.height, image.width, weights);
-    blurLines(other, pixels, image.height, image.width, image.width, 1, weights);
-    std::transform(pixels.begin(), pixels.end(), image.cover.begin(),
-                   [](float value) { return static_cast<uint8_t>(std::min(value + 0.5f, 255.f)); });
+    return weights;
+}
+
+void soften(GlyphImage& image, float blur)
+{
+    const std::vector<float> weights = blurWeights(blur);
+    const int reach = static_cast<int>(weights.size()) - 1;
+    // Whole lines are added to each other, which the processor does quickly. Around them lies nothing.
+    const int width = image.width + 2 * reach;
+    const auto line = [width, reach](std::vector<float>& lines, int y) {
+        return &lines[static_cast<size_t>(y + reach) * width + reach];
+    };
+    const size_t size = static_cast<size_t>(width) * (image.height + 2 * reach);
+    std::vector<float> sharp(size), soft(size);
+    for (int y = 0; y < image.height; ++y)
+        std::copy_n(&image.cover[static_cast<size_t>(y) * image.width], image.width, line(sharp, y));
+    const auto blurLine = [&](const float* from, int step, float* to) {
+        for (int k = -reach; k <= reach; ++k) {
+            const float* neighbour = from + k * step;
+            const float weight = weights[std::abs(k)];
+            for (int x = 0; x < image.width; ++x)
+                to[x] += weight * neighbour[x];
+        }
+    };
+    for (int y = 0; y < image.height; ++y)
+        blurLine(line(sharp, y), 1, line(soft, y));
+    std::vector<float> sum(image.width);
+    for (int y = 0; y < image.height; ++y) {
+        std::ranges::fill(sum, 0.5f);
+        blurLine(line(soft, y), width, sum.data());
+        std::ranges::transform(sum, &image.cover[static_cast<size_t>(y) * image.width],
+                               [](float value) { return static_cast<uint8_t>(std::min(value, 255.f)); });
+    }
 }
 
 } // namespace

@@ -8,6 +8,9 @@ namespace {
 
 constexpr int GAP = 1; // between letters, so that none shows at another's edge
 constexpr int LARGEST_IMAGE = GlyphAtlas::PAGE_SIZE - 8;
+constexpr float SOFT = 1;          // pixels of blur
+constexpr size_t PORTION = 16'000; // pixels; some four million instructions
+constexpr size_t OUTLINE = 500;    // pixels that cost as much as what a letter of any size does
 
 Pixels toPixels(const uint8_t* cover, int width, int height)
 {
@@ -62,40 +65,55 @@ size_t GlyphAtlas::Hash::operator()(const GlyphLook& look) const
            look.isSlanted;
 }
 
+void GlyphAtlas::setPatient(bool isPatient, unsigned frame)
+{
+    _isPatient = isPatient;
+    if (std::exchange(_frame, frame) != frame)
+        _drawn = 0;
+}
+
 uint32_t GlyphAtlas::look(const GlyphLook& look)
 {
     const auto [place, isNew] = _lookNumbers.try_emplace(look, static_cast<uint32_t>(_looks.size()));
     if (isNew)
-        _looks.push_back({look, look.size < 32 ? 4 : look.size < 64 ? 2 : 1});
+        _looks.push_back({look, look.blur >= SOFT ? 0 : look.size < 32 ? 4 : look.size < 64 ? 2 : 1});
     return place->second;
 }
 
 const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, uint32_t look, int shift)
 {
+    static const GlyphPicture LATE{.isLate = true};
     const Key key{&face, glyph, look, shift};
     auto& [recentKey, place] = _recent[Hash()(key) % _recent.size()];
     if (!place || !(recentKey == key)) {
-        Place& found = find(key); // may forget others
+        Place* found = find(key); // may forget others
+        if (!found)
+            return LATE;
         recentKey = key;
-        place = &found;
+        place = found;
     }
     if (place->page)
         place->page->lastUse = ++_uses;
     return place->picture;
 }
 
-GlyphAtlas::Place& GlyphAtlas::find(const Key& key)
+/// None when it is too much for this frame.
+GlyphAtlas::Place* GlyphAtlas::find(const Key& key)
 {
     if (const auto found = _places.find(key); found != _places.end())
-        return found->second;
+        return &found->second;
+    if (_isPatient && _drawn >= PORTION)
+        return nullptr;
     Place drawn = draw(key);
-    return _places.emplace(key, std::move(drawn)).first->second;
+    return &_places.emplace(key, std::move(drawn)).first->second;
 }
 
 GlyphAtlas::Place GlyphAtlas::draw(const Key& key)
 {
     const Look& look = _looks[key.look];
-    const GlyphImage image = key.face->draw(key.glyph, look.look, static_cast<float>(key.shift) / look.shifts);
+    const float shift = key.shift == 0 ? 0 : static_cast<float>(key.shift) / look.shifts;
+    const GlyphImage image = key.face->draw(key.glyph, look.look, shift);
+    _drawn += image.cover.size() + OUTLINE;
     if (image.cover.empty() || std::max(image.width, image.height) > LARGEST_IMAGE)
         return {};
     int x = 0, y = 0;

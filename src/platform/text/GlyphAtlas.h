@@ -8,10 +8,15 @@
 
 /// Draws each letter once for each of its looks, onto pages that all texts share. When the pages are full, the one that
 /// was not used for longest makes room: texts that still show it keep it until they are drawn anew.
+///
+/// A panel that opens may need a hundred new letters. They are drawn in portions, a few in each frame.
 class GlyphAtlas {
 public:
     static constexpr int PAGE_SIZE = 1024;
     static constexpr size_t MOST_PAGES = 4;
+
+    /// Whether letters may be late from here on. A new frame gets a new portion.
+    void setPatient(bool isPatient, unsigned frame);
 
     uint32_t look(const GlyphLook& look);
     int shifts(uint32_t look) const { return _looks[look].shifts; }
@@ -51,8 +56,11 @@ private:
     std::array<std::pair<Key, Place*>, 2048> _recent{}; // found without a search
     std::vector<std::shared_ptr<Page>> _pages;
     uint64_t _uses = 0;
+    bool _isPatient = false;
+    unsigned _frame = 0;
+    size_t _drawn = 0; // in this frame, in pixels
 
-    Place& find(const Key& key);
+    Place* find(const Key& key);
     Place draw(const Key& key);
     Page& makeRoom(int width, int height, int& x, int& y);
     void dropOldestPage();

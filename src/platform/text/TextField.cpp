@@ -52,6 +52,31 @@ struct TextField::Resolution {
     double stretch;    // from there to what is seen; 1 puts pixel on pixel
 };
 
+/// Letters on their way to the screen.
+struct TextField::Sheet {
+    struct Run {
+        const Texture* page;
+        size_t end; // in corners
+    };
+    std::vector<Vertex> corners; // with room for more than there are
+    size_t count = 0;
+    std::vector<Run> runs; // that lie on one page
+
+    void begin()
+    {
+        count = 0;
+        runs.clear();
+    }
+    void draw(Painter& painter) const
+    {
+        size_t first = 0;
+        for (const auto& [page, end] : runs) {
+            painter.pieces(page, {corners.data() + first, end - first});
+            first = end;
+        }
+    }
+};
+
 TextField::TextField(double width, double height, std::string text)
     : _text(std::move(text)), _boxWidth(width), _boxHeight(height)
 {
@@ -188,6 +213,7 @@ size_t TextField::characterAt(double x) const
     return _layout.letters().empty() ? 0 : _layout.letters().back().start + 1;
 }
 
+/// Letters that are new may take more than one frame. Until they are there the text is seen as before.
 void TextField::draw(Painter& painter)
 {
     layOut();
@@ -197,16 +223,20 @@ void TextField::draw(Painter& painter)
     const bool isChanging = isScaleChanging(scale);
     if (!isChanging)
         painter.snap();
-    _shown.clear();
-    const double seenSize = _fittedSize * scale;
-    const float pictureSize = _letters->pictureSize(static_cast<float>(seenSize), isChanging);
-    const double stretch = seenSize / pictureSize;
-    const Resolution resolution{scale, pictureSize, std::abs(stretch - 1) < 0.02 ? 1 : stretch};
-
-    if (!_letters->isBitmap())
-        for (auto effect = _effects.rbegin(); effect != _effects.rend(); ++effect)
-            drawLetters(painter, resolution, &*effect);
-    drawLetters(painter, resolution, nullptr);
+    thread_local Sheet sheet;
+    GlyphAtlas& atlas = Fonts::current().atlas();
+    atlas.setPatient(!painter.isWhole(), painter.frame());
+    const float pictureSize = _letters->pictureSize(static_cast<float>(_fittedSize * scale), isChanging);
+    if (findLetters(pictureSize, scale, sheet)) {
+        _drawnSize = pictureSize;
+    } else {
+        redraw();
+        if (_drawnSize == 0)
+            return;
+        atlas.setPatient(false, painter.frame());
+        findLetters(_drawnSize, scale, sheet);
+    }
+    sheet.draw(painter);
     if (_isUnderlined || _hasBorder)
         drawLines(painter, 1 / scale);
 }
@@ -232,7 +262,21 @@ void TextField::sharpen()
     redraw();
 }
 
-void TextField::drawLetters(Painter& painter, const Resolution& resolution, const TextEffect* effect)
+/// False when some are late.
+bool TextField::findLetters(float pictureSize, double scale, Sheet& sheet)
+{
+    sheet.begin();
+    _shown.clear();
+    const double stretch = _fittedSize * scale / pictureSize;
+    const Resolution resolution{scale, pictureSize, std::abs(stretch - 1) < 0.02 ? 1 : stretch};
+    if (!_letters->isBitmap())
+        for (auto effect = _effects.rbegin(); effect != _effects.rend(); ++effect)
+            if (!findLetters(resolution, &*effect, sheet))
+                return false;
+    return findLetters(resolution, nullptr, sheet);
+}
+
+bool TextField::findLetters(const Resolution& resolution, const TextEffect* effect, Sheet& sheet)
 {
     const auto [scale, pictureSize, stretch] = resolution;
     GlyphLook look{pictureSize, 0, 0, _isBold, _isItalic};
@@ -249,10 +293,9 @@ void TextField::drawLetters(Painter& painter, const Resolution& resolution, cons
     const int shifts = stretch == 1 ? _letters->shifts(lookNumber) : 0;
     const double baseline = (TextLayout::LINE_HEIGHT + _letters->capHeight()) / 2 * _fittedSize;
 
-    thread_local std::vector<Vertex> corners;
-    if (corners.size() < 4 * _layout.letters().size())
-        corners.resize(4 * _layout.letters().size());
-    size_t count = 0;
+    if (sheet.corners.size() < sheet.count + 4 * _layout.letters().size())
+        sheet.corners.resize(sheet.count + 4 * _layout.letters().size());
+    Vertex* corners = sheet.corners.data() + sheet.count;
     const Texture* texture = nullptr;
     for (size_t i = 0; i < _layout.lines().size(); ++i) {
         const Point place = linePlace(i);
@@ -270,26 +313,27 @@ void TextField::drawLetters(Painter& painter, const Resolution& resolution, cons
                 top = toWhole(top);
             }
             const GlyphPicture& picture = _letters->picture(letter, lookNumber, shift);
+            if (picture.isLate)
+                return false;
             if (!picture.texture)
                 continue;
             if (texture != picture.texture.get()) {
-                if (texture)
-                    painter.pieces(texture, {corners.data(), count});
-                count = 0;
                 texture = picture.texture.get();
+                sheet.runs.push_back({texture, 0});
                 if (std::find(_shown.begin(), _shown.end(), texture) == _shown.end())
                     _shown.push_back(picture.texture);
             }
             const double unit = stretch / scale;
-            setPiece(&corners[count],
+            setPiece(corners,
                      {left / scale + picture.left * unit, top / scale + picture.top * unit, picture.width * unit,
                       picture.height * unit},
                      picture, color);
-            count += 4;
+            corners += 4;
+            sheet.runs.back().end = static_cast<size_t>(corners - sheet.corners.data());
         }
     }
-    if (texture)
-        painter.pieces(texture, {corners.data(), count});
+    sheet.count = static_cast<size_t>(corners - sheet.corners.data());
+    return true;
 }
 
 void TextField::drawLines(Painter& painter, double pixel) const

@@ -78,6 +78,7 @@ private:
     /// What has to be done again after a change.
     enum class Change { NONE, LOOK, LINES, LETTERS };
     struct Resolution;
+    struct Sheet;
 
     std::string _text;
     std::string _font;
@@ -98,6 +99,7 @@ private:
     mutable Change _stale = Change::LETTERS;
 
     std::vector<Ref<Texture>> _shown; // pages of letters that are on the screen now, whatever the atlas does meanwhile
+    float _drawnSize = 0;             // of the letters' pictures; 0 until it was seen
     double _drawnScale = 0;
     double _drawnAt = -1;
 
@@ -116,6 +118,7 @@ private:
     Point linePlace(size_t line) const;
     bool isScaleChanging(double scale);
     void sharpen();
-    void drawLetters(Painter& painter, const Resolution& resolution, const TextEffect* effect);
+    bool findLetters(float pictureSize, double scale, Sheet& sheet);
+    bool findLetters(const Resolution& resolution, const TextEffect* effect, Sheet& sheet);
     void drawLines(Painter& painter, double pixel) const;
 };
