@@ -283,8 +283,7 @@ void AssetsManager::loadPhoto(const Owner& owner, const std::string& fullPath, I
             onError();
     };
     const auto show = [this, life = owner.lifetime(), fullPath, weakFrame, hasFrame = frame != nullptr, onComplete,
-                       fail](std::string content) {
-        const auto pixels = Picture::read(content);
+                       fail](const std::optional<Pixels>& pixels) {
         if (!pixels)
             return fail();
         const Ref<Texture> texture = Texture::fromPixels(*pixels);
@@ -295,7 +294,11 @@ void AssetsManager::loadPhoto(const Owner& owner, const std::string& fullPath, I
         if (onComplete && !life.isOver())
             onComplete(texture);
     };
-    loadData(*this, fullPath, show, fail);
+    const auto decode = [this, show](std::string file) {
+        Workers::current().run(
+            *this, [file = std::move(file)] { return Picture::read(file); }, show);
+    };
+    loadData(*this, fullPath, decode, fail);
 }
 
 /// The new picture fills the frame's box, whatever its own size.

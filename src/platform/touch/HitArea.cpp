@@ -1,19 +1,48 @@
 #include "touch/HitArea.h"
 
-HitArea::Shape::Shape(const Pixels& picture) : width(picture.width), height(picture.height)
+#include "codec/Picture.h"
+
+#include <utility>
+
+HitArea::Shape::Shape(const Pixels& picture) : Shape(picture.width, picture.height, {})
+{
+    read(picture);
+}
+
+HitArea::Shape::Shape(int width, int height, std::string file) : _width(width), _height(height), _file(std::move(file))
+{
+}
+
+std::shared_ptr<const HitArea::Shape> HitArea::Shape::ofFile(std::string file)
+{
+    const auto size = Picture::readSize(file);
+    if (!size)
+        return nullptr;
+    return std::shared_ptr<const Shape>(new Shape(size->width, size->height, std::move(file)));
+}
+
+void HitArea::Shape::read(const Pixels& picture) const
 {
     constexpr uint8_t OPAQUE = 128;
-    isOpaque.reserve(picture.rgba.size() / 4);
+    _isOpaque.reserve(picture.rgba.size() / 4);
     for (size_t alpha = 3; alpha < picture.rgba.size(); alpha += 4)
-        isOpaque.push_back(picture.rgba[alpha] >= OPAQUE);
+        _isOpaque.push_back(picture.rgba[alpha] >= OPAQUE);
+}
+
+/// One that turns out to be damaged takes no touches.
+bool HitArea::Shape::isOpaque(int x, int y) const
+{
+    if (!_file.empty())
+        if (const auto picture = Picture::read(std::exchange(_file, {})))
+            read(*picture);
+    const size_t index = static_cast<size_t>(y) * static_cast<size_t>(_width) + static_cast<size_t>(x);
+    return index < _isOpaque.size() && _isOpaque[index];
 }
 
 DisplayObject* HitArea::hitTest(Point local)
 {
-    const bool isInside = local.x >= 0 && local.y >= 0 && local.x < _shape->width && local.y < _shape->height;
+    const bool isInside = local.x >= 0 && local.y >= 0 && local.x < _shape->width() && local.y < _shape->height();
     if (!isInside || !isVisible() || !isTouchable())
         return nullptr;
-    const size_t index =
-        static_cast<size_t>(local.y) * static_cast<size_t>(_shape->width) + static_cast<size_t>(local.x);
-    return _shape->isOpaque[index] ? this : nullptr;
+    return _shape->isOpaque(static_cast<int>(local.x), static_cast<int>(local.y)) ? this : nullptr;
 }

@@ -4,6 +4,7 @@
 #include "display/DisplayObject.h"
 
 #include <memory>
+#include <string>
 #include <vector>
 
 /// An unseen thing in the shape of a picture: it takes touches only where the picture is opaque, also when it is
@@ -13,11 +14,24 @@
 class HitArea : public DisplayObject {
 public:
     /// Many areas may have one.
-    struct Shape {
+    class Shape {
+    public:
         explicit Shape(const Pixels& picture);
+        /// A picture that is decoded when the first finger comes to it: a map has many, and most are never touched.
+        /// None when it is none.
+        static std::shared_ptr<const Shape> ofFile(std::string file);
 
-        int width, height;
-        std::vector<bool> isOpaque;
+        int width() const { return _width; }
+        int height() const { return _height; }
+        bool isOpaque(int x, int y) const;
+
+    private:
+        int _width, _height;
+        mutable std::string _file;
+        mutable std::vector<bool> _isOpaque;
+
+        Shape(int width, int height, std::string file);
+        void read(const Pixels& picture) const;
     };
 
     explicit HitArea(std::shared_ptr<const Shape> shape) : _shape(std::move(shape)) {}
@@ -25,7 +39,7 @@ public:
 
     Rect measure(const Matrix& space) const override
     {
-        return space.around({0, 0, double(_shape->width), double(_shape->height)});
+        return space.around({0, 0, double(_shape->width()), double(_shape->height())});
     }
     DisplayObject* hitTest(Point local) override;
 

@@ -1,7 +1,6 @@
 #include "model/HitAreasModel.h"
 
 #include "codec/Base64.h"
-#include "codec/Picture.h"
 #include "controller/Wiring.h"
 
 static const Wiring::Tables tables{[](const Value& data) { HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]); }};
@@ -26,8 +25,7 @@ std::shared_ptr<const HitArea::Shape> HitAreasModel::getHitArea(const std::strin
     Area& area = _areas.at(name);
     if (area.shape)
         return area.shape;
-    const auto bytes = Base64::read(area.data);
-    const auto picture = bytes ? Picture::read(*bytes) : std::nullopt;
-    area.shape = picture ? std::make_shared<const HitArea::Shape>(*picture) : nullptr;
+    if (auto file = Base64::read(area.data))
+        area.shape = HitArea::Shape::ofFile(std::move(*file));
     return area.shape;
 }

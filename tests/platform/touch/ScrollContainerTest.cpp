@@ -1,6 +1,7 @@
 #include "touch/ScrollContainer.h"
 
 #include "app/Application.h"
+#include "codec/Picture.h"
 #include "display/Quad.h"
 #include "touch/HitArea.h"
 #include "touch/Touches.h"
@@ -86,14 +87,20 @@ TEST_F(ScrollContainerTest, content_that_fits_does_not_move)
 TEST(HitAreaTest, takes_touches_only_where_the_picture_is_opaque)
 {
     Pixels shape{2, 1, {0, 0, 0, 255, 0, 0, 0, 20}};
-    const auto parent = make<Container>();
-    const auto area = parent->addChild(make<HitArea>(shape));
-    area->setScale(10);
-    area->setAlpha(0);
-    EXPECT_EQ(parent->hitTest({9, 9}), area.get());
-    EXPECT_EQ(parent->hitTest({11, 9}), nullptr);
-    EXPECT_EQ(parent->hitTest({-1, 9}), nullptr);
-    EXPECT_EQ(parent->hitTest({9, 10}), nullptr);
+    const std::string file = Picture::writePng(shape);
+    for (const auto& area : {make<HitArea>(shape), make<HitArea>(HitArea::Shape::ofFile(file))}) {
+        const auto parent = make<Container>();
+        parent->addChild(area);
+        area->setScale(10);
+        area->setAlpha(0);
+        EXPECT_EQ(parent->hitTest({9, 9}), area.get());
+        EXPECT_EQ(parent->hitTest({11, 9}), nullptr);
+        EXPECT_EQ(parent->hitTest({-1, 9}), nullptr);
+        EXPECT_EQ(parent->hitTest({9, 10}), nullptr);
+    }
+    EXPECT_FALSE(HitArea::Shape::ofFile("no picture"));
+    const auto damaged = make<HitArea>(HitArea::Shape::ofFile(file.substr(0, file.size() - 20)));
+    EXPECT_EQ(damaged->hitTest({0, 0}), nullptr);
 }
 
 TEST(ContainerTest, an_adopted_object_stays_where_it_is_on_the_screen)

@@ -14,7 +14,7 @@ HitAreaButton::HitAreaButton(Ref<DisplayObject> view, const std::string& areaNam
     if (!shape)
         return;
     _area = addChild(make<HitArea>(shape));
-    const Point middle{shape->width / 2.0, shape->height / 2.0};
+    const Point middle{shape->width() / 2.0, shape->height() / 2.0};
     _area->setPivot(middle.x, middle.y);
     _area->setPosition(middle);
     _area->setScale(1 + scaleTo);
