@@ -100,7 +100,7 @@ void GameModel::startGame(int levelNo)
     _hasUnlimitedLamp = SubscriptionModel::hasUnlimitedLamp();
     ++gameSessionsCounter;
     poiStage = 0;
-    playing = _hasEnded = false;
+    playing = _hasEnded = _isVictoryKept = false;
     startClock(INFINITY_TIME);
     setGameStarted(true);
     levelUsedTiles = 0;
@@ -271,10 +271,11 @@ void GameModel::scoreLeftovers()
         scoreUpdate({});
 }
 
-/// Nothing can be done on the board any more, but much is still to be seen.
+/// Nothing can be done on the board any more, but much is still to be seen. Once is enough: all that can still come are
+/// the points for flowers, and with them the level ends.
 void GameModel::keepVictory()
 {
-    if (!isWon())
+    if (!isWon() || std::exchange(_isVictoryKept, true))
         return;
     const int leftovers = BoardUtils::current().grid().countTiles() *
                           ScoreRules::points(UserModel::current().getLevelWins(_levelNo)) * multiplier;

@@ -160,6 +160,7 @@ private:
     int _stage = 0; // the chests that were open when the attempt's task was chosen
     bool _hasUnlimitedLamp = false;
     bool _hasEnded = false;
+    bool _isVictoryKept = false;
     int _failsNo = 0; // attempts that were lost in this run
     int _levelTotalTiles = 0;
     GamePause _pause;

@@ -453,6 +453,27 @@ TEST_F(AttemptTest, a_victory_is_there_once_however_the_game_ends)
     expectAgreement();
 }
 
+/// On a slow device each write takes as long as some frames, while tiles and flowers fly.
+TEST_F(AttemptTest, a_victory_is_written_once_before_its_end)
+{
+    const std::filesystem::path store = std::filesystem::path(folder.path()) / SetupMap::STORAGE_NAME;
+    for (const int level : {12, 20, HOUSE}) {
+        SCOPED_TRACE(level);
+        begin(level);
+        ASSERT_TRUE(player.playUntil(
+            [this] {
+                player.followWay();
+                return GameModel::current().tilesLeft() == 0 || GameModel::current().checkTaskDone(false);
+            },
+            600));
+        int writes = 0;
+        for (auto last = std::filesystem::last_write_time(store); ending.empty(); run->play(1. / 60))
+            writes += std::exchange(last, std::filesystem::last_write_time(store)) != last;
+        EXPECT_LE(writes, 1);
+        ASSERT_TRUE(leaves());
+    }
+}
+
 /// The telephone rings in the middle of it, at any moment.
 TEST_F(AttemptTest, an_ending_survives_whatever_interrupts_it)
 {
