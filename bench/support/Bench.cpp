@@ -3,28 +3,49 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <valgrind/callgrind.h>
 
 namespace {
 
 constexpr const char* IS_COUNTING = "BENCH_IS_COUNTING";
+const std::string MARK = "bench frame ";
 
 /// Starts this program once more and reads the count that valgrind prints at its end; 0 if there is none.
-double runUnderValgrind()
+double runUnderValgrind(const std::string& output = "/dev/null", const std::string& options = "")
 {
     setenv("BENCH_PROGRAM", std::filesystem::read_symlink("/proc/self/exe").c_str(), 1);
+    setenv("BENCH_OUTPUT", output.c_str(), 1);
     setenv(IS_COUNTING, "1", 1);
-    FILE* output = popen("valgrind --tool=callgrind --callgrind-out-file=/dev/null --instr-atstart=no "
-                         "\"$BENCH_PROGRAM\" 2>&1",
-                         "r");
+    const std::string command = "valgrind --tool=callgrind --callgrind-out-file=\"$BENCH_OUTPUT\" --instr-atstart=no " +
+                                options + " \"$BENCH_PROGRAM\" 2>&1";
+    FILE* told = popen(command.c_str(), "r");
     double count = 0;
     char line[1024];
-    while (output && std::fgets(line, sizeof line, output)) {
+    while (told && std::fgets(line, sizeof line, told)) {
         const std::string text = line;
         if (const size_t place = text.find("Collected : "); place != std::string::npos)
             count = std::atof(text.c_str() + place + 12);
     }
-    return output && pclose(output) == 0 ? count : 0;
+    return told && pclose(told) == 0 ? count : 0;
+}
+
+struct Frame {
+    std::string name;
+    double instructions = 0;
+};
+
+/// What valgrind wrote about one thread in one frame.
+Frame readFrame(const std::filesystem::path& path)
+{
+    std::ifstream file(path);
+    Frame frame;
+    for (std::string line; std::getline(file, line);)
+        if (const size_t place = line.find(MARK); place != std::string::npos)
+            frame.name = line.substr(place + MARK.size());
+        else if (line.starts_with("totals: "))
+            frame.instructions = std::stod(line.substr(8));
+    return frame;
 }
 
 } // namespace
@@ -44,6 +65,38 @@ int Bench::count(const Figure& figure, double pieces, const std::function<void()
         return 1;
     }
     return report(figure, result);
+}
+
+int Bench::countWorstFrame(const Figure& figure, const std::function<void()>& course)
+{
+    if (std::getenv(IS_COUNTING)) {
+        CALLGRIND_START_INSTRUMENTATION;
+        course();
+        CALLGRIND_STOP_INSTRUMENTATION;
+        return 0;
+    }
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("bench-" + figure.name);
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    runUnderValgrind(folder / "frame", "--separate-threads=yes");
+    Frame worst;
+    for (const auto& file : std::filesystem::directory_iterator(folder))
+        if (file.path().string().ends_with("-01")) // the game's thread is the first one
+            if (Frame frame = readFrame(file); !frame.name.empty() && frame.instructions > worst.instructions)
+                worst = std::move(frame);
+    std::filesystem::remove_all(folder);
+    if (worst.name.empty()) {
+        std::printf("%s could not be counted: is valgrind installed?\n", figure.name.c_str());
+        return 1;
+    }
+    std::fprintf(stderr, "worst frame: %s\n", worst.name.c_str());
+    return report(figure, worst.instructions);
+}
+
+void Bench::endFrame(const std::string& name)
+{
+    const std::string mark = MARK + name;
+    CALLGRIND_DUMP_STATS_AT(mark.c_str());
 }
 
 int Bench::report(const Figure& figure, double result)

@@ -25,4 +25,9 @@ public:
     /// Processor instructions of the work, divided by the number of its pieces. The work runs once before, to warm up.
     /// The program is started a second time for it, under valgrind; what it does before must come out the same.
     static int count(const Figure& figure, double pieces, const std::function<void()>& work);
+    /// Processor instructions of the game's thread in the worst frame of a course of the game, which is played in the
+    /// same way. The course calls `Bench::endFrame` after each.
+    static int countWorstFrame(const Figure& figure, const std::function<void()>& course);
+    /// The name tells where the course is.
+    static void endFrame(const std::string& name);
 };

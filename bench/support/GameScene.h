@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Bench.h"
 #include "GameBase.h"
 #include "GameServer.h"
 #include "LevelPlayer.h"
@@ -7,6 +8,7 @@
 #include "display/Painter.h"
 #include "display/Stage.h"
 #include "text/Fonts.h"
+#include "time/Clock.h"
 #include "time/Random.h"
 
 #include <array>
@@ -59,5 +61,13 @@ struct GameScene {
     {
         application.play(FRAME);
         painter.show(std::array{Painter::Layer{Renderer::current().stage(), {0, 0, 768, 1366}}}, 768, 1366);
+    }
+    /// For `Bench::countWorstFrame`.
+    void playFrames(double seconds, const std::string& name)
+    {
+        for (; seconds > 1e-6; seconds -= FRAME) {
+            frame();
+            Bench::endFrame(name + ", " + std::to_string(Clock::current().seconds()) + " s");
+        }
     }
 };

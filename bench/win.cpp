@@ -1,0 +1,28 @@
+// A victory, from the first tile to the curtain: pairs, leftovers, flowers, stars, jingle. The limit is what a phone
+// does in a frame that is four times slower than a developer's machine.
+#include "Bench.h"
+#include "GameScene.h"
+#include "Progress.h"
+#include "model/GameModel.h"
+#include "view/game/Board.h"
+
+int main()
+{
+    constexpr int LEVEL = 21;
+    setenv("GALLIUM_NOOP", "1", 1);
+    GameScene scene;
+    Progress::reach(LEVEL - 1);
+    if (!scene.player.openLevel(LEVEL))
+        return 1;
+    scene.frame();
+    const auto isWon = [] { return GameModel::current().checkTaskDone(false); };
+    const auto isOver = [] { return !GameModel::current().playing; };
+    LevelPlayer player([&](double seconds) {
+        scene.playFrames(seconds, isOver() ? "over" : isWon() ? "won" : "play");
+    });
+    return Bench::countWorstFrame({"win", "instructions in the worst frame", 4 * GameScene::MILLISECOND}, [&] {
+        while (!isWon() && player.followWay())
+            ;
+        player.playUntil([] { return !LevelPlayer::board(); }, 60);
+    });
+}
