@@ -156,6 +156,11 @@ const LevelVO* LevelsModel::getPoiLevels(int poi, int stage) const
     return nullptr;
 }
 
+int LevelsModel::getStagesNo(int poi) const
+{
+    return static_cast<int>(std::ranges::count(pois(), poi, &LevelVO::level));
+}
+
 std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::string& mode) const
 {
     const auto levels = _zones.find(zone);

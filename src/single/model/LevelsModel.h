@@ -44,6 +44,8 @@ public:
     int getMap(int levelNo) const;
     static bool isFirstLevelOnMap(int levelNo);
     const LevelVO* getPoiLevels(int poi, int stage) const;
+    /// So many boards follow each other in the house: one to three.
+    int getStagesNo(int poi) const;
     /// Of any mode when none is named; points of interest by their first stage alone.
     std::vector<const LevelVO*> getLevelsByZone(int zone, const std::string& mode = "") const;
     int getMaxLevelForMap(int map) const;

@@ -52,6 +52,7 @@ CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
 {
     LayoutManager::apply(_clockButton.get(), this->name + ".clockButton");
     addChild(_clockButton);
+    _clockButton->name = "clockButton";
     _clockButton->setY(OUT_OF_SIGHT);
 }
 
@@ -66,6 +67,7 @@ void CountdownBar::setupListeners()
     listen(dispatcher, GameEvent::TIME_CHANGED, &CountdownBar::refresh);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
     listen(dispatcher, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
+    listen(dispatcher, GameEvent::END_GAME_CALLED, &CountdownBar::dismissClock);
     listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeEndClip);
 }
 
@@ -165,6 +167,14 @@ void CountdownBar::slideClock(bool isIn)
         _clockButton->setTouchable(true);
         onClockShown();
     });
+}
+
+/// Nobody can use it any more.
+void CountdownBar::dismissClock()
+{
+    appearTime = -1;
+    if (!_isClockHidden)
+        slideClock(false);
 }
 
 void CountdownBar::onClockClick()

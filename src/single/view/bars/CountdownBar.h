@@ -74,4 +74,5 @@ private:
 
     void onClockClick();
     void slideClock(bool isIn);
+    void dismissClock();
 };

@@ -16,8 +16,8 @@
 
 namespace {
 
-constexpr double STAGE_LENGTH = 100; // of the progress bar
-constexpr int FULL = 100;            // percent
+constexpr double LENGTH = 300; // of the progress bar
+constexpr int FULL = 100;      // percent
 constexpr Color GOLD_GLOW = 0xffff81;
 // Frames of the clip with the coins.
 constexpr int COINS_BEGIN = 70, COINS_END = 114;
@@ -26,7 +26,7 @@ constexpr int COINS_BEGIN = 70, COINS_END = 114;
 struct Span {
     double from, perPercent;
 };
-constexpr Span SPANS[] = {{32, 0.59}, {122, 0.62}, {220, 0.75}};
+constexpr Span SPANS[][3] = {{{32, 2.62}}, {{32, 1.15}, {179, 1.15}}, {{32, 0.59}, {122, 0.62}, {220, 0.75}}};
 
 Ref<Texture> texture(const std::string& name)
 {
@@ -44,18 +44,20 @@ TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
 {
     LayoutManager::apply(_progress.get(), "TimeLeftBar.bar");
     _progress->setTouchable(false);
-    _progress->setLimits(0, STAGE_LENGTH * std::size(SPANS));
+    _progress->setLimits(0, LENGTH);
     LayoutManager::apply(_timerSupport.get(), "TimeLeftBar.timerSupport");
     _timerSupport->setTouchable(false);
     LayoutManager::apply(_infinityIcon.get(), "TimeLeftBar.infinityIcon");
     txtTime = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.txtTimeLeft")));
     for (size_t i = 0; i < _markers.size(); ++i) {
-        const std::string number = std::to_string(i + 1), key = "TimeLeftBar.pos" + number;
-        auto& [picture, text] = _markers[i];
-        picture = addChild(make<Image>(texture("bars/timeBarPosition")));
-        LayoutManager::apply(picture.get(), key);
-        text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(key + "Label")));
-        text->setText(number);
+        const std::string stage = std::to_string(i + 1);
+        auto& [view, picture, number] = _markers[i];
+        view = addChild(make<Container>());
+        view->setTouchable(false);
+        picture = view->addChild(make<Image>(texture("bars/timeBarPosition")));
+        number = view->addChild(
+            DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.pos" + stage + "Label")));
+        number->setText(stage);
     }
 }
 
@@ -81,12 +83,27 @@ void TimeLeftBar::onStartGame(const GameEvent::Start& event)
     prepare();
     _progress->setInitialValue(0);
     _infinityIcon->setVisible(isInfinityTime);
-    for (size_t i = 1; i < _markers.size(); ++i) {
-        DisplayUtil::greyOut(*_markers[i].picture);
-        DisplayUtil::greyOut(*_markers[i].number);
-    }
-    addIcon(LevelsModel::current().getPoiLevel(event.level));
+    const int poi = LevelsModel::current().getPoiLevel(event.level);
+    placeMarkers(LevelsModel::current().getStagesNo(poi));
+    addIcon(poi);
     refresh();
+}
+
+/// One for each board that there is, spread over the way.
+void TimeLeftBar::placeMarkers(int stages)
+{
+    _stages = std::clamp<size_t>(static_cast<size_t>(stages), 1, _markers.size());
+    for (size_t i = 0; i < _markers.size(); ++i) {
+        const auto& [view, picture, number] = _markers[i];
+        view->setVisible(i < _stages);
+        const std::string usual = "TimeLeftBar.pos" + std::to_string(i + 1);
+        const std::string own = usual + "Of" + std::to_string(_stages);
+        LayoutManager::position(view.get(), LayoutManager::has(own) ? own : usual);
+        if (i == 0)
+            continue;
+        DisplayUtil::greyOut(*picture);
+        DisplayUtil::greyOut(*number);
+    }
 }
 
 /// Dark until it is won, with a light around it.
@@ -102,21 +119,20 @@ void TimeLeftBar::addIcon(int poi)
 
 void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)
 {
-    const auto stage = static_cast<size_t>(std::clamp(event.order - 1, 0, static_cast<int>(_markers.size()) - 1));
-    const auto& [picture, number] = _markers[stage];
-    DisplayUtil::clearFilter(*picture);
-    DisplayUtil::clearFilter(*number);
+    const auto stage = static_cast<size_t>(std::clamp(event.order - 1, 0, static_cast<int>(_stages) - 1));
+    DisplayUtil::clearFilter(*_markers[stage].picture);
+    DisplayUtil::clearFilter(*_markers[stage].number);
 }
 
 void TimeLeftBar::onScoreUpdate(const ScoreEvent::Score& event)
 {
     const auto stage = static_cast<size_t>(GameModel::current().poiStage);
     if (event.percent < FULL) {
-        const auto& [from, perPercent] = SPANS[stage];
+        const auto& [from, perPercent] = SPANS[_stages - 1][stage];
         return _progress->setValue(std::floor(from + event.percent * perPercent));
     }
-    _progress->setValue(STAGE_LENGTH * static_cast<double>(stage + 1));
-    if (stage + 1 < _markers.size())
+    _progress->setValue(LENGTH * static_cast<double>(stage + 1) / static_cast<double>(_stages));
+    if (stage + 1 < _stages)
         DisplayUtil::clearFilter(*_markers[stage + 1].picture);
 }
 

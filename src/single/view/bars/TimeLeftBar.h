@@ -7,7 +7,7 @@
 
 #include <array>
 
-/// The clock of a point of interest: one for its three stages, with the way through them and the key that waits at its
+/// The clock of a point of interest: one for all its stages, with the way through them and the key that waits at its
 /// end.
 class TimeLeftBar : public CountdownBar {
 public:
@@ -21,17 +21,20 @@ protected:
 
 private:
     struct Marker {
+        Ref<Container> view;
         Ref<Image> picture;
         Ref<TextField> number;
     };
     const Ref<LinearProgress> _progress;
     const Ref<Image> _timerSupport, _infinityIcon;
     std::array<Marker, 3> _markers;
+    size_t _stages = 1;   // so many of them are seen
     Ref<Container> _icon; // the key
 
     void onStartGame(const GameEvent::Start& event);
     void onBoardInited(const GameEvent::BoardInited& event);
     void onScoreUpdate(const ScoreEvent::Score& event);
+    void placeMarkers(int stages);
     void addIcon(int poi);
 
     void onEndGameCalled(const GameEvent::End& event);

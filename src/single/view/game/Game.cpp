@@ -43,7 +43,7 @@ Game::Game(EventSender& dispatcher, IGameScreen& screen) : _dispatcher(dispatche
 {
     listen(_dispatcher, GameEvent::START_GAME, &Game::onStartGame);
     listen(_dispatcher, GameEvent::END_GAME_CALLED, &Game::onEndGameCalled);
-    listen(_dispatcher, GameEvent::END_GAME, &Game::removeBoard);
+    listen(_dispatcher, GameEvent::END_GAME, &Game::onEndGame);
     listen(_dispatcher, GameEvent::PAUSE_GAME, &Game::onPauseGame);
     listen(_dispatcher, GameEvent::RESUME_GAME, &Game::onResumeGame);
     listen(_dispatcher, HelperEvent::ACTIVATE_HELPER, &Game::onPauseGame);
@@ -83,6 +83,7 @@ void Game::startBoard(const LevelVO& level)
     game.activeHelper.clear();
     game.poiStage = std::max(0, level.order - 1);
     _board = addChild(make<Board>(level, _dispatcher, _screen));
+    _board->setVisible(level.order <= 1); // the others are seen once their gate has closed
     fit(0);
     _dispatcher.send(GameEvent::TASKS_UPDATED);
 }
@@ -92,6 +93,15 @@ void Game::removeBoard()
     _screen.hideHelperHint();
     if (const Ref<Board> board = std::exchange(_board, nullptr))
         board->dispose();
+}
+
+/// What is left of the board lies there until the curtain has covered it, but nothing happens on it any more.
+void Game::onEndGame()
+{
+    if (_board)
+        for (const Ref<DisplayObject>& layer : std::vector(_board->children()))
+            adopt(*layer);
+    removeBoard();
 }
 
 void Game::onEndGameCalled()

@@ -63,6 +63,7 @@ private:
     void onPointsGone();
 
     void onEndGameCalled();
+    void onEndGame();
     void onPauseGame();
     void onResumeGame();
     void onHelperUsed();

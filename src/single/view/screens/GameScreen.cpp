@@ -58,7 +58,8 @@ static const ScreensMap::Route<GameScreen> route{ScreensMap::GAME_SCREEN};
 
 namespace {
 
-constexpr double BARS_LEAVE = 0.3, NOTCH = 58;
+constexpr double BARS_LEAVE = 0.3;
+constexpr double NOTCH = 50; // the sheet behind the bars reaches a little higher
 constexpr double BAR_CORNER = 24;
 constexpr int BEFORE_NEXT_MAP = 5; // levels before a map's last one, the next map's music is wanted
 constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
@@ -152,6 +153,7 @@ void GameScreen::createChildren()
     _bottomSheet = addChild(make<Image>());
     _topBar = addChild(make<Container>());
     _topSheet = _topBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/topBarSupport")));
+    _topSheet->name = "topSheet";
     _topSheet->setTouchable(false);
     _bottomSheet->setTouchable(false);
     _starsBar = _topBar->addChild(make<StarsBar>(_dispatcher));
@@ -414,6 +416,8 @@ void GameScreen::onResize()
     placeHelpersBar();
     if (_isSeaClear)
         clearSea(0);
+    if (_poiStages)
+        _poiStages->placeGate();
     if (_eglBar)
         _eglBar->placeScene();
     if (_areBarsOut)

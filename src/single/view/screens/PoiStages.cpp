@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double BARS_LEAVE = 0.7; // seconds
+constexpr double BARS_LEAVE = 0.7, GATE_CLOSES = 0.3; // seconds
 constexpr int LAST_REPORTED_POI = 3;
 
 } // namespace
@@ -24,6 +24,7 @@ PoiStages::PoiStages(EventSender& dispatcher, int poi, Screen screen)
     listen(_dispatcher, GameEvent::BOARD_INITED, &PoiStages::onBoardInited);
     if (!_gate)
         return;
+    _gate->name = "gate";
     _gate->setLooping(false);
     showGate();
 }
@@ -38,8 +39,14 @@ PoiStages::~PoiStages()
 void PoiStages::showGate()
 {
     _gate->stopAt(1);
-    _screen.placeClip(*_gate);
+    placeGate();
     LayersManager::current().addChild(_gate, LayersManager::BARS_LAYER);
+}
+
+void PoiStages::placeGate()
+{
+    if (_gate)
+        _screen.placeClip(*_gate);
 }
 
 void PoiStages::openFirst()
@@ -57,15 +64,26 @@ void PoiStages::endStage(const LevelVO& next)
 /// The first board begins at once, behind the gate; the others when it has opened.
 void PoiStages::onBoardInited(const GameEvent::BoardInited&)
 {
+    if (!_next) {
+        if (Board* board = _screen.board())
+            board->startBoard();
+        return;
+    }
+    if (!_gate)
+        return openNext();
+    showGate();
+    tweenFrom(*_gate, GATE_CLOSES, {.alpha = 0}).then(&PoiStages::openNext);
+}
+
+void PoiStages::openNext()
+{
+    const int stage = *std::exchange(_next, std::nullopt);
     const Weak<Board> board = _screen.board();
     if (!board)
         return;
-    if (!_next)
-        return board->startBoard();
+    board->setVisible(true);
     _screen.restoreBars();
-    if (_gate)
-        showGate();
-    playGate(*std::exchange(_next, std::nullopt), 0.2, [board] {
+    playGate(stage, 0.2, [board] {
         if (board)
             board->startBoard();
     });

@@ -9,7 +9,7 @@
 
 class Board;
 
-/// The three stages of a point of interest, which follow each other on one visit of the level screen: each opens with
+/// The stages of a point of interest, which follow each other on one visit of the level screen: each opens with
 /// the gate of the house.
 class PoiStages : public Owner {
 public:
@@ -28,6 +28,8 @@ public:
     /// A stage is cleared, and this is the next one.
     void endStage(const LevelVO& next);
     bool isGateShown() const { return _gate && _gate->parent(); }
+    /// The landscape has another place or size.
+    void placeGate();
 
 private:
     EventSender& _dispatcher;
@@ -37,6 +39,7 @@ private:
     std::optional<int> _next; // the stage that is being made
 
     void onBoardInited(const GameEvent::BoardInited& event);
+    void openNext();
     void showGate();
     void playGate(int stage, double delay, const std::function<void()>& then);
     void funnel(const char* step, int stage) const;

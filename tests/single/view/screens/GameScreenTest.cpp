@@ -1,0 +1,98 @@
+// What is seen of a level at its edges, and of those that come and go.
+#include "view/screens/GameScreen.h"
+
+#include "LevelPlayer.h"
+#include "Progress.h"
+#include "app/Window.h"
+#include "events/GameInit.h"
+#include "events/ScreenEvent.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "single/GameTest.h"
+#include "utils/AlignUtil.h"
+#include "view/game/Board.h"
+#include "view/game/Game.h"
+
+#include <fstream>
+
+namespace {
+
+constexpr double FRAME = 1.0 / 60;
+
+struct GameScreenTest : GameTest {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+
+    /// It covers the screen, with its lock in the middle.
+    static bool isGateClosed()
+    {
+        const DisplayObject* gate = GameRun::find(Context::stage(), "gate");
+        if (!gate)
+            return false;
+        const Rect stage = AlignUtil::stageRect(), place = gate->bounds(Context::stage());
+        const Rect seen = intersect(place, stage);
+        return seen.width >= stage.width && seen.height >= stage.height &&
+               (place.center() - stage.center()).length() < 2;
+    }
+    static void turn()
+    {
+        Window& window = Window::current();
+        window.resize(window.height(), window.width());
+    }
+};
+
+TEST_F(GameScreenTest, each_house_opens_with_a_gate_that_covers_the_screen)
+{
+    for (const LevelVO* house : LevelsModel::current().pois()) {
+        if (house->order != 1)
+            continue;
+        GameModel::current().setMapStarted(true);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{house->number}});
+        EXPECT_TRUE(player.playUntil([&] { return GameModel::current().levelNo() == house->number && isGateClosed(); }))
+            << house->number;
+        if (house->level % 20 != 0)
+            continue;
+        turn();
+        EXPECT_TRUE(player.playUntil(isGateClosed, 3)) << house->number << " turned";
+    }
+}
+
+TEST_F(GameScreenTest, the_next_board_of_a_house_is_not_seen_before_its_gate)
+{
+    Progress::reach(12);
+    ASSERT_TRUE(player.openLevel(30016));
+    const Weak<Board> first = LevelPlayer::board();
+    ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
+    const auto isSeen = [] { return LevelPlayer::board() && LevelPlayer::board()->isVisible(); };
+    for (double time = 0; time < 5 && !isSeen(); time += FRAME)
+        run->play(FRAME);
+    EXPECT_TRUE(isSeen());
+    EXPECT_TRUE(isGateClosed());
+}
+
+TEST_F(GameScreenTest, nothing_shows_above_the_bars_of_a_phone_with_a_notch)
+{
+    std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
+    start();
+    for (int held = 0; held < 2; ++held) {
+        ASSERT_TRUE(player.openLevel(3));
+        const DisplayObject* sheet = GameRun::find(Context::stage(), "topSheet");
+        ASSERT_TRUE(sheet);
+        EXPECT_LT(sheet->bounds(Context::stage()).y, -1) << "upright, then wide";
+        turn();
+        run->play(2);
+    }
+}
+
+TEST_F(GameScreenTest, a_lost_board_lies_there_until_the_curtain_covers_it_but_nothing_offers_help)
+{
+    Progress::reach(12);
+    ASSERT_TRUE(player.openLevel(30001));
+    ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600));
+    GameModel::current().endGame(GameModel::END_TIMEOUT);
+    ASSERT_TRUE(player.playUntil([] { return GameRun::screen() != ScreensMap::GAME_SCREEN; }));
+    EXPECT_FALSE(GameRun::sees("clockButton"));
+    run->play(0.2); // the curtain takes 0.3, and the last look was a tenth of a second ago
+    EXPECT_GT(LevelPlayer::screen().getGame()->childCount(), 0u);
+}
+
+} // namespace
