@@ -4,6 +4,8 @@
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/TutorialEvent.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -14,6 +16,7 @@
 #include "single/KeptReports.h"
 #include "time/Clock.h"
 #include "time/Random.h"
+#include "view/alerts/level/ExitGameAlert.h"
 #include "view/panels/events/ExampleEvents.h"
 #include "view/screens/GameScreen.h"
 
@@ -447,6 +450,35 @@ TEST_F(EventMapsTest, a_chest_tells_what_it_holds)
     EXPECT_TRUE(run->sees("chestToolTip"));
     run->play(3);
     EXPECT_FALSE(run->sees("chestToolTip"));
+}
+
+TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
+{
+    ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
+    events().openEvent(ExampleEvents::JOURNEY);
+    run->play(6);
+    events().runEvent();
+    run->play(12);
+    TutorialsModel::TUTORIALS_ENABLED = true;
+    TutorialsModel::current().loadTutorials(
+        *Json::read(R"([{"id": "exit_reset_training_progress", "trigger": ["exitResetTrainingProgress"]}])"));
+    for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {540, 1170}, {768, 1024}}) {
+        Window::current().resize(width, height);
+        run->play(3);
+        Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT);
+        run->play(1);
+        const auto* alert = PopUpManager::current().getPanel<ExitGameAlert>();
+        const DisplayObject* warning = GameRun::find(Context::stage(), "tutorialMessage");
+        ASSERT_TRUE(alert && warning) << width;
+        for (const Ref<DisplayObject>& child : alert->children())
+            if (const auto* text = dynamic_cast<const TextField*>(child.get())) {
+                const Rect letters = text->matrixTo(nullptr).around(text->textBounds());
+                EXPECT_EQ(intersect(letters, warning->bounds(Context::stage())).height, 0) << width << text->text();
+            }
+        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
 }
 
 TEST_F(EventMapsTest, an_event_without_its_pictures_comes_another_time)

@@ -52,6 +52,8 @@ public:
     /// Ends the attempt when there is nothing left to do, or when the time is over and nobody wants more.
     void performGameEnding();
     void endGame(const std::string& ending);
+    /// Nothing can take the victory any more, though its last tiles may still fly.
+    bool isWon() const;
     /// The game was ended by the device while the player saw his victory: he has it when he comes back.
     void claimVictory();
 
@@ -173,7 +175,6 @@ private:
     void startClock(int seconds);
     int timeLimit(const LevelVO& level) const;
     void tellStable();
-    bool isWon() const;
     void scoreLeftovers();
     void keepVictory();
     void recordVictory();

@@ -26,6 +26,7 @@ namespace {
 
 constexpr double BADGE_SCALE = 1.2;
 constexpr Point BADGE_OFFSET{15, 8};
+constexpr Rect AMOUNT_GRID{24, 0, 1, 52}; // a circle with room for two digits
 
 /// Some boosters are taught by a tutorial, which comes a little after they are there.
 bool isTaught(const HelperVO& helper, int completedLevel)
@@ -64,7 +65,8 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
       _container(addChild(make<Container>())),
       _button(_container->addChild(
           Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
-      _amountSupport(_container->addChild(make<Image>(AssetsManager::current().getTexture("bars/amountSupport")))),
+      _amountSupport(_container->addChild(
+          make<NineSlice>(AssetsManager::current().getTexture("bars/amountSupport"), AMOUNT_GRID))),
       _amountTxt(_container->addChild(make<TextField>(0, 0))),
       _toolTip(make<HelperToolTip>(helper))
 {
@@ -72,6 +74,8 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
     effects.disabled = effects.up; // it is grey then, and not pale
     _button->setEffects(effects);
     AlignUtil::pivotCenter(_container.get());
+    _amountSupport->name = "amountSupport";
+    _amountTxt->name = "amountTxt";
     for (DisplayObject* badge : std::initializer_list<DisplayObject*>{_amountSupport.get(), _amountTxt.get()})
         badge->setTouchable(false);
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
@@ -90,8 +94,8 @@ void HelperView::placeAt(const std::string& place)
     setScale(1);
     LayoutManager::apply(this, place);
     LayoutManager::position(this, place);
-    LayoutManager::apply(_amountSupport.get(), place + "AmountSupport");
-    LayoutManager::askStyle(place + "AmountTxt").applyTo(*_amountTxt);
+    _place = place;
+    placeAmount();
 }
 
 void HelperView::dispose()
@@ -152,7 +156,25 @@ void HelperView::showAmount(const HelperVO& record)
     const bool isShown = record.amount > 0 && _state != State::UNLIMITED;
     _amountSupport->setVisible(isShown);
     _amountTxt->setVisible(isShown);
-    _amountTxt->setText(std::to_string(record.amount));
+    if (const std::string amount = std::to_string(record.amount); amount != _amountTxt->text()) {
+        _amountTxt->setText(amount);
+        placeAmount();
+    }
+}
+
+/// It grows to the left with the number.
+void HelperView::placeAmount()
+{
+    constexpr double DIGIT = 16;
+    if (_place.empty())
+        return;
+    const double more = DIGIT * std::max(0.0, static_cast<double>(_amountTxt->text().size()) - 2);
+    LayoutManager::position(_amountSupport.get(), _place + "AmountSupport", {-more, 0});
+    _amountSupport->setWidth(_amountSupport->texture()->width() + more);
+    TextStyle style = LayoutManager::askStyle(_place + "AmountTxt");
+    style.x -= more;
+    style.width += more;
+    style.applyTo(*_amountTxt);
 }
 
 void HelperView::showCost(const HelperVO& record)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "display/GlowFilter.h"
+#include "display/NineSlice.h"
 #include "ui/Button.h"
 #include "ui/CircularProgress.h"
 #include "view/bars/HelperCostBar.h"
@@ -61,13 +62,14 @@ private:
     EventSender& _dispatcher;
     const Ref<Container> _container; // turns and grows about its middle
     const Ref<Button> _button;
-    const Ref<Image> _amountSupport;
+    const Ref<NineSlice> _amountSupport;
     Ref<TextField> _amountTxt;
     const Ref<HelperToolTip> _toolTip;
     Ref<HelperCostBar> _costBar;
     Ref<CircularProgress> _progress;
     const Ref<GlowFilter> _glow = make<GlowFilter>(0xFFFF00, 0.4, 12, 1);
     Tween _glowing;
+    std::string _place;
 
     State _state = State::FROZEN;
     bool _isUsing = false;
@@ -79,6 +81,7 @@ private:
     /// A bomb that waits to be thrown.
     bool isArmed() const;
     void showAmount(const HelperVO& record);
+    void placeAmount();
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
     void onActivated();

@@ -159,10 +159,16 @@ void warnWhoGivesUp(TutorialVO& step)
     step.panel.y = step.bubbles[std::min<size_t>(1, step.bubbles.size() - 1)].place.y - size.y - 50;
 }
 
+/// Over the pictures, so that the question can still be read.
 void warnWhoLeaves(TutorialVO& step)
 {
     warn(step, "tutorial_exit_reset_");
-    lightIn<ExitGameAlert>(step, [](const auto& alert) { return alert.getAllButtonAsTutorialBubbles(); });
+    if (!lightIn<ExitGameAlert>(step, [](const auto& alert) { return alert.getAllButtonAsTutorialBubbles(); }))
+        return;
+    const Point size = TutorialStep::messageSize();
+    const Point picture = PopUpManager::current().getPanel<ExitGameAlert>()->pictureField().center();
+    step.panel.x = picture.x - size.x / 2;
+    step.panel.y = picture.y - size.y / 2;
 }
 
 using Funnel = FunnelController;

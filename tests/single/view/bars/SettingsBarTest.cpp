@@ -2,7 +2,10 @@
 #include "app/Window.h"
 #include "controller/SoundsMap.h"
 #include "events/GameEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "managers/LangManager.h"
 #include "model/GameModel.h"
+#include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
 #include "view/alerts/level/ExitGameAlert.h"
@@ -94,6 +97,27 @@ TEST_F(SettingsBarTest, leads_out_of_the_level_after_a_question)
     EXPECT_TRUE(run->tap("exitButton")) << "that of the question";
     run->play(1);
     EXPECT_EQ(ending, GameModel::END_EXIT);
+}
+
+TEST_F(SettingsBarTest, the_question_before_leaving_names_a_price_only_where_there_is_one)
+{
+    const auto asks = [this](const char* key) {
+        Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT);
+        run->play(1);
+        EXPECT_EQ(GameRun::sees("brokenLife"), std::string_view(key) == "alert_exit_body");
+        bool isSaid = false;
+        for (const Ref<DisplayObject>& child : PopUpManager::current().getPanel<ExitGameAlert>()->children())
+            if (const auto* text = dynamic_cast<const TextField*>(child.get()))
+                isSaid = isSaid || text->text() == LangManager::current().getLang(key);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        return isSaid;
+    };
+    EXPECT_TRUE(asks("alert_exit_body"));
+    LivesModel::current().awardOfflineLives(0, 3600);
+    EXPECT_TRUE(asks("alert_exit_body_free"));
+    ASSERT_TRUE(player.playUntil([this] { return !player.followWay() && GameModel::current().isWon(); }, 100));
+    EXPECT_TRUE(asks("alert_exit_body_won"));
 }
 
 } // namespace

@@ -9,29 +9,51 @@
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "view/components/SadMascot.h"
 
 static const EventsMap::Route<ExitGameAlert> route{OpenAlertEvent::EXIT_GAME_ALERT};
 
+namespace {
+
+/// What leaving costs: the key of the sentence that says it, and its picture, if there is one.
+struct Price {
+    const char* text;
+    const char* name = nullptr;
+    const char* texture = nullptr;
+};
+
+Price findPrice()
+{
+    const bool isEnergy = LiveOpsModel::isActive() && !EnergyModel::useRegularLives();
+    if (GameModel::current().isWon())
+        return {"alert_exit_body_won"};
+    if (isEnergy ? EnergyModel::current().hasUnlimitedEnergy() : LivesModel::current().hasUnlimitedLives())
+        return {"alert_exit_body_free"};
+    return isEnergy ? Price{"alert_exit_body_liveOps", "energyIcon", "helpers/refillEnergyIcon"}
+                    : Price{"alert_exit_body", "brokenLife", "panels/brokenLife"};
+}
+
+} // namespace
+
 void ExitGameAlert::createChildren()
 {
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ExitGameAlert::onOpened);
     const LangManager& texts = LangManager::current();
-    const bool costsEnergy = LiveOpsModel::isActive() && !EnergyModel::useRegularLives();
+    const Price price = findPrice();
     const Parts parts(*this, "ExitGameAlert");
     support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("ExitGameAlert.support.grid"));
     parts.frame("imagesSupport");
-    parts.image("itemsSupport", "panels/itemsSupport");
-    if (costsEnergy)
-        parts.image("energyIcon", "helpers/refillEnergyIcon");
-    else
-        parts.image("brokenLife", "panels/brokenLife");
+    if (price.name) {
+        parts.image("itemsSupport", "panels/itemsSupport");
+        parts.image(price.name, price.texture);
+    }
     addSadMascot(parts, "mascot");
     title = texts.getLang("alert_exit_title");
     titleStyle = LayoutManager::askStyle("ExitGameAlert.titleStyle");
-    message = texts.getLang(costsEnergy ? "alert_exit_body_liveOps" : "alert_exit_body");
+    message = texts.getLang(price.text);
     messageStyle = LayoutManager::askStyle("ExitGameAlert.messageStyle");
     _resumeButton =
         parts.button("resumeButton", "panels/okButton", texts.getLang("button_return"), [this] { close(); });
@@ -66,4 +88,9 @@ std::vector<BubbleVO> ExitGameAlert::getAllButtonAsTutorialBubbles() const
         bubbles.push_back({.place = {place.x - 3, place.y - 3, place.width + 6, place.height + 6}, .rectRadius = 30});
     }
     return bubbles;
+}
+
+Rect ExitGameAlert::pictureField() const
+{
+    return childByName("imagesSupport")->bounds(*stage());
 }

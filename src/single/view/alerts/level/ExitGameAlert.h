@@ -11,6 +11,8 @@ public:
 
     /// The places of its buttons, for a tutorial that warns of them.
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
+    /// On the stage: what may be hidden of the question.
+    Rect pictureField() const;
 
 private:
     Ref<Button> _resumeButton, _exitButton;
