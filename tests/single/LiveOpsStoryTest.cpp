@@ -1,3 +1,4 @@
+#include "CurtainFaults.h"
 #include "LevelPlayer.h"
 #include "app/Window.h"
 #include "codec/Json.h"
@@ -450,6 +451,28 @@ TEST_F(EventMapsTest, a_chest_tells_what_it_holds)
     EXPECT_TRUE(run->sees("chestToolTip"));
     run->play(3);
     EXPECT_FALSE(run->sees("chestToolTip"));
+}
+
+TEST_F(EventMapsTest, no_coin_flies_over_the_curtain_when_the_player_goes_on_at_once)
+{
+    ExampleEvents::begin(ExampleEvents::CART, 3);
+    events().openEvent(ExampleEvents::CART);
+    run->play(6);
+    events().runEvent();
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
+    ASSERT_TRUE(player.winLevel());
+    ASSERT_TRUE(player.playUntil([this] {
+        run->tap("level4");
+        return isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name);
+    }));
+    run->play(0.3);
+    EXPECT_TRUE(run->tap("playButton"));
+    for (double time = 0; time < 5; time += 0.1) {
+        ASSERT_EQ(CurtainFaults::find(), std::vector<std::string>()) << time;
+        run->play(0.1);
+    }
+    EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
 }
 
 TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)

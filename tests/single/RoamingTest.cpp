@@ -1,5 +1,6 @@
 // Somebody who taps at anything, wherever that leads: on the maps, in levels, events, the store and the loop. From
 // everywhere there has to be a way on.
+#include "CurtainFaults.h"
 #include "Interruptions.h"
 #include "LevelWitness.h"
 #include "MapFaults.h"
@@ -213,6 +214,7 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
             ASSERT_EQ(witness->fault(), "") << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
                                             << history();
             ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
+            ASSERT_NO_FATAL_FAILURE(expectNone(CurtainFaults::find(), turn));
         }
         changeSomething();
         expectWayOn(turn);

@@ -80,7 +80,7 @@ void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
     const Point origin = onStage * Point{symbol->pivotX(), symbol->pivotY()}, target = LiveOpMapScreen::coinsPlace();
     for (int i = 0; i < count; ++i) {
         const Ref<Image> coin = createCoin();
-        LayersManager::current().addChild(coin, LayersManager::TOP_LAYER);
+        LayersManager::current().addChild(coin, LayersManager::BARS_LAYER); // below the curtain
         const double endScale = coin->scaleX();
         coin->setScale(std::abs(onStage.a));
         coin->setPosition(origin);

@@ -119,6 +119,7 @@ void LiveOpMap::hide()
     if (character)
         character->clear();
     DialoguesModel::current().discardDialogue();
+    _coins = content ? std::make_unique<LiveOpCoins>(*content) : nullptr; // none flies on over the next screen
     UserModel::current().landAllCoins();
     LiveOpsModel::current().currentChestLevelId = -1;
 }
