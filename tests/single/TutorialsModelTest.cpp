@@ -14,6 +14,7 @@
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
+#include "view/game/BoardTutorials.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 
 namespace {
@@ -265,6 +266,46 @@ TEST_F(TutorialsModelTest, the_first_match_is_an_ordinary_one_and_nothing_is_tau
     for (int i = 0; i < 50; ++i) {
         run->play(0.1);
         EXPECT_FALSE(i > 2 && TutorialsModel::isTutorialDisplayed());
+    }
+}
+
+TEST_F(TutorialsModelTest, who_takes_the_golden_pair_at_once_needs_no_hint_for_it)
+{
+    teach(R"([{"id": "level1_goldenTiles", "type": "forcedClick", "trigger": ["meetTask", "collectGold_1"]}])");
+    ASSERT_TRUE(player.openLevel(1));
+    std::vector<std::vector<Tile*>> golden;
+    ASSERT_TRUE(player.playUntil([&] {
+        golden = LevelPlayer::board()->tutorials().getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK);
+        return !golden.empty() || !player.followWay();
+    }));
+    ASSERT_FALSE(golden.empty());
+    for (const Tile* tile : golden.front()) {
+        player.tap(*tile);
+        run->play(0.3);
+    }
+    EXPECT_TRUE(GameModel::current().isWon());
+    run->play(2);
+    EXPECT_EQ(shown(), "");
+}
+
+TEST_F(TutorialsModelTest, the_sentence_between_two_hints_hides_no_tile)
+{
+    for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}}) {
+        turn(width, height);
+        ASSERT_TRUE(player.openLevel(1));
+        teach(R"([{"id": "level1_2_match", "type": "forcedClick", "trigger": ["a"], "invisibleBubble": true}])");
+        tell("a");
+        run->play(0.5);
+        ASSERT_TRUE(panel()) << width << "x" << height;
+        const Rect message = panel()->childByName("tutorialMessage")->bounds(Context::stage());
+        std::vector<Tile*> free;
+        for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
+            if (tile->selectable())
+                free.push_back(tile.get());
+        for (const Rect& tile : LevelPlayer::board()->tutorials().getTutorialBubblesForTiles(free))
+            EXPECT_LT(intersect(message, tile).height, tile.height / 5) << width << "x" << height;
+        read();
+        run->play(1);
     }
 }
 

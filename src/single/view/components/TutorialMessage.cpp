@@ -10,6 +10,8 @@ constexpr double SHADOW = 12; // below the plate
 TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> size, const std::string& face)
 {
     const Parts parts(*this, "TutorialPanel");
+    const double usualHeight = LayoutManager::ask(parts.key("support.height")).number();
+    const double scale = size ? std::min(1.0, size->y / usualHeight) : 1; // of what stands on a flat one
     const Ref<NineSlice> support =
         parts.frame("support", "panels/tutorialPanel", LayoutManager::askRectangle(parts.key("support.grid")));
     if (size) {
@@ -17,12 +19,18 @@ TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> s
         support->setHeight(size->y);
     }
     const Ref<TextField> message = parts.text("txtTutorial", text);
+    message->setX(message->x() * scale);
+    message->setHeight(message->height() - std::max(0.0, usualHeight - support->height()));
     message->setWidth(support->width() - message->x() -
                       LayoutManager::ask(parts.key("txtTutorial.paddingRight")).number());
     AlignUtil::middle(support, message.get(), -SHADOW / 2);
-    parts.image("mascotSupport", "panels/itemsSupport");
-    if (face.empty())
-        parts.mascot("mascot", "panels/tutorialMascot", LevelsModel::SELECTED_MAP);
-    else
-        parts.image("mascot" + face, "panels/tutorialMascot" + std::to_string(LevelsModel::SELECTED_MAP) + face);
+    const int map = LevelsModel::SELECTED_MAP;
+    const Ref<Image> frame = parts.image("mascotSupport", "panels/itemsSupport");
+    const Ref<Image> mascot = face.empty()
+                                  ? parts.mascot("mascot", "panels/tutorialMascot", map)
+                                  : parts.image("mascot" + face, "panels/tutorialMascot" + std::to_string(map) + face);
+    for (const Ref<Image>& picture : {frame, mascot}) {
+        picture->setPosition(picture->position() * scale);
+        picture->setScale(picture->scaleX() * scale);
+    }
 }

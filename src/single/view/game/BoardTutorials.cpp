@@ -115,7 +115,7 @@ void BoardTutorials::checkUndoTutorial()
         find("match", value);
 }
 
-/// The first golden pair that can be taken.
+/// The first golden pair that can be taken. Whoever sees it himself takes it at once.
 void BoardTutorials::checkTasksTutorial()
 {
     const BoardUtils& utils = _board.boardUtils();
@@ -124,6 +124,7 @@ void BoardTutorials::checkTasksTutorial()
     _found.clear();
     if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
         find("meetTask", "collectGold_1");
+    _isWaiting = false;
 }
 
 void BoardTutorials::checkMatchTutorial(bool runEvent)

@@ -119,16 +119,38 @@ void TutorialPanel::createDarkness()
 
 // ---- the sentence
 
+/// Where the game goes on around the sentence, that takes no tile from the player: on a stage with little room it lies
+/// flat over the bars.
 void TutorialPanel::createMessage()
 {
+    constexpr Point FLAT{900, 120};
     const MessagePlaceVO& place = _step.panel;
     const Point usual = TutorialStep::messageSize();
-    const Point size{place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height};
+    write({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
+    placeMessage();
+    if (!_step.invisibleBubble || !hidesTiles())
+        return;
+    write(FLAT);
+    _message->setPosition((AlignUtil::STAGE_WIDTH - FLAT.x) / 2, 0);
+}
+
+void TutorialPanel::write(Point size)
+{
+    if (_message)
+        _message->dispose();
     _message =
         addChild(make<TutorialMessage>(LangManager::current().getLang(_step.text, _step.textParams), size, _step.icon));
     _message->name = "tutorialMessage";
     _message->setTouchable(false); // what lies below it may be touched where the step allows it
-    placeMessage();
+}
+
+/// One of them so far that it is hard to know or to hit.
+bool TutorialPanel::hidesTiles() const
+{
+    constexpr double MUCH = 0.2;
+    return std::ranges::any_of(tilesInPlay(), [message = _message->bounds()](const Rect& tile) {
+        return hiddenArea(message, tile) > MUCH * tile.width * tile.height;
+    });
 }
 
 /// Where the step wants it, or beside what is light; or as near to that as it hides the least, whatever the stage's
@@ -155,7 +177,7 @@ void TutorialPanel::placeMessage()
         const Rect message{place.x, place.y, size.x, size.y};
         Harm harm{.tiles = STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
-            if (bubble.place.width * bubble.place.height < LARGE * size.x * size.y)
+            if (!_step.invisibleBubble && bubble.place.width * bubble.place.height < LARGE * size.x * size.y)
                 harm.lit += hiddenArea(message, bubble.place);
         for (const ArrowVO& arrow : _step.arrows)
             harm.arrows += hiddenArea(message, TutorialGeometry::roomOf(arrow));

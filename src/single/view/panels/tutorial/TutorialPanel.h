@@ -31,6 +31,8 @@ private:
     void chooseWay(bool isSilent);
     void createDarkness();
     void createMessage();
+    void write(Point size);
+    bool hidesTiles() const;
     void placeMessage();
     void awaitReading();
     void createArrows();
