@@ -2,6 +2,7 @@
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
+#include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "model/LevelsModel.h"
@@ -10,6 +11,7 @@
 #include "single/GameTest.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
+#include "view/map/MapCharacter.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
 #include "view/panels/story/StoryMobilePanel.h"
@@ -35,6 +37,7 @@ struct WorldsTest : GameTest {
         Window& window = Window::current();
         window.resize(window.height(), window.width());
         run->play(2);
+        ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap()->isTouchable(); })); // the camera has followed
     }
     void TearDown() override { EXPECT_TRUE(Missing::all().empty()) << testing::PrintToString(Missing::all()); }
     static void expectNone(const std::vector<std::string>& faults)
@@ -64,6 +67,15 @@ struct WorldsTest : GameTest {
         PopUpManager::current().closeAllPanels();
         run->play(0.5);
     }
+    /// He may have nothing to say to the first taps.
+    void letGuideSpeak()
+    {
+        const MapCharacter& guide = MapScreen::shownMap()->character();
+        for (int taps = 0; taps < 20 && !guide.isSpeaking(); ++taps) {
+            player.tap(guide.view()->toGlobal({0, -50}));
+            run->play(0.4);
+        }
+    }
     void openSlotsOf(int zone)
     {
         for (const auto& [number, house] : MapScreen::shownMap()->pois())
@@ -89,6 +101,8 @@ TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_noth
         SCOPED_TRACE("zone " + std::to_string(zone));
         // So far, all that a player sees of the zone stands there: houses, gate, the treasure and every level.
         Progress::reach(gate.maxLevel - 2);
+        for (const LevelVO* house : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
+            UserModel::current().user()->levels.erase(house->number); // it calls the player with its sign
         ASSERT_NO_FATAL_FAILURE(openMap(gate.map));
         expectNone(MapFaults::ofGuide());
         for (int held = 0; held < 2; ++held) {
@@ -104,6 +118,28 @@ TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_noth
         expectNone(MapFaults::ofPlaces());
         openPanelsOf(zone);
     }
+}
+
+TEST_F(WorldsTest, after_wins_nothing_covers_what_comes_next)
+{
+    int speeches = 0;
+    for (const auto& [zone, gate] : LevelsModel::current().locks())
+        for (const int won : {gate.minLevel + 2, (gate.minLevel + gate.maxLevel) / 2, gate.maxLevel - 2}) {
+            SCOPED_TRACE(won);
+            Progress::reach(won);
+            ASSERT_NO_FATAL_FAILURE(openMap(gate.map));
+            Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = won, .isCompleted = true});
+            run->play(2);
+            for (int held = 0; held < 2; ++held) {
+                SCOPED_TRACE(AlignUtil::isLandscape() ? "wide" : "upright");
+                letGuideSpeak();
+                speeches += MapScreen::shownMap()->character().isSpeaking();
+                expectNone(MapFaults::ofNextStep());
+                turn();
+                expectNone(MapFaults::ofNextStep());
+            }
+        }
+    EXPECT_GT(speeches, 200) << "often he is in view";
 }
 
 TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_missing)

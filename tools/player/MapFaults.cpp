@@ -6,6 +6,7 @@
 #include "display/Quad.h"
 #include "display/Stage.h"
 #include "text/TextField.h"
+#include "ui/Button.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "view/components/MerchantGift.h"
@@ -13,6 +14,7 @@
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
 #include "view/map/MapCharacter.h"
+#include "view/map/MapGuide.h"
 #include "view/screens/MapScreen.h"
 
 #include <algorithm>
@@ -88,18 +90,43 @@ std::pair<double, std::string> freePart(const Face& face)
     return {all == 0 ? 1 : static_cast<double>(free) / all, other};
 }
 
-/// Whatever tells the player something, by the map's layer. The merchant's parcels are ahead of the player.
-void collectSigns(const DisplayObject& view, const Container& layer, bool isAhead, std::vector<Rect>& found)
+/// Whatever tells the player something, by that space. The merchant's parcels are ahead of the player.
+void collectSigns(const DisplayObject& view, const Container& space, bool isAhead, std::vector<Rect>& found)
 {
     if (!view.isVisible())
         return;
     if (dynamic_cast<const MerchantGift*>(&view))
-        return isAhead ? found.push_back(view.bounds(layer)) : void();
+        return isAhead ? found.push_back(view.bounds(space)) : void();
     if (view.name == "sign" || dynamic_cast<const TextField*>(&view))
-        return found.push_back(view.bounds(layer));
+        return found.push_back(view.bounds(space));
     if (const auto* group = dynamic_cast<const Container*>(&view))
         for (const Ref<DisplayObject>& child : group->children())
-            collectSigns(*child, layer, isAhead, found);
+            collectSigns(*child, space, isAhead, found);
+}
+
+bool isInside(const Rect& part, const Rect& whole)
+{
+    constexpr double ROUNDING = 3;
+    return part.x > whole.x - ROUNDING && part.y > whole.y - ROUNDING && part.right() < whole.right() + ROUNDING &&
+           part.bottom() < whole.bottom() + ROUNDING;
+}
+
+/// What lies on the map's places and is none: buttons of the screen, and what the guide says.
+void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
+{
+    constexpr double SHADOW = 12; // around buttons
+    if (!view.isVisible() || &view == &map.layer())
+        return;
+    if (dynamic_cast<const Dialogue*>(&view))
+        return void(found.emplace_back("the guide's speech", view.bounds(Context::stage())));
+    if (dynamic_cast<const Button*>(&view)) {
+        const Rect room = view.bounds(Context::stage());
+        const Rect seen{room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
+        return void(found.emplace_back(view.name.empty() ? "a button" : view.name, seen));
+    }
+    if (const auto* group = dynamic_cast<const Container*>(&view))
+        for (const Ref<DisplayObject>& child : group->children())
+            collectCovers(*child, map, found);
 }
 
 /// What can be seen of the guide as he stands there now, as rows around his feet: drawn alone, on white.
@@ -183,8 +210,38 @@ std::vector<std::string> MapFaults::ofPlaces()
         if (const auto [free, other] = freePart(face); free < FREE)
             faults.push_back(place->name + " takes taps on " + std::to_string(std::lround(free * 100)) +
                              " % of its face, " + other + " on others");
+        const DisplayObject* sign = place->childByName("sign");
+        if (sign && !isInside(sign->bounds(Context::stage()), sheet.viewport()))
+            faults.push_back(place->name + " has its sign out of sight");
     }
     sheet.restoreByPos(before);
+    return faults;
+}
+
+std::vector<std::string> MapFaults::ofNextStep()
+{
+    const Map* map = MapScreen::shownMap();
+    const IMapControl* place = map ? map->node(map->guide().nextStep()) : nullptr;
+    if (!place || !place->isVisible())
+        return {};
+    Stage& stage = Context::stage();
+    std::vector<std::pair<std::string, Rect>> wanted;
+    if (const DisplayObject* arrow = map->layer().childByName("arrow"))
+        wanted.emplace_back("the arrow", arrow->bounds(stage));
+    std::vector<Rect> signs;
+    collectSigns(*place, stage, false, signs);
+    for (const Rect& sign : signs)
+        wanted.emplace_back("the sign or number of " + place->name, sign);
+    std::vector<std::pair<std::string, Rect>> covers;
+    collectCovers(stage, *map, covers);
+    std::vector<std::string> faults;
+    for (const auto& [name, room] : wanted) {
+        if (!isInside(room, map->sheet().viewport()))
+            faults.push_back(name + " is out of sight");
+        for (const auto& [other, covered] : covers)
+            if (!intersect(room, covered).isEmpty())
+                faults.push_back(other + " covers " + name);
+    }
     return faults;
 }
 

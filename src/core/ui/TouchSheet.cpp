@@ -84,13 +84,13 @@ Point TouchSheet::corner() const
 Rect TouchSheet::clamp(Rect bounds, double tolerance) const
 {
     if (bounds.x > _viewport.x + tolerance)
-        bounds.x = std::min(0.0, std::floor(_viewport.x + tolerance));
+        bounds.x = std::min(_viewport.x, std::floor(_viewport.x + tolerance));
     if (bounds.right() < _viewport.right() - tolerance)
-        bounds.x = std::min(0.0, std::floor(_viewport.right() - tolerance - bounds.width));
+        bounds.x = std::min(_viewport.x, std::floor(_viewport.right() - tolerance - bounds.width));
     if (bounds.y > _viewport.y + tolerance)
-        bounds.y = std::min(0.0, std::floor(_viewport.y + tolerance));
+        bounds.y = std::min(_viewport.y, std::floor(_viewport.y + tolerance));
     if (bounds.bottom() < _viewport.bottom() - tolerance)
-        bounds.y = std::min(0.0, std::floor(_viewport.bottom() - tolerance - bounds.height));
+        bounds.y = std::min(_viewport.y, std::floor(_viewport.bottom() - tolerance - bounds.height));
     return bounds;
 }
 

@@ -39,6 +39,9 @@ export const picturesWithShapes = () => [
     ...Object.values(OTHERS).map(([picture]) => picture),
 ];
 
+/// Where the sign hangs, seen from the corner of its house or gate: above it, as far as the ground reaches.
+const signPlace = (x, top, corner) => ({ x, y: Math.max(top - 40, 52 - corner.y) });
+
 /// The table HIT_AREAS, and the places beside houses and gates: layout "MapOffsets". `worlds` has the nodes of each world, and
 /// the size of its ground.
 export async function shapesOfNodes(art, definitions, out, worlds) {
@@ -53,13 +56,14 @@ export async function shapesOfNodes(art, definitions, out, worlds) {
             offsets[`poi${number}`] = {
                 center: { x: 84, y: 110 },
                 tooltip: { x: node.x - corner.x + slots.x, y: node.y - corner.y + slots.y, scaleX: slots.size, scaleY: slots.size },
-                sign: { x: 84, y: top - 40 },
+                sign: signPlace(84, top, corner),
             };
         }
         for (const number of gate) {
             const shape = await shapeOf(art, `lock${number}Closed`, definitions, out);
+            const corner = cornerOf(nodes.find(({ kind, number: own }) => kind === 'gate' && own === number));
             add(`lock${number}`, shape);
-            offsets[`lock${number}`] = { center: { x: 118, y: 104 }, sign: { x: 118, y: shape.top - 40 } };
+            offsets[`lock${number}`] = { center: { x: 118, y: 104 }, sign: signPlace(118, shape.top, corner) };
         }
     }
     for (const [name, [picture, size]] of Object.entries(OTHERS)) add(name, await shapeOf(art, picture, definitions, out), size);

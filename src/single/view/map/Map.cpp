@@ -218,6 +218,7 @@ void Map::onResize()
 {
     if (_guide)
         _guide->onResize();
+    _character->onResize();
     if (!_highlighting)
         return;
     std::exchange(_highlighting, nullptr)->dispose();
@@ -246,6 +247,8 @@ void Map::update(bool makeZoom, bool tweenedZoom)
     updatePois();
     chooseCurrentLevel();
     placeFriends();
+    if (_moreLevels)
+        _moreLevels->setVisible(isEndOfAll());
     _merchant->update();
     if (makeZoom)
         _camera->updateZoom(tweenedZoom);
@@ -315,10 +318,11 @@ int Map::lastOpenedLockOrder() const
     return lock && UserModel::current().isLockOpened(lock->lockNo) ? lock->order : 0;
 }
 
-void Map::showMoreLevels()
+/// The player has won the last level that is out, and it is the last one here.
+bool Map::isEndOfAll() const
 {
-    if (_moreLevels)
-        _moreLevels->setVisible(true);
+    const int completed = UserModel::current().maxCompletedLevel();
+    return completed >= UserModel::releasedLevels() && completed == lastLevel();
 }
 
 // ---- what others ask of it

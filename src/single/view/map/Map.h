@@ -85,7 +85,6 @@ public:
 
     /// The place of the gate among those of its world whose story comes next; 0 when none does.
     int lastOpenedLockOrder() const;
-    void showMoreLevels();
     void updatePois();
 
     /// The ground's, so that nothing else widens the map.
@@ -119,6 +118,7 @@ private:
     void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
     void updateLocks();
     void placeFriends();
+    bool isEndOfAll() const;
     void chooseCurrentLevel();
     void placeCharacter();
 

@@ -97,9 +97,17 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 {
     if (!node)
         return false;
-    const bool hasToMove = _map.sheet().haveToMove(node->pos());
-    zoomMap(node->pos(), tweened);
+    const Point place = middleOf(*node);
+    const bool hasToMove = _map.sheet().haveToMove(place);
+    zoomMap(place, tweened);
     return hasToMove;
+}
+
+/// Above a house hang its sign and the arrow, which are to be seen, too.
+Point MapCamera::middleOf(const IMapControl& node)
+{
+    constexpr double SIGNS = 100;
+    return node.pos() - Point{0, node.isPoi() ? SIGNS : 0};
 }
 
 double MapCamera::focus(int levelNo)
@@ -107,8 +115,9 @@ double MapCamera::focus(int levelNo)
     const IMapControl* node = _map.node(levelNo);
     if (!node)
         return 0;
-    const double delay = _map.sheet().haveToMove(node->pos()) ? BEFORE_FOCUS : 0;
-    zoomMap(node->pos(), true, std::max(0.0, delay - HEAD_START));
+    const Point place = middleOf(*node);
+    const double delay = _map.sheet().haveToMove(place) ? BEFORE_FOCUS : 0;
+    zoomMap(place, true, std::max(0.0, delay - HEAD_START));
     return delay;
 }
 

@@ -31,6 +31,7 @@ private:
     bool _isKept = false;
 
     bool look(const IMapControl* node, bool tweened);
+    static Point middleOf(const IMapControl& node);
     void move(Point place, bool tweened, double duration);
     void giveTouchBack();
     const IMapControl* merchantLevel() const;

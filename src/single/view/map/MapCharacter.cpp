@@ -8,12 +8,15 @@
 #include "model/DialoguesModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "time/Clock.h"
 #include "tween/Tween.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
+
+#include <limits>
 
 namespace {
 
@@ -23,6 +26,22 @@ constexpr double MOMENT = 0.01;
 constexpr double SPEAKS_AFTER = 0.2;    // what it did
 constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
 constexpr int LAST_REPORTED_LEVEL = 50;
+
+/// By how much a bubble has to hang lower, or higher if it is above him, to hide none of the rooms; and how odd that
+/// is.
+std::pair<double, double> wayOut(Rect bubble, const std::vector<Rect>& rooms, bool isAbove)
+{
+    constexpr double HEAD = 90, FOOT = 140; // of the stage, with bars and buttons
+    constexpr double CUT = 10;              // as odd as so many units of way
+    const double start = bubble.y;
+    for (size_t again = 0; again < rooms.size(); ++again)
+        for (const Rect& room : rooms)
+            if (!intersect(bubble, room).isEmpty())
+                bubble.y = isAbove ? room.y - bubble.height : room.bottom();
+    const double cut = std::max(0.0, -bubble.x) + std::max(0.0, bubble.right() - AlignUtil::STAGE_WIDTH) +
+                       std::max(0.0, HEAD - bubble.y) + std::max(0.0, bubble.bottom() - AlignUtil::STAGE_HEIGHT + FOOT);
+    return {bubble.y - start, std::abs(bubble.y - start) + CUT * cut};
+}
 
 } // namespace
 
@@ -246,34 +265,54 @@ void MapCharacter::showDialogue(Callback callBack)
         funnelPoiNo = 0;
     }
     const std::string text = LangManager::current().getLang("dialogue" + std::to_string(number));
-    say(text, dialogueDirection());
-    for (const char* other : {"LT", "RT", "LB", "RB"})
-        if (isDialogueInTheWay())
-            say(text, other);
-    if (isDialogueInTheWay())
-        say(text, dialogueDirection());
     _dialogueDelay = DialoguesModel::current().calcDialogueTime(text);
-    dialogue->play(_dialogueDelay, std::move(callBack));
+    _speech = {text, Clock::current().now() + static_cast<int64_t>(1000 * _dialogueDelay), std::move(callBack)};
+    speak(_dialogueDelay);
 }
 
-void MapCharacter::say(const std::string& text, const std::string& where)
+void MapCharacter::speak(double seconds)
+{
+    say(freeHold());
+    dialogue->play(seconds, _speech.then);
+}
+
+/// His bubble hangs where there is room now.
+void MapCharacter::onResize()
+{
+    constexpr double LEAST = 1;
+    if (dialogue)
+        speak(std::max(LEAST, static_cast<double>(_speech.end - Clock::current().now()) / 1000));
+}
+
+void MapCharacter::say(const Hold& hold)
 {
     removeDialogue();
-    dialogue = root.addChild(make<Dialogue>(mapNo, where));
-    dialogue->update(text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), scale);
+    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction));
+    dialogue->update(_speech.text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), scale);
+    dialogue->setY(dialogue->y() + hold.lower);
     if (scale > 1)
-        dialogue->setY(dialogue->y() + (where.ends_with('T') ? -dialogueLift() : dialogueLift()) * scale);
+        dialogue->setY(dialogue->y() + (hold.direction.ends_with('T') ? -dialogueLift() : dialogueLift()) * scale);
 }
 
-bool MapCharacter::isDialogueInTheWay() const
+/// The usual one, unless the bubble would hide something there or reach over the stage's edge.
+MapCharacter::Hold MapCharacter::freeHold()
 {
-    constexpr double BARS = 90; // at the stage's upper and lower edge
-    const Rect kept = keptFree ? keptFree() : Rect();
-    if (kept.isEmpty())
-        return false;
-    const Rect bubble = dialogue->bounds(Context::stage());
-    return !intersect(bubble, kept).isEmpty() || bubble.x < 0 || bubble.right() > AlignUtil::STAGE_WIDTH ||
-           bubble.y < BARS || bubble.bottom() > AlignUtil::STAGE_HEIGHT - BARS;
+    const std::string usual = dialogueDirection();
+    Hold best{usual};
+    const std::vector<Rect> kept = keptFree ? keptFree() : std::vector<Rect>();
+    double least = std::numeric_limits<double>::max();
+    for (const std::string& direction :
+         {usual, std::string("LT"), std::string("RT"), std::string("LB"), std::string("RB")}) {
+        if (kept.empty() || least == 0)
+            break;
+        say({direction});
+        const auto [lower, odd] = wayOut(dialogue->bounds(Context::stage()), kept, direction.ends_with('T'));
+        if (odd < least) {
+            least = odd;
+            best = {direction, lower / root.matrixTo(&Context::stage()).a};
+        }
+    }
+    return best;
 }
 
 void MapCharacter::removeDialogue()

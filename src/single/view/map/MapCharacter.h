@@ -31,6 +31,7 @@ public:
     void toControl(const IMapControl* node, bool speaks = false, bool setLevel = false);
     void toControlAndStop(const IMapControl* node);
     void toLastPos();
+    void onResize();
 
     // What it does when it is done, or at once, as the timing says. Nobody is called before this returns.
 
@@ -41,10 +42,11 @@ public:
     virtual double flyDelay() const { return FLY_DELAY; }
     virtual double flyDuration() const { return FLY_DURATION; }
 
-    /// A place of the stage that his bubbles do not hide when there is other room for them.
-    std::function<Rect()> keptFree;
+    /// Places of the stage that his bubbles do not hide when there is other room for them.
+    std::function<std::vector<Rect>()> keptFree;
 
     bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
+    bool isSpeaking() const { return static_cast<bool>(dialogue); }
     /// Seconds that the last bubble stayed.
     double dialogueDelay() const { return _dialogueDelay; }
     Clip* view() const { return clip.get(); }
@@ -88,8 +90,20 @@ private:
     void onPress();
     void onAnimationComplete();
     void removeAnimation();
-    void say(const std::string& text, const std::string& where);
-    bool isDialogueInTheWay() const;
+    /// Where a bubble hangs: two letters, as `Dialogue` has them, and how much lower than usual.
+    struct Hold {
+        std::string direction;
+        double lower = 0;
+    };
+    struct Speech {
+        std::string text;
+        int64_t end = 0; // by the clock
+        Callback then = {};
+    };
+    Speech _speech;
+    void speak(double seconds);
+    void say(const Hold& hold);
+    Hold freeHold();
     void takeOff(Point target, int levelNo, bool callsInTheAir);
     void land(int levelNo);
     static void report(const char* poiStep, const char* levelStep);

@@ -5,6 +5,7 @@
 #include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
+#include "display/Stage.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
@@ -22,6 +23,7 @@
 #include "ui/Panel.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapLevel.h"
@@ -77,7 +79,7 @@ MapGuide::MapGuide(Map& map) : _map(map)
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
-    map.character().keptFree = [guide = Weak(this)] { return guide ? guide->arrowRoom() : Rect(); };
+    map.character().keptFree = [guide = Weak(this)] { return guide ? guide->nextStepRooms() : std::vector<Rect>(); };
 }
 
 void MapGuide::onNewMap()
@@ -190,7 +192,7 @@ MapGuide::Lesson MapGuide::levelStartLesson()
 void MapGuide::runLesson(const Lesson& lesson)
 {
     if (!lesson)
-        showNextLevelArrow();
+        showArrow(nextPlace());
     else if (isBusy())
         later(ASK_AGAIN, &MapGuide::runLesson, lesson);
     else {
@@ -325,12 +327,12 @@ void MapGuide::onTreasuresOpened()
 
 void MapGuide::checkMoveToNextMap()
 {
-    _isMoveDue = _map.fullChest();
-    if (_isMoveDue) {
-        if (!AutoPopController::current().hasEvents()) // else the treasure is among them
-            Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
+    const bool isMoreComing = AutoPopController::current().hasEvents(); // offers, and at last the treasures
+    _isMoveDue = isMoreComing || _map.fullChest();
+    if (isMoreComing)
         return;
-    }
+    if (_isMoveDue)
+        return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
     const int completed = user.maxCompletedLevel(), map = _map.mapNo();
@@ -358,8 +360,7 @@ void MapGuide::checkChooseMap()
 
 void MapGuide::checkCompletedMaxLevel()
 {
-    const int completed = UserModel::current().maxCompletedLevel();
-    if (completed < UserModel::releasedLevels())
+    if (UserModel::current().maxCompletedLevel() < UserModel::releasedLevels())
         return;
     if (isDone("more_level_coming_soon"))
         checkEndGameLoop();
@@ -368,8 +369,6 @@ void MapGuide::checkCompletedMaxLevel()
         if (guide)
             guide->checkEndGameLoop();
     });
-    if (completed == _map.lastLevel())
-        _map.showMoreLevels();
 }
 
 void MapGuide::checkEndGameLoop()
@@ -414,42 +413,67 @@ void MapGuide::showArrow(int levelNo, bool check)
     const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::releasedLevels();
     const std::optional<Point> place = node && !isEnd ? node->asTutorialArrow() : std::nullopt;
     _arrowLevel = levelNo;
-    if (place)
-        _arrow =
-            _map.layer().addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                                                         _map.layer().fromGlobal(*place), {.delay = ARROW_WAIT}));
+    if (!place)
+        return;
+    _arrow = _map.layer().addChild(makeArrow(*node, _map.layer().fromGlobal(*place)));
+    _arrow->name = "arrow";
+    if (MapLevelPoi* house = _map.poi(levelNo))
+        house->removeItemTargets(); // they would hang below it
 }
 
-void MapGuide::showNextLevelArrow()
+/// From above; where the ground ends too soon for that, from the side at which the guide does not stand.
+Ref<Image> MapGuide::makeArrow(const IMapControl& node, Point tip) const
+{
+    constexpr double HEIGHT = 150;  // in which it hops
+    constexpr Point BESIDE{44, 44}; // a sign or a number, seen from its upper edge
+    const Ref<Texture> texture = AssetsManager::current().getTexture("panels/tutorialArrow");
+    if (tip.y > HEIGHT)
+        return DisplayUtil::showArrow(texture, tip, {.delay = ARROW_WAIT});
+    constexpr double BUTTONS = 130; // at the sides of the screen
+    const double ground = _map.ownBounds().width, farthest = BESIDE.x + HEIGHT + BUTTONS;
+    const bool isRight = tip.x < farthest || (node.characterPos().x < node.pos().x && tip.x < ground - farthest);
+    return DisplayUtil::showArrow(texture, tip + Point{isRight ? BESIDE.x : -BESIDE.x, BESIDE.y},
+                                  {.angle = MathUtil::degreesToRadians(isRight ? 90 : -90), .delay = ARROW_WAIT});
+}
+
+int MapGuide::nextPlace()
 {
     const UserModel& user = UserModel::current();
     const int completed = user.maxCompletedLevel();
     if (completed == 0)
-        return;
+        return 0;
     const int zone = LevelsModel::current().getZone(completed);
     if (user.isLockOpened(zone))
-        return showArrow(completed + 1);
+        return completed + 1;
     if (const int house = MapNextStep::lastReadyPoi(zone))
-        return showArrow(house);
+        return house;
     const bool isZoneEnd = completed == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL);
-    showArrow(isZoneEnd ? MapNextStep::firstUnfinishedPoi(zone) : completed + 1);
+    return isZoneEnd ? MapNextStep::firstUnfinishedPoi(zone) : completed + 1;
 }
 
 /// Whoever turns back from where a tutorial has led him still sees the way.
 void MapGuide::keepArrow()
 {
     if (!_arrow && !TutorialsModel::isTutorialDisplayed())
-        showNextLevelArrow();
+        showArrow(nextPlace());
 }
 
-/// On the stage, with what it points at.
-Rect MapGuide::arrowRoom() const
+/// What the player has to see on the stage: the next level or house with its number or sign, and the arrow.
+std::vector<Rect> MapGuide::nextStepRooms() const
 {
-    constexpr double HALF = 60, ABOVE = 130, BELOW = 120;
-    if (!_arrow)
-        return {};
-    const Point tip = _arrow->toGlobal({_arrow->pivotX(), _arrow->pivotY()});
-    return {tip.x - HALF, tip.y - ABOVE, 2 * HALF, ABOVE + BELOW};
+    constexpr double HALF = 54; // of a level's button
+    constexpr double HOP = 24;  // of the arrow
+    const Matrix toStage = _map.layer().matrixTo(&Context::stage());
+    std::vector<Rect> rooms;
+    if (const MapLevel* level = _map.currentLevel(); level && level->isVisible())
+        rooms.push_back(toStage.around({level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}));
+    if (const IMapControl* house = _map.node(nextStep()); house && house->isPoi())
+        rooms.push_back(house->bounds(Context::stage()));
+    if (_arrow) {
+        const Rect arrow = _arrow->bounds(Context::stage());
+        rooms.push_back({arrow.x - HOP, arrow.y - HOP, arrow.width + 2 * HOP, arrow.height + 2 * HOP});
+    }
+    return rooms;
 }
 
 /// The back key tells the map nothing.
@@ -479,10 +503,11 @@ void MapGuide::showEglArrow()
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();
     if (button.empty())
         return;
+    constexpr Point CORNER{30, 30}; // of the button; above it live events have theirs
     const Rect place = button.front().place;
-    _eglArrow = _map.sheet().parent()->addChild(
-        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), {place.center().x, place.y},
-                               {.delay = ARROW_WAIT}));
+    _eglArrow = _map.sheet().parent()->addChild(DisplayUtil::showArrow(
+        AssetsManager::current().getTexture("panels/tutorialArrow"), Point{place.x, place.y} + CORNER,
+        {.angle = MathUtil::degreesToRadians(-45), .delay = ARROW_WAIT}));
 }
 
 void MapGuide::hideEglArrow()

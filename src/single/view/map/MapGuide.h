@@ -30,6 +30,8 @@ public:
     /// The character's panel alone.
     void closeCharacterPanel();
 
+    /// The level or house that the player is shown the way to; 0 when there is none.
+    int nextStep() const { return _arrow ? _arrowLevel : nextPlace(); }
     /// Where the character stands, or flies to.
     const IMapControl* getNextLevelForCharacter() const;
 
@@ -75,10 +77,12 @@ private:
     void checkCompletedMaxLevel();
     void checkEndGameLoop();
 
+    /// Where the arrow points if nothing else has been decided; 0 for nowhere.
+    static int nextPlace();
     void showArrow(int levelNo, bool check = true);
-    void showNextLevelArrow();
+    Ref<Image> makeArrow(const IMapControl& node, Point tip) const;
     void keepArrow();
-    Rect arrowRoom() const;
+    std::vector<Rect> nextStepRooms() const;
     void showEglArrow();
     void showAllPoiPassedArrow();
     static void removeArrow(Ref<Image>& arrow);

@@ -23,6 +23,8 @@ public:
     void clearPrompts(bool fadeOut = true) { removeSign(fadeOut ? 0.3 : 0); }
     /// The house and its slots take touches again.
     void hideItemTargets();
+    /// Its slots go, unless somebody is just told about them.
+    void removeItemTargets();
 
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }
@@ -52,7 +54,6 @@ private:
     void setState(State state);
     void showText();
     void showItemTargets();
-    void removeItemTargets();
     void onTap();
     void openPanel();
 };

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double GAP = 14;
+constexpr double GAP = 14, HEIGHT = 146;
 
 Ref<Button> makeButton(const char* name, const std::string& label, const char* tooltip,
                        EventType<OpenPanel<NoInit>> panel)
@@ -35,7 +35,7 @@ Ref<Button> makeButton(const char* name, const std::string& label, const char* t
 } // namespace
 
 MapOffers::MapOffers()
-    : Group(VERTICAL_LAYOUT, GAP),
+    : Group(TILE_LAYOUT, GAP),
       _offer(makeButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
                         OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
       _subscription(
@@ -49,7 +49,13 @@ MapOffers::MapOffers()
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
     listen(dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &MapOffers::update);
     listen(dispatcher, UserEvent::USER_LOGOUT, &MapOffers::update);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapOffers::update);
     update();
+}
+
+void MapOffers::setRoom(double height)
+{
+    setRequestedRows(std::max(1, static_cast<int>((height + GAP) / (HEIGHT + GAP))));
 }
 
 /// To players who have never paid, and not for ever.
@@ -68,7 +74,7 @@ void MapOffers::onPaid()
 void MapOffers::update()
 {
     const bool isSubscriber = SubscriptionModel::current().isActive();
-    showTime();
+    showTexts();
     const std::pair<Ref<DisplayObject>, bool> all[] = {{_offer, !isSubscriber && isOffered()},
                                                        {_subscription, isSubscriber},
                                                        {_deal, _deal->isVisible()},
@@ -85,8 +91,9 @@ void MapOffers::update()
     invalidate();
 }
 
-void MapOffers::showTime()
+void MapOffers::showTexts()
 {
+    _offer->setLabel(LangManager::current().getLang("button_sale"));
     const SubscriptionModel& subscription = SubscriptionModel::current();
     _subscription->setLabel(subscription.daysLeft());
     _timeUnit->setText(subscription.timeLabel());

@@ -7,11 +7,14 @@
 
 MoreLevels::MoreLevels()
 {
+    name = "moreLevels";
     setTouchable(false);
     const Parts parts(*this, "MoreLevels");
     parts.image("bg", "moreLevelsBg");
     _label = parts.text("label", "");
-    parts.text("date", Context::config()["LEVELS_BATCHING"]["releaseDate"].text());
+    const Ref<TextField> date = parts.text("date", Context::config()["LEVELS_BATCHING"]["releaseDate"].text());
+    if (date->text().empty())
+        _label->setHeight(date->bounds().bottom() - _label->y());
     showLabel();
     listen(Context::dispatcher(), UserEvent::LOCALE_CHANGE, &MoreLevels::showLabel);
 }

@@ -69,7 +69,8 @@ namespace {
 constexpr double SHOWN_WIDTH = 700; // of the map, in the stage's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
 constexpr double FRAME_WIDTH = 768; // for which the bars are laid out
-constexpr double FOOT = 40;         // of the stage, which the lower bar covers
+constexpr double HEAD = 88;         // of the stage, which the upper bar covers
+constexpr double FOOT = 40;         // and the lower one
 constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
 constexpr double NOTCH = 54;
 constexpr double NO_TOUCH = 1, LONGEST_CURTAIN = 8; // seconds after it has come
@@ -128,7 +129,7 @@ void MapScreen::show(const InitObject& init)
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
     listen(dispatcher, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
     listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // signed in
-    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapScreen::assignToolTips);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapScreen::showTexts);
     listen(dispatcher, CrossPromoEvent::CROSS_PROMO_DATA_LOADED, &MapScreen::updateButtons);
     listen(dispatcher, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
     listen(dispatcher, StoryEvent::END_STORY, &MapScreen::updateButtons);
@@ -255,7 +256,8 @@ Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Bu
 void MapScreen::layOut()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    _sheet->setViewport({0, 0, width, height - FOOT});
+    const double head = notch() + HEAD;
+    _sheet->setViewport({0, head, width, height - FOOT - head});
     _sheet->defaultZoom = std::min(width, height) / SHOWN_WIDTH;
     const double margin = (width - FRAME_WIDTH) / 2;
     _top->setPosition(margin, notch());
@@ -263,6 +265,7 @@ void MapScreen::layOut()
     stackCorner();
     _left->setPosition(0, notch());
     _settingsBar->placeInCorner();
+    _offers->setRoom(height - BUTTON_ROOM - notch() - _offers->y());
     _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
 }
@@ -295,11 +298,12 @@ void MapScreen::updateButtons()
     _dailyBonusButton->update();
     _eglButton->update();
     stackCorner();
-    assignToolTips();
+    showTexts();
 }
 
-void MapScreen::assignToolTips()
+void MapScreen::showTexts()
 {
+    _adButton->setLabel(LangManager::current().getLang("button_mapAd"));
     const auto assign = [](Button& button, const char* key) {
         ToolTipManager::current().assignToolTip(LangManager::current().getLang(key), button, {},
                                                 {std::string(AlignUtil::ALIGN_CENTER_TOP), Point{0, 80}});

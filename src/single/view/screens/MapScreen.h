@@ -63,7 +63,7 @@ private:
     void createBottom();
     void createLeft();
     Ref<Button> createButton(Container& edge, const std::string& name, Button::Action action);
-    void assignToolTips();
+    void showTexts();
     void updateButtons();
     void layOut();
     void stackCorner();

@@ -1,12 +1,23 @@
+#include "Progress.h"
+#include "RandomPlayer.h"
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/GameInit.h"
 #include "gpu/Gpu.h"
+#include "model/DealsModel.h"
+#include "model/ProfileModel.h"
 #include "single/GameTest.h"
 
 namespace {
 
 struct MapScreenTest : GameTest {
+    /// Without its shadow.
+    static Rect faceOf(const Button& button)
+    {
+        constexpr double SHADOW = 12;
+        const Rect room = button.bounds(Context::stage());
+        return {room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
+    }
     void go(const char* screen)
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
@@ -51,6 +62,52 @@ TEST_F(MapScreenTest, no_other_screen_leaves_its_pictures_behind)
         run->play(8);
         look();
         EXPECT_LE(megabytesOnMap(), before + 1) << screen;
+    }
+}
+
+TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
+{
+    Progress::reach(12);
+    go(ScreensMap::MAP_SCREEN);
+    PopUpManager::current().closeAllPanels();
+    ProfileModel::current().enableSpecialSale("8002");
+    DealsModel::current().loadProgressiveSaleData(
+        Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3600}}));
+    run->play(1);
+    for (int held = 0; held < 2; ++held) {
+        std::vector<std::pair<const Button*, Rect>> buttons;
+        for (const Button* button : RandomPlayer::buttons())
+            buttons.emplace_back(button, faceOf(*button));
+        EXPECT_GE(std::ranges::count_if(buttons, [](const auto& each) { return each.first->name == "saleButton"; }), 3);
+        for (const auto& [one, room] : buttons)
+            for (const auto& [other, otherRoom] : buttons)
+                EXPECT_TRUE(one == other || intersect(room, otherRoom).isEmpty()) << one->name << " " << other->name;
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run->play(3);
+    }
+}
+
+TEST_F(MapScreenTest, the_offer_speaks_the_language_of_the_player)
+{
+    Progress::reach(12);
+    go(ScreensMap::MAP_SCREEN);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    EXPECT_TRUE(run->sees("Offer"));
+    UserModel::current().setLocale("de");
+    run->play(0.1);
+    EXPECT_TRUE(run->sees("Angebot"));
+    EXPECT_FALSE(run->sees("Offer"));
+}
+
+TEST_F(MapScreenTest, new_levels_are_promised_behind_the_last_one_whenever_the_player_comes)
+{
+    const int last = UserModel::releasedLevels();
+    Progress::reach(last);
+    for (int times = 0; times < 2; ++times) {
+        go(ScreensMap::MAP_SCREEN);
+        EXPECT_TRUE(run->sees("moreLevels")) << times;
+        go(ScreensMap::WORLDS_SCREEN);
     }
 }
 
