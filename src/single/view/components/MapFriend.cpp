@@ -56,5 +56,4 @@ void MapFriend::updateSendLife()
 void MapFriend::showSendLife(bool isPossible)
 {
     _sendLifeButton->setVisible(isPossible);
-    _photo->setTouchable(isPossible);
 }

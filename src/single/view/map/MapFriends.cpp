@@ -6,6 +6,7 @@
 #include "utils/ArrayUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/map/MapRooms.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ constexpr double SPREAD_TIME = 0.7;
 
 } // namespace
 
-MapFriends::MapFriends()
+MapFriends::MapFriends(std::vector<Rect> taken) : _taken(std::move(taken))
 {
     const auto onTap = [this](Point) { toggle(); };
     DisplayUtil::addTouchAction(*this, {.onRelease = onTap, .onReleaseOutSide = onTap});
@@ -30,14 +31,34 @@ int MapFriends::show(int levelNo, int most, bool isCurrent)
         return 0;
     std::vector<const FriendVO*> friends = ArrayUtil::shuffle(FriendsModel::current().getLevelFriends(levelNo));
     friends.resize(std::min({friends.size(), MAX_LEVEL_FRIENDS, static_cast<size_t>(most)}));
-    const Point place = LayoutManager::askPoint(isCurrent ? "MapLevel.friend" : "MapLevel.myself");
+    const Point place = freePlace();
     for (const FriendVO* one : friends) {
         const Ref<MapFriend> avatar = addChildAt(make<MapFriend>(one), 0);
         avatar->targetPos = place + Point{OVERLAP * static_cast<double>(_friends.size()), 0};
         avatar->setPosition(avatar->targetPos);
         _friends.push_back(avatar);
     }
+    takeTaps();
     return static_cast<int>(_friends.size());
+}
+
+/// At the right; above or at the left if more can be seen there.
+Point MapFriends::freePlace() const
+{
+    constexpr Point SIZE{92, 100};
+    constexpr double HIGHER = 60, HEART = 30; // which hangs at a friend's right side
+    const Point usual = LayoutManager::askPoint(_isCurrent ? "MapLevel.friend" : "MapLevel.myself");
+    const auto hidden = [this](Point place) { return MapRooms::hiddenBy({place.x, place.y, SIZE.x, SIZE.y}, _taken); };
+    return std::ranges::min(
+        std::initializer_list<Point>{usual, {-SIZE.x / 2, usual.y - HIGHER}, {-usual.x - SIZE.x - HEART, usual.y}}, {},
+        hidden);
+}
+
+/// Whoever looks out behind another one is not meant.
+void MapFriends::takeTaps()
+{
+    for (const Ref<MapFriend>& one : _friends)
+        one->setTouchable(_areSpread || one == _friends.front());
 }
 
 void MapFriends::toggle()
@@ -46,6 +67,7 @@ void MapFriends::toggle()
         return;
     ToolTipManager::current().closeAllToolTips();
     _areSpread = !_areSpread;
+    takeTaps();
     const double shift = _areSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
     int step = _isCurrent ? 1 : 0;
     for (const Ref<MapFriend>& one : _friends)

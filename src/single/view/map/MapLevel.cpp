@@ -8,6 +8,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
@@ -26,6 +27,19 @@ constexpr int SMALLER_FROM = 14;
 constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
 constexpr double HALF_GUIDE = 50;
 constexpr double FOOT = 150; // of the stage, where it falls no further
+
+/// Around a level: where the guide stands, and the levels before and after.
+std::vector<Rect> takenRooms(const LevelVO& level)
+{
+    constexpr Rect GUIDE{-60, -125, 120, 125}, BUTTON{-42, -42, 84, 84};
+    std::vector<Rect> rooms{{level.chrOffsetX + GUIDE.x, level.chrOffsetY + GUIDE.y, GUIDE.width, GUIDE.height}};
+    for (const int number : {level.number - 1, level.number + 1})
+        if (const LevelVO* other = LevelsModel::current().getLevel(number); other && other->map == level.map) {
+            const Point way = other->pos - level.pos;
+            rooms.push_back({way.x + BUTTON.x, way.y + BUTTON.y, BUTTON.width, BUTTON.height});
+        }
+    return rooms;
+}
 
 } // namespace
 
@@ -52,7 +66,7 @@ MapLevel::MapLevel(const LevelVO& level)
         _stars[i] = parts.image("star" + no, "emptyLevelStar");
         _keys[i] = parts.image("key" + no, "mapLevelKey");
     }
-    _friends = addChild(make<MapFriends>());
+    _friends = addChild(make<MapFriends>(takenRooms(level)));
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &MapLevel::showStarsAndKeys);
     if (level.map >= SMALLER_FROM)
         setScale(SMALLER);

@@ -7,12 +7,43 @@
 #include "utils/DisplayUtil.h"
 #include "view/components/TutorialMessage.h"
 #include "view/components/TutorialScreen.h"
+#include "view/map/MapRooms.h"
+
+#include <algorithm>
+#include <limits>
+#include <numeric>
 
 namespace {
 
 constexpr double FADE = 0.3, DARKNESS = 0.5;
 constexpr int TAPS = 2;
 constexpr double TALLER = 10, HIGHER = 2;
+
+/// Beside all that is light; if it would cover some of it there, beside one place, or in a corner of the stage.
+void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
+{
+    constexpr Point GAP{10, 10};
+    const Rect stage = AlignUtil::stageRect();
+    std::vector<Rect> seen;
+    std::ranges::copy_if(lit, std::back_inserter(seen),
+                         [&stage](const Rect& place) { return !intersect(place, stage).isEmpty(); });
+    std::vector<Rect> beside{std::accumulate(seen.begin(), seen.end(), seen.empty() ? stage : seen.front(), unite)};
+    beside.insert(beside.end(), seen.begin(), seen.end());
+    for (const double x : {0.0, stage.width})
+        for (const double y : {0.0, stage.height})
+            beside.push_back({x, y, 0, 0});
+    Point best;
+    double least = std::numeric_limits<double>::max();
+    for (const Rect& place : beside) {
+        AlignUtil::placeAround(place, &message, GAP);
+        const double hidden = MapRooms::hiddenBy(message.bounds(), seen);
+        if (hidden < least) {
+            least = hidden;
+            best = message.position();
+        }
+    }
+    message.setPosition(best);
+}
 
 } // namespace
 
@@ -23,7 +54,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
                 taps = config["LOOK_FOR_ITEM_HIGHLIGHT_CLICKS_CLOSE"];
     _tapsLeft = taps ? static_cast<int>(taps.whole()) : TAPS;
     const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha ? alpha.number() : DARKNESS));
-    std::optional<Rect> all;
+    std::vector<Rect> lit;
     for (IMapControl* node : mapControls) {
         _mapControls.emplace_back(node);
         node->setHighlighting(true);
@@ -32,13 +63,13 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
             bubble.place.height += TALLER;
             screen->cutOut(bubble);
             screen->bubbles.push_back(bubble);
-            all = all ? unite(*all, bubble.place) : bubble.place;
+            lit.push_back(bubble.place);
         }
     }
     const char* text = mapControls.front()->isPoi() ? "panel_lookfor_items_poi" : "panel_lookfor_items_level";
     const Ref<TutorialMessage> message = addChild(make<TutorialMessage>(LangManager::current().getLang(text)));
     message->setTouchable(false);
-    AlignUtil::placeAround(all.value_or(AlignUtil::stageRect()), message.get(), {10, 10});
+    putBeside(lit, *message);
     tweenFrom(*this, FADE, {.alpha = 0});
     DisplayUtil::addTouchAction(*screen, {.onPress = [this, removeCall = std::move(removeCall)](Point) {
         if (--_tapsLeft <= 0)

@@ -2,6 +2,7 @@
 
 #include "display/Quad.h"
 #include "single/GameTest.h"
+#include "utils/AlignUtil.h"
 
 namespace {
 
@@ -42,8 +43,8 @@ TEST_F(MapLevelsHighlightingTest, only_what_is_light_can_be_tapped_and_two_taps_
     const Ref<Place> one = stage.addChild(make<Place>(Point{300, 300}));
     Ref<Place> other = stage.addChild(make<Place>(Point{300, 900}));
     int removals = 0;
-    Ref<MapLevelsHighlighting> overlay = stage.addChild(make<MapLevelsHighlighting>(
-        std::vector<IMapControl*>{one.get(), other.get()}, [&removals] { ++removals; }));
+    Ref<MapLevelsHighlighting> overlay = stage.addChild(
+        make<MapLevelsHighlighting>(std::vector<IMapControl*>{one.get(), other.get()}, [&removals] { ++removals; }));
     EXPECT_TRUE(one->isHighlighted);
     run->play(1);
 
@@ -59,6 +60,30 @@ TEST_F(MapLevelsHighlightingTest, only_what_is_light_can_be_tapped_and_two_taps_
     overlay->dispose();
     overlay = nullptr;
     EXPECT_FALSE(one->isHighlighted);
+}
+
+TEST_F(MapLevelsHighlightingTest, its_message_leaves_free_what_is_light)
+{
+    Stage& stage = Context::stage();
+    Window::current().resize(960, 540);
+    run->play(3);
+    const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
+    const std::vector<std::vector<Point>> roads = {{{100, 600}, {600, 300}, {width - 200, 600}},
+                                                   {{300, 120}, {300, 400}, {700, 600}, {width - 300, 120}},
+                                                   {{-300, 400}, {width / 2, height / 2}, {width + 300, 400}}};
+    for (const std::vector<Point>& road : roads) {
+        std::vector<IMapControl*> places;
+        for (const Point place : road)
+            places.push_back(stage.addChild(make<Place>(place)).get());
+        const Ref<MapLevelsHighlighting> overlay = stage.addChild(make<MapLevelsHighlighting>(places, [] {}));
+        const Rect message = overlay->childAt(1)->bounds(stage);
+        EXPECT_TRUE(message.x >= 0 && message.y >= 0 && message.right() <= width && message.bottom() <= height);
+        for (IMapControl* place : places) {
+            EXPECT_TRUE(intersect(message, place->bounds(stage)).isEmpty()) << place->x() << "," << place->y();
+            place->dispose();
+        }
+        overlay->dispose();
+    }
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "Progress.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
@@ -9,6 +10,10 @@
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
+#include "view/map/Map.h"
+#include "view/map/MapCamera.h"
+#include "view/map/MapFriends.h"
+#include "view/map/MapLevel.h"
 #include "view/panels/friends/SendLivesPanel.h"
 #include "view/screens/MapScreen.h"
 
@@ -226,6 +231,26 @@ TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
     }
     EXPECT_EQ(UserModel::current().coins(), coins + 100);
     EXPECT_TRUE(UserModel::current().hasRated());
+}
+
+TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_is_not_for_the_one_behind)
+{
+    Progress::reach(14);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(6);
+    closeAll();
+    MapScreen::shownMap()->camera().focus(12); // where Sofia and Mehmet stand
+    run->play(2);
+    const auto* friends = dynamic_cast<MapFriends*>(MapScreen::shownMap()->node(12)->childAt(2));
+    ASSERT_TRUE(friends && friends->childCount() == 2);
+    const Point face = friends->childAt(1)->toGlobal({66, 42}); // where both are
+    for (int taps = 0; taps < 4; ++taps) {
+        Touches::current().begin(1, face);
+        run->play(0.05);
+        Touches::current().end(1, face);
+        run->play(2);
+    }
+    EXPECT_EQ(giftsOf("sofia") + giftsOf("mehmet"), 1u);
 }
 
 } // namespace

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "display/Geometry.h"
+
+#include <vector>
+
+/// Rooms that should stay free when something is put beside them.
+struct MapRooms {
+    /// So much of them lies below it.
+    static double hiddenBy(const Rect& cover, const std::vector<Rect>& rooms)
+    {
+        double sum = 0;
+        for (const Rect& room : rooms)
+            if (const Rect part = intersect(cover, room); !part.isEmpty())
+                sum += part.width * part.height;
+        return sum;
+    }
+};
