@@ -1,6 +1,7 @@
 // The merchant of the map as players meet him: served to his last parcel, missed, and with the game killed in between.
 #include "MapFaults.h"
 #include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenPanelEvent.h"
@@ -11,6 +12,8 @@
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
+#include "text/TextField.h"
+#include "utils/AlignUtil.h"
 #include "view/components/MerchantGift.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
@@ -243,6 +246,24 @@ TEST_F(MapMerchantTest, the_guide_covers_no_level)
 }
 
 /// A week later the next one waits behind him.
+TEST_F(MapMerchantTest, he_explains_himself_on_every_device)
+{
+    for (const auto& [width, height] :
+         {std::pair{720, 1560}, {1560, 720}, {1366, 768}, {1200, 1600}, {1600, 1200}, {1024, 768}}) {
+        SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
+        Window::current().resize(width, height);
+        play(3);
+        EventsMap::current().open(OpenPanelEvent::MAP_MERCHANT_PANEL.name, "first");
+        play(1);
+        const DisplayObject* words = GameRun::find(Context::stage(), "txtDescription");
+        ASSERT_TRUE(words);
+        EXPECT_TRUE(AlignUtil::stageRect().contains(words->toGlobal({})));
+        EXPECT_GE(static_cast<const TextField*>(words)->fittedSize(), 22) << "it can be read";
+        PopUpManager::current().closeAllPanels();
+        play(1);
+    }
+}
+
 TEST_F(MapMerchantTest, missed)
 {
     goToMap();

@@ -76,7 +76,7 @@ void MapMerchantPanel::build()
     createButtons(parts);
 }
 
-/// All of it above the buttons. In landscape the merchant speaks beside his stall.
+/// All of it above the buttons. In landscape the merchant speaks beside his stall, if there is room.
 void MapMerchantPanel::createStall()
 {
     const bool isWide = Context::isLandscape();
@@ -101,10 +101,16 @@ void MapMerchantPanel::createStall()
         const double curtain = AssetsManager::current().getTexture("panels/merchantBorderBig")->width();
         _content->setPosition(left, AlignUtil::STAGE_HEIGHT * 0.625);
         const double room = place.x + left - curtain - 2 * MARGIN;
-        words->setVisible(room >= NARROWEST);
+        words->setPosition(curtain + MARGIN - left, -300);
         words->setWidth(room);
         words->setHeight(260);
-        words->setPosition(curtain + MARGIN - left, -300);
+        if (room < NARROWEST) { // above his parcels, where he makes room for it
+            constexpr double ASIDE = 120, REACH = 200, ABOVE_PARCELS = 140;
+            merchant->setX(merchant->x() + ASIDE);
+            words->setY(AWNING - _content->y());
+            words->setWidth(merchant->x() - REACH - words->x());
+            words->setHeight(ABOVE_PARCELS);
+        }
         return standOnGround(*stall);
     }
     const double above = -words->y(), below = 110; // from the table's edge to the end of its texts
