@@ -33,6 +33,8 @@ LiveOpLevelVO::LiveOpLevelVO(int id, const Value& source)
 {
     if (source["endPos"].size() == 3)
         endPos = spotOf(source["endPos"]);
+    if (source["lantern"].size() == 2)
+        lantern = pointOf(source["lantern"]);
     if (const Value drawn = source["chest"]; drawn.isRecord())
         chest = {.artId = drawn["artId"].text(),
                  .offset = pointOf(drawn["offset"]),

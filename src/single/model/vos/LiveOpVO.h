@@ -31,8 +31,9 @@ struct LiveOpLevelVO {
     Spot character;             // seen from the button
     std::optional<Spot> endPos; // to which the character goes when the chest is won
     std::optional<Chest> chest;
-    int type = 0; // of its platform
-    Point holder; // of the button on the platform
+    std::optional<Point> lantern; // the foot of a lamp that its victory lights, seen from the button
+    int type = 0;                 // of its platform
+    Point holder;                 // of the button on the platform
 
     LiveOpLevelVO(int id, const Value& source);
     bool isChestLevel() const { return rewards.size() > 0; }

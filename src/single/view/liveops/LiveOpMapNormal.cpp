@@ -1,5 +1,7 @@
 #include "view/liveops/LiveOpMapNormal.h"
 
+#include "managers/AssetsManager.h"
+#include "tween/Tween.h"
 #include "view/liveops/LiveOpMapCharacterSimple.h"
 #include "view/liveops/LiveOpsMapPlatform.h"
 
@@ -15,4 +17,39 @@ std::unique_ptr<LiveOpMapCharacter> LiveOpMapNormal::createCharacter(const LiveO
     if (op.isTraining())
         return std::make_unique<LiveOpMapCharacterSimple>(*content, op.category);
     return std::make_unique<LiveOpMapCharacter>(*content, op.category);
+}
+
+/// Below all levels, since their light falls far.
+void LiveOpMapNormal::createChildren(const LiveOpVO& op)
+{
+    constexpr Point FOOT{86, 84}; // of the lamp in its picture
+    _lanterns.clear();
+    for (const LiveOpLevelVO* level : op.getLevelsForStage())
+        if (level->lantern) {
+            const Ref<Image> lantern = make<Image>(AssetsManager::current().getTexture("festivalLantern"));
+            lantern->setTouchable(false);
+            lantern->setVisible(false);
+            lantern->setPivot(FOOT.x, FOOT.y);
+            lantern->setScale(LiveOpsMapLevel::SCALE);
+            lantern->setPosition(level->pos + *level->lantern);
+            _lanterns[level->id] = levelsLayer->addChild(lantern);
+        }
+    LiveOpMap::createChildren(op);
+}
+
+void LiveOpMapNormal::update(bool makeZoom, bool tweenedZoom)
+{
+    LiveOpMap::update(makeZoom, tweenedZoom);
+    lightLanterns();
+}
+
+/// The player sees the new ones go on.
+void LiveOpMapNormal::lightLanterns()
+{
+    constexpr double WAIT = 1, GLOW = 0.8;
+    for (const auto& [id, lantern] : _lanterns)
+        if (levelButton(id)->state() == LiveOpsMapLevel::PASSED && !lantern->isVisible()) {
+            lantern->setVisible(true);
+            tweenFrom(*lantern, GLOW, {.alpha = 0}).after(WAIT);
+        }
 }
