@@ -106,7 +106,7 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 /// Above a house hang its sign and the arrow, which are to be seen, too.
 Point MapCamera::middleOf(const IMapControl& node)
 {
-    constexpr double SIGNS = 100;
+    constexpr double SIGNS = 70;
     return node.pos() - Point{0, node.isPoi() ? SIGNS : 0};
 }
 

@@ -6,6 +6,7 @@
 #include "controller/Wiring.h"
 #include "display/Image.h"
 #include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -74,6 +75,7 @@ MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current()
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);
+    listen(dispatcher, ScreenEvent::RESIZE, &MapRewards::followBar);
 }
 
 int MapRewards::keysUnderWay(int zone) const
@@ -226,28 +228,36 @@ void MapRewards::flyKeys(const IMapControl& start, Point landing)
 void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
 {
     sound("coinSplittingUp");
-    Container& screen = *_map.sheet().parent();
-    const Point origin = symbol->parent()->toGlobal(symbol->position());
-    const Point target = MapScreen::coinsTarget();
+    _atBar = _map.sheet().parent()->addChild(make<Container>());
+    _atBar->name = "flyingCoins";
+    followBar();
+    const Point origin = _atBar->fromGlobal(symbol->parent()->toGlobal(symbol->position()));
     const int award = GameModel::current().totalAwardCoinsNo;
     for (int i = 0; i < icons; ++i) {
-        const Ref<Image> coin = screen.addChild(make<Image>(symbol->texture()));
+        const Ref<Image> coin = _atBar->addChild(make<Image>(symbol->texture()));
         coin->setTouchable(false);
         AlignUtil::pivotCenter(coin.get(), false);
         coin->setScale(COIN_SIZE * TouchSheet::SCALE);
         const Point aside{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)};
         coin->setPosition(origin + aside);
-        flyCoin(coin, target, 0.1 + PER_COIN * i, MathUtil::share(award, icons, i), i + 1 == icons);
+        flyCoin(coin, 0.1 + PER_COIN * i, MathUtil::share(award, icons, i), i + 1 == icons);
     }
     symbol->dispose();
 }
 
-void MapRewards::flyCoin(const Ref<Image>& coin, Point target, double delay, int value, bool isLast)
+/// The device may be turned while they fly.
+void MapRewards::followBar()
+{
+    if (_atBar)
+        _atBar->setPosition(MapScreen::coinsTarget());
+}
+
+void MapRewards::flyCoin(const Ref<Image>& coin, double delay, int value, bool isLast)
 {
     later(delay, [] { sound("useBombHelper"); });
     later(delay + TRAIL_BEGINS, [coin] { CometTail::current().makeTail(*coin, TRAIL); });
     later(delay + TRAIL_ENDS, [coin] { CometTail::current().removeTail(*coin); });
-    AlignUtil::flyPath(*this, *coin, target, {.scale = 1, .duration = COIN_FLIES, .delay = delay})
+    AlignUtil::flyPath(*this, *coin, {}, {.scale = 1, .duration = COIN_FLIES, .delay = delay})
         .then([this, coin, value, isLast] {
             DisplayUtil::fade(*coin);
             sound("coinFly");

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+class Container;
 class DisplayObject;
 class IMapControl;
 class Image;
@@ -47,6 +48,7 @@ private:
     std::vector<std::string> _items; // that fly; before, more may come out of the level's chests
     bool _isUnderWay = false;
     std::vector<IMapControl*> _targets;
+    Ref<Container> _atBar; // where the coins land; they fly in it
 
     void show();
     std::vector<Flight> flights(const IMapControl& start) const;
@@ -57,7 +59,8 @@ private:
     Point hop(const Ref<DisplayObject>& icon, const IMapControl& start, double delay,
               std::optional<Point> landing = {});
     void splitCoin(const Ref<Image>& symbol, int icons);
-    void flyCoin(const Ref<Image>& coin, Point target, double delay, int value, bool isLast);
+    void followBar();
+    void flyCoin(const Ref<Image>& coin, double delay, int value, bool isLast);
     void onAllLanded(bool isGate);
     void settle(bool isGate);
     void report(const char* step) const;

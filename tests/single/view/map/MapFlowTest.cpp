@@ -103,6 +103,24 @@ TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
     }
 }
 
+TEST_F(MapFlowTest, coins_land_in_the_bar_also_when_the_device_is_turned_meanwhile)
+{
+    win(1);
+    ASSERT_TRUE(becomesFree());
+    win(2);
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    run->play(1);
+    ASSERT_TRUE(run->tap("chest2"));
+    const auto flight = [] { return GameRun::find(Context::stage(), "flyingCoins"); };
+    ASSERT_TRUE(player.playUntil([&flight] { return flight() != nullptr; }));
+    run->play(0.5);
+    Window::current().resize(Window::current().height(), Window::current().width());
+    run->play(3);
+    EXPECT_EQ(user().shownCoins(), user().coins());
+    ASSERT_TRUE(flight());
+    EXPECT_NEAR(flight()->toGlobal({}).x, MapScreen::coinsTarget().x, 1);
+}
+
 TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)
 {
     win(1);
