@@ -71,8 +71,12 @@ struct WorldsTest : GameTest {
     void letGuideSpeak()
     {
         const MapCharacter& guide = MapScreen::shownMap()->character();
-        for (int taps = 0; taps < 20 && !guide.isSpeaking(); ++taps) {
-            player.tap(guide.view()->toGlobal({0, -50}));
+        for (int taps = 0; taps < 10 && !guide.isSpeaking(); ++taps) {
+            const Point place = guide.view()->toGlobal({0, -50});
+            const DisplayObject* hit = Context::stage().hitTest(place);
+            if (!hit || !hit->isInside(*guide.view()->parent()))
+                return;
+            player.tap(place);
             run->play(0.4);
         }
     }

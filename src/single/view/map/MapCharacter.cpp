@@ -16,7 +16,7 @@
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
 
-#include <limits>
+#include <algorithm>
 
 namespace {
 
@@ -27,20 +27,22 @@ constexpr double SPEAKS_AFTER = 0.2;    // what it did
 constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
 constexpr int LAST_REPORTED_LEVEL = 50;
 
-/// By how much a bubble has to hang lower, or higher if it is above him, to hide none of the rooms; and how odd that
-/// is.
-std::pair<double, double> wayOut(Rect bubble, const std::vector<Rect>& rooms, bool isAbove)
+/// The way that a bubble has to take from its usual place to be seen whole and hide none of the rooms: up when it hangs
+/// above him, else down. None when there is no such place.
+std::optional<Point> wayOut(const Rect& usual, const std::vector<Rect>& rooms, bool isAbove)
 {
-    constexpr double HEAD = 90, FOOT = 140; // of the stage, with bars and buttons
-    constexpr double CUT = 10;              // as odd as so many units of way
-    const double start = bubble.y;
+    constexpr double HEAD = 90, FOOT = 116, SIDE = 8; // of the stage, with bars and buttons
+    constexpr double FARTHEST_ASIDE = 160;            // so that it still belongs to him
+    Rect bubble = usual;
+    bubble.x = std::clamp(bubble.x, SIDE, AlignUtil::STAGE_WIDTH - SIDE - bubble.width);
     for (size_t again = 0; again < rooms.size(); ++again)
         for (const Rect& room : rooms)
             if (!intersect(bubble, room).isEmpty())
                 bubble.y = isAbove ? room.y - bubble.height : room.bottom();
-    const double cut = std::max(0.0, -bubble.x) + std::max(0.0, bubble.right() - AlignUtil::STAGE_WIDTH) +
-                       std::max(0.0, HEAD - bubble.y) + std::max(0.0, bubble.bottom() - AlignUtil::STAGE_HEIGHT + FOOT);
-    return {bubble.y - start, std::abs(bubble.y - start) + CUT * cut};
+    const bool isSeen = bubble.y >= HEAD && bubble.bottom() <= AlignUtil::STAGE_HEIGHT - FOOT;
+    if (!isSeen || std::abs(bubble.x - usual.x) > FARTHEST_ASIDE)
+        return {};
+    return Point{bubble.x - usual.x, bubble.y - usual.y};
 }
 
 } // namespace
@@ -270,9 +272,14 @@ void MapCharacter::showDialogue(Callback callBack)
     speak(_dialogueDelay);
 }
 
+/// Where there is no room for his bubble he keeps it to himself.
 void MapCharacter::speak(double seconds)
 {
-    say(freeHold());
+    const std::optional<Hold> hold = freeHold();
+    removeDialogue();
+    if (!hold)
+        return _speech.then ? _speech.then() : void();
+    hang(*hold);
     dialogue->play(seconds, _speech.then);
 }
 
@@ -284,34 +291,33 @@ void MapCharacter::onResize()
         speak(std::max(LEAST, static_cast<double>(_speech.end - Clock::current().now()) / 1000));
 }
 
-void MapCharacter::say(const Hold& hold)
+void MapCharacter::hang(const Hold& hold)
 {
     removeDialogue();
     dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction));
     dialogue->update(_speech.text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), scale);
-    dialogue->setY(dialogue->y() + hold.lower);
+    dialogue->setPosition(dialogue->position() + hold.way);
     if (scale > 1)
         dialogue->setY(dialogue->y() + (hold.direction.ends_with('T') ? -dialogueLift() : dialogueLift()) * scale);
 }
 
-/// The usual one, unless the bubble would hide something there or reach over the stage's edge.
-MapCharacter::Hold MapCharacter::freeHold()
+/// The usual one, unless the bubble would hide something there or reach over the stage's edge; then the nearest.
+std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
     const std::string usual = dialogueDirection();
-    Hold best{usual};
     const std::vector<Rect> kept = keptFree ? keptFree() : std::vector<Rect>();
-    double least = std::numeric_limits<double>::max();
+    if (kept.empty())
+        return Hold{usual};
+    std::optional<Hold> best;
     for (const std::string& direction :
          {usual, std::string("LT"), std::string("RT"), std::string("LB"), std::string("RB")}) {
-        if (kept.empty() || least == 0)
-            break;
-        say({direction});
-        const auto [lower, odd] = wayOut(dialogue->bounds(Context::stage()), kept, direction.ends_with('T'));
-        if (odd < least) {
-            least = odd;
-            best = {direction, lower / root.matrixTo(&Context::stage()).a};
-        }
+        hang({direction});
+        const auto way = wayOut(dialogue->bounds(Context::stage()), kept, direction.ends_with('T'));
+        if (way && (!best || way->length() < best->way.length()))
+            best = {direction, *way};
     }
+    if (best)
+        best->way = best->way * (1 / root.matrixTo(&Context::stage()).a);
     return best;
 }
 

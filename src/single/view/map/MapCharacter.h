@@ -7,6 +7,7 @@
 #include "view/map/Dialogue.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 
 class IMapControl;
@@ -90,10 +91,10 @@ private:
     void onPress();
     void onAnimationComplete();
     void removeAnimation();
-    /// Where a bubble hangs: two letters, as `Dialogue` has them, and how much lower than usual.
+    /// Where a bubble hangs: two letters, as `Dialogue` has them, and how far from there.
     struct Hold {
         std::string direction;
-        double lower = 0;
+        Point way = {};
     };
     struct Speech {
         std::string text;
@@ -102,8 +103,8 @@ private:
     };
     Speech _speech;
     void speak(double seconds);
-    void say(const Hold& hold);
-    Hold freeHold();
+    void hang(const Hold& hold);
+    std::optional<Hold> freeHold();
     void takeOff(Point target, int levelNo, bool callsInTheAir);
     void land(int levelNo);
     static void report(const char* poiStep, const char* levelStep);
