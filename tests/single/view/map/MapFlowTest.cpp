@@ -2,6 +2,7 @@
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
+#include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
 #include "events/MapInit.h"
@@ -16,6 +17,7 @@
 #include "view/map/Map.h"
 #include "view/map/MapCharacter.h"
 #include "view/map/MapChest.h"
+#include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
 #include "view/screens/MapScreen.h"
 
@@ -221,6 +223,34 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the
     ASSERT_TRUE(player.playUntil([] { return TutorialsModel::hasCompletedTutorial("finish_map_11"); })) << "or shown";
     run->play(3);
     EXPECT_FALSE(EventsMap::isOpen("treasureRewardPanel"));
+}
+
+TEST_F(MapFlowTest, no_offer_opens_above_the_hint_at_the_end_of_a_world)
+{
+    isTaught = true;
+    start();
+    Progress::reach(LevelsModel::current().getMaxLevelForMap(1) + 1);
+    user().user()->levels.erase(LevelsModel::current().getMaxLevelForMap(1) + 1);
+    openMap();
+    AutoPopController& queue = AutoPopController::current();
+    queue.setRules(Value::record({{"coinsPanel", Value::record({{"showAfterMaxLevel", 1}})}}));
+    EventsMap::current().open("mapChestsPanel"); // stands for the story, which leads on when it ends
+    run->play(1);
+    queue.showAutoPopElements();
+    MapScreen::shownMap()->guide().checkMoveToNextMap();
+    PopUpManager::current().closeAllPanels();
+    const auto isHinted = [] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); };
+    for (int times = 0; times < 60 && !isHinted(); ++times) {
+        run->play(0.1);
+        if (times == 30) {
+            EXPECT_TRUE(EventsMap::isOpen("purchasePanel"));
+            PopUpManager::current().closeAllPanels();
+        }
+    }
+    EXPECT_TRUE(isHinted());
+    run->play(2);
+    EXPECT_TRUE(isHinted());
+    EXPECT_FALSE(EventsMap::isOpen("purchasePanel"));
 }
 
 TEST_F(MapFlowTest, a_turn_keeps_the_place_and_what_is_shown_there)
