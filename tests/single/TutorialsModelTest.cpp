@@ -17,6 +17,8 @@
 #include "view/game/BoardTutorials.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 
+#include <fstream>
+
 namespace {
 
 struct TutorialsModelTest : GameTest {
@@ -307,6 +309,17 @@ TEST_F(TutorialsModelTest, the_sentence_between_two_hints_hides_no_tile)
         read();
         run->play(1);
     }
+}
+
+TEST_F(TutorialsModelTest, no_notch_hides_a_sentence)
+{
+    std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
+    start();
+    teach(R"([{"id": "finish_map_11", "trigger": ["a"], "panel": [10, 10]}])");
+    tell("a");
+    ASSERT_TRUE(panel());
+    constexpr double NOTCH = 54;
+    EXPECT_GE(panel()->childByName("tutorialMessage")->y(), NOTCH);
 }
 
 TEST_F(TutorialsModelTest, nobody_is_told_to_use_a_bomb_that_is_not_there)

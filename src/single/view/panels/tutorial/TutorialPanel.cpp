@@ -51,6 +51,13 @@ double hiddenArea(const Rect& message, const Rect& place)
     return hidden.width * hidden.height;
 }
 
+/// A phone that is held upright may have a notch there.
+double topMargin()
+{
+    constexpr double NOTCH = 54;
+    return MARGIN.y + (!Context::isLandscape() && DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X ? NOTCH : 0);
+}
+
 /// The free tiles of the level that is played, unless something lies over them.
 std::vector<Rect> tilesInPlay()
 {
@@ -119,8 +126,8 @@ void TutorialPanel::createDarkness()
 
 // ---- the sentence
 
-/// Where the game goes on around the sentence, that takes no tile from the player: on a stage with little room it lies
-/// flat over the bars.
+/// On a wide stage with little height it may have to lie flat over the bars, so that it hides none of the tiles that it
+/// speaks of.
 void TutorialPanel::createMessage()
 {
     constexpr Point FLAT{900, 120};
@@ -128,7 +135,7 @@ void TutorialPanel::createMessage()
     const Point usual = TutorialStep::messageSize();
     write({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
     placeMessage();
-    if (!_step.invisibleBubble || !hidesTiles())
+    if (AlignUtil::STAGE_WIDTH < FLAT.x || !hidesTiles())
         return;
     write(FLAT);
     _message->setPosition((AlignUtil::STAGE_WIDTH - FLAT.x) / 2, 0);
@@ -148,7 +155,11 @@ void TutorialPanel::write(Point size)
 bool TutorialPanel::hidesTiles() const
 {
     constexpr double MUCH = 0.2;
-    return std::ranges::any_of(tilesInPlay(), [message = _message->bounds()](const Rect& tile) {
+    std::vector<Rect> tiles = _step.invisibleBubble ? tilesInPlay() : std::vector<Rect>();
+    for (const BubbleVO& bubble : _step.bubbles)
+        if (bubble.type == BubbleVO::Type::TILE && !_step.invisibleBubble)
+            tiles.push_back(bubble.place);
+    return std::ranges::any_of(tiles, [message = _message->bounds()](const Rect& tile) {
         return hiddenArea(message, tile) > MUCH * tile.width * tile.height;
     });
 }
@@ -168,9 +179,10 @@ void TutorialPanel::placeMessage()
                                _step.panel.offsets.value_or(DEFAULT_PANEL_OFFSETS), MARGIN);
         wanted = _message->position();
     }
+    const Point near{MARGIN.x, topMargin()};
     const Point far = Point{AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT} - size - MARGIN;
-    wanted = {std::clamp(wanted.x, MARGIN.x, std::max(MARGIN.x, far.x)),
-              std::clamp(wanted.y, MARGIN.y, std::max(MARGIN.y, far.y))};
+    wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
+              std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
 
     const std::vector<Rect> tiles = tilesInPlay();
     const auto harmAt = [&](Point place) {
@@ -187,8 +199,8 @@ void TutorialPanel::placeMessage()
     };
     Point best = wanted;
     Harm least = harmAt(best);
-    for (double x = MARGIN.x; x <= far.x; x += STEP)
-        for (double y = MARGIN.y; y <= far.y; y += STEP)
+    for (double x = near.x; x <= far.x; x += STEP)
+        for (double y = near.y; y <= far.y; y += STEP)
             if (const Harm harm = harmAt({x, y}); harm < least) {
                 least = harm;
                 best = {x, y};
