@@ -72,6 +72,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
     listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::catchUp);
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater); // perhaps only its answer was lost
     listen(dispatcher, UserEvent::LOGIN_LEFT, &LoadController::onLoginLeft);
     listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
@@ -260,9 +261,10 @@ void LoadController::onInitEndpoint(const Value& answer)
 
 void LoadController::onInitEndpointDisk()
 {
+    catchUpLater();
     if (std::exchange(_isCatchingUp, false)) {
         _state = State::DONE;
-        return catchUpLater();
+        return;
     }
     IS_ENDPOINT_INITED = false;
     AssetsManager::BASE_PATH = ".";

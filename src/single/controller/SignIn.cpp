@@ -146,9 +146,12 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
     if (_wait)
         return;
     _wait = std::make_unique<Owner>();
+    const bool isNew = !isMergeOpen();
     StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
     StorageManager::current().flushData();
-    const auto ask = [this, guestId, login] {
+    const auto ask = [this, guestId, login, isNew] {
+        if (isNew && !Context::isOnline())
+            forgetMerge(); // the server will not hear of it
         ServiceCaller& caller = ServiceCaller::current();
         caller.hold(true);
         const Value request =

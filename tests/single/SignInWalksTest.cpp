@@ -1,0 +1,120 @@
+// Somebody who signs in on every kind of network, turns back, wins something, and whose game ends at any moment. What
+// he has won is there in the end, once, whoever he is by then.
+#include "controller/CallsMap.h"
+#include "managers/StorageManager.h"
+#include "single/GameTest.h"
+
+#include <cstdlib>
+#include <random>
+
+namespace {
+
+/// KELMARA_SEED=1000 KELMARA_TURNS=500 makes other walks, and more of them.
+int setting(const char* name, int usual)
+{
+    const char* wanted = std::getenv(name);
+    return wanted ? std::atoi(wanted) : usual;
+}
+
+struct SignInWalksTest : GameTest, testing::WithParamInterface<int> {
+    static constexpr const char* MEMBER = "100200300";
+    static constexpr int BONUS = 200; // for the account
+
+    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
+    std::string network = "on", story;
+    int won = 0;
+
+    int choose(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
+    void begin()
+    {
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->command("network " + network);
+    }
+    void win(int coins)
+    {
+        UserModel::current().addCoins(coins);
+        run->play(0.02); // or the device has not heard of it
+        won += coins;
+    }
+
+    void changeNetwork()
+    {
+        constexpr const char* NETWORKS[] = {"on", "on", "on", "off", "deaf", "silent", "slow 3", "slow 8", "slow 20"};
+        network = NETWORKS[choose(std::size(NETWORKS))];
+        story += network + "; ";
+        run->command("network " + network);
+    }
+    void end()
+    {
+        story += "the game ends; ";
+        if (choose(2) == 0)
+            kill();
+        begin();
+        run->play(0.1 + choose(80) / 10.);
+    }
+    void doSomething()
+    {
+        switch (choose(9)) {
+        case 0:
+        case 1:
+            return changeNetwork();
+        case 2:
+        case 3:
+            story += "signs in; ";
+            if (!Context::isFBConnected())
+                CallsMap::current().loginUser();
+            return;
+        case 4:
+            story += run->tap("OK") ? "OK; " : "";
+            return;
+        case 5:
+            return end();
+        case 6:
+            story += run->tap("startGameButton") ? "just plays; " : "";
+            return;
+        default:
+            story += "wins; ";
+            if (SetupMap::DATA_LOADED)
+                win(1 + choose(9));
+        }
+    }
+    void wait()
+    {
+        constexpr double SECONDS[] = {0.1, 0.6, 1, 3, 8, 20, 40};
+        const double seconds = SECONDS[choose(std::size(SECONDS))];
+        story += std::to_string(static_cast<int>(seconds)) + " s; ";
+        run->play(seconds);
+    }
+    void expectAll()
+    {
+        const int coins = won + (run->user() == MEMBER ? BONUS : 0);
+        EXPECT_EQ(UserModel::current().coins(), coins) << story;
+        EXPECT_EQ(StorageManager::current().getUserData()["userData"]["coins"].whole(), coins) << story;
+        EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << story;
+    }
+};
+
+TEST_P(SignInWalksTest, ends_with_all_that_was_won)
+{
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1}); // or a story comes
+    run->play(1);
+    won = UserModel::current().coins();
+    for (int step = 5 + choose(12); step > 0; --step) {
+        doSomething();
+        wait();
+    }
+    network = "on";
+    run->command("network on");
+    run->play(70);
+    expectAll();
+    const std::string user = run->user();
+    begin();
+    run->play(8);
+    EXPECT_EQ(run->user(), user) << story;
+    expectAll();
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, SignInWalksTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 8)));
+
+} // namespace
