@@ -3,6 +3,7 @@
 #include "display/Texture.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -16,8 +17,10 @@ Pixels toPixels(const uint8_t* cover, int width, int height)
 {
     const size_t count = static_cast<size_t>(width) * height;
     Pixels pixels{width, height, std::vector<uint8_t>(count * 4)};
-    for (size_t i = 0; i < count; ++i)
-        std::fill_n(&pixels.rgba[i * 4], 4, cover[i]);
+    for (size_t i = 0; i < count; ++i) {
+        const uint32_t pixel = cover[i] * 0x01010101u; // the processor does many at once
+        std::memcpy(&pixels.rgba[i * 4], &pixel, sizeof pixel);
+    }
     return pixels;
 }
 

@@ -117,6 +117,29 @@ TEST_F(TextTest, a_text_that_grows_asks_for_few_sizes_and_is_sharp_at_its_end)
     EXPECT_FALSE(show()) << "at rest again";
 }
 
+/// A panel that opens would hold up its first frame for all of them.
+TEST_F(TextTest, many_new_letters_come_over_several_frames)
+{
+    const Ref<TextField> seen = write(64, 64, "I", 40);
+    show();
+    const auto writeMuch = [this](double size) {
+        for (int line = 0; line < 10; ++line)
+            write(600, 60, "ABCDEFGHIJKLM", size + line)->setX(64);
+    };
+    writeMuch(40);
+    seen->setSize(50);
+    int frames = 0;
+    for (; show() && frames < 100; ++frames)
+        EXPECT_EQ(at(32, 32), 0x000000u) << "what was seen stays";
+    EXPECT_GT(frames, 3);
+    EXPECT_LT(frames, 30);
+
+    writeMuch(60);
+    painter.forget();
+    show();
+    EXPECT_FALSE(show()) << "a picture that must be whole waits for them";
+}
+
 TEST_F(TextTest, texts_stay_right_when_the_pages_of_letters_are_full)
 {
     const Ref<TextField> field = write(64, 64, "ag", 30);
