@@ -9,6 +9,7 @@
 namespace {
 
 constexpr size_t MOST_AT_ONCE = 8192; // frames that one step may bring: 1,152 at 8,000 a second
+constexpr size_t PORTION = 8820;      // frames by which more lie ready after each turn: music begins without a jerk
 
 } // namespace
 
@@ -31,7 +32,7 @@ void SoundFeed::connect(Voice& voice)
 
 void SoundFeed::fill(Voice& voice, size_t frames, bool isHeard)
 {
-    frames = std::min(frames, RING - MOST_AT_ONCE);
+    frames = std::min({frames, RING - MOST_AT_ONCE, static_cast<size_t>(voice.written - voice.played) + PORTION});
     while (!voice.isWhole && voice.written - voice.played < frames) {
         _converted.clear();
         const bool goesOn = decode(isHeard);
