@@ -84,6 +84,8 @@ Value toValue(const T& member)
 template <HasFields T>
 void readFields(T& record, const Value& source)
 {
+    if (source.isNone())
+        return;
     T::fields([&]<class Member>(std::string_view name, Member T::*member) {
         if (source.has(name))
             record.*member = fromValue<Member>(source[name]);

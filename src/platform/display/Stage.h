@@ -10,7 +10,7 @@ struct FrameEvent {
 };
 
 /// The root of all that is on the screen. Its size is in stage units, whatever the size of the window in pixels.
-class Stage : public Container, public Current<Stage> {
+class Stage final : public Container, public Current<Stage> {
 public:
     Stage(double width, double height);
 

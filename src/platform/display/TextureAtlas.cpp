@@ -44,13 +44,15 @@ Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, s
                                                              .fullHeight = pixels("fullHeight"),
                                                              .grid = readGrid(region)}));
     }
+    for (const auto& [name, texture] : made->_regions)
+        made->_byName.emplace(name, texture.get());
     return made;
 }
 
 Ref<Texture> TextureAtlas::texture(std::string_view name) const
 {
-    const auto found = _regions.find(name);
-    return found == _regions.end() ? nullptr : found->second;
+    const auto found = _byName.find(name);
+    return found == _byName.end() ? nullptr : found->second;
 }
 
 std::vector<Ref<Texture>> TextureAtlas::textures(std::string_view prefix) const

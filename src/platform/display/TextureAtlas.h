@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 /// The regions of one texture page, by their names:
 ///
@@ -30,4 +31,5 @@ public:
 private:
     Ref<Texture> _page;
     std::map<std::string, Ref<Texture>, std::less<>> _regions;
+    std::unordered_map<std::string_view, Texture*> _byName; // a screen asks a thousand times while it is made
 };

@@ -174,7 +174,7 @@ bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const
 bool ItemsModel::hasGotByString(const std::string& name, const std::string& entry) const
 {
     const ItemVO* item = getItem(name);
-    return item && ("," + item->info).find("," + entry + ",") != std::string::npos;
+    return item && (item->info.starts_with(entry + ",") || item->info.find("," + entry + ",") != std::string::npos);
 }
 
 // ---- levels and zones

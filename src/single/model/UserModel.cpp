@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 static const Wiring::Tuning tuning{[](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
 static const Wiring::Player player{Wiring::ACCOUNT,
@@ -395,12 +396,13 @@ int UserModel::releasedLevels()
 
 int UserModel::maxCompletedLevel() const
 {
-    int highest = 0;
-    if (_user)
-        for (const auto& [number, level] : _user->levels)
-            if (level.stars != 0 && !LevelsModel::isPoi(number))
-                highest = number;
-    return std::min(highest, releasedLevels());
+    if (!_user)
+        return 0;
+    const auto& levels = _user->levels;
+    const std::ranges::subrange beforePois(levels.begin(), levels.lower_bound(LevelsModel::FIRST_POI));
+    const auto fromLast = beforePois | std::views::reverse;
+    const auto highest = std::ranges::find_if(fromLast, [](const auto& level) { return level.second.stars != 0; });
+    return highest == fromLast.end() ? 0 : std::min(highest->first, releasedLevels());
 }
 
 int UserModel::nextLevel() const

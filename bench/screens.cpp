@@ -1,0 +1,33 @@
+// From the largest world's map into a level and back: each screen is made in one frame, below the curtain, which may
+// rest for three frames of a phone that is four times slower than a developer's machine.
+#include "Bench.h"
+#include "GameScene.h"
+#include "Progress.h"
+#include "controller/Context.h"
+#include "controller/ScreensMap.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
+#include "managers/ScreensManager.h"
+#include "model/LevelsModel.h"
+
+int main()
+{
+    constexpr int LARGEST = 9;
+    setenv("GALLIUM_NOOP", "1", 1);
+    GameScene scene;
+    const int level = LevelsModel::current().getMaxLevelForMap(LARGEST);
+    Progress::reach(level);
+    LevelPlayer player(
+        [&](double seconds) { scene.playFrames(seconds, ScreensManager::current().currentScreenName()); });
+    const auto toMap = [] {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST}});
+    };
+    toMap();
+    scene.player.play(8);
+    scene.frame();
+    return Bench::countWorstFrame({"screens", "instructions in the worst frame", 12 * GameScene::MILLISECOND}, [&] {
+        player.openLevel(level);
+        toMap();
+        player.play(3);
+    });
+}
