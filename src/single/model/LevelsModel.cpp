@@ -43,6 +43,9 @@ void LevelsModel::loadStory(const Value& rows)
 
 void LevelsModel::loadLevels(const Value& rows)
 {
+    if (rows.isList() && rows == _rows)
+        return; // a login brings the same ones, and reading them would hold up the game
+    _rows = rows;
     _levels.clear();
     _maxLevels.clear();
     _worldsNo = 0;

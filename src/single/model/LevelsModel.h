@@ -90,6 +90,7 @@ private:
         int number;
         std::string key; // world and page: "2_1"
     };
+    Value _rows; // of which the levels were read
     std::map<int, LevelVO> _levels;
     std::vector<const LevelVO*> _pois;
     std::map<int, std::vector<const LevelVO*>> _zones;
