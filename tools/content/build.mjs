@@ -8,7 +8,7 @@
 // What the program needs lies below OUT/assets; parts that only other steps use lie below OUT/parts.
 // A step runs when one of these, or a module that it is made of, is not what it was at its last run.
 // What was made is also kept in the user's cache folder, so that a second checkout does not make it again.
-// Each core has a worker that asks the module for its steps again, so `steps` is quick and always gives the same.
+// Each worker asks the module for its steps again, so `steps` is quick and always gives the same.
 
 import fs from 'fs';
 import os from 'os';
@@ -84,7 +84,23 @@ function sign(steps) {
     return [...signed];
 }
 
-/// Runs the steps on all cores, each after those it uses; a step whose forerunner failed is left out.
+/// For files that live no longer than a step; it goes with this process, however a step ends.
+const scratch = (folder => () => {
+    if (folder) return folder;
+    folder = fs.mkdtempSync(path.join(os.tmpdir(), 'content-'));
+    process.on('exit', () => fs.rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+    return folder;
+})();
+
+/// As many workers as there are cores, and as memory has room for.
+function usualJobs() {
+    const LARGEST = 1e9; // bytes that a worker takes
+    const free = /^MemAvailable: *(\d+)/m.exec(fs.existsSync('/proc/meminfo') ? fs.readFileSync('/proc/meminfo', 'utf8') : '');
+    const room = Math.min(free ? free[1] * 1024 : os.freemem(), process.constrainedMemory?.() || Infinity);
+    return Math.max(1, Math.min(os.cpus().length, Math.floor(room / LARGEST)));
+}
+
+/// Runs the steps, each after those it uses; a step whose forerunner failed is left out.
 async function runAll(steps, { content, out, jobs, mistakes, done }) {
     const waiting = new Set(steps), unfinished = new Set(steps), failed = new Set();
     const take = () => {
@@ -98,32 +114,53 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
             }
         }
     };
-    const idle = new Set(), workers = [];
+    const workers = new Map(); // and the step that each is at
     await new Promise((resolve, reject) => {
-        const next = worker => {
-            const step = take();
+        const employ = () => {
+            for (const [worker, busy] of workers) {
+                const step = busy || !worker.connected ? undefined : take();
+                if (!step) continue;
+                workers.set(worker, step);
+                worker.send({ module: step.module, name: step.name, targets: step.targets });
+            }
             if (!unfinished.size) resolve();
-            if (!step) return idle.add(worker);
-            idle.delete(worker);
-            worker.step = step;
-            worker.send({ module: step.module, name: step.name, targets: step.targets });
         };
         const finish = (worker, lines) => {
-            unfinished.delete(worker.step);
+            const step = workers.get(worker);
+            workers.set(worker, undefined);
+            unfinished.delete(step);
             mistakes.push(...lines);
-            if (lines.length) failed.add(worker.step);
-            done(worker.step, !lines.length);
-            for (const free of [worker, ...idle]) next(free);
+            if (lines.length) failed.add(step);
+            done(step, !lines.length);
+            employ();
         };
+        /// The system ends a worker when memory is short; the others take over its step.
+        const lose = (worker, how) => {
+            const step = workers.get(worker);
+            workers.delete(worker);
+            if (!workers.size) throw Error(`"${step?.name}" ended its worker: ${how}`);
+            if (step) waiting.add(step);
+            employ();
+        };
+        const orReject = action => (...values) => {
+            try {
+                action(...values);
+            } catch (error) {
+                reject(error);
+            }
+        };
+        const env = { ...process.env, ...FRUGAL, TMPDIR: scratch() };
         for (let i = 0; i < Math.min(jobs, steps.length); i++) {
-            const worker = fork(path.join(here, 'worker.mjs'), [content, out], { env: { ...process.env, ...FRUGAL } });
-            worker.on('message', lines => finish(worker, lines));
+            const worker = fork(path.join(here, 'worker.mjs'), [content, out], { env });
+            worker.on('message', orReject(lines => finish(worker, lines)));
             worker.on('error', reject);
-            worker.on('exit', code => code && reject(Error(`"${worker.step.name}" ended its worker`)));
-            workers.push(worker);
-            next(worker);
+            worker.on('exit', orReject((code, signal) => lose(worker, signal ?? code)));
+            workers.set(worker, undefined);
         }
-    }).finally(() => workers.forEach(worker => worker.disconnect()));
+        employ();
+    }).finally(() => {
+        for (const worker of workers.keys()) worker.removeAllListeners('exit').disconnect();
+    });
 }
 
 /// Keeps the results of steps by their signatures, in a folder that several builds may use at the same time.
@@ -182,7 +219,7 @@ class Cache {
 }
 
 /// Brings OUT up to date and returns the mistakes found, one line each.
-export async function build({ out, content, jobs = os.cpus().length, cache, log = () => {} }) {
+export async function build({ out, content, jobs = usualJobs(), cache, log = () => {} }) {
     fileHashes.clear();
     const began = Date.now(), mistakes = [], record = path.join(out, '.made.json');
     const made = fs.existsSync(record) ? JSON.parse(fs.readFileSync(record, 'utf8')) : {};
@@ -242,6 +279,7 @@ if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.me
     const jobs = Number(option('--jobs')) || undefined;
     const out = path.resolve(args[0] ?? path.join(root, 'build/content'));
     const cache = new Cache(path.join(process.env.XDG_CACHE_HOME || path.join(os.homedir(), '.cache'), 'kelmara-content'));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1));
     const mistakes = await build({ out, content, jobs, cache, log: console.log })
         .catch(error => linesOf(error, content, 'content'));
     for (const line of new Set(mistakes)) console.error(line);

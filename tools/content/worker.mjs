@@ -24,4 +24,4 @@ async function run({ module, name, targets }) {
     }
 }
 
-process.on('message', async step => process.send(await run(step)));
+process.on('message', async step => process.send(await run(step), () => {})); // nobody may wait for it any more

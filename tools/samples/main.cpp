@@ -4,9 +4,10 @@
 //   samples --list                   the names of the pages
 #include "Gallery.h"
 #include "Shot.h"
+#include "app/Application.h"
 #include "text/Fonts.h"
 
-#include <cstdlib>
+#include <algorithm>
 #include <filesystem>
 #include <iostream>
 #include <span>
@@ -32,6 +33,16 @@ int shootAll(std::span<char*> names, const std::string& content, const std::file
         if (names.empty() || std::ranges::find(names, name) != names.end())
             isWhole = shoot(name, page, content, folder) && isWhole;
     return isWhole ? 0 : 1;
+}
+
+/// False, and the mistake told, when one of these is no page.
+bool areThere(std::span<char*> names)
+{
+    const auto stranger =
+        std::ranges::find_if_not(names, [](const char* name) { return Sample::all().contains(name); });
+    if (stranger != names.end())
+        std::cerr << "There is no page \"" << *stranger << "\"; ./play --samples --list names them all\n";
+    return stranger == names.end();
 }
 
 int open(const std::string& name, const std::string& content)
@@ -60,12 +71,8 @@ int main(int count, char** arguments)
         return 0;
     }
     if (first == "--shots" && words.size() > 1) {
-        setenv("SDL_VIDEODRIVER", "offscreen", 0);
-        return shootAll(words.subspan(2), content, words[1]);
+        Application::needNoDevice();
+        return areThere(words.subspan(2)) ? shootAll(words.subspan(2), content, words[1]) : 1;
     }
-    if (!Sample::all().contains(first)) {
-        std::cerr << "There is no page \"" << first << "\"; samples --list names them all\n";
-        return 1;
-    }
-    return open(first, content);
+    return areThere(words) ? open(first, content) : 1;
 }

@@ -131,6 +131,13 @@ Application::~Application()
     SDL_DelEventWatch(leaveAtOnce, this);
 }
 
+void Application::needNoDevice()
+{
+    for (const auto& [name, value] :
+         {std::pair("VIDEODRIVER", "offscreen"), {"AUDIODRIVER", "dummy"}, {"NO_SIGNAL_HANDLERS", "1"}})
+        SDL_setenv((std::string("SDL_") + name).c_str(), value, 0);
+}
+
 int Application::run()
 {
     Clock& clock = Clock::current();

@@ -69,6 +69,10 @@ public:
     /// `exit` was called.
     bool isExiting() const { return _isExiting; }
 
+    /// For programs that only make pictures, before the first application: they need neither screen nor loudspeaker,
+    /// and whoever ends them, by Ctrl-C for example, ends them at once.
+    static void needNoDevice();
+
     /// The main loop; comes back after `exit`, with the program's exit code.
     int run();
     void exit(int code = 0);

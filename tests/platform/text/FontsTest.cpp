@@ -1,4 +1,6 @@
+#include "ShippedTables.h"
 #include "platform/text/TextTest.h"
+#include "text/FontFace.h"
 #include "text/Utf8.h"
 
 #include <fstream>
@@ -42,6 +44,30 @@ TEST_F(TextTest, a_table_names_the_families)
     EXPECT_FALSE(shape(fonts, "unknown", U"a").empty()) << "the device's letters";
     EXPECT_NE(fonts.load("build/missing.json"), "");
     std::filesystem::remove(table);
+}
+
+/// The device's letters are for the names of players.
+TEST_F(TextTest, the_games_own_fonts_write_its_texts)
+{
+    const std::string folder = "build/content/assets/fonts/";
+    const Value families = readJson(folder + "fonts.json")["families"], locales = shippedTables()["LOCALES"];
+    ASSERT_GT(families.size() * locales.size(), 0u) << "the content is not built";
+    std::set<char32_t> characters;
+    for (const Value& locale : locales.items())
+        for (const auto& [key, text] : locale["keys"].members()) {
+            std::u32string letters;
+            decodeUtf8(text.view(), letters);
+            characters.insert(letters.begin(), letters.end());
+        }
+    for (const auto& [name, files] : families.members()) {
+        std::vector<std::unique_ptr<FontFace>> faces;
+        for (const Value& file : files.items())
+            faces.push_back(FontFace::open(folder + file.text()));
+        for (const char32_t character : characters)
+            EXPECT_TRUE(character < ' ' ||
+                        std::ranges::any_of(faces, [=](const auto& face) { return face->glyph(character) > 0; }))
+                << name << " lacks the character " << static_cast<uint32_t>(character);
+    }
 }
 
 TEST_F(TextTest, a_damaged_font_file_is_an_error)

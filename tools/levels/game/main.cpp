@@ -6,14 +6,12 @@
 #include "../Wish.h"
 #include "Attempts.h"
 #include "Sheet.h"
-
-#include <cstdlib>
+#include "app/Application.h"
 
 int main(int count, char** arguments)
 {
     const Wish wish({arguments, static_cast<size_t>(count)});
-    setenv("SDL_VIDEODRIVER", "offscreen", 0);
-    setenv("SDL_AUDIODRIVER", "dummy", 0);
+    Application::needNoDevice();
     if (wish.isWhole) {
         Attempts(wish.content).play([&wish](const LevelVO& level) { return wish.has(level); });
         return 0;
