@@ -255,6 +255,8 @@ Value Accounts::processCalls(const Request& request)
         const Value endpoint = call["endpoint"], params = call["params"];
         _database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
                       {user, endpoint.text(), writeWithoutLogin(params)});
+        if (!PlayerRecord::knows(endpoint.view()))
+            _options.onStranger(endpoint.text());
         if (!isOwn(user, params))
             continue;
         if (const Value one = PlayerRecord::report({user, record, params, now, *this}, endpoint.view()))

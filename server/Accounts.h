@@ -19,6 +19,8 @@ public:
         std::function<int64_t()> now;
         /// Whose login at the social network this is; "" for nobody's.
         std::function<std::string(const std::string& token)> memberOf;
+        /// A call came that no theme knows.
+        std::function<void(const std::string& endpoint)> onStranger;
     };
     explicit Accounts(Options options);
 
@@ -31,7 +33,8 @@ public:
     /// What is thrown instead of an answer: the status that the game hears. It never asks again after BAD, and keeps
     /// what is TOO_LARGE until it is taken.
     struct Refusal {
-        static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, TOO_LARGE = 413, TOO_MANY = 429;
+        static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, UNKNOWN_CALL = 404, TOO_LARGE = 413,
+                             TOO_MANY = 429;
         int status;
     };
     static constexpr const char* NOBODY = "unidentified"; // a player without an account

@@ -11,6 +11,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <iostream>
 #include <set>
 #include <stdexcept>
 #include <thread>
@@ -18,6 +19,7 @@
 namespace {
 
 constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes, unpacked
+constexpr int64_t MOST_REPORTED = 20'000'000; // bytes, all reports together
 constexpr size_t LONGEST_NAME = 200;
 constexpr size_t MOST_AT_ONCE = 8;   // requests of a player
 const std::string VERSION = "v15.0"; // of the builds that it serves
@@ -141,6 +143,8 @@ struct GameServer::Implementation {
     Value announced = Value::record();
     std::mutex turns;
     std::multiset<std::string> served; // players whose requests are under way
+    std::set<std::string> strangers;   // calls that nobody here knows
+    int64_t reported = 0;              // bytes that the reports take
     Listener http;
     int port = 0;
     std::thread thread;
@@ -152,10 +156,14 @@ struct GameServer::Implementation {
                     .data = readTables(options),
                     .people = people,
                     .now = options.now ? options.now : machineTime,
-                    .memberOf = options.memberOf ? options.memberOf : standInMember})
+                    .memberOf = options.memberOf ? options.memberOf : standInMember,
+                    .onStranger = [this](const std::string& endpoint) { noteStranger(endpoint); }})
     {
+        countReports();
         offer();
         port = http.open(options.port);
+        if (port == 0)
+            throw PortTaken("Port " + std::to_string(options.port) + " is taken");
         for (const auto [id, person] : people.members())
             if (person["photoPath"].view().starts_with('/'))
                 person.set("photoPath", address() + "/files/" + VERSION + person["photoPath"].text());
@@ -170,6 +178,20 @@ struct GameServer::Implementation {
     }
 
     std::string address() const { return "http://127.0.0.1:" + std::to_string(port); }
+
+    /// A call that nothing here knows is misspelt, or its answer waits to be written.
+    void noteStranger(const std::string& endpoint)
+    {
+        constexpr size_t MOST = 100; // that are told
+        if (strangers.size() >= MOST || !strangers.insert(endpoint).second)
+            return;
+        const std::string text =
+            "The game calls " + Json::write(endpoint.substr(0, LONGEST_NAME)) + ", which the server does not know";
+        if (options.complain)
+            options.complain(text);
+        else
+            std::cerr << text << std::endl;
+    }
 
     using Answer = std::function<Value(const Accounts::Request&)>;
 
@@ -191,6 +213,11 @@ struct GameServer::Implementation {
         take("/api/log", [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "log")); });
         take(R"(/statistics/postStat/\w*)",
              [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "data")); });
+        take("/api/(.*)", [this](const auto& request, const auto&, auto& response) { // whatever is left
+            const std::lock_guard lock(mutex);
+            noteStranger(request.matches[1]);
+            response.status = Refusal::UNKNOWN_CALL;
+        });
         if (!options.content.empty())
             http.set_mount_point("/files/" + VERSION, options.content);
         if (!options.tables.isNone())
@@ -320,10 +347,21 @@ struct GameServer::Implementation {
         return answer;
     }
 
+    /// Anybody may report, so the oldest make room.
     void keepReport(const std::string& report)
     {
         const std::lock_guard lock(mutex);
         accounts.database().run("INSERT INTO reports (report) VALUES (?)", {report});
+        reported += static_cast<int64_t>(report.size());
+        while (reported > MOST_REPORTED) {
+            accounts.database().run("DELETE FROM reports WHERE id <= (SELECT (MIN(id) + MAX(id)) / 2 FROM reports)");
+            countReports();
+        }
+    }
+    void countReports()
+    {
+        reported = std::stoll(
+            accounts.database().run("SELECT IFNULL(SUM(LENGTH(CAST(report AS BLOB))), 0) FROM reports")[0][0]);
     }
 };
 

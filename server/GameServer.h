@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -29,6 +30,11 @@ public:
         std::function<int64_t()> now = {};
         /// Asks the social network whose login this is: "" for nobody's. The stand-in's logins are known.
         std::function<std::string(const std::string& token)> memberOf = {};
+        /// Hears what a developer should know, such as a call that nothing here answers. The error stream if not told.
+        std::function<void(const std::string&)> complain = {};
+    };
+    struct PortTaken : std::runtime_error {
+        using std::runtime_error::runtime_error;
     };
 
     explicit GameServer(const Options& options);

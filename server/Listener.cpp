@@ -171,9 +171,7 @@ int Listener::open(int port)
     constexpr const char* HOST = "127.0.0.1";
     constexpr int LONGEST_QUEUE = 4096; // of connections that nobody has taken yet; the library lets five wait
     const int taken = port == 0 ? bind_to_any_port(HOST) : bind_to_port(HOST, port) ? port : -1;
-    if (taken < 0 || ::listen(svr_sock_, LONGEST_QUEUE) != 0)
-        throw std::runtime_error("port " + std::to_string(port) + " is taken");
-    return taken;
+    return taken >= 0 && ::listen(svr_sock_, LONGEST_QUEUE) == 0 ? taken : 0;
 }
 
 /// Who asks for many pieces of a file at once gets the whole file, once.

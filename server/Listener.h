@@ -14,7 +14,7 @@ class Listener final : public httplib::Server {
 public:
     Listener();
 
-    /// On this machine; 0 takes a free port. Which one it is.
+    /// On this machine; 0 takes a free port. Which one it is, or 0 when it is taken.
     int open(int port);
 
 private:

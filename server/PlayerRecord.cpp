@@ -36,6 +36,12 @@ void PlayerRecord::merge(const Value& record, const Value& guest, const Value& s
             theme->merge(record, guest, shared);
 }
 
+bool PlayerRecord::knows(std::string_view endpoint)
+{
+    return std::ranges::any_of(Theme::all(),
+                               [endpoint](const Theme* theme) { return theme->reports.contains(endpoint); });
+}
+
 Value PlayerRecord::report(const PlayerCall& call, std::string_view endpoint)
 {
     Value answer;

@@ -10,6 +10,7 @@ struct PlayerRecord {
     /// Takes the progress of a guest over into the account of the same person, but for what is `shared`: the record of
     /// an earlier guest, from which this one went on and which the account has taken over.
     static void merge(const Value& record, const Value& guest, const Value& shared, const World& world);
-    /// Carries out what the game reports. None when there is nothing to say, or no such call.
+    static bool knows(std::string_view endpoint);
+    /// Carries out what the game reports. None when there is nothing to say.
     static Value report(const PlayerCall& call, std::string_view endpoint);
 };

@@ -1,10 +1,8 @@
-// The game.
-//   kelmara [--server ADDRESS] [--content FOLDER] [--data FOLDER] [--size WIDTHxHEIGHT] [--open NAME] [--level NUMBER]
-//   kelmara --shots FOLDER [--open NAME] [--locale CODE] [--device NAME]     pictures of all views, or of one, without
-//   a display
+// The game, or pictures of its views; "--help" tells the options.
 #include "GameBase.h"
 #include "Shots.h"
 #include "app/Application.h"
+#include "app/CommandLine.h"
 #include "app/Window.h"
 #include "codec/Picture.h"
 #include "controller/AssetsMap.h"
@@ -25,9 +23,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
-#include <map>
-#include <set>
-#include <span>
 #include <stdexcept>
 
 namespace {
@@ -80,6 +75,7 @@ private:
             throw std::invalid_argument("There is no level " + std::to_string(level) + "; there are 1 to " +
                                         std::to_string(levels.maxLevel()) + ", and houses from " +
                                         std::to_string(LevelsModel::FIRST_POI + 1) + " on");
+        LevelsModel::SELECTED_MAP = levels.getMap(level);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
     }
 
@@ -93,28 +89,24 @@ private:
     }
 };
 
-const std::set<std::string_view> OPTIONS{
-    "server",     "content",         "data", "size", "open",   "level",     "shots", "device",
-    "statistics", "statisticsToken", "key",  "site", "locale", "cipherKey", "event", "do"};
-
-/// "--size 768x1366" becomes size: "768x1366". Throws the mistake when there is one.
-std::map<std::string, std::string> readOptions(std::span<char*> words)
-{
-    std::map<std::string, std::string> options;
-    for (size_t i = 0; i < words.size(); i += 2) {
-        const std::string_view word = words[i], name = word.substr(word.starts_with("--") ? 2 : 0);
-        if (!word.starts_with("--") || !OPTIONS.contains(name)) {
-            std::string all;
-            for (const std::string_view each : OPTIONS)
-                all += " --" + std::string(each);
-            throw std::invalid_argument("There is no option \"" + std::string(word) + "\"; there are" + all);
-        }
-        if (i + 1 == words.size())
-            throw std::invalid_argument(std::string(word) + " needs something behind it");
-        options[std::string(name)] = words[i + 1];
-    }
-    return options;
-}
+const CommandLine LINE{
+    .purpose = "Kelmara. ./play starts it with a game server of its own.",
+    .options = {{"open", "NAME", "a panel or an alert, as soon as the game stands"},
+                {"level", "NUMBER", "a level; houses begin with 30001"},
+                {"event", "NAME", "the map of a live event that is open: training, festival2 …"},
+                {"size", "540x960", "of the window; as large as the screen has room for if not told"},
+                {"do", "COMMANDS", "how the device behaves, parted by \";\"; \"help\" lists all"},
+                {"shots", "FOLDER", "pictures of all views, or of the one to open, without a display"},
+                {"device", "NAME", "one size of the pictures: phone, phone-wide, tablet …"},
+                {"locale", "CODE", "the pictures' language: de, ja …"},
+                {"server", "ADDRESS", "of the game server, with /api"},
+                {"key", "FILE", "with the key that signs the requests to it"},
+                {"cipherKey", "TEXT", "of payloads, for servers that want them ciphered"},
+                {"statistics", "ADDRESS", "of the service that hears how the game is played"},
+                {"statisticsToken", "TEXT", "which that service knows the game by"},
+                {"site", "ADDRESS", "of the game's own pages"},
+                {"content", "FOLDER", "of the built content"},
+                {"data", "FOLDER", "in which the player's progress is kept"}}};
 
 void checkName(const std::string& view, bool isForPictures)
 {
@@ -133,15 +125,20 @@ void checkName(const std::string& view, bool isForPictures)
 
 int main(int count, char** arguments)
 try {
-    auto options = readOptions(std::span(arguments + 1, static_cast<size_t>(count - 1)));
+    auto options = LINE.read({arguments + 1, static_cast<size_t>(count - 1)});
+    if (options.contains("help")) {
+        std::cout << LINE.help() << '\n';
+        return 0;
+    }
+    if (options.contains("key"))
+        options["key"] = CommandLine::readKey(options["key"]);
     if (options.contains("open"))
         checkName(options["open"], options.contains("shots"));
     const auto beside = std::filesystem::absolute(arguments[0]).parent_path();
     options.try_emplace("content", (beside.parent_path() / "content").string());
     options.try_emplace("data", (beside / "player").string());
     if (options.contains("shots")) {
-        setenv("SDL_VIDEODRIVER", "offscreen", 0);
-        setenv("SDL_AUDIODRIVER", "dummy", 0);
+        Application::needNoDevice();
         return Shots::take(options) ? 0 : 1;
     }
     for (const char* name : {"device", "locale"})

@@ -152,6 +152,18 @@ TEST_F(GameServerTest, what_the_server_does_not_know_yet_is_kept_in_its_log)
     EXPECT_EQ(server->calls()[0].params, R"({"eventId":3})");
 }
 
+TEST_F(GameServerTest, developers_hear_once_of_a_call_that_nothing_answers)
+{
+    const std::string guest = newGuest();
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(report(guest, "addCoinz", R"({"amount": 5})").status, 200) << "or it would come for ever";
+        EXPECT_EQ(ask("single/getLifes", guest, "{}").status, 404);
+    }
+    EXPECT_EQ(complaints,
+              (std::vector<std::string>{R"(The game calls "addCoinz", which the server does not know)",
+                                        R"(The game calls "single/getLifes", which the server does not know)"}));
+}
+
 TEST_F(GameServerTest, a_guest_is_taken_over_once)
 {
     const std::string guest = newGuest();
@@ -502,6 +514,18 @@ TEST_F(GameServerTest, reports_are_kept_for_developers)
     post("/statistics/postStat/token", {}, {{"userId", "mara"}, {"data", "[1]"}});
     start();
     EXPECT_EQ(server->reports(), (std::vector<std::string>{"a fault", "[1]"}));
+}
+
+/// They need no account.
+TEST_F(GameServerTest, reports_do_not_fill_the_disk)
+{
+    constexpr int SIZE = 3'900'000, MOST = 20'000'000;
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ(post("/api/log", {}, {{"log", std::to_string(i) + std::string(SIZE, 'x')}}).status, 200);
+    const auto reports = server->reports();
+    EXPECT_LE(reports.size() * SIZE, static_cast<size_t>(MOST));
+    ASSERT_FALSE(reports.empty());
+    EXPECT_TRUE(reports.back().starts_with("7x"));
 }
 
 TEST_F(GameServerTest, accounts_of_an_older_server_are_filled_in)

@@ -44,6 +44,7 @@ struct ServerTest : testing::Test {
     int64_t now = NOON;
     std::unique_ptr<GameServer> server;
     mutable std::map<std::string, std::string> secrets; // of the players
+    std::vector<std::string> complaints;                // that a developer reads
     /// Of the game that the server serves.
     std::string tables = R"({"CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600}})";
 
@@ -62,10 +63,12 @@ struct ServerTest : testing::Test {
     void start(const std::string& key = "")
     {
         server.reset();
-        server = std::make_unique<GameServer>(GameServer::Options{.database = folder.path() + "/players.db",
-                                                                  .signingKey = key,
-                                                                  .content = folder.path() + "/content",
-                                                                  .now = [this] { return now; }});
+        server = std::make_unique<GameServer>(
+            GameServer::Options{.database = folder.path() + "/players.db",
+                                .signingKey = key,
+                                .content = folder.path() + "/content",
+                                .now = [this] { return now; },
+                                .complain = [this](const std::string& text) { complaints.push_back(text); }});
     }
 
     struct Answer {

@@ -43,7 +43,7 @@ void SetupMap::basicSetup()
     ServiceCaller::API_PATH = setting("server");
     ServiceCaller::KEY = setting("key");
     ServiceCaller::CIPHER_KEY = setting("cipherKey");
-    ServiceCaller::USE_SIGNATURE = false;
+    ServiceCaller::USE_SIGNATURE = !ServiceCaller::KEY->empty();
     ServiceCaller::USE_MESSAGE_ID = true;
     ServiceCaller::USE_CIPHER = false;
 }
