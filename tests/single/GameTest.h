@@ -30,7 +30,9 @@ constexpr const char* CONTENT = "build/content";
 
 /// The server's clock follows the game's.
 inline std::atomic<int64_t> serverTime;
-inline const GameServer::Options SERVER{.content = CONTENT, .now = [] { return serverTime.load(); }};
+inline const GameServer::Options SERVER{.content = CONTENT,
+                                        .now = [] { return serverTime.load(); },
+                                        .complain = [](const std::string& text) { ADD_FAILURE() << text; }};
 
 /// One run of the whole game on a device, against a server in this process. What it leaves in the folder, the next run
 /// finds.
@@ -38,28 +40,31 @@ struct GameRun {
     Application application;
     GameBase game;
 
-    GameRun(const std::string& server, const TestFolder& folder, int width = 540, int height = 960)
+    GameRun(const std::string& server, const TestFolder& folder, int width = 540, int height = 960,
+            const std::string& key = "")
         : application({.width = width,
                        .height = height,
                        .isHeld = true,
                        .decodesLate = true,
                        .packagedFolder = CONTENT,
                        .privateFolder = folder.path(),
-                       .launchParameters = {{"server", server}}})
+                       .launchParameters = {{"server", server}, {"key", key}}})
     {
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
         serverTime = Clock::current().unixTime() / 1000;
     }
+    ~GameRun() { EXPECT_TRUE(Missing::all().empty()) << testing::PrintToString(Missing::all()); }
     void play(double seconds)
     {
         application.play(seconds);
         serverTime = Clock::current().unixTime() / 1000;
     }
-    /// What panels show that open on the map, before the map has been there.
+    /// What panels show that open on the map or over a level, before these have been there.
     void loadPanels()
     {
         AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
+        AssetsManager::current().loadAssets(game, AssetsMap::getGameAssets(1));
         play(1);
     }
 

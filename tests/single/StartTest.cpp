@@ -50,6 +50,18 @@ TEST_F(StartTest, the_first_start_makes_an_account_and_offers_the_ways_in)
     EXPECT_EQ(run.user(), guest) << "the same player comes back";
 }
 
+TEST_F(StartTest, a_server_with_a_key_hears_the_games_that_have_it)
+{
+    GameServer::Options options = SERVER;
+    options.signingKey = "0123456789abcdef0123456789abcdef";
+    const GameServer closed(options);
+    for (const std::string& key : {std::string(), options.signingKey}) {
+        GameRun run(closed.address(), folder, 540, 960, key);
+        run.play(6);
+        EXPECT_EQ(run.user().starts_with("GUEST"), !key.empty());
+    }
+}
+
 TEST_F(StartTest, a_first_start_without_a_network_waits_for_it)
 {
     GameRun run(server.address(), folder);

@@ -39,7 +39,6 @@ struct WorldsTest : GameTest {
         run->play(2);
         ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap()->isTouchable(); })); // the camera has followed
     }
-    void TearDown() override { EXPECT_TRUE(Missing::all().empty()) << testing::PrintToString(Missing::all()); }
     static void expectNone(const std::vector<std::string>& faults)
     {
         EXPECT_TRUE(faults.empty()) << testing::PrintToString(faults);

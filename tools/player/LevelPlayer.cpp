@@ -7,6 +7,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
+#include "model/LevelsModel.h"
 #include "touch/Touches.h"
 #include "view/game/Board.h"
 #include "view/game/Game.h"
@@ -36,6 +37,7 @@ bool LevelPlayer::openLevel(int level)
     GameModel::current().setMapStarted(true); // a level that is on is left
     PopUpManager::current().closeAllPanels();
     GameModel::current().tasks.clear();
+    LevelsModel::SELECTED_MAP = LevelsModel::current().getMap(level);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
     return playUntil([level] {
         return GameModel::current().gameStarted() && GameModel::current().levelNo() == level &&

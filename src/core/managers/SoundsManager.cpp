@@ -122,7 +122,7 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
 {
     const auto found = _sounds.find(id);
     if (found == _sounds.end()) {
-        if (!id.empty())
+        if (!id.empty() && !_sounds.empty()) // the first ones come a moment after the start
             Missing::report("sound", id);
         return nullptr;
     }

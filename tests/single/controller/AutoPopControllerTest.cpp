@@ -9,6 +9,11 @@
 namespace {
 
 struct AutoPopControllerTest : GameTest {
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        run->loadPanels();
+    }
     void win(int levels)
     {
         for (int level = 1; level <= levels; ++level)

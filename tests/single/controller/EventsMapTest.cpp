@@ -21,7 +21,6 @@ TEST_F(EventsMapTest, every_name_opens_something_that_can_be_closed)
         EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << name;
     }
     EXPECT_FALSE(EventsMap::current().open("no such panel"));
-    EXPECT_TRUE(Missing::all().empty()) << *Missing::all().begin();
 }
 
 } // namespace

@@ -150,6 +150,7 @@ TEST_F(LivesModelTest, any_record_is_understood)
 
 TEST_F(LivesModelTest, a_level_waits_for_the_life_that_the_server_brings)
 {
+    run->loadPanels();
     load(R"({"lives": 0, "lifeSlots": 4})");
     lives().chargeOpenLevel(3);
     run->play(1);

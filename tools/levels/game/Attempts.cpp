@@ -113,7 +113,6 @@ Attempts::Tally Attempts::playLevel(int level)
 
 std::string Attempts::attempt(int level)
 {
-    LevelsModel::SELECTED_MAP = LevelsModel::current().getMap(level);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // it speaks of the map, and he is gone from there
     if (!_hand.openLevel(level))
         return "not begun";

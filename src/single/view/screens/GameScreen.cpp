@@ -611,9 +611,9 @@ void GameScreen::helperActivateSound(const std::string& helper)
 void GameScreen::showHelperAnimation(const std::string& helper)
 {
     SoundsManager::current().playSound("useHelper");
-    const Ref<Clip> clip = helper == "bombIncidental"
-                               ? nullptr
-                               : AssetsManager::current().createBundleAnimation("Helper_" + helper, "GameAll");
+    const bool isQuiet = helper == "bombIncidental" || helper == HelpersModel::REFILL_LIVES;
+    const Ref<Clip> clip =
+        isQuiet ? nullptr : AssetsManager::current().createBundleAnimation("Helper_" + helper, "GameAll");
     if (!clip)
         return;
     clip->setTouchable(helper != "extraTime");

@@ -1,4 +1,3 @@
-#include "base/Missing.h"
 #include "events/UserEvent.h"
 #include "model/ActiveTimeBonus.h"
 #include "single/GameTest.h"
@@ -65,7 +64,6 @@ TEST_F(CurrencyBarsTest, free_coins_fly_to_the_others_where_they_are_given)
     EXPECT_EQ(textOf(*bar), "50015:00");
     Context::dispatcher().send(UserEvent::ACTIVE_TIME_AWARD);
     run->play(2);
-    EXPECT_TRUE(Missing::all().empty()) << *Missing::all().begin();
 }
 
 } // namespace

@@ -83,12 +83,12 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL || level.order == 1)
             (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
+    run->loadPanels();
     for (int i = 0; i < attempts(); ++i) {
         const std::vector<int>& numbers = player.isLucky(0.3) ? houses : levels;
         const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
         openChests(level, player.choose(3));
         GameRun::setCoins(player.choose(FEW_COINS + 1));
-        LevelsModel::SELECTED_MAP = LevelsModel::current().getLevel(level)->map;
         ASSERT_EQ(player.playLevel(level), "") << "attempt " << i << ": " << level << " on " << situation() << "\n"
                                                << player.path();
         run->play(5); // the map receives what was won

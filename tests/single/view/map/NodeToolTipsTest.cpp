@@ -8,7 +8,13 @@
 
 namespace {
 
-using NodeToolTipsTest = GameTest;
+struct NodeToolTipsTest : GameTest {
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        run->loadPanels();
+    }
+};
 
 TEST_F(NodeToolTipsTest, what_flies_to_a_house_counts_when_it_lands_and_the_last_one_breaks_the_padlock)
 {

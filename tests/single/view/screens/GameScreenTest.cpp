@@ -46,6 +46,7 @@ TEST_F(GameScreenTest, each_house_opens_with_a_gate_that_covers_the_screen)
         if (house->order != 1)
             continue;
         GameModel::current().setMapStarted(true);
+        LevelsModel::SELECTED_MAP = house->map;
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{house->number}});
         EXPECT_TRUE(player.playUntil([&] { return GameModel::current().levelNo() == house->number && isGateClosed(); }))
             << house->number;

@@ -45,7 +45,6 @@ struct FriendsPanelsTest : testing::Test {
         AutoPopController::current().clearPendingEvents();
         ASSERT_TRUE(MapScreen::shownMap());
     }
-    void TearDown() override { EXPECT_TRUE(Missing::all().empty()) << *Missing::all().begin(); }
 
     void open(std::string_view name, double seconds = 1) const
     {

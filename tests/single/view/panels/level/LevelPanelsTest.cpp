@@ -19,6 +19,7 @@ struct LevelPanelsTest : GameTest, Owner {
     void SetUp() override
     {
         GameTest::SetUp();
+        run->loadPanels();
         EventSender& dispatcher = Context::dispatcher();
         dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
             const auto init = event.initObj.as<GameInit>();
