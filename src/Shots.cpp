@@ -51,9 +51,13 @@ namespace {
 struct Device {
     const char* name;
     int width, height;
+    const char* model = "Desk";
 };
-constexpr Device DEVICES[] = {
-    {"phone", 720, 1560}, {"phone-wide", 1560, 720}, {"tablet", 1200, 1600}, {"tablet-wide", 1600, 1200}};
+constexpr Device DEVICES[] = {{"phone", 720, 1560},
+                              {"phone-wide", 1560, 720},
+                              {"phone-notch", 1080, 2400, "iPhone 13"},
+                              {"tablet", 1200, 1600},
+                              {"tablet-wide", 1600, 1200}};
 
 /// They show over a level, which brings their pictures along.
 const std::string_view LEVEL_ALERTS[] = {
@@ -94,6 +98,8 @@ void checkChoice(const std::string& kind, const std::string& wanted, const Names
 }
 
 struct Session {
+    static constexpr const char* PLAYERS = ".players"; // in the pictures' folder, as long as these are taken
+
     const std::filesystem::path folder;
     const std::string only;
     const Device& device;
@@ -111,7 +117,7 @@ struct Session {
                        .isHeld = true,
                        .decodesLate = true,
                        .packagedFolder = options.at("content"),
-                       .privateFolder = (folder / ".players" / device.name).string(),
+                       .privateFolder = (folder / PLAYERS / device.name).string(),
                        .launchParameters = options})
     {
         Random::current().seed(1); // the same pictures each time
@@ -124,6 +130,8 @@ struct Session {
             speak(options.at("locale"));
         else
             _isLongest = true;
+        AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
+        application.play(1);
     }
 
     /// Throws the mistake when there is no such language.
@@ -368,54 +376,72 @@ struct Session {
         application.play(SETTLED);
     }
 
-    void shootAll()
+    void shootStart() { shoot("startScreen"); }
+    void shootPanels()
     {
-        if (isWanted("startScreen"))
-            shoot("startScreen");
-        AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
-        application.play(1);
-        const auto isOverLevel = [](std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; };
         for (const std::string_view name : EventsMap::names())
             if (isWanted(name) && !isOverLevel(name))
                 shootPanel(name);
-        if (isWanted("liveOpMapScreen"))
-            shootEvents();
-        if (only == "story")
-            shootStory();
-        if (only == "tutorials")
-            shootTutorials();
-        if (isWanted("gameScreen"))
-            shootLevels();
-        if (isWanted("mapScreen"))
-            shootMaps();
-        if (isWanted("worldsScreen"))
-            shootWorlds();
-        if (isWanted("gameScreen"))
-            shootLoop(); // its panels would lie on the maps
-        if ((only.empty() || isOverLevel(only)) && player.openLevel(3))
+    }
+    void shootLevelAlerts()
+    {
+        if (player.openLevel(3))
             for (const std::string_view name : LEVEL_ALERTS)
                 if (isWanted(name))
                     shootPanel(name);
     }
+    static bool isOverLevel(std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; }
 };
+
+/// Each has a player of its own: what one has reached, another has not.
+struct Part {
+    std::string_view name;
+    void (Session::*shoot)();
+    bool isExtra = false; // only when it is asked for
+};
+constexpr Part PARTS[] = {{"startScreen", &Session::shootStart},  {"panels", &Session::shootPanels},
+                          {"alerts", &Session::shootLevelAlerts}, {"liveOpMapScreen", &Session::shootEvents},
+                          {"gameScreen", &Session::shootLevels},  {"gameScreen", &Session::shootLoop},
+                          {"mapScreen", &Session::shootMaps},     {"worldsScreen", &Session::shootWorlds},
+                          {"story", &Session::shootStory, true},  {"tutorials", &Session::shootTutorials, true}};
+
+bool isWanted(const Part& part, std::string_view view)
+{
+    if (view.empty())
+        return !part.isExtra;
+    const bool isScreen = std::ranges::count(Shots::SCREENS, view) > 0;
+    return part.name == (isScreen ? view : Session::isOverLevel(view) ? "alerts" : "panels");
+}
+
+/// False when a view lacks content.
+bool shootPart(const Part& part, const Device& device, const std::map<std::string, std::string>& options)
+{
+    Session session(options, device);
+    (session.*part.shoot)();
+    for (const std::string& missing : Missing::all())
+        std::cerr << device.name << " misses " << missing << '\n';
+    return Missing::all().empty() && LoadController::ASSETS_LOADED;
+}
 
 } // namespace
 
 bool Shots::take(const std::map<std::string, std::string>& options)
 {
-    if (options.contains("device"))
-        checkChoice("device", options.at("device"), std::views::transform(DEVICES, &Device::name));
-    std::filesystem::create_directories(options.at("shots"));
-    std::filesystem::remove_all(std::filesystem::path(options.at("shots")) / ".players"); // each begins anew
+    const auto wish = [&options](const char* name) { return options.contains(name) ? options.at(name) : ""; };
+    const std::string device = wish("device"), view = wish("open");
+    if (!device.empty())
+        checkChoice("device", device, std::views::transform(DEVICES, &Device::name));
+    const std::filesystem::path players = std::filesystem::path(options.at("shots")) / Session::PLAYERS;
     bool isWhole = true;
-    for (const Device& device : DEVICES) {
-        if (options.contains("device") && options.at("device") != device.name)
-            continue;
-        Session session(options, device);
-        session.shootAll();
-        for (const std::string& missing : Missing::all())
-            std::cerr << device.name << " misses " << missing << '\n';
-        isWhole = isWhole && Missing::all().empty() && LoadController::ASSETS_LOADED;
-    }
+    for (const Device& each : DEVICES)
+        for (const Part& part : PARTS) {
+            if ((!device.empty() && device != each.name) || !isWanted(part, view))
+                continue;
+            std::filesystem::remove_all(players);
+            std::filesystem::create_directories(players / each.name);
+            std::ofstream(players / each.name / "device.json") << R"({"model": ")" << each.model << R"("})";
+            isWhole = shootPart(part, each, options) && isWhole;
+        }
+    std::filesystem::remove_all(players);
     return isWhole;
 }

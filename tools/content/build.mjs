@@ -32,11 +32,11 @@ function hashOf(file) {
     return fileHashes.get(file);
 }
 
-/// A module and all of this folder that it imports.
+/// A module, and the modules and files of the project that it is made of.
 function filesOf(module, found = new Set()) {
     if (found.has(module) || !fs.existsSync(module)) return found;
     found.add(module);
-    for (const [, name] of fs.readFileSync(module, 'utf8').matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g))
+    for (const [, name] of fs.readFileSync(module, 'utf8').matchAll(/(?:from|import|URL)\s*\(?\s*'(\.[^']+)'/g))
         filesOf(path.resolve(path.dirname(module), name), found);
     return found;
 }
@@ -92,12 +92,12 @@ const scratch = (folder => () => {
     return folder;
 })();
 
-/// As many workers as there are cores, and as memory has room for.
+/// As many workers as there are cores, and as half of the free memory has room for: compilers may work beside them.
 function usualJobs() {
-    const LARGEST = 1e9; // bytes that a worker takes
+    const LARGEST = 0.8e9; // bytes that a worker takes
     const free = /^MemAvailable: *(\d+)/m.exec(fs.existsSync('/proc/meminfo') ? fs.readFileSync('/proc/meminfo', 'utf8') : '');
     const room = Math.min(free ? free[1] * 1024 : os.freemem(), process.constrainedMemory?.() || Infinity);
-    return Math.max(1, Math.min(os.cpus().length, Math.floor(room / LARGEST)));
+    return Math.max(1, Math.min(os.cpus().length, Math.floor(room / 2 / LARGEST)));
 }
 
 /// Runs the steps, each after those it uses; a step whose forerunner failed is left out.

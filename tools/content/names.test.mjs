@@ -44,3 +44,15 @@ test('every occasion of a tutorial comes in the game', () => {
     const occasions = new Set(data.TUTORIALS.flatMap(({ trigger }) => trigger?.slice(0, 1) ?? []));
     assert.deepEqual([...occasions].filter(name => !told.has(name)), []);
 });
+
+test('every number of the game is described where it stands', () => {
+    const folder = path.join(root, 'content/tables'), tables = fs.readdirSync(folder).filter(file => file.endsWith('.json'));
+    const kept = new Map(tables.flatMap(file => {
+        const name = path.basename(file, '.json'), keys = Object.keys(JSON.parse(fs.readFileSync(path.join(folder, file), 'utf8')));
+        const isOneTable = name === name.toUpperCase();
+        return [...(isOneTable ? [[name, file]] : []), ...(isOneTable && name !== 'CONFIG' ? [] : keys.map(key => [key, file]))];
+    }));
+    const rows = fs.readFileSync(path.join(folder, 'keys.tsv'), 'utf8').trim().split('\n').map(line => line.split('\t'));
+    const told = new Map(rows.filter(([key, place]) => /^\w+$/.test(key) && place.endsWith('.json')));
+    assert.deepEqual([...told].sort(), [...kept].sort());
+});

@@ -66,6 +66,11 @@ TEST(ValueTest, truth_and_equality_are_those_of_a_script)
     EXPECT_FALSE(list == Value::list({1}));
 }
 
+TEST(ValueTest, a_failing_test_shows_what_is_in_it)
+{
+    EXPECT_EQ(testing::PrintToString(Value::record({{"coins", 5}})), R"({"coins":5})");
+}
+
 TEST(ValueTest, what_is_missing_is_none_through_any_level)
 {
     const Value data = Value::record({{"CONFIG", Value::record({{"LIVES", 5}})}, {"LIST", Value::list({"a", "b"})}});

@@ -1,11 +1,12 @@
 // How the numbers of levels and houses lie in the worlds. A zone is the part of a world that a gate closes.
+import fs from 'fs';
 
-/// Of each world.
-const LAST_LEVELS = [100, 200, 300, 450, 600, 780, 960, 1140, 1340, 1540, 1740, 1940, 2140, 2340, 2540];
-const zoneSizeIn = map => (map <= 3 ? 20 : map >= 6 && map <= 8 ? 45 : 50);
+/// The program's own table: each world begins with its last level and the size of its zones.
+const plan = fs.readFileSync(new URL('../../../src/rules/model/WorldPlan.h', import.meta.url), 'utf8');
+const PLAN = [...plan.matchAll(/^ *\{(\d+), (\d+), \d+, \{/gm)].map(([, end, size]) => ({ end: Number(end), size: Number(size) }));
 
-export const ZONES = LAST_LEVELS.flatMap((end, i) => {
-    const begin = (LAST_LEVELS[i - 1] ?? 0) + 1, size = zoneSizeIn(i + 1);
+export const ZONES = PLAN.flatMap(({ end, size }, i) => {
+    const begin = (PLAN[i - 1]?.end ?? 0) + 1;
     return Array.from({ length: (end - begin + 1) / size }, (_, k) => {
         const first = begin + k * size;
         return { map: i + 1, first, last: first + size - 1 };
@@ -13,7 +14,7 @@ export const ZONES = LAST_LEVELS.flatMap((end, i) => {
 }).map((zone, i) => ({ ...zone, number: i + 1, items: [1, 2, 3].map(k => `item${3 * i + k}`) }));
 
 /// The numbers of all worlds, of their gates and of their houses, as pictures bear them.
-export const WORLDS = LAST_LEVELS.map((_, i) => {
+export const WORLDS = PLAN.map((_, i) => {
     const gates = ZONES.filter(zone => zone.map === i + 1).map(zone => zone.number);
     return { world: i + 1, gate: gates, house: gates.flatMap(gate => [3 * gate - 2, 3 * gate - 1, 3 * gate]) };
 });
