@@ -45,6 +45,7 @@
 #include <iostream>
 #include <ranges>
 #include <stdexcept>
+#include <system_error>
 
 namespace {
 
@@ -146,7 +147,11 @@ struct Session {
     void shoot(std::string_view name)
     {
         const std::string file = std::string(name) + "-" + device.name + ".png";
-        std::ofstream(folder / file, std::ios::binary) << Picture::writePng(application.picture());
+        std::ofstream picture(folder / file, std::ios::binary);
+        picture << Picture::writePng(application.picture());
+        picture.close();
+        if (!picture)
+            throw std::system_error(errno, std::generic_category(), file);
         std::cout << file << '\n';
     }
 

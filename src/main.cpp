@@ -24,6 +24,7 @@
 #include <filesystem>
 #include <iostream>
 #include <stdexcept>
+#include <system_error>
 
 namespace {
 
@@ -171,5 +172,8 @@ try {
     return application.run();
 } catch (const std::invalid_argument& mistake) {
     std::cerr << mistake.what() << '\n';
+    return 1;
+} catch (const std::system_error& error) { // a folder that can't be written to, a full disk
+    std::cerr << error.what() << '\n';
     return 1;
 }
