@@ -54,7 +54,12 @@ struct GameRun {
         TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
         serverTime = Clock::current().unixTime() / 1000;
     }
-    ~GameRun() { EXPECT_TRUE(Missing::all().empty()) << testing::PrintToString(Missing::all()); }
+    ~GameRun()
+    {
+        EXPECT_TRUE(Missing::all().empty())
+            << "The content lacks these, or this way leads past their loading, as `loadPanels` tells: "
+            << testing::PrintToString(Missing::all());
+    }
     void play(double seconds)
     {
         application.play(seconds);
