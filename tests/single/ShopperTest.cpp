@@ -1,9 +1,15 @@
-// Somebody who taps anything in the store at any moment, and what must be there in the end.
+// Somebody who taps anything in the store at any moment, and in levels whose time is over, and what must be there in
+// the end.
+#include "LevelPlayer.h"
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
+#include "events/GameEvent.h"
+#include "events/HelperEvent.h"
 #include "files/Files.h"
 #include "managers/StorageManager.h"
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "view/panels/store/PurchasePanel.h"
@@ -15,11 +21,15 @@ namespace {
 
 const std::string MEMBER = "100200300";
 constexpr unsigned SEED = 6; // another one is another life
+constexpr int HOUSE = 30016; // where time is always short
 
-struct ShopperTest : GameTest {
+struct ShopperTest : GameTest, Owner {
     std::mt19937 random{SEED};
     std::map<std::string, std::string> paid; // products by their transactions
     std::string path;                        // of the last steps
+    int64_t spent = 0;                       // coins
+    int boosters = 0;                        // bought to go on with a level
+    bool hasLost = false;                    // the level
 
     int below(size_t limit) { return static_cast<int>(random() % limit); }
     const char* any(std::initializer_list<const char*> words) { return words.begin()[below(words.size())]; }
@@ -58,6 +68,32 @@ struct ShopperTest : GameTest {
         Touches::current().end(1, place);
         Touches::current().end(2, place);
     }
+    void begin()
+    {
+        start();
+        run->loadPanels();
+        listen(Context::dispatcher(), HelperEvent::ACTIVATE_HELPER, &ShopperTest::onBooster);
+        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &ShopperTest::onLost);
+        hasLost = false;
+    }
+    void onBooster(const HelperEvent& event)
+    {
+        ++boosters;
+        spent += HelpersModel::current().getHelper(event.helper)->cost;
+    }
+    void onLost() { hasLost = true; }
+    /// With little money, and until its time is over.
+    void playLevel()
+    {
+        constexpr int FEW_COINS = 180;
+        path += "level, ";
+        UserModel& user = UserModel::current();
+        if (const int tooMany = user.coins() - below(FEW_COINS + 1); tooMany > 0 && user.pay(tooMany))
+            spent += tooMany;
+        if (LevelPlayer([this](double seconds) { play(seconds); }).openLevel(HOUSE))
+            Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -GameModel::current().timeLeft()});
+        play(1);
+    }
     void command(const std::string& line)
     {
         path += line + ", ";
@@ -66,7 +102,11 @@ struct ShopperTest : GameTest {
     void step()
     {
         const int choice = below(100);
-        if (choice < 45)
+        if (hasLost)
+            begin(); // the map has coins of its own
+        else if (choice < 7)
+            playLevel();
+        else if (choice < 50)
             tapAnything();
         else if (choice < 80)
             play(any({"", "x"})[0] ? 0.05 : 0.5 * (1 + below(6)));
@@ -82,8 +122,7 @@ struct ShopperTest : GameTest {
         } else {
             path += "kill, ";
             kill();
-            start();
-            run->loadPanels();
+            begin();
         }
         play(0.02);
     }
@@ -91,8 +130,8 @@ struct ShopperTest : GameTest {
 
 TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
 {
-    run->loadPanels();
-    for (int i = 0; i < 300; ++i)
+    begin();
+    for (int i = 0; i < 500; ++i)
         step();
     command("network on");
     command("purchase ok");
@@ -106,10 +145,11 @@ TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
     start();
     play(5);
     ASSERT_EQ(run->user(), MEMBER);
-    int64_t coins = 500 + Context::config()["MERGE_GUEST_BONUS"].whole();
+    int64_t coins = 500 + Context::config()["MERGE_GUEST_BONUS"].whole() - spent;
     for (const auto& [transaction, product] : paid)
         coins += ProductsModel::current().getProductById(product.substr(product.find('.') + 1))->award.coins;
     EXPECT_GT(paid.size(), 5u) << "or else it is no test";
+    EXPECT_GT(boosters, 0);
     EXPECT_EQ(stored()["server"]["orders"].size(), paid.size()) << path;
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << path;
     EXPECT_EQ(UserModel::current().coins(), coins) << path;
