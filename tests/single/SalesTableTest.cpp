@@ -20,7 +20,6 @@
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "time/Random.h"
-#include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 #include "view/panels/map/PoiExamples.h"
@@ -39,7 +38,8 @@ GameServer::Options market()
 {
     GameServer::Options options = SERVER;
     options.event = "training";
-    options.tables = *Json::read(R"({"ITEMS": [["infinityTime", 80, "coins"], ["item1", 70, "coins"], ["chest", 0, "coins"]],
+    options.tables =
+        *Json::read(R"({"ITEMS": [["infinityTime", 80, "coins"], ["item1", 70, "coins"], ["chest", 0, "coins"]],
                                      "LEVEL_POOL": {"SUPER RELIEF": [42], "RELIEF": [42], "MEDIUM": [42],
                                                     "CHALLENGE": [42], "SUPER CHALLENGE": [42]}})");
     return options;
@@ -127,10 +127,21 @@ struct Shop : GameTest, Owner {
             CallsMap::current().useHelper(booster);
         }
     }
-    void endTime()
+    void endTime(int left = 0)
     {
-        Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -GameModel::current().timeLeft()});
+        Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = left - GameModel::current().timeLeft()});
         run->play(1);
+    }
+    /// It comes when time runs short.
+    void openClock()
+    {
+        endTime(20);
+        tapBooster(HelpersModel::CLOCK);
+        run->play(1);
+    }
+    void tapBooster(const std::string& name)
+    {
+        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(name).place.center());
     }
     /// Each free tile gets a face of its own.
     void endPairs()
@@ -250,6 +261,7 @@ const Place PLACES[] = {
     {"bomb", booster(Boosters::BOMB), Boosters::BOMB, [](Shop& at) { at.enter(HOUSE); }},
     {"shuffle", booster(Boosters::SHUFFLE), Boosters::SHUFFLE, [](Shop& at) { at.enter(LEVEL, 1); }},
     {"undo", booster(Boosters::UNDO), Boosters::UNDO, [](Shop& at) { at.enter(LEVEL); }},
+    {"clock", booster(Boosters::CLOCK), CONFIRM, [](Shop& at) { at.enter(LEVEL, 1), at.openClock(); }},
     {"second_chest", chest(1), "chest2", [](Shop& at) { at.openChests(0); }},
     {"third_chest", chest(2), "chest2", [](Shop& at) { at.openChests(1); }},
     {"lives", booster(Boosters::REFILL_LIVES), CONFIRM, [](Shop& at) { at.openRefill(Boosters::REFILL_LIVES); }},
@@ -300,7 +312,7 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
         else if (step.find(' ') != std::string::npos)
             run->command(step);
         else if (HelpersModel::current().getHelper(step))
-            player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(step).center());
+            tapBooster(step);
         else
             EXPECT_TRUE(run->tap(step)) << step;
         run->play(4);
