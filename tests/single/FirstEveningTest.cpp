@@ -441,6 +441,7 @@ TEST_F(LessonTest, no_booster_takes_coins_before_it_was_taught)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
+    Random::current().seed(1); // some deals begin with a tile that goes alone, and nothing to undo
     ASSERT_TRUE(player.openLevel(41));
     obeyHints();
     EXPECT_NE(std::ranges::find(hints, "level_helper_bomb"), hints.end()) << "that one comes by itself";
