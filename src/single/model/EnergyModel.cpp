@@ -99,7 +99,8 @@ void EnergyModel::change(double energy)
 void EnergyModel::removeEnergy()
 {
     dischargeOpenLevel(); // whoever plays waits for none
-    if (!hasUnlimitedEnergy() && _count.lives >= 1)
+    _isAttemptPaid = !hasUnlimitedEnergy() && _count.lives >= 1;
+    if (_isAttemptPaid)
         change(-1);
     else
         store();

@@ -32,6 +32,8 @@ public:
     std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeForLives(_count.unlimitedSeconds); }
 
     void removeEnergy();
+    /// Whoever gives up the attempt that is on loses energy by it.
+    bool isAtStake() const { return _isAttemptPaid && !hasUnlimitedEnergy(); }
     void addEnergy();
     /// Up to all slots; the server hears of it.
     void refillEnergy();
@@ -49,6 +51,7 @@ private:
     Value _lives; // the event's own list; none when it costs lives
     LifeCounter _count;
     int _chargedLevel = 0;
+    bool _isAttemptPaid = false; // with energy
     Timer _ticker;
 
     void startTicker();

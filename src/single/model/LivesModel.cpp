@@ -149,7 +149,8 @@ void LivesModel::change(double lives)
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
 {
     dischargeOpenLevel(); // whoever plays waits for none
-    if (!hasUnlimitedLives() && _count.lives >= 1)
+    _isAttemptPaid = !hasUnlimitedLives() && _count.lives >= 1;
+    if (_isAttemptPaid)
         change(-1);
     else
         store();

@@ -46,6 +46,8 @@ public:
 
     /// An attempt begins: `difficulty` is its stage.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
+    /// Whoever gives up the attempt that is on loses a life by it.
+    bool isAtStake() const { return _isAttemptPaid && !hasUnlimitedLives(); }
     /// It was won, or a friend has sent a life.
     void addLife();
 
@@ -88,6 +90,7 @@ private:
     EventSender& _dispatcher;
     LifeCounter _count;
     int _changes = 0;
+    bool _isAttemptPaid = false; // with a life
     std::optional<ChargedLevel> _chargedLevel;
     std::string _chargedPackage;
     std::map<std::string, std::string> _orders; // whose lives have not come yet, by package

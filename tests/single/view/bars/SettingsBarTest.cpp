@@ -114,8 +114,12 @@ TEST_F(SettingsBarTest, the_question_before_leaving_names_a_price_only_where_the
         return isSaid;
     };
     EXPECT_TRUE(asks("alert_exit_body"));
-    LivesModel::current().awardOfflineLives(0, 3600);
+    LivesModel::current().awardOfflineLives(0, 60);
     EXPECT_TRUE(asks("alert_exit_body_free"));
+    ASSERT_TRUE(player.openLevel(3));
+    run->play(60);
+    ASSERT_FALSE(LivesModel::current().hasUnlimitedLives());
+    EXPECT_TRUE(asks("alert_exit_body_free")) << "the attempt has cost none";
     ASSERT_TRUE(player.playUntil([this] { return !player.followWay() && GameModel::current().isWon(); }, 100));
     EXPECT_TRUE(asks("alert_exit_body_won"));
 }

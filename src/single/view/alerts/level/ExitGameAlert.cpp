@@ -30,7 +30,7 @@ Price findPrice()
     const bool isEnergy = LiveOpsModel::isActive() && !EnergyModel::useRegularLives();
     if (GameModel::current().isWon())
         return {"alert_exit_body_won"};
-    if (isEnergy ? EnergyModel::current().hasUnlimitedEnergy() : LivesModel::current().hasUnlimitedLives())
+    if (isEnergy ? !EnergyModel::current().isAtStake() : !LivesModel::current().isAtStake())
         return {"alert_exit_body_free"};
     return isEnergy ? Price{"alert_exit_body_liveOps", "energyIcon", "helpers/refillEnergyIcon"}
                     : Price{"alert_exit_body", "brokenLife", "panels/brokenLife"};
@@ -45,12 +45,14 @@ void ExitGameAlert::createChildren()
     const Price price = findPrice();
     const Parts parts(*this, "ExitGameAlert");
     support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("ExitGameAlert.support.grid"));
-    parts.frame("imagesSupport");
+    const Ref<NineSlice> field = parts.frame("imagesSupport");
     if (price.name) {
         parts.image("itemsSupport", "panels/itemsSupport");
         parts.image(price.name, price.texture);
     }
-    addSadMascot(parts, "mascot");
+    const Ref<Image> mascot = addSadMascot(parts, "mascot");
+    if (!price.name)
+        AlignUtil::center(field, mascot.get());
     title = texts.getLang("alert_exit_title");
     titleStyle = LayoutManager::askStyle("ExitGameAlert.titleStyle");
     message = texts.getLang(price.text);
