@@ -39,6 +39,31 @@ ptrdiff_t choicesAmong(const Tiles& tiles)
     return choices;
 }
 
+/// All that touches the tile on one side, and what touches that, to the end of the row.
+template <class Side>
+Tiles rowBeside(const ITile& tile, Side side)
+{
+    Tiles row;
+    for (Tiles next = side(tile); !next.empty(); next = side(*next.front()))
+        row = ArrayUtil::unite(row, next);
+    return row;
+}
+
+/// What keeps golden tiles that are seen: all that lies on them, and the shorter row beside them.
+Tiles inWayOfGold(const TileGrid& grid)
+{
+    Tiles way;
+    for (const ITile* tile : grid.getAllTilesByArray()) {
+        if (!tile->isGolden() || grid.isSelectableTile(*tile) || grid.isFullCovered(*tile))
+            continue;
+        const Tiles left = rowBeside(*tile, [&grid](const ITile& each) { return grid.leftOf(each); });
+        const Tiles right = rowBeside(*tile, [&grid](const ITile& each) { return grid.rightOf(each); });
+        way = ArrayUtil::unite(way, grid.getStackOfAllTiles(*tile));
+        way = ArrayUtil::unite(way, left.size() < right.size() ? left : right);
+    }
+    return way;
+}
+
 bool hasGems(const TileGrid& grid)
 {
     return std::ranges::any_of(grid.getAllTilesByArray(), &ITile::hasGem);
@@ -72,6 +97,11 @@ std::optional<BoardUtils::Pair> Player::choose(TileGrid& grid) const
     const auto golden = std::ranges::find_if(pairs, [](const auto& pair) { return pair[0]->isGolden(); });
     if (golden != pairs.end())
         return *golden;
+    const auto leadsToGold = [way = inWayOfGold(grid)](const BoardUtils::Pair& pair) {
+        return std::ranges::find_first_of(way, pair) != way.end();
+    };
+    if (const auto others = std::ranges::partition(pairs, leadsToGold); others.begin() != pairs.begin())
+        pairs.erase(others.begin(), pairs.end());
     pairs.resize(std::min(pairs.size(), notices));
     return bestOf(pairs, grid);
 }

@@ -5,7 +5,8 @@
 #include <array>
 #include <optional>
 
-/// One way to play, without boosters. No player knows what lies fully covered.
+/// One way to play, without boosters. A player takes first what leads to a golden tile that he sees; nobody knows what
+/// lies fully covered.
 struct Player {
     const char* name;
     size_t notices;  // so many of the pairs that are there, before the best of them is taken; a golden one always
