@@ -235,6 +235,8 @@ std::vector<std::string> MapFaults::ofNextStep()
     std::vector<std::pair<std::string, Rect>> covers;
     collectCovers(stage, *map, covers);
     std::vector<std::string> faults;
+    if (!place->isTouchable())
+        faults.push_back(place->name + " takes no taps");
     for (const auto& [name, room] : wanted) {
         if (!isInside(room, map->sheet().viewport()))
             faults.push_back(name + " is out of sight");

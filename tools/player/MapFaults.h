@@ -13,8 +13,8 @@ struct MapFaults {
     /// Each place that is there can be dragged to where most of its face takes taps, whatever lies beside it, and where
     /// its whole sign is seen. The map has to take taps; it lies as before afterwards.
     static std::vector<std::string> ofPlaces();
-    /// The next level, or the house that the arrow points at, is seen just now with its number or sign and the arrow:
-    /// no bar, no button and no speech of the guide covers them.
+    /// The next level, or the house that the arrow points at, takes taps and is seen just now with its number or sign
+    /// and the arrow: no bar, no button and no speech of the guide covers them.
     static std::vector<std::string> ofNextStep();
     /// Wherever the guide stands, he hides no number, no counter and no sign.
     static std::vector<std::string> ofGuide();

@@ -162,6 +162,7 @@ void MapLevelPoi::removeItemTargets()
     if (!_itemTargets || _isHighlighting || TutorialsModel::isTutorialDisplayed())
         return;
     cancelLater(&MapLevelPoi::hideItemTargets);
+    setTouchable(true); // as that would have done
     DisplayUtil::clearTouchActions(*_itemTargets);
     DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), TARGETS_GO);
 }

@@ -70,6 +70,32 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
 }
 
+/// As a newcomer comes to his first house: its last item has just landed.
+TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
+{
+    constexpr int LAST_LEVEL = 3, HOUSE = 30001;
+    win(1);
+    for (int level = 2; level <= LAST_LEVEL; ++level) {
+        ASSERT_TRUE(becomesFree());
+        win(level);
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+        run->play(1);
+        ASSERT_TRUE(run->tap("chest2"));
+        ASSERT_TRUE(player.playUntil([this] {
+            for (const char* button : {"Claim", "Continue"})
+                run->tap(button);
+            return isFree();
+        }));
+    }
+    run->play(5);
+    const Map& map = *MapScreen::shownMap();
+    ASSERT_EQ(map.guide().nextStep(), HOUSE);
+    EXPECT_TRUE(MapFaults::ofNextStep().empty());
+    player.tap(map.node(HOUSE)->bounds(Context::stage()).center());
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
+}
+
 /// From the level's one and from those that were bought; also when the player's record comes anew in between.
 TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
 {
