@@ -96,6 +96,29 @@ TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
+/// Also the coins for its stars.
+TEST_F(MapFlowTest, a_won_level_names_all_coins_that_it_brings)
+{
+    constexpr int LEVEL = 5;
+    Progress::reach(LEVEL - 1);
+    const int before = user().coins();
+    win(LEVEL);
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    run->play(1);
+    ASSERT_TRUE(run->tap("chest1"));
+    ASSERT_TRUE(player.playUntil([this] {
+        run->tap("Claim");
+        return EventsMap::isOpen("levelEndPanel");
+    }));
+    int named = 0;
+    for (const char* sum : {"txtCoins", "txtStarsPrize"}) {
+        const auto* text = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), sum));
+        ASSERT_TRUE(text) << sum;
+        named += std::stoi(text->text());
+    }
+    EXPECT_EQ(named, user().coins() - before);
+}
+
 /// From the level's one and from those that were bought; also when the player's record comes anew in between.
 TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
 {

@@ -39,6 +39,7 @@ GameEndVO example(const char* ending, int stars)
             .completed = isWon,
             .score = isWon ? 2480 : 0,
             .stars = stars,
+            .prize = 10 * stars,
             .taskResults = {{TaskVO::COLLECT_GOLDEN_TASK, isWon, 1}},
             .totalAwardCoinsNo = isWon ? 152 : 0};
 }
@@ -86,6 +87,7 @@ void LevelEndPanel::build(const LevelVO& level)
         _root, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _game.levelNo));
     createPicture(parts);
     createCoins(parts);
+    createStarsPrize(parts);
     createStage(parts);
     parts.text("txtStatus",
                texts.getLang(_isWon ? "panel_levelComplete_status_completed" : "panel_levelComplete_status_failed"));
@@ -122,6 +124,15 @@ void LevelEndPanel::createCoins(const Parts& parts)
     const int coins = _game.totalAwardCoinsNo;
     parts.text("txtCoins", "+" + LangManager::current().getLang(coins == 1 ? "label_coin" : "label_coins",
                                                                 StringUtil::addDigitSeparators(int64_t{coins})));
+}
+
+/// Coins for stars that the player did not have before; they are in his purse already.
+void LevelEndPanel::createStarsPrize(const Parts& parts)
+{
+    if (_game.prize == 0)
+        return;
+    parts.image("starsCoin", "bars/coin");
+    parts.text("txtStarsPrize", "+" + StringUtil::addDigitSeparators(int64_t{_game.prize}));
 }
 
 /// Easy, medium or hard: which of the level's chests was played for.

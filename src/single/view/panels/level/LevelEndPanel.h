@@ -26,6 +26,7 @@ private:
     void createPicture(const Parts& parts);
     void createStage(const Parts& parts);
     void createCoins(const Parts& parts);
+    void createStarsPrize(const Parts& parts);
     void createGoals(const Parts& parts);
     void createItems(const Parts& parts, const LevelVO& level);
 
