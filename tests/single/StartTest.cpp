@@ -1,6 +1,7 @@
 #include "controller/CallsMap.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/HelpersModel.h"
@@ -60,6 +61,25 @@ TEST_F(StartTest, a_server_with_a_key_hears_the_games_that_have_it)
         run.play(6);
         EXPECT_EQ(run.user().starts_with("GUEST"), !key.empty());
     }
+}
+
+TEST_F(StartTest, a_double_tap_on_play_chooses_no_other_language)
+{
+    GameRun run(server.address(), folder);
+    run.play(6);
+    const std::string before = LangManager::current().locale();
+    const std::string play = LangManager::current().getLang("button_missOut");
+    const Point place = run.find(Context::stage(), play)->bounds(Context::stage()).center();
+    for (int tap = 0; tap < 4; ++tap) {
+        Touches::current().begin(1, place);
+        run.play(0.05);
+        Touches::current().end(1, place);
+        run.play(0.05);
+    }
+    run.play(1);
+    ASSERT_TRUE(run.tap("Select"));
+    run.play(1);
+    EXPECT_EQ(LangManager::current().locale(), before);
 }
 
 TEST_F(StartTest, a_first_start_without_a_network_waits_for_it)

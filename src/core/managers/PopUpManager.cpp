@@ -7,6 +7,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "native/DeviceSettings.h"
+#include "time/Clock.h"
 #include "touch/Touches.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"
@@ -114,6 +115,7 @@ void PopUpManager::openPanel(Panel& panel)
         std::erase(_holders, &panel); // taken anew, so that the background comes up with it
         holdBackground(&panel);
         panel.parent()->raise(panel);
+        panel._pressableFrom = Clock::current().seconds() + duration(panel, OPENING);
     }
     panel.setScale(1);
     panel.setAlpha(1);

@@ -6,6 +6,7 @@
 #include "events/PanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "text/TextField.h"
+#include "time/Clock.h"
 #include "ui/Button.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -38,6 +39,13 @@ void Panel::close(std::function<void()> onClose)
         _onClose = std::move(onClose);
     if (!_isClosing)
         bubble(PanelEvent::ON_CLOSE, {this});
+}
+
+/// The second tap of a quick finger is meant for what was there before.
+DisplayObject* Panel::hitTest(Point local)
+{
+    const bool isHere = !_isClosing && Clock::current().seconds() >= _pressableFrom;
+    return isHere ? Container::hitTest(local) : nullptr;
 }
 
 void Panel::dispose()

@@ -190,6 +190,22 @@ TEST_F(PopUpManagerTest, nothing_on_a_panel_that_leaves_can_be_pressed)
     EXPECT_EQ(card->presses, 1) << "it came back";
 }
 
+/// It slides in under the finger that has just asked for it.
+TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_opens)
+{
+    for (const PanelTransition& way : {PopUpManager::panelFade(), PopUpManager::panelSlideBottom()}) {
+        const auto card = popUps.createPanel(make<CloseableCard>(), {.transition = way});
+        const auto button = [&] { return card->closeButton->bounds(*root).center(); };
+        for (int i = 0; i < 5; ++i, play(0.02))
+            tap(button());
+        EXPECT_EQ(card->presses, 0);
+        play(0.3);
+        tap(button());
+        EXPECT_EQ(card->presses, 1);
+        popUps.removePanel(*card);
+    }
+}
+
 TEST_F(PopUpManagerTest, an_alert_answers_with_its_button_and_closes)
 {
     GenericAlert::GENERIC_ALERT = GenericAlert::Look{.supportTexture = Texture::ofColor(200, 100, 0x808080),

@@ -2,6 +2,7 @@
 
 #include "core/StageTest.h"
 #include "display/Quad.h"
+#include "ui/Button.h"
 
 #include <random>
 
@@ -92,6 +93,25 @@ TEST_F(TouchSheetTest, a_tap_after_a_pinch_leaves_the_map_where_it_is)
     tap({200, 150});
     play(1);
     EXPECT_EQ(corner(), before);
+}
+
+TEST_F(TouchSheetTest, a_double_tap_brings_the_ground_closer_and_presses_what_stands_on_it)
+{
+    TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
+    const auto ground = make<Container>();
+    ground->addChild(make<Quad>(2000, 1500));
+    sheet->setContents(ground);
+    const Ref<Button> house = ground->addChild(Button::createButton(Texture::ofColor(60, 60, 0xffffff)));
+    house->setPosition(1000, 750);
+    sheet->defaultZoom = 0.5;
+    sheet->autoZoom({1030, 780});
+    for (const auto& [place, isCloser] : {std::pair(Point{200, 150}, false), std::pair(Point{100, 100}, true)}) {
+        const double before = ground->scaleX();
+        tap(place);
+        tap(place);
+        play(1);
+        EXPECT_EQ(ground->scaleX() > before, isCloser);
+    }
 }
 
 TEST_F(TouchSheetTest, the_second_finger_drags_on_when_the_first_one_lifts)

@@ -13,6 +13,7 @@
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "systems/attempt/TimeSystem.h"
+#include "time/Clock.h"
 #include "touch/Touch.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
@@ -37,8 +38,21 @@ BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 void BoardTaps::onTouchTile(const TouchEvent& event)
 {
     for (const Touch* touch : event.allOn(_board.screen().playground()))
-        if (touch->phase == Touch::Phase::BEGAN)
+        if (touch->phase == Touch::Phase::BEGAN && !isDoubleTap(touch->place))
             onTap(touch->place);
+}
+
+/// Many people tap everything twice: that is one tap, neither a change of mind nor one on the tile below.
+bool BoardTaps::isDoubleTap(Point place)
+{
+    constexpr double QUICK = 0.3; // seconds
+    constexpr double NEAR = 36;   // half a tile's width
+    const double now = Clock::current().seconds();
+    const Point spot = _board.fromGlobal(place);
+    const bool isDouble = now - _lastTapTime < QUICK && (spot - _lastTap).length() < NEAR;
+    _lastTap = spot;
+    _lastTapTime = isDouble ? -QUICK : now;
+    return isDouble;
 }
 
 void BoardTaps::onTap(Point place)

@@ -30,8 +30,11 @@ private:
     Board& _board;
     Weak<Tile> _selectedTile;
     int _matchesNo = 0;
+    Point _lastTap;           // on the board
+    double _lastTapTime = -1; // seconds
 
     void onTouchTile(const TouchEvent& event);
+    bool isDoubleTap(Point place);
     void onTap(Point place);
 
     void select(Tile& tile);

@@ -82,6 +82,7 @@ TEST_F(PlayTest, two_free_tiles_that_match_leave_the_board)
     Tile &one = tile(0), &other = tile(2);
     tap(one);
     EXPECT_TRUE(one.isSelected());
+    play(0.4);
     tap(one);
     EXPECT_FALSE(one.isSelected());
     tap(tile(1));
@@ -139,6 +140,24 @@ TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
     play(3);
     EXPECT_GE(count("stable"), 1u);
     EXPECT_EQ(ground->childCount(), atRest) << "something is left in the air";
+}
+
+/// Neither does the second tap let a tile go, nor does it reach what lay below it.
+TEST_F(PlayTest, who_taps_everything_twice_plays_as_well)
+{
+    deal("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
+    const auto tapTwice = [this](Point place) {
+        StageTest::tap(place);
+        play(0.1);
+        StageTest::tap(place);
+        play(0.15);
+    };
+    const Point one = placeOf(tile(2)), other = placeOf(tile(3));
+    tapTwice(one);
+    tapTwice(other);
+    ASSERT_EQ(board->allTiles().size(), 2u);
+    EXPECT_FALSE(tile(0).isSelected() || tile(1).isSelected());
+    EXPECT_EQ(game.deselect_clicks, 0);
 }
 
 TEST_F(PlayTest, a_blocked_tile_shakes_and_after_a_few_the_magnifying_glass_beckons)
