@@ -4,6 +4,7 @@
 #include "managers/LayersManager.h"
 #include "touch/Touches.h"
 #include "tween/Tweens.h"
+#include "ui/Button.h"
 #include "utils/AlignUtil.h"
 
 #include <algorithm>
@@ -12,6 +13,13 @@ namespace {
 
 constexpr double PRESS = 0.15; // seconds that a finger has to rest
 constexpr double AFTER = 0.01; // seconds in which the end of reading is no tap
+constexpr double ANSWER = 1.5; // seconds for which a button says why it is off
+
+bool isOff(const DisplayObject& target)
+{
+    const auto* button = dynamic_cast<const Button*>(&target);
+    return button && !button->isEnabled();
+}
 
 } // namespace
 
@@ -21,6 +29,7 @@ struct ToolTipManager::Tip : Owner {
     Ref<DisplayObject> tooltip;
     Options options;
     DelayedCall showing; // a finger rests on the target
+    DelayedCall ending;  // of an answer to a tap
     bool isLeaving = false;
 
     using Owner::later;
@@ -32,6 +41,11 @@ ToolTipManager::~ToolTipManager() = default;
 Container& ToolTipManager::topLayer() const
 {
     return *_layers.getLayer(LayersManager::TOP_LAYER);
+}
+
+Container& ToolTipManager::parentOf(const Tip& tip) const
+{
+    return tip.options.parent ? *tip.options.parent.get() : topLayer();
 }
 
 void ToolTipManager::assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look,
@@ -105,7 +119,44 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     }
     if (tip.tooltip->parent())
         endReadingLater();
-    hide(tip);
+    const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.ending.isPending();
+    if (isInside && isOff(*target) && !isSeen)
+        answer(tip, touch->place);
+    else
+        hide(tip);
+}
+
+/// A second tap lets it stand.
+void ToolTipManager::answer(Tip& tip, Point place)
+{
+    tip.showing.cancel();
+    if (!tip.ending.isPending()) {
+        closeAllToolTips();
+        appear(tip, 0);
+        placeAt(tip, place);
+    }
+    tip.ending.cancel();
+    tip.ending = tip.later(ANSWER, [this, &tip] { hide(tip); });
+}
+
+void ToolTipManager::appear(Tip& tip, double delay)
+{
+    DisplayObject& tooltip = *tip.tooltip;
+    Tweens::current().stop(tooltip);
+    parentOf(tip).addChild(tip.tooltip);
+    tip.isLeaving = false;
+    tooltip.setAlpha(1);
+    tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).after(delay);
+    if (auto* text = dynamic_cast<ToolTip*>(&tooltip))
+        text->update();
+}
+
+void ToolTipManager::placeAt(Tip& tip, Point place) const
+{
+    const std::string& align = tip.options.align;
+    positionToolTip(*tip.tooltip, align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(align), place,
+                    tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET));
+    checkScreenBorders(*tip.tooltip);
 }
 
 void ToolTipManager::show(Tip& tip, int finger)
@@ -114,24 +165,13 @@ void ToolTipManager::show(Tip& tip, int finger)
     const auto touch = std::ranges::find(touches, finger, &Touch::id);
     if (touch == touches.end())
         return;
-    DisplayObject& tooltip = *tip.tooltip;
-    Container* parent = tip.options.parent ? tip.options.parent.get() : &topLayer();
-    if (std::exchange(tip.isLeaving, false) || tooltip.parent() != parent) {
-        Tweens::current().stop(tooltip);
-        parent->addChild(tip.tooltip);
-        tooltip.setAlpha(1);
-        const double delay = tip.options.showDelay == 0 ? ToolTip::TOOLTIP_DELAY : tip.options.showDelay;
-        tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).after(delay);
-        if (auto* text = dynamic_cast<ToolTip*>(&tooltip))
-            text->update();
-    }
-    const std::string& align = tip.options.align;
-    positionToolTip(tooltip, align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(align), touch->place,
-                    tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET));
-    checkScreenBorders(tooltip);
+    if (tip.isLeaving || tip.tooltip->parent() != &parentOf(tip))
+        appear(tip, tip.options.showDelay == 0 ? ToolTip::TOOLTIP_DELAY : tip.options.showDelay);
+    tip.ending.cancel();
+    placeAt(tip, touch->place);
     _reader = finger;
     _isTooltipStarted = true;
-    if (Stage* stage = parent->stage())
+    if (Stage* stage = tip.tooltip->stage())
         listen(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);
 }
 
@@ -155,6 +195,7 @@ void ToolTipManager::endReadingLater()
 void ToolTipManager::hide(Tip& tip)
 {
     tip.showing.cancel();
+    tip.ending.cancel();
     const Ref<DisplayObject> tooltip = tip.tooltip;
     if (!tooltip->parent() || std::exchange(tip.isLeaving, true))
         return;

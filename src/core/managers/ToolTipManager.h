@@ -12,7 +12,8 @@
 
 class LayersManager;
 
-/// Keeps the tooltips: a text or view that shows while a finger rests on something.
+/// Keeps the tooltips: a text or view that shows while a finger rests on something, and for a moment after a tap on a
+/// button that is off.
 class ToolTipManager : public Owner, public Current<ToolTipManager> {
 public:
     explicit ToolTipManager(LayersManager& layers);
@@ -48,9 +49,13 @@ private:
     inline static Static<bool> _isTooltipStarted{false};
 
     Container& topLayer() const;
+    Container& parentOf(const Tip& tip) const;
     Tip* findTip(const DisplayObject& target) const;
     void onTouch(Tip& tip, const TouchEvent& event);
     void show(Tip& tip, int finger);
+    void answer(Tip& tip, Point place);
+    void appear(Tip& tip, double delay);
+    void placeAt(Tip& tip, Point place) const;
     void hide(Tip& tip);
     void onStageTouch(const TouchEvent& event);
     void endReadingLater();

@@ -1,4 +1,5 @@
 #include "core/StageTest.h"
+#include "ui/Button.h"
 
 namespace {
 
@@ -36,6 +37,28 @@ TEST_F(ToolTipManagerTest, a_quick_tap_shows_none)
     play(0.5);
     EXPECT_FALSE(tip()->parent());
     EXPECT_TRUE(ToolTipManager::canDo());
+}
+
+/// Nobody rests his finger on what does nothing.
+TEST_F(ToolTipManagerTest, a_tap_on_a_button_that_is_off_tells_why)
+{
+    const Ref<Button> button = root->addChild(Button::createButton(Texture::ofColor(40, 40, 0xffffff)));
+    button->setPosition(200, 200);
+    toolTips.assignToolTip("Opens at level 10", *button);
+    const DisplayObject& why = *toolTips.getToolTip(*button);
+    const Point place{220, 220};
+    tap(place);
+    play(0.3);
+    EXPECT_FALSE(why.parent());
+    button->setEnabled(false);
+    for (int taps = 0; taps < 2; ++taps) {
+        tap(place);
+        play(0.3);
+        EXPECT_TRUE(why.parent() && why.alpha() == 1) << taps;
+    }
+    EXPECT_TRUE(ToolTipManager::canDo()) << "the next tap counts";
+    play(2);
+    EXPECT_FALSE(why.parent());
 }
 
 TEST_F(ToolTipManagerTest, goes_with_its_target)

@@ -260,8 +260,23 @@ void HelperView::onTouch(const TouchEvent& event)
                       hitTest(touch->placeIn(*this));
     if (isOn && _isTooltipEnabled && _state != State::FROZEN && _state != State::IN_USE)
         showToolTip();
+    else if (touch && touch->phase == Touch::Phase::ENDED && _toolTip->parent() &&
+             (_state == State::LOCKED || _state == State::NOT_NEEDED))
+        tellWhyNot();
     else
         hideToolTip();
+}
+
+/// A tap on a booster that can't be used lets its tooltip stand for a moment.
+void HelperView::tellWhyNot()
+{
+    constexpr double MOMENT = 1.5;
+    if (_toolTip->alpha() == 0) {
+        Tweens::current().stop(*_toolTip);
+        tween(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 1}, Ease::linear);
+    }
+    _toolTipEnd.cancel();
+    _toolTipEnd = later(MOMENT, &HelperView::hideToolTip);
 }
 
 void HelperView::showToolTip()
@@ -284,6 +299,7 @@ void HelperView::showToolTip()
 
 void HelperView::hideToolTip()
 {
+    _toolTipEnd.cancel();
     Tweens::current().stop(*_toolTip);
     _toolTip->removeFromParent();
 }

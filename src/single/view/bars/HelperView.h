@@ -65,6 +65,7 @@ private:
     const Ref<NineSlice> _amountSupport;
     Ref<TextField> _amountTxt;
     const Ref<HelperToolTip> _toolTip;
+    DelayedCall _toolTipEnd;
     Ref<HelperCostBar> _costBar;
     Ref<CircularProgress> _progress;
     const Ref<GlowFilter> _glow = make<GlowFilter>(0xFFFF00, 0.4, 12, 1);
@@ -92,6 +93,7 @@ private:
 
     void onTouch(const TouchEvent& event);
     void showToolTip();
+    void tellWhyNot();
     bool isReading() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
     void onClick();
     void onFilmSeen();

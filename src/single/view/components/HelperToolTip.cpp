@@ -16,6 +16,7 @@ HelperToolTip::HelperToolTip(std::string helper)
       _txtBody(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperToolTip.txtBody"))))
 {
     LayoutManager::apply(_support.get(), "HelperToolTip.support");
+    name = "helperToolTip";
     setTouchable(false);
 }
 

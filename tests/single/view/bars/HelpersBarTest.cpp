@@ -41,6 +41,22 @@ struct HelpersBarTest : GameTest {
     static int coins() { return UserModel::current().coins(); }
 };
 
+/// Nobody holds his finger on a grey button.
+TEST_F(HelpersBarTest, a_tap_on_a_booster_that_can_not_be_used_tells_why)
+{
+    begin("none");
+    for (int taps = 0; taps < 2; ++taps) {
+        tap("undo");
+        run->play(0.3);
+        EXPECT_TRUE(GameRun::sees("helperToolTip")) << taps;
+    }
+    run->play(2);
+    EXPECT_FALSE(GameRun::sees("helperToolTip"));
+    tap("lamp");
+    run->play(0.1);
+    EXPECT_FALSE(GameRun::sees("helperToolTip")) << "it works";
+}
+
 TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
 {
     begin("none");
