@@ -3,10 +3,8 @@
 #include "app/Application.h"
 #include "display/Stage.h"
 #include "time/Clock.h"
-#include "touch/HitArea.h"
 #include "touch/Touch.h"
 #include "tween/Tweens.h"
-#include "ui/Button.h"
 #include "utils/AlignUtil.h"
 
 #include <algorithm>
@@ -21,14 +19,6 @@ constexpr double GLIDE = 10, JUMP = 5; // from how far on the content glides, or
 constexpr double ZOOM_TIME = 0.3;
 constexpr double END_DELAY = 0.5;
 constexpr double LEAST_SIZE = 1.5; // of the stage
-
-/// What can be pressed itself is no ground.
-bool isForButton(const Touch& touch)
-{
-    return std::ranges::any_of(touch.path, [](const Ref<DisplayObject>& object) {
-        return dynamic_cast<HitArea*>(object.get()) || dynamic_cast<Button*>(object.get());
-    });
-}
 
 Point floored(Point point)
 {
@@ -203,11 +193,19 @@ void TouchSheet::press(const Touch& touch)
     _pinch.reset();
     grab(touch);
     const int64_t now = Clock::current().now();
-    const bool isDoubleTap = now - std::exchange(_lastPress, now) < DOUBLE_TAP && !isForButton(touch);
+    const bool isDoubleTap = now - std::exchange(_lastPress, now) < DOUBLE_TAP && isOnGround(touch);
     if (!DOUBLE_TAP_TO_ZOOM || lockZoom || !isDoubleTap)
         return;
     const bool isLargest = _contents->scaleX() == 1 + zoomTolerance;
     onZoom(isLargest ? -(1 + zoomTolerance - defaultZoom) : 0.4, _press, true);
+}
+
+/// What stands there and waits for taps itself is no ground.
+bool TouchSheet::isOnGround(const Touch& touch) const
+{
+    const auto ground = std::ranges::find(touch.path, _contents);
+    return std::none_of(touch.path.begin(), ground == touch.path.end() ? touch.path.begin() : ground,
+                        [](const auto& object) { return object->hasListener(TouchEvent::TOUCH); });
 }
 
 /// From here the finger drags.

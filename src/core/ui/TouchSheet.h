@@ -95,6 +95,7 @@ private:
     void change(Point position);
     void onTouch(const TouchEvent& event);
     void press(const Touch& touch);
+    bool isOnGround(const Touch& touch) const;
     void grab(const Touch& touch);
     void move(const Touch& touch);
     void release();

@@ -20,6 +20,9 @@ public:
     virtual bool isLevel() const { return false; }
     virtual bool isLock() const { return false; }
 
+    /// As a finger does that taps it.
+    virtual void press() {}
+
     /// What the camera looks at.
     virtual Point pos() const { return position(); }
     virtual Point characterPos() const { return {}; }

@@ -409,6 +409,8 @@ void MapGuide::showArrow(int levelNo, bool check)
             return;
     }
     removeArrow(_arrow);
+    if (_arrowGround)
+        std::exchange(_arrowGround, nullptr)->dispose();
     const IMapControl* node = _map.node(levelNo);
     const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::releasedLevels();
     const std::optional<Point> place = node && !isEnd ? node->asTutorialArrow() : std::nullopt;
@@ -417,8 +419,22 @@ void MapGuide::showArrow(int levelNo, bool check)
         return;
     _arrow = _map.layer().addChild(makeArrow(*node, _map.layer().fromGlobal(*place)));
     _arrow->name = "arrow";
+    takeTapsOnArrow();
     if (MapLevelPoi* house = _map.poi(levelNo))
         house->removeItemTargets(); // they would hang below it
+}
+
+/// Many people tap the arrow itself. What stands behind it keeps its own taps.
+void MapGuide::takeTapsOnArrow()
+{
+    const Rect arrow = _arrow->bounds();
+    _arrowGround = _map.layer().addChildAt(make<Quad>(arrow.width, arrow.height), 0);
+    _arrowGround->setPosition(arrow.x, arrow.y);
+    _arrowGround->setAlpha(0);
+    DisplayUtil::addTouchAction(*_arrowGround, {.onRelease = [this](Point) {
+        if (IMapControl* node = _map.node(_arrowLevel))
+            node->press();
+    }});
 }
 
 /// From above; where the ground ends too soon for that, from the side at which the guide does not stand.

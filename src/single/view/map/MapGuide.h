@@ -3,6 +3,7 @@
 #include "base/Owner.h"
 #include "codec/Value.h"
 #include "display/Image.h"
+#include "display/Quad.h"
 #include "events/MapEvent.h"
 
 #include <functional>
@@ -46,6 +47,7 @@ public:
 private:
     Map& _map;
     Ref<Image> _arrow;       // on the map
+    Ref<Quad> _arrowGround;  // below it
     int _arrowLevel = 0;     // at which it points
     Ref<Image> _eglArrow;    // on the screen
     bool _isMoveDue = false; // to the next world, once the treasures of this one are open
@@ -81,6 +83,7 @@ private:
     static int nextPlace();
     void showArrow(int levelNo, bool check = true);
     Ref<Image> makeArrow(const IMapControl& node, Point tip) const;
+    void takeTapsOnArrow();
     void keepArrow();
     std::vector<Rect> nextStepRooms() const;
     void showEglArrow();

@@ -31,6 +31,7 @@ public:
 
     bool enableForCharacter = true; // the map's character may stand here
 
+    void press() override { onTap(); }
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }
     bool isLevel() const override { return true; }

@@ -26,6 +26,7 @@ public:
     /// Its slots go, unless somebody is just told about them.
     void removeItemTargets();
 
+    void press() override { onTap(); }
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }
     bool isPoi() const override { return true; }

@@ -65,9 +65,17 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     const Map& map = *MapScreen::shownMap();
     EXPECT_EQ(map.currentLevel()->levelNo(), 3);
     EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 1) << "the character has flown on";
-    player.tap(map.node(3)->toGlobal({}));
-    run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+    const double zoom = TouchSheet::SCALE;
+    const Point arrow = *map.node(3)->asTutorialArrow() - Point{0, 40};
+    for (const Point place : {arrow, map.node(3)->toGlobal({})}) {
+        player.tap(place);
+        player.tap(place);
+        run->play(1);
+        EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+        EventsMap::close("levelStarPanel");
+        run->play(1);
+    }
+    EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap is none on the ground";
 }
 
 /// As a newcomer comes to his first house: its last item has just landed.
