@@ -285,6 +285,8 @@ void ChestsPanel::open(int index)
     _rigSystem->usesItems(item, true);
     _claimReady.cancel();
     setClaimEnabled(false);
+    _isClaimWanted = false;
+    _continueButton->setTouchable(!_shouldShowTutorial); // it keeps in mind who is in a hurry
     _chests[static_cast<size_t>(index)]->open(item, 1, _itemsGroup ? _itemsGroup->scaleX() : 1,
                                               [this](PrizeChest& chest) { flyItem(chest); });
     _openedChests.set(static_cast<size_t>(index), item);
@@ -343,6 +345,7 @@ void ChestsPanel::flyItem(PrizeChest& chest)
 
 void ChestsPanel::setClaimEnabled(bool isEnabled)
 {
+    _isClaimEnabled = isEnabled;
     _continueButton->setTouchable(isEnabled);
     if (isEnabled) {
         DisplayUtil::clearFilter(*_continueButton);
@@ -357,6 +360,8 @@ void ChestsPanel::showClose()
 {
     setClaimEnabled(true);
     _autoClaim.cancel();
+    if (_isClaimWanted)
+        return claimByItself();
     if (_shouldShowTutorial)
         _foundTutorial = later(chestTiming->isHurried ? chestTiming->tutorialAfter : 0, [this] {
             if (!AdMediationModel::current().adsShowing())
@@ -376,6 +381,10 @@ void ChestsPanel::claimByItself()
 
 void ChestsPanel::onContinue()
 {
+    if (!_isClaimEnabled) {
+        _isClaimWanted = true;
+        return;
+    }
     if (AdMediationModel::current().adsShowing() || _isClosed)
         return;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);

@@ -52,6 +52,8 @@ private:
     int _chargedChest = -1; // waits for coins
     bool _isWaitingForCoins = false;
     bool _shouldShowTutorial = false;
+    bool _isClaimEnabled = false;
+    bool _isClaimWanted = false; // before the item has landed
     bool _isClosed = false;
     DelayedCall _claimReady, _autoClaim, _foundTutorial;
 

@@ -126,6 +126,21 @@ TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_play
     expect(2, 460);
 }
 
+TEST_F(ChestsPanelTest, who_claims_while_the_item_still_flies_is_not_asked_to_tap_again)
+{
+    grantFirst();
+    open();
+    run->tap("Claim");
+    run->play(3);
+    ASSERT_TRUE(run->tap("chest1"));
+    run->play(1);
+    EXPECT_TRUE(run->tap("Claim"));
+    EXPECT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
+    run->play(5);
+    EXPECT_FALSE(PopUpManager::current().getPanel<ChestsPanel>());
+    expect(1, 500);
+}
+
 TEST_F(ChestsPanelTest, early_levels_open_one_chest_and_lead_on_by_themselves)
 {
     grantFirst(3);
