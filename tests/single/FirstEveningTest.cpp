@@ -447,7 +447,9 @@ TEST_F(LessonTest, no_booster_takes_coins_before_it_was_taught)
     EXPECT_NE(std::ranges::find(hints, "level_helper_bomb"), hints.end()) << "that one comes by itself";
     for (const char* booster :
          {HelpersModel::SHUFFLE, HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::UNDO}) {
-        ASSERT_TRUE(player.takePair());
+        do // what a bomb has hit goes tile by tile, and can't be brought back
+            ASSERT_TRUE(player.takePair());
+        while (!BoardUtils::current().hasUndoTiles());
         run->play(1.5);
         expectLesson(booster);
     }
