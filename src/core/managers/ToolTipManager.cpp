@@ -139,11 +139,12 @@ void ToolTipManager::answer(Tip& tip, Point place)
     tip.ending = tip.later(ANSWER, [this, &tip] { hide(tip); });
 }
 
+/// Below whatever else covers the whole screen.
 void ToolTipManager::appear(Tip& tip, double delay)
 {
     DisplayObject& tooltip = *tip.tooltip;
     Tweens::current().stop(tooltip);
-    parentOf(tip).addChild(tip.tooltip);
+    parentOf(tip).addChildAt(tip.tooltip, 0);
     tip.isLeaving = false;
     tooltip.setAlpha(1);
     tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).after(delay);

@@ -241,6 +241,7 @@ int HelperView::progressNo() const
 
 void HelperView::onPause()
 {
+    hideToolTip();
     if (_progress)
         _progress->pause(true);
 }
@@ -285,7 +286,7 @@ void HelperView::showToolTip()
     if (_toolTip->parent())
         return;
     update();
-    LayersManager::current().addChild(_toolTip, LayersManager::TOP_LAYER);
+    LayersManager::current().getLayer(LayersManager::TOP_LAYER)->addChildAt(_toolTip, 0); // below a curtain
     const Rect button = _button->measure(_button->matrixTo(nullptr));
     if (Context::isLandscape()) // the buttons stand one above the other at the left edge
         _toolTip->setPosition(button.right() + AWAY, button.center().y - _toolTip->height() / 2);
