@@ -73,7 +73,11 @@ void LevelPlayer::tap(Point place)
 
 void LevelPlayer::tap(const Tile& tile)
 {
-    tap(tile.parent()->toGlobal(tile.center()));
+    constexpr double NEAR = 40, SIGHT = 0.3; // seconds until somebody sees what lay below
+    const Point place = tile.parent()->toGlobal(tile.center());
+    if ((place - std::exchange(_lastTile, place)).length() < NEAR)
+        play(SIGHT);
+    tap(place);
 }
 
 void LevelPlayer::tap(const DisplayObject& view)

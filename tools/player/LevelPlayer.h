@@ -40,5 +40,6 @@ public:
     bool winLevel();
 
 private:
+    Point _lastTile; // that was tapped, on the stage
     const std::function<void(double)> _play;
 };

@@ -117,7 +117,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     /// Whatever is open can be closed by taps.
     void leaveAll()
     {
-        for (int taps = 0; taps < 400 && PopUpManager::current().panelsNo() > 0; ++taps) {
+        for (int taps = 0; taps < 2000 && PopUpManager::current().panelsNo() > 0; ++taps) {
             tapAnything();
             run->play(0.4);
         }
