@@ -354,7 +354,11 @@ TEST_F(NextEveningTest, what_opens_by_itself_comes_before_what_the_map_teaches)
         PopUpManager::current().closeAllPanels();
         run->play(0.5);
     }
-    EXPECT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("poi1_advance"); }, 5));
+    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("poi1_advance"); }, 5));
+    run->play(1);
+    player.tap(MapScreen::shownMap()->node(30001)->asTutorialBubble().back().place.center()); // its items
+    run->play(1);
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::POI_START_PANEL.name));
 }
 
 /// All levels before the first gate are won, and no house.

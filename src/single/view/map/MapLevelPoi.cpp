@@ -153,8 +153,16 @@ void MapLevelPoi::showItemTargets()
     _itemTargets->setPosition(place - Point{_itemTargets->width() / 2, _itemTargets->bgHeight()});
     _itemTargets->setAlpha(0);
     tween(*_itemTargets, TARGETS_COME, {.alpha = TARGETS_ALPHA});
-    DisplayUtil::addTouchAction(*_itemTargets,
-                                {.onRelease = [this](Point) { later(TARGETS_COME, &MapLevelPoi::removeItemTargets); }});
+    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { onTargetsTap(); }});
+}
+
+/// A hint that sends the player into the house points at them, too.
+void MapLevelPoi::onTargetsTap()
+{
+    if (TutorialsModel::isTutorialDisplayed() && GameModel::checkPoiReady(_levelNo))
+        onTap();
+    else
+        later(TARGETS_COME, &MapLevelPoi::removeItemTargets);
 }
 
 void MapLevelPoi::removeItemTargets()

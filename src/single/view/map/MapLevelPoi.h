@@ -55,6 +55,7 @@ private:
     void setState(State state);
     void showText();
     void showItemTargets();
+    void onTargetsTap();
     void onTap();
     void openPanel();
 };
