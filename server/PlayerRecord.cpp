@@ -33,7 +33,7 @@ void PlayerRecord::merge(const Value& record, const Value& guest, const Value& s
         growLives(one, world);
     for (const Theme* theme : Theme::all())
         if (theme->merge)
-            theme->merge(record, guest, shared);
+            theme->merge(record, guest, shared, world);
 }
 
 bool PlayerRecord::knows(std::string_view endpoint)

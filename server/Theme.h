@@ -56,7 +56,7 @@ struct Theme {
     /// Changes a copy of the record into what a starting game is told.
     void (*tell)(const PlayerCall& call) = nullptr;
     /// Takes a guest's share over into the account of the same person. What is `shared` the account has had already.
-    void (*merge)(const Value& record, const Value& guest, const Value& shared) = nullptr;
+    void (*merge)(const Value& record, const Value& guest, const Value& shared, const World& world) = nullptr;
     /// Changes that the game only reports. What the last one of a batch answers, if anything, is the batch's answer.
     Calls reports = {};
     /// What the game asks and waits for. None is an error.

@@ -86,7 +86,7 @@ Value storePoiTime(const PlayerCall& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest, const Value&)
+void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
     const Value profile = record["profile"], from = guest["profile"];
     raise(profile, "storyNo", from["storyNo"].whole());

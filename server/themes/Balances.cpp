@@ -77,7 +77,7 @@ void tell(const PlayerCall& call)
     call.record["userData"].set("ads_profile", profile);
 }
 
-void merge(const Value& record, const Value& guest, const Value& shared)
+void merge(const Value& record, const Value& guest, const Value& shared, const World&)
 {
     for (const char* currency : {"coins", "cash"})
         change(record["userData"], currency,

@@ -101,7 +101,7 @@ Value spin(const PlayerCall& call)
     return answer(row["id"]);
 }
 
-void merge(const Value& record, const Value& guest, const Value&)
+void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
     const Value spins = record["server"]["spins"], from = guest["server"]["spins"];
     for (const char* name : {"day", "next"})

@@ -96,7 +96,7 @@ Value setActive(const PlayerCall& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest, const Value&)
+void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
     const Value own = record["endGame"], from = guest["endGame"];
     if (from["seed"] && (!own["seed"] || from["complete_sets"].whole() > own["complete_sets"].whole()))

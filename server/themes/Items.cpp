@@ -101,7 +101,7 @@ int64_t amountIn(const Value& list, const Value& name)
     return found == items.end() ? 0 : (*found)["amount"].whole();
 }
 
-void merge(const Value& record, const Value& guest, const Value& shared)
+void merge(const Value& record, const Value& guest, const Value& shared, const World&)
 {
     for (const Value& helper : guest["helpers"].items())
         change(entryOf(record["helpers"], helper["name"]), "amount",

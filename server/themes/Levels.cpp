@@ -124,7 +124,7 @@ Value save(const PlayerCall& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest, const Value& shared)
+void merge(const Value& record, const Value& guest, const Value& shared, const World&)
 {
     const Value user = record["userData"], from = guest["userData"];
     change(user, "points", from["points"].whole() - shared["userData"]["points"].whole());

@@ -233,7 +233,7 @@ Value get(const PlayerCall& call)
     return call.record["userData"]["liveOps"];
 }
 
-void merge(const Value& record, const Value& guest, const Value&)
+void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
     for (const Value& event : guest["userData"]["liveOps"].items())
         if (findEvent(record, event["event_id"]).isNone())

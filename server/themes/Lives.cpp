@@ -121,7 +121,7 @@ Value buy(const PlayerCall& call)
 }
 
 /// Paid lives are never lost.
-void merge(const Value& record, const Value& guest, const Value& shared)
+void merge(const Value& record, const Value& guest, const Value& shared, const World&)
 {
     const Value lives = record["lives"], from = guest["lives"];
     lives.set("lives", std::max(lives["lives"].number(), from["lives"].number()));

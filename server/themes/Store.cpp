@@ -185,16 +185,26 @@ Value endProgressiveSale(const PlayerCall& call)
     return {};
 }
 
+/// Somebody has paid for both. What is `shared` is there already.
+void addSubscription(const Value& own, const Value& guest, const Value& shared, int64_t now)
+{
+    const auto timeLeft = [now](const Value& one) { return std::max<int64_t>(0, one["end"].whole() - now); };
+    const auto gifts = [&](const Value& one) { return timeLeft(one) > 0 ? giftsLeft(one) : 0; };
+    const int64_t time = timeLeft(own) + timeLeft(guest) - timeLeft(shared),
+                  left = gifts(own) + gifts(guest) - gifts(shared);
+    raise(own, "nextGift", guest["nextGift"].whole());
+    own.set("gifts", std::max<int64_t>(0, left));
+    own.set("end", now + std::max<int64_t>(0, time));
+}
+
 /// Nothing that was paid for is lost.
-void merge(const Value& record, const Value& guest, const Value&)
+void merge(const Value& record, const Value& guest, const Value& shared, const World& world)
 {
     const Value own = record["server"], from = guest["server"];
     for (const Value& order : from["orders"].items())
         if (std::ranges::find(own["orders"].items(), order) == own["orders"].items().end())
             own["orders"].add(order);
-    own["subscription"].set("gifts", std::max(giftsLeft(own["subscription"]), giftsLeft(from["subscription"])));
-    for (const char* name : {"end", "nextGift"})
-        raise(own["subscription"], name, from["subscription"][name].whole());
+    addSubscription(own["subscription"], from["subscription"], shared["server"]["subscription"], world.now);
     for (const char* sale : {"specialSale", "progressiveSale"})
         if (from[sale]["end"].whole() > own[sale]["end"].whole())
             own.set(sale, from[sale].copy());

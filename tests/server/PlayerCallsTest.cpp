@@ -352,4 +352,31 @@ TEST_F(PlayerCallsTest, an_account_with_progress_of_its_own_gets_the_guests_besi
     EXPECT_EQ(told({"isBuyer"}), "true");
 }
 
+TEST_F(PlayerCallsTest, daily_packs_of_guest_and_account_add_up_once)
+{
+    constexpr int64_t DAY = 86'400;
+    const std::string guest = user;
+    const auto takeOver = [&](const std::string& from) {
+        ASSERT_TRUE(merge(MEMBER, from).value());
+        user = MEMBER;
+    };
+    startGame(MEMBER, TOKEN);
+    pay("4001", "stand-in-1", "", MEMBER);
+    now += DAY;
+    pay("4001", "stand-in-2");
+    report("subscriptionAward", R"({"awards": [{"coins": 150}]})");
+    takeOver(guest);
+    EXPECT_EQ(told({"subscription"}), R"({"expire":1123200,"cooldown":72000,"gifts":13})");
+
+    // Another device still plays as this guest, and buys one more there.
+    const std::string second = startGame(guest)["userData"]["userId"].text();
+    user = second;
+    EXPECT_EQ(told({"subscription", "gifts"}), "6");
+    now += DAY;
+    pay("4001", "stand-in-3");
+    takeOver(second);
+    EXPECT_EQ(told({"subscription", "expire"}), std::to_string((13 - 1 + 7) * DAY));
+    EXPECT_EQ(told({"subscription", "gifts"}), "20");
+}
+
 } // namespace
