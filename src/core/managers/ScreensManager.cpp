@@ -24,6 +24,7 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
         later(delay - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
     }
     _currentScreen = getScreen(event.screenName);
+    _isChanging = _currentScreen != nullptr;
     cancelLater(&ScreensManager::loadScreen);
     _loading.reset();
     if (!_currentScreen)
@@ -58,6 +59,7 @@ void ScreensManager::loadScreen()
 
 void ScreensManager::showScreen()
 {
+    _isChanging = false;
     _layers.addChild(_currentScreen, _layer);
     _currentScreen->unflatten();
     _currentScreen->setTouchable(true);

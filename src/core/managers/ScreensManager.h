@@ -38,6 +38,8 @@ public:
     /// The one that was asked for last; none if that was unknown.
     Screen* currentScreen() const { return _currentScreen; }
     const std::string& currentScreenName() const { return _currentScreenName; }
+    /// From the wish until the screen is there. What would open by itself meanwhile would lie over the new one.
+    bool isChanging() const { return _isChanging; }
     /// The current screen if it is of this class, or none.
     template <class S>
     static S* shown()
@@ -55,6 +57,7 @@ private:
     std::map<std::string, Ref<Screen>> _screens;
     Screen* _currentScreen = nullptr;
     std::string _currentScreenName;
+    bool _isChanging = false;
     InitObject _currentInit;
     std::vector<std::string> _requiredAssets;
     std::unique_ptr<Owner> _loading; // of the current screen; another wish ends it

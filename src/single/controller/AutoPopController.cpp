@@ -67,7 +67,7 @@ void AutoPopController::setRules(const Value& rules)
 void AutoPopController::step()
 {
     if (hasEvents()) {
-        if (PopUpManager::current().panelsNo() == 0) {
+        if (PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging()) {
             const auto next = std::move(_events.front());
             _events.pop_front();
             next();

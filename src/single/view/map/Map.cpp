@@ -11,6 +11,7 @@
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
@@ -422,6 +423,7 @@ void Map::openAward(const TreasureInit& chest)
     _isAwardComing = false;
     if (TutorialsModel::isTutorialDisplayed())
         later(AWARD_WAIT, &Map::openAward, chest);
-    else if (MapScreen::shownMap() == this && PopUpManager::current().panelsNo() == 0)
+    else if (MapScreen::shownMap() == this && !ScreensManager::current().isChanging() &&
+             PopUpManager::current().panelsNo() == 0)
         Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest});
 }

@@ -229,6 +229,25 @@ TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
     EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
 }
 
+TEST_F(MapFlowTest, nothing_opens_by_itself_above_a_level_that_was_just_begun)
+{
+    Progress::reach(8);
+    const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
+    for (int level = 9; TreasuresModel::current().waitingZones().empty(); ++level)
+        TreasuresModel::current().collect(item, level);
+    run->loadPanels();
+    for (const double seconds : {0.0, 0.3, 0.6, 0.9, 1.2}) {
+        SCOPED_TRACE(seconds);
+        openMap();
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        AutoPopController::current().showAutoPopElements();
+        run->play(seconds);
+        ASSERT_TRUE(player.openLevel(3));
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+    }
+}
+
 TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
 {
     Progress::reach(30);
