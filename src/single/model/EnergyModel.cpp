@@ -32,7 +32,8 @@ void EnergyModel::loadEnergy(int eventId, const Value& lives)
 {
     _ticker.stop();
     _count = {};
-    _eventId = eventId;
+    if (std::exchange(_eventId, eventId) != eventId)
+        dischargeOpenLevel(); // it belonged to another event
     const auto all = lives.items();
     _lives = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())

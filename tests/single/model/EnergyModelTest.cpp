@@ -1,6 +1,7 @@
 #include "model/EnergyModel.h"
 
 #include "codec/Json.h"
+#include "events/AppUIEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
@@ -94,6 +95,33 @@ TEST_F(EnergyModelTest, a_level_waits_for_the_refill)
     EXPECT_EQ(energy().fullEnergy(), 5);
     EXPECT_EQ(refills(), 1);
     EXPECT_TRUE(isOpened);
+}
+
+TEST_F(EnergyModelTest, whoever_leaves_the_refill_has_forgotten_the_level)
+{
+    run->loadPanels();
+    const Owner player;
+    int opened = 0;
+    Context::dispatcher().addListener<OpenPanel<LevelInit>>(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, player,
+                                                            [&opened](const OpenPanel<LevelInit>&) { ++opened; });
+    for (const bool isByKey : {false, true}) {
+        open(0.5, 5, now(), 0);
+        energy().chargeOpenLevel(3);
+        run->play(1);
+        EXPECT_TRUE(run->tap("addEnergyButton"));
+        run->play(1);
+        if (isByKey)
+            Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+        else
+            EXPECT_TRUE(run->tap("closeButton"));
+        run->play(1);
+        energy().awardOfflineEnergy(3);
+        open(3, 5, now(), 0); // the event's map is opened anew
+        EXPECT_EQ(opened, 0) << isByKey;
+    }
+    energy().chargeOpenLevel(3);
+    energy().loadEnergy(8, Value::list({3, 5, now(), 0}));
+    EXPECT_EQ(opened, 0) << "another event has another level 3";
 }
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/game/systems/HelpersSystem.h"
+#include "view/panels/store/PurchasePanel.h"
 
 namespace {
 
@@ -49,7 +50,8 @@ void ConfirmBuyHelperPanel::createChildren()
     const bool isOwned = helper->amount > 0 && helper->name != HelpersModel::INFINITY_TIME;
     createCommonChildren("ConfirmBuyPanel",
                          texts.getLang(isOwned ? "panel_confirmBuy_title_use" : "panel_confirmBuy_title_buy",
-                                       texts.getLang("helper_" + helper->name)));
+                                       texts.getLang("helper_" + helper->name)),
+                         {}, [this] { onBackKey(); });
     const Ref<Image> icon = createPicture(parts, "helpers/" + _init.name + "Icon");
     if (_init.name == HelpersModel::BOMB)
         icon->setPosition(icon->position() + BOMB_OFFSET);
@@ -120,6 +122,13 @@ void ConfirmBuyHelperPanel::onFilmEnd()
 {
     _purchaseButton->setEnabled(true);
     onAdsReady();
+}
+
+/// And by the cross. The level that waited for lives or energy waits no more.
+void ConfirmBuyHelperPanel::onBackKey()
+{
+    PurchasePanel::forgetCharged();
+    close();
 }
 
 /// Without enough coins the store is offered, and the panel stays.

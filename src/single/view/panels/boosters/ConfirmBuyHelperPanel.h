@@ -21,6 +21,7 @@ private:
     std::string description(const HelperVO& helper) const;
 
     void onAdsReady();
+    void onBackKey() override;
     void onConfirm();
     void onFilm();
     void onFilmEnd();
