@@ -356,7 +356,7 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
     void end(bool isSold, int bought)
     {
         if (auto* store = PopUpManager::current().getTopPanel<PurchasePanel>();
-            store && PopUpManager::current().panelsNo() > panels) { // it stays after a film
+            store && !isSold && PopUpManager::current().panelsNo() > panels) { // for another try
             store->close();
             run->play(1);
         }

@@ -130,6 +130,7 @@ void PurchasePanel::createChildren()
     listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onOffer);
     listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onFailed);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PurchasePanel::updateAdsButton);
+    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onBalance);
 }
 
 void PurchasePanel::build()
@@ -245,6 +246,7 @@ void PurchasePanel::onFilm()
     AdMediationModel::current().showAdsAndGetAward(placement(), [store = Weak(this)] {
         if (!store || !store->_adsButton)
             return;
+        store->_coinsAfterFilm = UserModel::current().coins();
         store->_adsButton->setVisible(false);
         store->updateAdsButton();
     });
@@ -352,6 +354,15 @@ void PurchasePanel::onUserData()
         return;
     unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
     afterPurchase();
+}
+
+/// A film has brought enough for what the player came for: that is to be seen, not the store above it.
+void PurchasePanel::onBalance()
+{
+    if (UserModel::current().coins() >= _coinsAfterFilm || _areLivesComing || _payment != NOTHING)
+        return;
+    _hasBought = true;
+    close();
 }
 
 void PurchasePanel::afterPurchase()
