@@ -15,6 +15,7 @@
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
 #include "single/GameTest.h"
+#include "single/Setting.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
@@ -25,7 +26,6 @@
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
 
-#include <cstdlib>
 #include <set>
 #include <sstream>
 
@@ -85,8 +85,7 @@ constexpr Newcomer NEWCOMERS[] = {{"who_follows_every_hint", Habit::FOLLOWS_HINT
 
 /// KELMARA_SEED=7 makes it another evening.
 struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
-    const unsigned seed =
-        std::getenv("KELMARA_SEED") ? static_cast<unsigned>(std::atoi(std::getenv("KELMARA_SEED"))) : 1;
+    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
     LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{fingers, seed};
     std::vector<std::string> taught; // once and for all

@@ -11,17 +11,15 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
+#include "single/Setting.h"
 #include "time/Random.h"
 #include "view/panels/events/ExampleEvents.h"
-
-#include <cstdlib>
 
 namespace {
 
 /// KELMARA_SEED=7 makes it another life.
 struct InterruptedTest : GameTest {
-    const unsigned seed =
-        std::getenv("KELMARA_SEED") ? static_cast<unsigned>(std::atoi(std::getenv("KELMARA_SEED"))) : 1;
+    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
     LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
     Interruptions life{[this](double seconds) { fingers.play(seconds); }, seed};
     std::unique_ptr<LevelWitness> witness;

@@ -14,14 +14,13 @@
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
+#include "single/Setting.h"
 #include "time/Random.h"
 #include "ui/TouchSheet.h"
 #include "view/game/Game.h"
 #include "view/map/Map.h"
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
-
-#include <cstdlib>
 
 namespace {
 
@@ -46,12 +45,6 @@ GameServer::Options serverFor(const Life& life)
         options.tables =
             *Json::read(R"({"CONFIG": {"LEVELS_BATCHING": {"maxLevel": )" + std::to_string(life.released) + "}}}");
     return options;
-}
-
-int setting(const char* name, int usual)
-{
-    const char* wanted = std::getenv(name);
-    return wanted ? std::atoi(wanted) : usual;
 }
 
 /// KELMARA_SEED=7 KELMARA_TURNS=500 makes it another, longer life. The same seed is the same life.

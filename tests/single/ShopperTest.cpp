@@ -12,6 +12,7 @@
 #include "model/HelpersModel.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
+#include "single/Setting.h"
 #include "view/panels/store/PurchasePanel.h"
 
 #include <map>
@@ -20,11 +21,11 @@
 namespace {
 
 const std::string MEMBER = "100200300";
-constexpr unsigned SEED = 6; // another one is another life
 constexpr int HOUSE = 30016; // where time is always short
 
+/// KELMARA_SEED=7 KELMARA_STEPS=5000 makes it another, longer life.
 struct ShopperTest : GameTest, Owner {
-    std::mt19937 random{SEED};
+    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 6))};
     std::map<std::string, std::string> paid; // products by their transactions
     std::string path;                        // of the last steps
     int64_t spent = 0;                       // coins
@@ -131,7 +132,7 @@ struct ShopperTest : GameTest, Owner {
 TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
 {
     begin();
-    for (int i = 0; i < 500; ++i)
+    for (int i = 0; i < setting("KELMARA_STEPS", 500); ++i)
         step();
     command("network on");
     command("purchase ok");

@@ -3,19 +3,13 @@
 #include "controller/CallsMap.h"
 #include "managers/StorageManager.h"
 #include "single/GameTest.h"
+#include "single/Setting.h"
 
-#include <cstdlib>
 #include <random>
 
 namespace {
 
 /// KELMARA_SEED=1000 KELMARA_TURNS=500 makes other walks, and more of them.
-int setting(const char* name, int usual)
-{
-    const char* wanted = std::getenv(name);
-    return wanted ? std::atoi(wanted) : usual;
-}
-
 struct SignInWalksTest : GameTest, testing::WithParamInterface<int> {
     static constexpr const char* MEMBER = "100200300";
     static constexpr int BONUS = 200; // for the account

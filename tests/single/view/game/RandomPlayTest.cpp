@@ -7,6 +7,7 @@
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
+#include "single/Setting.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "time/Random.h"
 #include "view/game/Board.h"
@@ -14,16 +15,15 @@
 #include "view/game/systems/HelpersSystem.h"
 #include "view/screens/GameScreen.h"
 
-#include <cstdlib>
-
 namespace {
 
-/// Somebody who taps at random and is interrupted, over levels and houses of all worlds. Each seed is another life;
-/// KELMARA_ATTEMPTS=100000 makes it a long one.
+/// Somebody who taps at random and is interrupted, over levels and houses of all worlds. Each seed is another life:
+/// KELMARA_SEED=100 KELMARA_ATTEMPTS=100000 makes other, long ones.
 struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     static constexpr int ATTEMPTS = 25;
     static constexpr int FREE_LEVELS = 20; // behind them help costs coins, or a film
     static constexpr int FEW_COINS = 180;  // for the next thing, perhaps
+    const unsigned seed = GetParam() + static_cast<unsigned>(setting("KELMARA_SEED", 0));
 
     void SetUp() override
     {
@@ -33,11 +33,6 @@ struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
         run->play(1);
         start();
         AdMediationModel::current().init();
-    }
-    static int attempts()
-    {
-        const char* wanted = std::getenv("KELMARA_ATTEMPTS");
-        return wanted ? std::atoi(wanted) : ATTEMPTS;
     }
 };
 
@@ -76,15 +71,15 @@ std::string situation()
 
 TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
 {
-    Random::current().seed(GetParam());
+    Random::current().seed(seed);
     LevelPlayer taps{[this](double seconds) { run->play(seconds); }};
-    RandomPlayer player(taps, GetParam());
+    RandomPlayer player(taps, seed);
     std::vector<int> levels, houses;
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL || level.order == 1)
             (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
     run->loadPanels();
-    for (int i = 0; i < attempts(); ++i) {
+    for (int i = 0; i < setting("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
         const std::vector<int>& numbers = player.isLucky(0.3) ? houses : levels;
         const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
         openChests(level, player.choose(3));

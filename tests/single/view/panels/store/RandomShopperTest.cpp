@@ -7,15 +7,16 @@
 #include "model/LivesModel.h"
 #include "service/ServiceCaller.h"
 #include "single/GameTest.h"
+#include "single/Setting.h"
 
 #include <random>
 
 namespace {
 
 /// Somebody who taps at random wherever lives, coins and offers are to be had, while the store, the films and the
-/// network do as they like. Each seed is another shopper.
+/// network do as they like. Each seed is another shopper, and KELMARA_SEED=100 makes others.
 struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
-    std::mt19937 random{GetParam()};
+    std::mt19937 random{GetParam() + static_cast<unsigned>(setting("KELMARA_SEED", 0))};
 
     template <class List>
     const auto& anyOf(const List& list)
