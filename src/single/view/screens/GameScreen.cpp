@@ -611,7 +611,8 @@ void GameScreen::helperActivateSound(const std::string& helper)
 void GameScreen::showHelperAnimation(const std::string& helper)
 {
     SoundsManager::current().playSound("useHelper");
-    const bool isQuiet = helper == "bombIncidental" || helper == HelpersModel::REFILL_LIVES;
+    const bool isQuiet =
+        helper == "bombIncidental" || helper == HelpersModel::REFILL_LIVES || helper == HelpersModel::REFILL_ENERGY;
     const Ref<Clip> clip =
         isQuiet ? nullptr : AssetsManager::current().createBundleAnimation("Helper_" + helper, "GameAll");
     if (!clip)
