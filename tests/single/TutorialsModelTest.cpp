@@ -353,6 +353,22 @@ TEST_F(TutorialsModelTest, nobody_is_told_to_use_a_bomb_that_is_not_there)
     EXPECT_EQ(shown(), "");
 }
 
+TEST_F(TutorialsModelTest, no_other_booster_is_taught_while_a_bomb_waits_to_be_thrown)
+{
+    Progress::reach(40);
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(30));
+    teach(R"([{"id": "level4_1_undo", "trigger": ["a"]}])");
+    tell("a");
+    EXPECT_EQ(shown(), "level4_1_undo");
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+    run->play(1);
+    ASSERT_TRUE(HelpersModel::current().useHelper(HelpersModel::BOMB, {.isFree = true}));
+    run->play(1);
+    tell("a");
+    EXPECT_EQ(shown(), "") << "a tap on it would do nothing";
+}
+
 TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
 {
     Progress::reach(40);

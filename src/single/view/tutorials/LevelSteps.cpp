@@ -227,6 +227,13 @@ void reward(const char* helper)
         helpers.addHelpers(helper, record->rewardNo());
 }
 
+/// The bomb is in the player's hand.
+bool isBombHeld()
+{
+    return GameModel::current().activeHelper == HelpersModel::BOMB;
+}
+
+/// Not while he holds a bomb, which has to be thrown first.
 TutorialStep booster(const char* id, const char* helper, const char* shown, const char* closed)
 {
     return {.id = id,
@@ -234,6 +241,7 @@ TutorialStep booster(const char* id, const char* helper, const char* shown, cons
             .shown = shown,
             .closed = closed,
             .prepare = [helper](TutorialVO& step) { teachBooster(step, helper); },
+            .isDue = [] { return !isBombHeld(); },
             .learnt = [helper] { reward(helper); },
             .finish = endBooster};
 }
@@ -255,12 +263,6 @@ void teachBomb(TutorialVO& step)
 bool isBombNew()
 {
     return !TutorialsModel::hasCompletedTutorial("level_helper_bomb");
-}
-
-/// The bomb is in the player's hand.
-bool isBombHeld()
-{
-    return GameModel::current().activeHelper == HelpersModel::BOMB;
 }
 
 /// The tile that became a bomb; none when it was not thrown, or is gone.
