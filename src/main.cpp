@@ -99,7 +99,7 @@ const CommandLine LINE{
                 {"do", "COMMANDS", "how the device behaves, parted by \";\"; \"help\" lists all"},
                 {"shots", "FOLDER", "pictures of all views, or of the one to open, without a display"},
                 {"device", "NAME", "one size of the pictures: phone, phone-wide, tablet …"},
-                {"locale", "CODE", "the pictures' language: de, ja …"},
+                {"locale", "CODE", "the pictures' language: de, tr …"},
                 {"server", "ADDRESS", "of the game server, with /api"},
                 {"key", "FILE", "with the key that signs the requests to it"},
                 {"cipherKey", "TEXT", "of payloads, for servers that want them ciphered"},

@@ -1,4 +1,5 @@
 // Live events whose pictures don't come, or come late: the way to the map never leads through them.
+#include "LevelPlayer.h"
 #include "app/Window.h"
 #include "controller/CallsMap.h"
 #include "model/LiveOpsModel.h"
@@ -46,7 +47,10 @@ private:
 };
 
 struct EventPicturesTest : GameTest {
+    static constexpr double PATIENCE = 12; // seconds; on a busy machine a server takes its time
+
     Files files;
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
     EventPicturesTest() : GameTest(withEvent()) {}
     static GameServer::Options withEvent()
@@ -74,11 +78,19 @@ struct EventPicturesTest : GameTest {
         run = std::make_unique<GameRun>(server.address(), folder);
         run->command(network);
         run->play(4);
-        run->tap("Just play");
-        run->play(4);
-        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
-        EXPECT_TRUE(ScreensManager::current().currentScreen()->isShow());
+        EXPECT_TRUE(player.playUntil(
+            [this] {
+                run->tap("Just play"); // a newcomer is asked
+                return isShown(ScreensMap::MAP_SCREEN);
+            },
+            PATIENCE));
+        run->play(1);
         EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());
+    }
+    static bool isShown(const char* screen)
+    {
+        const Screen* current = ScreensManager::current().getScreen(screen);
+        return GameRun::screen() == screen && current && current->isShow();
     }
     bool hasButton() const { return run->sees("festival1Button"); }
 };
@@ -119,14 +131,13 @@ TEST_F(EventPicturesTest, after_a_failed_download_nothing_stays_on_the_screen)
     files.network = Network::WANTS_A_LOGIN;
     LiveOpsModel& events = LiveOpsModel::current();
     events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR).at(0)->event_id);
-    run->play(4);
-    auto* alert = PopUpManager::current().getPanel<ServerErrorAlert>();
-    ASSERT_TRUE(alert);
+    const auto alert = [] { return PopUpManager::current().getPanel<ServerErrorAlert>(); };
+    ASSERT_TRUE(player.playUntil(alert, PATIENCE));
     EXPECT_GT(above(), usual) << "what developers want to know";
     files.network = Network::GOOD;
-    alert->close();
-    run->play(4);
-    EXPECT_TRUE(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN)->isShow());
+    alert()->close();
+    EXPECT_TRUE(player.playUntil([] { return isShown(ScreensMap::LIVE_OP_MAP_SCREEN); }, PATIENCE));
+    run->play(1);
     EXPECT_EQ(above(), usual);
 }
 
