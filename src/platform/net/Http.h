@@ -23,7 +23,7 @@
 class Http : public Current<Http> {
 public:
     /// A request on which nothing arrives for the time of `patience` no longer holds a held clock back.
-    explicit Http(std::chrono::milliseconds patience = std::chrono::seconds(2));
+    explicit Http(std::chrono::milliseconds patience = std::chrono::seconds(5));
     ~Http();
 
     /// `end` is not called once the owner has ended; the request is given up then.
