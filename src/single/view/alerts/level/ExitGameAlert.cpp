@@ -32,7 +32,7 @@ Price findPrice()
         return {"alert_exit_body_won"};
     if (isEnergy ? !EnergyModel::current().isAtStake() : !LivesModel::current().isAtStake())
         return {"alert_exit_body_free"};
-    return isEnergy ? Price{"alert_exit_body_liveOps", "energyIcon", "helpers/refillEnergyIcon"}
+    return isEnergy ? Price{"alert_exit_body_liveOps", "energyIcon", "energyIcon"}
                     : Price{"alert_exit_body", "brokenLife", "panels/brokenLife"};
 }
 
