@@ -55,7 +55,8 @@ void SendLivesPanel::build()
     const std::string root = LayoutManager::held("SendLivesPanel");
     createCommonChildren(root, texts.getLang("panel_sendLives_title"));
     const FriendParts parts(*this, root);
-    parts.text("txtSubtitle", texts.getLang("panel_sendLives_subtitle"));
+    const bool isAsked = _friends.empty() || FriendsModel::current().areFriendsForLives();
+    parts.text("txtSubtitle", texts.getLang(isAsked ? "panel_sendLives_subtitle" : "panel_sendLives_allSent"));
     _rows.clear();
     if (_friends.empty()) {
         parts.text("txtNoFriends", texts.getLang("panel_sendLives_noFriends"));

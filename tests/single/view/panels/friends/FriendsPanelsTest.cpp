@@ -3,6 +3,7 @@
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
+#include "managers/LangManager.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -130,6 +131,15 @@ TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
 
     open("sendLivesPanel");
     EXPECT_FALSE(run->tap("Sofia")) << "has to wait";
+    ASSERT_TRUE(run->tap("Send")) << "to Anna";
+    run->play(2);
+    EXPECT_EQ(giftsOf("anna"), 1u);
+
+    open("sendLivesPanel");
+    const auto* subtitle = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtSubtitle"));
+    ASSERT_TRUE(subtitle);
+    EXPECT_EQ(subtitle->text(), LangManager::current().getLang("panel_sendLives_allSent"))
+        << "nobody is left to ask for";
 }
 
 TEST_F(FriendsPanelsTest, friends_compete_in_a_level)
