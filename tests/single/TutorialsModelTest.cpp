@@ -369,6 +369,23 @@ TEST_F(TutorialsModelTest, no_other_booster_is_taught_while_a_bomb_waits_to_be_t
     EXPECT_EQ(shown(), "") << "a tap on it would do nothing";
 }
 
+TEST_F(TutorialsModelTest, a_login_does_not_keep_the_player_from_what_a_lesson_asks_for)
+{
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(30));
+    teach(R"([{"id": "level2_1_helper", "type": "forcedClick", "trigger": ["a"]}])");
+    tell("a");
+    EXPECT_EQ(shown(), "level2_1_helper");
+    run->play(1);
+    TutorialsModel::current().loadCompletedTutorials(Value::record());
+    ASSERT_TRUE(panel());
+    player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
+    run->play(1);
+    EXPECT_EQ(shown(), "");
+}
+
 TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
 {
     Progress::reach(40);

@@ -78,7 +78,8 @@ void TutorialsModel::loadCompletedTutorials(const Value& finished)
         return;
     _completedTutorials = finished.isRecord() ? finished.copy() : Value::record();
     for (TutorialVO& tutorial : _tutorials)
-        tutorial.viewed = tutorial.persistency && _completedTutorials.has(tutorial.id);
+        tutorial.viewed = isTutorialDisplayed(tutorial.id) || // a login can come while it shows
+                          (tutorial.persistency && _completedTutorials.has(tutorial.id));
     storeCompleted();
 }
 
