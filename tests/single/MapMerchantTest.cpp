@@ -15,6 +15,7 @@
 #include "text/TextField.h"
 #include "utils/AlignUtil.h"
 #include "view/components/MerchantGift.h"
+#include "view/components/MerchantMascot.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapLevel.h"
@@ -205,6 +206,26 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
 }
 
 /// The next level lies free, wherever the road leads; else nobody could go on while the merchant is there.
+TEST_F(MapMerchantTest, a_level_begins_without_him_until_his_pictures_are_here)
+{
+    goToMap();
+    ASSERT_TRUE(run->tap("Continue"));
+    for (const bool isHere : {true, false}) {
+        if (!isHere)
+            AssetsManager::current().removeAssets(AssetsMap::getMerchantAssets());
+        PopUpManager::current().closeAllPanels();
+        play(1);
+        Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {START + 3}});
+        play(1);
+        const Panel* panel = PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name);
+        ASSERT_TRUE(panel);
+        EXPECT_EQ(std::ranges::any_of(
+                      panel->children(),
+                      [](const auto& child) { return dynamic_cast<const MerchantMascot*>(child.get()) != nullptr; }),
+                  isHere);
+    }
+}
+
 TEST_F(MapMerchantTest, parcels_cover_no_level)
 {
     const Value all = Value::list();

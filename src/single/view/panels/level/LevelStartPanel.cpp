@@ -11,6 +11,7 @@
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
+#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -117,10 +118,12 @@ void LevelStartPanel::build(const LevelVO& level)
     _playButton->addShadow();
 }
 
-/// The merchant stands there at his levels.
+/// The merchant stands there at his levels. One who has come while the map was open is seen from the next map on, which
+/// brings his pictures.
 void LevelStartPanel::createPicture(const Parts& parts)
 {
-    if (MapMerchantModel::current().showMaskot(_levelNo)) {
+    if (MapMerchantModel::current().showMaskot(_levelNo) &&
+        AssetsManager::current().hasTexture("panels/merchantIcon")) {
         const Ref<MerchantMascot> merchant = addChild(make<MerchantMascot>());
         LayoutManager::apply(merchant.get(), parts.key("merchant"));
         DisplayUtil::addTouchAction(*merchant, {.onRelease = [this](Point) {
@@ -203,8 +206,7 @@ void LevelStartPanel::onPlay()
     close();
     EndGameLoopModel::setSetStarted(false);
     AutoPopController::current().clearPendingEvents();
-    dispatcher->send(ScreenEvent::CHANGE_SCREEN,
-                     {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _mode}});
+    dispatcher->send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _mode}});
 }
 
 void LevelStartPanel::close(std::function<void()> onClose)
