@@ -5,12 +5,13 @@
 #include "events/AdsEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
+#include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
+#include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/game/systems/HelpersSystem.h"
-#include "view/panels/store/PurchasePanel.h"
 
 namespace {
 
@@ -127,7 +128,8 @@ void ConfirmBuyHelperPanel::onFilmEnd()
 /// And by the cross. The level that waited for lives or energy waits no more.
 void ConfirmBuyHelperPanel::onBackKey()
 {
-    PurchasePanel::forgetCharged();
+    LivesModel::current().dischargeOpenLevel();
+    EnergyModel::current().dischargeOpenLevel();
     close();
 }
 
