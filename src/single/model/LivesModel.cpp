@@ -86,10 +86,25 @@ void LivesModel::getLives(std::function<void()> onEnd)
                 return getLives(onEnd);
             endOrders(record["orders"]);
             loadLives(record);
+            _pause = FIRST_PAUSE;
             if (onEnd)
                 onEnd();
         },
-        onEnd);
+        [this, onEnd] {
+            askAgain();
+            if (onEnd)
+                onEnd();
+        });
+}
+
+/// The server may have sold lives without a word of it getting here.
+void LivesModel::askAgain()
+{
+    if (_orders.empty())
+        return;
+    _nextQuestion.stop();
+    _nextQuestion = timer(_pause, [this] { getLives(); });
+    _pause = std::min<std::chrono::milliseconds>(2 * _pause, LONGEST_PAUSE);
 }
 
 void LivesModel::store()
@@ -222,7 +237,11 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
             if (onSuccess)
                 onSuccess();
         },
-        std::move(onFail));
+        [this, onFail = std::move(onFail)] {
+            askAgain();
+            if (onFail)
+                onFail();
+        });
 }
 
 /// These lives are here, whether their purchase was ever answered or not.

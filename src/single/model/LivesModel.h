@@ -81,6 +81,7 @@ public:
     void dischargeOpenLevel() { _chargedLevel.reset(); }
 
 private:
+    static constexpr std::chrono::milliseconds FIRST_PAUSE{1000}, LONGEST_PAUSE{300'000};
     enum class Kind { DESIGNED, END_GAME_LOOP, LIVE_EVENT };
     struct ChargedLevel {
         int levelNo;
@@ -94,7 +95,8 @@ private:
     std::optional<ChargedLevel> _chargedLevel;
     std::string _chargedPackage;
     std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
-    Timer _ticker, _notificationPlan;
+    Timer _ticker, _notificationPlan, _nextQuestion;
+    std::chrono::milliseconds _pause = FIRST_PAUSE; // before it
 
     void startTicker();
     void tick();
@@ -103,6 +105,7 @@ private:
 
     void charge(int levelNo, Kind kind);
     void openCharged();
+    void askAgain();
     void endOrders(const Value& known);
     void endOrder(const std::string& productId, const std::string& order);
     void onUserData();

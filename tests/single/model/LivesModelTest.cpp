@@ -217,7 +217,7 @@ TEST_F(LivesModelTest, each_purchase_costs_once_and_gives_once)
     lives().buyLives("5002");
     pass(1);
     GameRun::command("network on");
-    lives().getLives(); // as after any reward
+    pass(4); // he hears of it by himself
     agree(1);
     lives().buyLives("5002");
     agree(2);
