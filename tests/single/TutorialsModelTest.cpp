@@ -225,7 +225,7 @@ TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
         teach(Value::list({Value::record({{"id", first}, {"trigger", Value::list({"a"})}}),
                            Value::record({{"id", second}, {"trigger", next}})}));
         tell("a", {},
-             isCalled ? [this] { Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "b"}); }
+             isCalled ? [] { Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "b"}); }
                       : std::function<void()>());
         ASSERT_EQ(shown(), first);
         read();
