@@ -15,6 +15,7 @@
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
 #include "single/Setting.h"
+#include "systems/store/UncheckedPurchases.h"
 #include "time/Random.h"
 #include "ui/TouchSheet.h"
 #include "view/game/Game.h"
@@ -181,10 +182,11 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     /// As soon as it can hear of it. Lives grow while nobody counts them.
     void expectSameAtServer(int turn)
     {
-        constexpr int LONGEST = 60; // seconds
+        constexpr int LONGEST = 330; // seconds: a purchase whose check got lost is checked again within five minutes
         command("network on");
         const auto hasAll = [] {
-            return LoadController::IS_ENDPOINT_INITED && !ServiceCaller::current().hasCallsInQueue();
+            return LoadController::IS_ENDPOINT_INITED && !ServiceCaller::current().hasCallsInQueue() &&
+                   UncheckedPurchases::all().empty();
         };
         for (int second = 0; second < LONGEST && !hasAll(); ++second)
             run->play(1);
