@@ -96,4 +96,25 @@ TEST_F(GameScreenTest, a_lost_board_lies_there_until_the_curtain_covers_it_but_n
     EXPECT_GT(LevelPlayer::screen().getGame()->childCount(), 0u);
 }
 
+/// Whoever means the tile below it would pay for time.
+TEST_F(GameScreenTest, the_clock_booster_of_a_house_hides_no_tile)
+{
+    constexpr int HOUSE = 30007; // its board takes all the height there is
+    Progress::reach(14);
+    ASSERT_TRUE(player.openLevel(HOUSE));
+    ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600));
+    for (const char* way : {"upright", "wide"}) {
+        run->play(1.5);
+        const Rect clock = GameRun::find(Context::stage(), "clockButton")->bounds(Context::stage());
+        EXPECT_TRUE(AlignUtil::stageRect().contains({clock.x, clock.y}) &&
+                    AlignUtil::stageRect().contains({clock.right() - 1, clock.bottom() - 1}))
+            << way;
+        for (const Ref<Tile>& tile : player.board()->allTiles()) {
+            const Rect hidden = intersect(clock, tile->bounds(Context::stage()));
+            EXPECT_FALSE(hidden.width > 0 && hidden.height > 0) << way;
+        }
+        turn();
+    }
+}
+
 } // namespace
