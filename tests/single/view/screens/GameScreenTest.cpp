@@ -102,9 +102,9 @@ TEST_F(GameScreenTest, the_clock_booster_of_a_house_hides_no_tile)
     constexpr int HOUSE = 30007; // its board takes all the height there is
     Progress::reach(14);
     ASSERT_TRUE(player.openLevel(HOUSE));
-    ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600));
     for (const char* way : {"upright", "wide"}) {
-        run->play(1.5);
+        ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600)) << way;
+        run->play(1.5); // it slides in
         const Rect clock = GameRun::find(Context::stage(), "clockButton")->bounds(Context::stage());
         EXPECT_TRUE(AlignUtil::stageRect().contains({clock.x, clock.y}) &&
                     AlignUtil::stageRect().contains({clock.right() - 1, clock.bottom() - 1}))
