@@ -111,6 +111,8 @@ bool isInside(const Rect& part, const Rect& whole)
            part.bottom() < whole.bottom() + ROUNDING;
 }
 
+constexpr const char* SPEECH = "the guide's speech";
+
 /// What lies on the map's places and is none: buttons of the screen, and what the guide says.
 void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
 {
@@ -118,7 +120,7 @@ void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::p
     if (!view.isVisible() || &view == &map.layer())
         return;
     if (dynamic_cast<const Dialogue*>(&view))
-        return void(found.emplace_back("the guide's speech", view.bounds(Context::stage())));
+        return void(found.emplace_back(SPEECH, view.bounds(Context::stage())));
     if (dynamic_cast<const Button*>(&view)) {
         const Rect room = view.bounds(Context::stage());
         const Rect seen{room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
@@ -235,6 +237,10 @@ std::vector<std::string> MapFaults::ofNextStep()
     std::vector<std::pair<std::string, Rect>> covers;
     collectCovers(stage, *map, covers);
     std::vector<std::string> faults;
+    for (const auto& [speech, words] : covers)
+        for (const auto& [button, covered] : covers)
+            if (speech == SPEECH && button != SPEECH && !intersect(words, covered).isEmpty())
+                faults.push_back(button + " covers " + speech);
     if (!place->isTouchable())
         faults.push_back(place->name + " takes no taps");
     for (const auto& [name, room] : wanted) {

@@ -219,7 +219,7 @@ void Map::onResize()
 {
     if (_guide)
         _guide->onResize();
-    _character->onResize();
+    _character->onMapMoved();
     if (!_highlighting)
         return;
     std::exchange(_highlighting, nullptr)->dispose();

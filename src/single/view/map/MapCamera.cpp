@@ -141,6 +141,7 @@ void MapCamera::move(Point place, bool tweened, double duration)
 void MapCamera::giveTouchBack()
 {
     _map.setTouchable(true);
+    _map.character().onMapMoved();
 }
 
 void MapCamera::remember()

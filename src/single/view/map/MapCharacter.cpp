@@ -27,22 +27,33 @@ constexpr double SPEAKS_AFTER = 0.2;    // what it did
 constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
 constexpr int LAST_REPORTED_LEVEL = 50;
 
-/// The way that a bubble has to take from its usual place to be seen whole and hide none of the rooms: up when it hangs
-/// above him, else down. None when there is no such place.
-std::optional<Point> wayOut(const Rect& usual, const std::vector<Rect>& rooms, bool isAbove)
+bool touches(const Rect& bubble, const std::vector<Rect>& rooms)
 {
-    constexpr double HEAD = 90, FOOT = 116, SIDE = 8; // of the stage, with bars and buttons
-    constexpr double FARTHEST_ASIDE = 160;            // so that it still belongs to him
+    return std::ranges::any_of(rooms, [&bubble](const Rect& room) { return !intersect(bubble, room).isEmpty(); });
+}
+
+/// The way that a bubble has to take from its usual place to be seen whole and hide none of the rooms: up when it hangs
+/// above him, else down; and aside from the buttons at the stage's sides. None when there is no such place.
+std::optional<Point> wayOut(const Rect& usual, const MapCharacter::Kept& kept, bool isAbove)
+{
+    constexpr double HEAD = 90, FOOT = 150, SIDE = 8;      // of the stage, with bars and buttons
+    constexpr double FARTHEST_ASIDE = 160, FARTHEST = 260; // so that it still belongs to him
     Rect bubble = usual;
     bubble.x = std::clamp(bubble.x, SIDE, AlignUtil::STAGE_WIDTH - SIDE - bubble.width);
-    for (size_t again = 0; again < rooms.size(); ++again)
-        for (const Rect& room : rooms)
+    for (size_t again = 0; again <= kept.rooms.size(); ++again) {
+        for (const Rect& side : kept.sides)
+            if (!intersect(bubble, side).isEmpty())
+                bubble.x = side.center().x < AlignUtil::STAGE_WIDTH / 2 ? side.right() : side.x - bubble.width;
+        for (const Rect& room : kept.rooms)
             if (!intersect(bubble, room).isEmpty())
                 bubble.y = isAbove ? room.y - bubble.height : room.bottom();
+    }
+    const Point way{bubble.x - usual.x, bubble.y - usual.y};
     const bool isSeen = bubble.y >= HEAD && bubble.bottom() <= AlignUtil::STAGE_HEIGHT - FOOT;
-    if (!isSeen || std::abs(bubble.x - usual.x) > FARTHEST_ASIDE)
+    if (!isSeen || touches(bubble, kept.rooms) || touches(bubble, kept.sides) || std::abs(way.x) > FARTHEST_ASIDE ||
+        way.length() > FARTHEST)
         return {};
-    return Point{bubble.x - usual.x, bubble.y - usual.y};
+    return way;
 }
 
 } // namespace
@@ -284,7 +295,7 @@ void MapCharacter::speak(double seconds)
 }
 
 /// His bubble hangs where there is room now.
-void MapCharacter::onResize()
+void MapCharacter::onMapMoved()
 {
     constexpr double LEAST = 1;
     if (dialogue)
@@ -305,8 +316,8 @@ void MapCharacter::hang(const Hold& hold)
 std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
     const std::string usual = dialogueDirection();
-    const std::vector<Rect> kept = keptFree ? keptFree() : std::vector<Rect>();
-    if (kept.empty())
+    const Kept kept = keptFree ? keptFree() : Kept();
+    if (kept.rooms.empty() && kept.sides.empty())
         return Hold{usual};
     std::optional<Hold> best;
     for (const std::string& direction :

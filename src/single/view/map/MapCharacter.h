@@ -32,7 +32,8 @@ public:
     void toControl(const IMapControl* node, bool speaks = false, bool setLevel = false);
     void toControlAndStop(const IMapControl* node);
     void toLastPos();
-    void onResize();
+    /// He stands elsewhere on the stage: the camera has moved, or the device was turned.
+    void onMapMoved();
 
     // What it does when it is done, or at once, as the timing says. Nobody is called before this returns.
 
@@ -43,8 +44,11 @@ public:
     virtual double flyDelay() const { return FLY_DELAY; }
     virtual double flyDuration() const { return FLY_DURATION; }
 
-    /// Places of the stage that his bubbles do not hide when there is other room for them.
-    std::function<std::vector<Rect>()> keptFree;
+    /// Places of the stage that his bubbles do not hide, and buttons at its sides that would hide them.
+    struct Kept {
+        std::vector<Rect> rooms = {}, sides = {};
+    };
+    std::function<Kept()> keptFree;
 
     bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
     bool isSpeaking() const { return static_cast<bool>(dialogue); }

@@ -79,7 +79,9 @@ MapGuide::MapGuide(Map& map) : _map(map)
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
-    map.character().keptFree = [guide = Weak(this)] { return guide ? guide->nextStepRooms() : std::vector<Rect>(); };
+    map.character().keptFree = [guide = Weak(this)] {
+        return guide ? MapCharacter::Kept{guide->nextStepRooms(), MapScreen::sideButtons()} : MapCharacter::Kept();
+    };
 }
 
 void MapGuide::onNewMap()

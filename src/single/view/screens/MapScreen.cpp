@@ -9,6 +9,7 @@
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
+#include "display/Stage.h"
 #include "events/AdEvent.h"
 #include "events/CrossPromoEvent.h"
 #include "events/MapEvent.h"
@@ -459,6 +460,19 @@ std::vector<BubbleVO> MapScreen::getWorldsButtonAsTutorialBubble()
 std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()
 {
     return shown() ? shown()->_eglButton->asTutorialBubble() : std::vector<BubbleVO>();
+}
+
+std::vector<Rect> MapScreen::sideButtons()
+{
+    std::vector<Rect> columns;
+    const MapScreen* screen = shown();
+    if (!screen)
+        return columns;
+    for (const DisplayObject* column : std::initializer_list<const DisplayObject*>{
+             screen->_left.get(), screen->_liveOpsBar.get(), screen->_eglButton.get()})
+        if (const Rect room = column->bounds(Context::stage()); column->isVisible() && !room.isEmpty())
+            columns.push_back(room);
+    return columns;
 }
 
 int MapScreen::getLowestUnpassedPoi()

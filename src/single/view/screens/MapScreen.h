@@ -38,6 +38,8 @@ public:
     static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);
     static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
     static std::vector<BubbleVO> getEglButtonAsTutorialBubble();
+    /// The rooms of the buttons at its sides, which lie over the map.
+    static std::vector<Rect> sideButtons();
     /// The first house of the first zone that was not won; 0 when all were.
     static int getLowestUnpassedPoi();
 
