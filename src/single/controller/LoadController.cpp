@@ -377,10 +377,11 @@ void LoadController::onGameData(const Value& gameData)
 
 // ---- the first pictures
 
-/// While the server is asked.
+/// While the server is asked, which may know the player better than the device.
 void LoadController::showStartScreen()
 {
-    SetupMap::FIRST_RUN = isNewcomer(StorageManager::current().getUserData());
+    if (!IS_ENDPOINT_INITED)
+        SetupMap::FIRST_RUN = isNewcomer(StorageManager::current().getUserData());
     ScreensMap::createScreens();
     for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
         AssetsManager::current().loadAssets(*this, soon); // while the screen waits for its turn
