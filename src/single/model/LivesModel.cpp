@@ -86,7 +86,7 @@ void LivesModel::getLives(std::function<void()> onEnd)
                 return getLives(onEnd);
             endOrders(record["orders"]);
             loadLives(record);
-            _pause = FIRST_PAUSE;
+            _pause.reset();
             if (onEnd)
                 onEnd();
         },
@@ -103,8 +103,7 @@ void LivesModel::askAgain()
     if (_orders.empty())
         return;
     _nextQuestion.stop();
-    _nextQuestion = timer(_pause, [this] { getLives(); });
-    _pause = std::min<std::chrono::milliseconds>(2 * _pause, LONGEST_PAUSE);
+    _nextQuestion = timer(_pause.next(), [this] { getLives(); });
 }
 
 void LivesModel::store()

@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "model/LifeCounter.h"
+#include "time/GrowingPause.h"
 #include "time/Timer.h"
 
 #include <functional>
@@ -81,7 +82,6 @@ public:
     void dischargeOpenLevel() { _chargedLevel.reset(); }
 
 private:
-    static constexpr std::chrono::milliseconds FIRST_PAUSE{1000}, LONGEST_PAUSE{300'000};
     enum class Kind { DESIGNED, END_GAME_LOOP, LIVE_EVENT };
     struct ChargedLevel {
         int levelNo;
@@ -96,7 +96,7 @@ private:
     std::string _chargedPackage;
     std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
     Timer _ticker, _notificationPlan, _nextQuestion;
-    std::chrono::milliseconds _pause = FIRST_PAUSE; // before it
+    GrowingPause _pause; // before it
 
     void startTicker();
     void tick();

@@ -49,7 +49,6 @@ constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, R
 constexpr int64_t VERIFIED = 800; // as the game server says it
 
 constexpr auto PATIENCE = 8000ms; // of a player who has paid
-constexpr auto FIRST_PAUSE = 1000ms, LONGEST_PAUSE = 300'000ms;
 
 bool isAndroid()
 {
@@ -297,8 +296,7 @@ void ProductsModel::await(const PurchaseVO& purchase)
     _awaited.insert(purchase.transactionId);
     _patience.stop();
     _patience = timer(PATIENCE, &ProductsModel::tellWhoWaits);
-    _pause = FIRST_PAUSE;
-    check(purchase);
+    checkNow();
 }
 
 /// The buttons come back, and what was paid for comes as soon as the server answers. Whoever is away hears it later.
@@ -346,7 +344,13 @@ void ProductsModel::checkAgain()
 {
     if (!_productsLoaded || !Context::isOnline())
         return;
-    _pause = FIRST_PAUSE;
+    checkNow();
+}
+
+void ProductsModel::checkNow()
+{
+    _nextCheck.stop();
+    _pause.reset();
     checkAll();
 }
 
@@ -395,8 +399,7 @@ void ProductsModel::onNoAnswer(const PurchaseVO& purchase)
     _checks.erase(purchase.transactionId);
     if (_nextCheck.isRunning())
         return;
-    _nextCheck = timer(_pause, &ProductsModel::checkAll);
-    _pause = std::min<std::chrono::milliseconds>(2 * _pause, LONGEST_PAUSE);
+    _nextCheck = timer(_pause.next(), &ProductsModel::checkAll);
 }
 
 // ---- what was paid for

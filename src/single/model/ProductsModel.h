@@ -6,6 +6,7 @@
 #include "model/ProductCatalogue.h"
 #include "native/Billing.h"
 #include "systems/store/UncheckedPurchases.h"
+#include "time/GrowingPause.h"
 #include "time/Timer.h"
 
 #include <optional>
@@ -69,7 +70,7 @@ private:
     std::string _wanted;             // the product that the store was asked for, until the player hears how it ended
     Timer _patience;                 // of the player who waits
     Timer _nextCheck;
-    std::chrono::milliseconds _pause{}; // before the next check
+    GrowingPause _pause; // before it
 
     void askStore();
     void onNetworkChanged();
@@ -90,6 +91,8 @@ private:
     void check(const PurchaseVO& purchase);
     void checkAll();
     void checkAgain();
+    /// And soon again, if there is no answer.
+    void checkNow();
     void onChecked(const PurchaseVO& purchase, const Value& answer);
     void onVerified(const PurchaseVO& purchase, const std::string& productId);
     void onRefused(const std::string& productId, int64_t status);

@@ -157,6 +157,19 @@ TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is
     expectBoth(expected.with("1001"), "twice, as often as the player likes");
 }
 
+TEST_F(ProductsModelTest, whoever_asks_for_it_again_after_a_long_time_waits_for_a_moment)
+{
+    const Belongings expected = onDevice().with("1001");
+    run->command("network deaf");
+    buy("1001");
+    EXPECT_EQ(after(1800), "failed ");
+    buy("1001");
+    run->play(0.5);
+    run->command("network on");
+    EXPECT_EQ(after(5), "got 1001 ");
+    expectBoth(expected, "once");
+}
+
 TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)
 {
     const Belongings expected = onDevice().with("9001");
