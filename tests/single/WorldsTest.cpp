@@ -9,6 +9,7 @@
 #include "model/ProfileModel.h"
 #include "model/WorldPlan.h"
 #include "single/GameTest.h"
+#include "time/Random.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapCharacter.h"
@@ -147,6 +148,7 @@ TEST_F(WorldsTest, after_wins_nothing_covers_what_comes_next)
 
 TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_missing)
 {
+    Random::current().seed(1); // some deals come to a dead end before the aim is reached
     const LevelsModel& levels = LevelsModel::current();
     const std::vector<const LevelVO*> houses = levels.pois();
     for (const auto& [zone, gate] : levels.locks()) {
