@@ -142,6 +142,27 @@ TEST_F(NetworksTest, it_may_change_during_the_start)
         }
 }
 
+/// The answer comes while he plays on, so it is out of date, and the next question may fail.
+TEST_F(NetworksTest, a_player_who_goes_on_while_the_server_is_asked_again_misses_nothing)
+{
+    for (int seconds = 1; seconds <= 8; ++seconds) {
+        SCOPED_TRACE("off after " + std::to_string(seconds) + " s");
+        begin("silent");
+        secondsTo(isOnMap);
+        run->command("network slow 3");
+        Context::dispatcher().send(UserEvent::CATCH_UP);
+        for (int half = 0; half < 2 * seconds; ++half) {
+            UserModel::current().addCoins(1);
+            run->play(0.5);
+        }
+        run->command("network off");
+        run->play(2);
+        run->command("network on");
+        EXPECT_LE(secondsTo(hasAll), 35);
+        EXPECT_EQ(onDevice(), atServer());
+    }
+}
+
 TEST_F(NetworksTest, a_start_that_is_killed_loses_and_doubles_nothing)
 {
     int coins = UserModel::current().coins();

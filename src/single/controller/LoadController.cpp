@@ -232,7 +232,6 @@ void LoadController::onInitEndpoint(const Value& answer)
     const Value revisions = answer["revisions"], config = answer["config"];
     if (answer["userData"]["userId"].text().empty() || !revisions.isRecord() || !config.isRecord())
         return onInitEndpointDisk();
-    IS_ENDPOINT_INITED = true;
     const int experiment = whole(revisions["dataRevExperiment"]);
     AssetsManager::DATA_REV = experiment != 0 ? experiment : whole(revisions["dataRev"]);
     AssetsManager::EXPERIMENT_DATA_REV = experiment;
@@ -266,7 +265,6 @@ void LoadController::onInitEndpointDisk()
         _state = State::DONE;
         return;
     }
-    IS_ENDPOINT_INITED = false;
     AssetsManager::BASE_PATH = ".";
     SetupMap::REMOTE_BASE_PATH = ".";
     _initData = LOCAL_CACHE;
@@ -380,7 +378,7 @@ void LoadController::onGameData(const Value& gameData)
 /// While the server is asked, which may know the player better than the device.
 void LoadController::showStartScreen()
 {
-    if (!IS_ENDPOINT_INITED)
+    if (!_initData.isRecord())
         SetupMap::FIRST_RUN = isNewcomer(StorageManager::current().getUserData());
     ScreensMap::createScreens();
     for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
@@ -439,6 +437,7 @@ void LoadController::finishLoading()
         return std::pair(user.userId(), user.getTotalStars());
     };
     const auto before = progress();
+    IS_ENDPOINT_INITED = _initData.isRecord();
     SetupMap::loadData(_gameData, _initData);
     if (Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
         !(SetupMap::FIRST_RUN && Context::isFBConnected()))
