@@ -4,6 +4,7 @@
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
@@ -68,6 +69,10 @@ struct Shop : GameTest, Owner {
         };
         count(HelperEvent::ACTIVATE_HELPER, 1);
         count(HelperEvent::HELPER_REFUSED, -1);
+    }
+    /// Until then whoever wants the first one waits for it.
+    void loadFilm()
+    {
         AdMediationModel::current().init();
         run->play(2);
     }
@@ -277,6 +282,7 @@ struct Way {
     std::vector<const char*> steps;
     int bought; // coins
     bool isSold;
+    int missing = 1;
 };
 constexpr const char *TO_STORE = "addCurrencyButton", *COINS = "buy1001", *FILM = "ads1Btn";
 const Way WAYS[] = {
@@ -284,6 +290,7 @@ const Way WAYS[] = {
     {"purchase", {TO_STORE, COINS}, 500, true},
     {"slow purchase", {TO_STORE, "purchase defer", COINS, "wait", "purchase ok"}, 500, true},
     {"film", {TO_STORE, "ad complete", FILM}, 30, true},
+    {"too little of a film, then a purchase", {TO_STORE, "ad complete", FILM, COINS}, 530, true, 40},
     {"film left", {TO_STORE, "ad close", FILM, "closeButton"}, 0, false},
     {"back key", {TO_STORE, "back"}, 0, false},
     {"turn", {"turn", TO_STORE, "turn", COINS, "turn"}, 500, true},
@@ -341,14 +348,13 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
     /// Coins = before + bought - price x received, wherever they are counted, and nothing more is under way.
     void expect(int number, int bought, const char* when)
     {
-        const HelpersModel& boosters = HelpersModel::current();
         const int64_t all = coins + bought - price * number;
         const std::vector<int64_t> found{place.good.received(*this) - received, UserModel::current().coins(),
                                          StorageManager::current().getUserData()["userData"]["coins"].whole(),
                                          stored()["userData"]["coins"].whole()};
         EXPECT_EQ(found, (std::vector<int64_t>{number, all, all, all}))
             << when << ": received; coins on the screen, on the device, at the server";
-        EXPECT_TRUE(boosters.chargeHelper().empty() && !boosters.isOnOrder()) << when;
+        EXPECT_FALSE(HelpersModel::current().isOnOrder()) << when;
         EXPECT_FALSE(AdMediationModel::current().adsShowing()) << when;
         EXPECT_LE(PopUpManager::current().panelsNo(), panels) << when;
     }
@@ -356,7 +362,7 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
     void end(bool isSold, int bought)
     {
         if (auto* store = PopUpManager::current().getTopPanel<PurchasePanel>();
-            store && !isSold && PopUpManager::current().panelsNo() > panels) { // for another try
+            store && !isSold && GameRun::sees(COINS)) { // for another try
             store->close();
             run->play(1);
         }
@@ -380,9 +386,12 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
 
 TEST_P(SalesTableTest, what_is_paid_for_is_received_once)
 {
+    loadFilm();
     for (const Way& way : WAYS) {
         SCOPED_TRACE(way.name);
-        ASSERT_NO_FATAL_FAILURE(come(1));
+        ASSERT_NO_FATAL_FAILURE(come(way.missing));
+        if (price < way.missing) // the film alone pays for it
+            continue;
         take(place.button);
         for (const char* step : way.steps)
             take(step);
@@ -400,6 +409,7 @@ TEST_P(SalesTableTest, what_is_paid_for_is_received_once)
 /// While it is on its way, nothing else can be had by a second tap.
 TEST_P(SalesTableTest, a_film_that_brings_it_costs_nothing)
 {
+    loadFilm();
     for (const int missing : {0, 1})
         for (const bool isSeen : {false, true}) {
             SCOPED_TRACE(std::string(missing ? "one coin short" : "enough coins") + (isSeen ? ", seen" : ", left"));
@@ -408,9 +418,48 @@ TEST_P(SalesTableTest, a_film_that_brings_it_costs_nothing)
                 return;
             run->command(isSeen ? "ad complete" : "ad close");
             EXPECT_TRUE(run->tap("adsButton"));
-            take(place.button);
+            EXPECT_FALSE(run->tap("adsButton") || run->tap(place.button));
+            run->play(4);
             end(isSeen, isSeen ? price : 0);
         }
+}
+
+/// The player's first film in this run, at the place itself or in the store.
+TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
+{
+    const struct {
+        const char* trouble;
+        double seconds; // that he waits; then he leaves
+        bool comes;
+    } cases[] = {{"ad slow", 14, true},      {"ad none", 3, false},        {"ad mute", 6, false},
+                 {"consent fail", 2, false}, {"consent silent", 5, false}, {"network off", 1, false}};
+    for (const auto& [trouble, seconds, comes] : cases) {
+        SCOPED_TRACE(trouble);
+        SetUp();
+        ASSERT_NO_FATAL_FAILURE(come(1));
+        const bool isHere = GameRun::sees("adsButton");
+        if (!isHere) {
+            take(place.button);
+            take(TO_STORE);
+        }
+        run->play(1); // the server hears of his coins
+        run->command(trouble);
+        const char* film = isHere ? "adsButton" : FILM;
+        ASSERT_TRUE(run->tap(film));
+        EXPECT_FALSE(run->tap(film));
+        run->play(seconds);
+        if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) {
+            EXPECT_FALSE(comes);
+            EXPECT_TRUE(run->tap("closeButton"));
+        }
+        run->command("network on");
+        run->command("consent none");
+        run->command("ad complete");
+        run->play(1);
+        end(comes, comes ? isHere ? price : 30 : 0);
+        run->play(40);
+        EXPECT_TRUE(AdMediationModel::current().isReady()) << "the next one can be had";
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(All, SalesTableTest, testing::ValuesIn(PLACES),

@@ -3,6 +3,7 @@
 #include "codec/Value.h"
 #include "display/Geometry.h"
 #include "event/EventSender.h"
+#include "model/CoinWish.h"
 #include "model/vos/TaskVO.h"
 #include "vos/InitObject.h"
 
@@ -37,6 +38,7 @@ struct LevelGoalInit {
 
 struct NoCurrencyInit {
     std::string currency = {}; // "coins" or "cash"
+    Ref<CoinWish> wish = {};   // what they are for
 };
 
 /// An offer to go on with a level.

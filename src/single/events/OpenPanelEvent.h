@@ -5,6 +5,7 @@
 #include "display/Geometry.h"
 #include "event/EventSender.h"
 #include "events/MapCharacterInit.h"
+#include "model/CoinWish.h"
 #include "model/vos/GameEndVO.h"
 #include "model/vos/TutorialVO.h"
 #include "vos/InitObject.h"
@@ -43,6 +44,12 @@ struct ConfirmBuyInit {
 
 struct CrossPromotionInit {
     std::string slot = {}; // "more_games", "out_of_lives" or "in_game"
+};
+
+/// A film that brings what its placement tells, and more than that perhaps.
+struct FilmInit {
+    std::string placement = {};
+    std::function<void()> onSeen = {}; // to its end
 };
 
 /// An item that a house needs so many of.
@@ -104,7 +111,8 @@ struct PermissionsInit {
 };
 
 struct PurchaseInit {
-    std::string tab = {}; // "coins", "cash" or "lives"
+    std::string tab = {};    // "coins", "cash" or "lives"
+    Ref<CoinWish> wish = {}; // what the player came for
 };
 
 /// What is told to friends. The first five are keys of texts, with what is filled in, and a picture's name.
@@ -139,6 +147,7 @@ struct TutorialInit {
 /// The names of all panels.
 struct OpenPanelEvent {
     static constexpr EventType<OpenPanel<PurchaseInit>> PURCHASE_PANEL{"purchasePanel"};
+    static constexpr EventType<OpenPanel<FilmInit>> FILM_PANEL{"filmPanel"};
     static constexpr EventType<OpenPanel<NoInit>> SALE_PANEL{"salePanel"};
     static constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_PANEL{"dealSubscriptionPanel"};
     static constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_INFO_PANEL{"dealSubscriptionInfoPanel"};

@@ -24,6 +24,7 @@ namespace {
 
 constexpr int MOST_TRIES = 31;   // one a second, until a film is there
 constexpr double NEXT_LOAD = 30; // seconds after none could be had
+constexpr auto NEXT_QUESTION = 30s;
 
 } // namespace
 
@@ -73,7 +74,7 @@ const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
 
 bool AdMediationModel::isReady(const std::string& name) const
 {
-    if (_kit == Kit::REFUSED)
+    if (_kit == Kit::REFUSED || _kit == Kit::FAILED)
         return false;
     if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
         return true; // whoever taps is asked first
@@ -87,18 +88,34 @@ void AdMediationModel::init()
     if (_kit != Kit::NOT_STARTED || _placements.empty())
         return;
     _kit = Kit::STARTING;
-    _consent.start([this](bool mayShow) { startKit(mayShow); });
+    _consent.start([this](ConsentFlow::End end) { onConsent(end); });
 }
 
-void AdMediationModel::startKit(bool mayShow)
+void AdMediationModel::onConsent(ConsentFlow::End end)
 {
-    if (!mayShow) {
-        _kit = Kit::REFUSED;
-        for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
-            if (filmOf(kind).isWanted)
-                giveUp(kind);
-        return;
-    }
+    if (end == ConsentFlow::End::ALLOWED)
+        return startKit();
+    _kit = end == ConsentFlow::End::REFUSED ? Kit::REFUSED : Kit::FAILED;
+    if (_kit == Kit::FAILED)
+        askAgainLater();
+    for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
+        if (filmOf(kind).isWanted)
+            giveUp(kind);
+}
+
+void AdMediationModel::askAgainLater()
+{
+    _nextQuestion.stop();
+    _nextQuestion = timer(NEXT_QUESTION, [this] {
+        if (_kit != Kit::STARTING && _kit != Kit::FAILED)
+            return;
+        _kit = Kit::NOT_STARTED;
+        _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+    });
+}
+
+void AdMediationModel::startKit()
+{
     _kit = Kit::STARTED;
     const auto ids = KIT_IDS->find(DeviceUtil::getPlatform());
     const KitIds own = ids == KIT_IDS->end() ? KitIds() : ids->second;
@@ -125,7 +142,7 @@ void AdMediationModel::show(Ads::Kind kind)
     film.isWanted = _kit == Kit::NOT_STARTED || _kit == Kit::STARTING;
     if (film.isWanted)
         return init();
-    if (_kit == Kit::REFUSED || !Context::isOnline())
+    if (_kit != Kit::STARTED || !Context::isOnline())
         return giveUp(kind);
     if (!Ads::current().isReady(kind)) {
         if (++film.tries >= MOST_TRIES)
@@ -151,13 +168,16 @@ void AdMediationModel::end(Ads::Kind kind)
 /// As if it had been closed before its end.
 void AdMediationModel::giveUp(Ads::Kind kind)
 {
-    onDismissed({kind});
+    onClosed(kind);
 }
 
-void AdMediationModel::cancelFilm()
+void AdMediationModel::leaveFilm()
 {
-    if (_adsShowing && !_rewarded.isShowing)
-        giveUp(Ads::Kind::REWARDED);
+    if (!_adsShowing || _running->isClosed)
+        return;
+    if (_kit == Kit::STARTING) // and the consent service is silent
+        askAgainLater();
+    giveUp(Ads::Kind::REWARDED);
 }
 
 void AdMediationModel::onFilmReady(const Ads::Event& event)
@@ -179,7 +199,7 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
 
 void AdMediationModel::onCompleted(const Ads::Event&)
 {
-    if (!_running)
+    if (!_running || (!_rewarded.isShowing && !_running->isClosed)) // of a film that was left before
         return;
     CallsMap::current().setPlacement(_running->placement.name);
     _running->isCompleted = true;
@@ -189,19 +209,21 @@ void AdMediationModel::onCompleted(const Ads::Event&)
 
 void AdMediationModel::onDismissed(const Ads::Event& event)
 {
-    end(event.kind);
+    if (filmOf(event.kind).isShowing)
+        onClosed(event.kind);
+}
+
+void AdMediationModel::onClosed(Ads::Kind kind)
+{
+    end(kind);
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
     if (_kit == Kit::STARTED)
-        loadFilm(event.kind);
-    if (event.kind != Ads::Kind::REWARDED || !_running)
+        loadFilm(kind);
+    if (kind != Ads::Kind::REWARDED || !_running)
         return;
     _running->isClosed = true;
     _dispatcher.send(AdsEvent::UN_PAUSE);
-    checkRewardAfterComplete();
-    if (const auto callDismiss = std::exchange(_running->callDismiss, {}))
-        callDismiss();
-    _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
-    _adsShowing = false;
+    endPlacement();
 }
 
 // ---- placements
@@ -230,17 +252,24 @@ void AdMediationModel::giveAtOnce()
 {
     _running->isCompleted = _running->isClosed = true;
     CallsMap::current().setPlacement(_running->placement.name);
+    endPlacement();
+}
+
+void AdMediationModel::endPlacement()
+{
     checkRewardAfterComplete();
+    if (const auto callDismiss = std::exchange(_running->callDismiss, {}))
+        callDismiss();
+    _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
     _adsShowing = false;
 }
 
 /// The player must have seen the film to its end and have closed it.
 void AdMediationModel::checkRewardAfterComplete()
 {
-    if (!_running->isCompleted || !_running->isClosed)
+    if (!_running->isCompleted || !_running->isClosed || std::exchange(_running->isPaid, true))
         return;
     const AdPlacementVO placement = _running->placement;
-    _running->placement.awards.clear(); // a kit may tell the end twice
     _cooldowns[placement.name] = placement.duration;
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));

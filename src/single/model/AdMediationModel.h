@@ -51,23 +51,28 @@ public:
         return placement.awards.empty() ? 0 : placement.awards.front().amount;
     }
 
-    /// Runs a placement, unless another one is running. The first function gives what the player has earned, so it is
-    /// called also when the view that offered it has gone; the second one is called when the film has ended, or when
-    /// there was none.
+    /// Runs a placement, unless another one is running. `FilmPanel` does so for whoever offers one. The first function
+    /// gives what the player has earned, the second one is called when it has ended, or when there was no film.
     void showAdsAndGetAward(const std::string& name, std::function<void()> callBack = {},
                             std::function<void()> callDismiss = {});
     /// Also before its film is there.
     bool adsShowing() const { return _adsShowing; }
-    /// The player wants something else; a film that is running already goes on.
-    void cancelFilm();
+    /// The player waits no more: for a film that does not come, or for the end of one, which pays should it come yet.
+    void leaveFilm();
     bool isFilmRunning() const { return _rewarded.isShowing || _interstitial.isShowing; }
 
 private:
-    enum class Kit { NOT_STARTED, STARTING, STARTED, REFUSED };
+    enum class Kit {
+        NOT_STARTED,
+        STARTING, // the player's consent is asked for
+        STARTED,
+        REFUSED,
+        FAILED // for a moment; then the player can be asked again
+    };
     struct Running {
         AdPlacementVO placement;
         std::function<void()> callBack, callDismiss;
-        bool isCompleted = false, isClosed = false;
+        bool isCompleted = false, isClosed = false, isPaid = false;
     };
     struct Film {              // of one kind
         bool isWanted = false; // as soon as the kit has started and one is there
@@ -84,13 +89,16 @@ private:
     double _lastTick = 0;
     ConsentFlow _consent;
     Kit _kit = Kit::NOT_STARTED;
+    Timer _nextQuestion;             // to the player, for his consent
     std::optional<Running> _running; // also after its film, until the next one
     bool _adsShowing = false;
     Film _rewarded, _interstitial;
     int _interstitials = 0; // tried in this run
 
     void tick();
-    void startKit(bool mayShow);
+    void onConsent(ConsentFlow::End end);
+    void askAgainLater();
+    void startKit();
     Film& filmOf(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewarded : _interstitial; }
     void loadFilm(Ads::Kind kind);
     void show(Ads::Kind kind);
@@ -101,9 +109,11 @@ private:
     void onFilmFailed(const Ads::Event& event);
     void onCompleted(const Ads::Event& event);
     void onDismissed(const Ads::Event& event);
+    void onClosed(Ads::Kind kind);
     void onLevelEnd();
 
     void giveAtOnce();
+    void endPlacement();
     void checkRewardAfterComplete();
     static void addLocalReward(const AdPlacementVO::Award& award);
 };

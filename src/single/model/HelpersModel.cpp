@@ -6,10 +6,9 @@
 #include "controller/Wiring.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
-#include "events/OpenAlertEvent.h"
-#include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
+#include "model/CoinWish.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
@@ -55,7 +54,6 @@ bool isForLevel(const std::string& helper)
 
 HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, UserEvent::USER_DATA_CHANGE, &HelpersModel::onUserDataChange);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &HelpersModel::dischargeHelper);
     listen(dispatcher, HelperEvent::HELPER_BEGINS, &HelpersModel::onBegins);
     listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onRefused);
@@ -197,8 +195,7 @@ bool HelpersModel::buy(HelperVO& helper, const Use& how)
 {
     const int cost = helper.cost;
     if (!UserModel::current().pay(cost, helper.currency, how.localOnly)) {
-        _chargedHelper = helper.name;
-        _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = helper.currency}});
+        chargeHelper(helper);
         return false;
     }
     _hasBoughtHelpers = true;
@@ -247,7 +244,6 @@ void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, con
 
 void HelpersModel::dischargeHelper()
 {
-    _chargedHelper.clear();
     _orderedHelper.clear();
     cancelLater(&HelpersModel::useOrdered);
 }
@@ -296,15 +292,14 @@ void HelpersModel::returnUnused()
         addHelpers(name.text(), 1);
 }
 
-/// The player has more coins: enough for what he wanted, or he gets something else for them.
-void HelpersModel::onUserDataChange()
+/// It waits for more coins. Then the player shall see his board.
+void HelpersModel::chargeHelper(const HelperVO& helper)
 {
-    const HelperVO* helper = getHelper(std::exchange(_chargedHelper, {}));
-    if (!helper || UserModel::current().balance(helper->currency) < helper->cost)
-        return;
-    PopUpManager::current().closeAllPanels(); // some forget what the player wanted
-    _orderedHelper = helper->name;
-    later(0.5, &HelpersModel::useOrdered);
+    CoinWish::charge({helper.name, helper.cost, helper.currency}, [this, name = helper.name] {
+        PopUpManager::current().closeAllPanels(); // some forget what is on order
+        _orderedHelper = name;
+        later(0.5, &HelpersModel::useOrdered);
+    });
 }
 
 /// An offer may follow the purchase; the player shall see what the booster does.

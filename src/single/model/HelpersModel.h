@@ -58,8 +58,6 @@ public:
     bool useHelper(const std::string& name, const Use& how);
     bool useHelper(const std::string& name) { return useHelper(name, Use()); }
 
-    /// That waits for the player to have more coins; "" for none.
-    const std::string& chargeHelper() const { return _chargedHelper; }
     /// The player has the coins now, and gets what he wanted as soon as he sees where it goes.
     bool isOnOrder() const { return !_orderedHelper.empty(); }
     /// The player wants it no more.
@@ -111,7 +109,7 @@ private:
     EventSender& _dispatcher;
     std::vector<HelperVO> _helpers;
     bool _hasBoughtHelpers = false;
-    std::string _chargedHelper, _orderedHelper;
+    std::string _orderedHelper;
     std::vector<MessageVO> _messages;
     Timer _ticker;
     int64_t _lastTick = 0;
@@ -122,10 +120,10 @@ private:
     static bool isTooLate(const HelperVO& helper);
     void takeOne(HelperVO& helper, const Use& how);
     bool buy(HelperVO& helper, const Use& how);
+    void chargeHelper(const HelperVO& helper);
     void execute(const HelperVO& helper, int paid, int quantity, const Use& how);
     static void reportUse(const HelperVO& helper, int paid, int quantity, const Use& how);
     static void raiseCost(HelperVO& helper, bool fromBar);
-    void onUserDataChange();
     void useOrdered();
     static void noteUnused(const std::string& name);
     static bool forgetUnused(const std::string& name);

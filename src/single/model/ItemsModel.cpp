@@ -4,9 +4,8 @@
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/ItemsEvent.h"
-#include "events/OpenAlertEvent.h"
-#include "events/UserEvent.h"
 #include "managers/StorageManager.h"
+#include "model/CoinWish.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
@@ -23,10 +22,7 @@ static const Wiring::Player player{Wiring::BELONGINGS,
                                    },
                                    [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }};
 
-ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
-{
-    listen(dispatcher, UserEvent::USER_DATA_CHANGE, &ItemsModel::onUserData);
-}
+ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
 void ItemsModel::loadItems(const Value& rows)
 {
@@ -97,7 +93,8 @@ void ItemsModel::removeItem(const std::string& name)
     CallsMap::current().removeItem({name});
 }
 
-bool ItemsModel::buyItem(const std::string& name, const std::string& info, int amount, bool doNotChange)
+bool ItemsModel::buyItem(const std::string& name, const std::string& info, int amount,
+                         const std::function<void()>& onBought)
 {
     const ItemVO* item = getItem(name);
     if (!item) {
@@ -106,8 +103,9 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
     }
     const int price = item->cost * amount;
     if (!UserModel::current().pay(price, item->currency)) {
-        _charged = doNotChange ? std::nullopt : std::optional(Purchase{name, info, amount});
-        _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = item->currency}});
+        CoinWish::charge({name, price, item->currency}, [=, this] {
+            timer(0ms, [=, this] { buyItem(name, info, amount, onBought); }); // the server hears of the coins first
+        });
         return false;
     }
     // Of two devices that were at one place the server counts one. What is paid for has a place of its own.
@@ -118,16 +116,9 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         reports.helperStat({.helper = name, .cost = item->cost, .amount = amount});
     else
         reports.itemTransactionStat(name, price, amount);
+    if (onBought)
+        onBought();
     return true;
-}
-
-/// The first change of the balance decides.
-void ItemsModel::onUserData()
-{
-    const std::optional<Purchase> purchase = std::exchange(_charged, std::nullopt);
-    const ItemVO* item = purchase ? getItem(purchase->name) : nullptr;
-    if (item && UserModel::current().balance(item->currency) >= item->cost * purchase->amount)
-        timer(0ms, [this, purchase] { buyItem(purchase->name, purchase->info, purchase->amount); });
 }
 
 void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)

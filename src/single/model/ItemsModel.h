@@ -31,11 +31,10 @@ public:
     const ItemVO* addItemLocally(const std::string& name, int amount, const std::string& info);
     /// All that there is of it.
     void removeItem(const std::string& name);
-    /// What cannot be paid is bought as soon as there are coins enough, unless the player thinks better of it or
-    /// `doNotChange` says no. False until it is paid.
-    bool buyItem(const std::string& name, const std::string& info = "", int amount = 1, bool doNotChange = false);
-    /// Forgets what could not be paid.
-    void dischargeItem() { _charged.reset(); }
+    /// What can't be paid is bought as soon as there are coins enough, unless the player thinks better of it. False
+    /// until it is paid; then the function is called.
+    bool buyItem(const std::string& name, const std::string& info = "", int amount = 1,
+                 const std::function<void()>& onBought = {});
     /// The server learns of it in another way.
     void awardMapPrize(const std::map<std::string, int>& items);
 
@@ -67,18 +66,10 @@ public:
     void cleanLastCollectedItems() { _lastCollected.clear(); }
 
 private:
-    struct Purchase {
-        std::string name;
-        std::string info;
-        int amount = 1;
-    };
-
     EventSender& _dispatcher;
     std::vector<ItemVO> _items;
     std::vector<std::string> _lastCollected;
-    std::optional<Purchase> _charged; // waits for coins
 
     ItemVO* find(const std::string& name);
     void store() const;
-    void onUserData();
 };

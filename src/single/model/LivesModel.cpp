@@ -8,10 +8,9 @@
 #include "events/LifeEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
-#include "events/UserEvent.h"
 #include "managers/LangManager.h"
-#include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
+#include "model/CoinWish.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
@@ -20,6 +19,7 @@
 #include "time/Clock.h"
 #include "utils/StringUtil.h"
 
+#include <cmath>
 #include <map>
 
 static const Wiring::Player player{Wiring::BELONGINGS,
@@ -44,7 +44,6 @@ std::string reportName(const std::string& locale)
 
 LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, UserEvent::USER_DATA_CHANGE, &LivesModel::onUserData);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
 }
 
@@ -267,22 +266,11 @@ void LivesModel::endOrder(const std::string& productId, const std::string& order
 
 void LivesModel::chargeByLives(const std::string& productId)
 {
-    _chargedPackage = productId;
-    if (!PopUpManager::current().getPanel(OpenAlertEvent::NO_CURRENCY_ALERT.name))
-        _dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = UserModel::COINS_CURRENCY}});
-}
-
-/// The player has more coins, perhaps enough by now. The server must hear of them before the purchase.
-void LivesModel::onUserData()
-{
-    if (_chargedPackage.empty())
-        return;
-    const std::string id = std::exchange(_chargedPackage, {});
-    const ProductVO* product = ProductsModel::current().getProductById(id);
-    if (product && product->price <= UserModel::current().coins())
-        timer(0ms, [this, id] { buyLives(id); });
-    else if (product)
-        chargeByLives(id);
+    if (const ProductVO* product = ProductsModel::current().getProductById(productId))
+        CoinWish::charge(
+            {productId, static_cast<int>(std::ceil(product->price)), UserModel::COINS_CURRENCY}, [this, productId] {
+                timer(0ms, [this, productId] { buyLives(productId); }); // the server hears of the coins first
+            });
 }
 
 // ---- levels that wait

@@ -71,7 +71,6 @@ public:
                   std::function<void()> onFail = {});
     /// Tells the player that he lacks coins. The package is bought once he has them.
     void chargeByLives(const std::string& productId);
-    void dischargeByLives() { _chargedPackage.clear(); }
 
     // Levels that wait for a life. The player is told that there is none; the panel of the level opens after the next
     // load that brings one.
@@ -93,7 +92,6 @@ private:
     int _changes = 0;
     bool _isAttemptPaid = false; // with a life
     std::optional<ChargedLevel> _chargedLevel;
-    std::string _chargedPackage;
     std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
     Timer _ticker, _notificationPlan, _nextQuestion;
     GrowingPause _pause; // before it
@@ -108,7 +106,6 @@ private:
     void askAgain();
     void endOrders(const Value& known);
     void endOrder(const std::string& productId, const std::string& order);
-    void onUserData();
     void onHelper(const struct HelperEvent& event);
 
     void planNotification();

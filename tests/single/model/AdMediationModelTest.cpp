@@ -83,7 +83,7 @@ TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
     ads().showAdsAndGetAward(
         "adCoins", [] { ADD_FAILURE() << "it was never seen"; }, [&] { ++ended; });
     run->play(0.7); // it is there, and comes in a moment
-    ads().cancelFilm();
+    ads().leaveFilm();
     EXPECT_EQ(ended, 1);
     EXPECT_FALSE(ads().adsShowing());
     run->play(10);

@@ -93,19 +93,24 @@ TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_n
         used.clear();
         helpers().restoreAllCosts();
         EXPECT_FALSE(helpers().useHelper("bomb"));
-        EXPECT_EQ(helpers().chargeHelper(), "bomb");
-        if (levelEnd == End::BEFORE)
+        const auto endLevel = [] {
             Context::dispatcher().send(GameEvent::END_GAME_CALLED);
+            PopUpManager::current().closeAllPanels();
+        };
+        run->play(1);
+        if (levelEnd == End::BEFORE)
+            endLevel();
         UserModel::current().addCoins(more);
         if (levelEnd == End::AFTER)
-            Context::dispatcher().send(GameEvent::END_GAME_CALLED);
-        EXPECT_EQ(helpers().chargeHelper(), "");
+            endLevel();
         run->play(1);
         UserModel::current().addCoins(0);
         run->play(1);
         EXPECT_EQ(coins(), left) << what;
         EXPECT_EQ(used, left == 0 ? "bomb " : "") << what;
         helpers().awardHelper("bomb", -helpers().getAmount("bomb"));
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
     }
 }
 

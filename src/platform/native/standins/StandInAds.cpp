@@ -11,13 +11,15 @@
 
 StandInAds::StandInAds()
 {
-    DebugCommands::current().add(*this, "ad", "complete|close|fail|none",
-                                 [this](std::string_view outcome) { _outcome = outcome; });
+    DebugCommands::current().add(*this, "ad", "complete|close|fail|none|mute|slow", [this](std::string_view outcome) {
+        _wait = outcome == "slow" ? SLOW : QUICK;
+        _outcome = outcome == "slow" ? "" : outcome;
+    });
 }
 
 void StandInAds::load(Kind kind)
 {
-    timer(500ms, [this, kind] {
+    timer(_wait, [this, kind] {
         _isReady[static_cast<size_t>(kind)] = _outcome != "none";
         if (isReady(kind))
             send(Event::READY, {kind, "stand-in"});
@@ -70,6 +72,8 @@ void StandInAds::end(Kind kind, const std::string& outcome)
 {
     if (const Ref<Container> screen = std::exchange(_screen, nullptr))
         screen->dispose();
+    if (outcome == "mute")
+        return;
     if (outcome == "fail")
         return send(Event::FAILED, {kind, "the film has broken"});
     if (kind == Kind::REWARDED && outcome != "close")

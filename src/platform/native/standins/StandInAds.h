@@ -5,11 +5,13 @@
 #include "native/Ads.h"
 
 #include <array>
+#include <chrono>
 #include <string>
 
 /// A dark screen instead of a film, on which the player says whether he has watched it. With a held clock, and after
 /// one of the commands, films run by themselves for two seconds: `ad complete` to their end; `ad close` lets players
-/// leave before that, `ad fail` breaks them, `ad none` leaves nothing to be shown.
+/// leave before that, `ad fail` breaks them, `ad none` leaves nothing to be shown, and `ad mute` never tells that one
+/// has ended. With `ad slow` each takes eight seconds to come.
 class StandInAds final : public Ads, public Owner {
 public:
     StandInAds();
@@ -21,7 +23,10 @@ public:
     void show(Kind kind) override;
 
 private:
+    static constexpr std::chrono::milliseconds QUICK{500}, SLOW{8000};
+
     std::string _outcome; // "": the player chooses
+    std::chrono::milliseconds _wait = QUICK;
     std::array<bool, 2> _isReady{};
     Ref<Container> _screen;
 

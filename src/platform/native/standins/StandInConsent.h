@@ -5,12 +5,14 @@
 #include "native/DebugCommands.h"
 #include "time/Timer.h"
 
-/// Nobody has to be asked, until `consent required`; then players agree. `consent fail` breaks the service.
+/// Nobody has to be asked, until `consent required`; then players agree. `consent fail` breaks the service, `consent
+/// silent` lets it say nothing.
 class StandInConsent final : public Consent, public Owner {
 public:
     StandInConsent()
     {
-        DebugCommands::current().add(*this, "consent", "required|none|fail", [this](std::string_view state) {
+        DebugCommands::current().add(*this, "consent", "required|none|fail|silent", [this](std::string_view state) {
+            _isSilent = state == "silent";
             _isBroken = state == "fail";
             _status = state == "required" ? Status::REQUIRED : Status::NOT_REQUIRED;
         });
@@ -31,10 +33,12 @@ public:
 
 private:
     Status _status = Status::NOT_REQUIRED;
-    bool _isBroken = false;
+    bool _isBroken = false, _isSilent = false;
 
     void answer(EventType<Event> type)
     {
+        if (_isSilent)
+            return;
         timer(std::chrono::milliseconds(200),
               [this, type] { send(type, {.errorText = _isBroken ? "the consent service is broken" : ""}); });
     }

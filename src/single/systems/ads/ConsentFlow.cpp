@@ -2,16 +2,17 @@
 
 #include "native/Consent.h"
 
-void ConsentFlow::start(std::function<void(bool mayShow)> onEnd)
+void ConsentFlow::start(std::function<void(End end)> onEnd)
 {
     constexpr const char* PLATFORM = "admob";
     _onEnd = std::move(onEnd);
     Consent& consent = Consent::current();
+    consent.removeListeners(*this);
     listen(consent, Consent::Event::STARTED, &ConsentFlow::onStarted);
     listen(consent, Consent::Event::UPDATED, &ConsentFlow::onUpdated);
-    listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::refuse);
+    listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::fail);
     listen(consent, Consent::Event::FORM_LOADED, &ConsentFlow::onFormLoaded);
-    listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::refuse);
+    listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::fail);
     listen(consent, Consent::Event::FORM_CLOSED, &ConsentFlow::allow);
     consent.start(consent.isSupported(PLATFORM) ? PLATFORM : "");
 }
@@ -27,7 +28,7 @@ void ConsentFlow::onUpdated()
     if (consent.hasForm())
         consent.loadForm();
     else
-        end(consent.canRequestAds());
+        finish(consent.canRequestAds() ? End::ALLOWED : End::REFUSED);
 }
 
 void ConsentFlow::onFormLoaded()
@@ -38,9 +39,9 @@ void ConsentFlow::onFormLoaded()
         allow();
 }
 
-void ConsentFlow::end(bool mayShow)
+void ConsentFlow::finish(End end)
 {
     Consent::current().removeListeners(*this);
     if (const auto onEnd = std::exchange(_onEnd, {}))
-        onEnd(mayShow);
+        onEnd(end);
 }

@@ -4,7 +4,6 @@
 #include "display/Stage.h"
 #include "events/BoardEvent.h"
 #include "events/HelperEvent.h"
-#include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "systems/attempt/GamePause.h"
@@ -36,15 +35,9 @@ void AttemptClock::start(int seconds)
     listen(Stage::current(), FrameEvent::FRAME, &AttemptClock::onFrame);
 }
 
-/// For which the player has asked, and which may take a while to come.
-bool AttemptClock::isFilmAwaited()
-{
-    return AdMediationModel::exists() && AdMediationModel::current().adsShowing();
-}
-
 bool AttemptClock::isRunning() const
 {
-    return GameModel::current().playing && _isBoardInPlay && !GamePause::isOn() && !isFilmAwaited();
+    return GameModel::current().playing && _isBoardInPlay && !GamePause::isOn();
 }
 
 void AttemptClock::onFrame(const FrameEvent& frame)

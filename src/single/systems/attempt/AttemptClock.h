@@ -40,7 +40,6 @@ private:
     bool _wasRunning = false;
     ScoreMultiplier _multiplier;
 
-    static bool isFilmAwaited();
     void onFrame(const FrameEvent& frame);
     void countDown(double seconds);
     void add(int seconds);

@@ -12,7 +12,9 @@ static const EventsMap::Route<NoCurrencyAlert> route{OpenAlertEvent::NO_CURRENCY
 
 void NoCurrencyAlert::createChildren()
 {
-    const std::string currency = initObj.as<NoCurrencyInit>().currency;
+    const auto [currency, wish] = initObj.as<NoCurrencyInit>();
+    if (wish)
+        wish->lieWith(*this);
     const LangManager& texts = LangManager::current();
     createFrame(texts.getLang("alert_noCoins_title"), texts.getLang("alert_noCoins_body"));
     const Parts parts(*this, "NoCurrencyAlert");
@@ -20,18 +22,19 @@ void NoCurrencyAlert::createChildren()
     parts.image("coin", "icons/coinIcon");
     createButton("addCurrencyButton",
                  texts.getLang(currency == UserModel::CASH_CURRENCY ? "button_addCash" : "button_addCoins"),
-                 [this, currency] { onAdd(currency); });
+                 [this] { onAdd(); });
     parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { close(); })
         ->addShadow();
     listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &NoCurrencyAlert::onLeaving);
     PictureAlert::createChildren();
 }
 
-void NoCurrencyAlert::onAdd(const std::string& currency)
+void NoCurrencyAlert::onAdd()
 {
+    const auto [currency, wish] = initObj.as<NoCurrencyInit>();
     _leadsToStore = true;
+    dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = currency, .wish = wish}});
     close();
-    dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = currency}});
 }
 
 void NoCurrencyAlert::onLeaving()

@@ -16,6 +16,6 @@ public:
 private:
     bool _leadsToStore = false;
 
-    void onAdd(const std::string& currency);
+    void onAdd();
     void onLeaving();
 };

@@ -52,11 +52,11 @@ void NoLivesAlert::onAdsReady()
 
 void NoLivesAlert::onFilm()
 {
-    _adsButton->setVisible(false);
-    AdMediationModel::current().showAdsAndGetAward(AdMediationModel::AD_NO_LIVES, [alert = Weak(this)] {
-        if (alert)
-            alert->close();
-    });
+    dispatcher->send(OpenPanelEvent::FILM_PANEL,
+                     {.initObj = {.placement = AdMediationModel::AD_NO_LIVES, .onSeen = [alert = Weak(this)] {
+                                      if (alert)
+                                          alert->close();
+                                  }}});
 }
 
 /// Without the store all lives can still be bought for coins.

@@ -4,10 +4,10 @@
 #include "controller/SetupMap.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LayersManager.h"
 #include "managers/ToolTipManager.h"
-#include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
@@ -110,7 +110,7 @@ HelperView::State HelperView::findState(const HelperVO& record) const
 {
     if (helper == HelpersModel::LAMP && GameModel::current().hasUnlimitedLamp())
         return State::UNLIMITED;
-    if (_isUsing || _isFilmAwaited || isArmed())
+    if (_isUsing || isArmed())
         return State::IN_USE;
     if (!BoardUtils::exists() || BoardUtils::current().isOver() || EndingSystem::isEnding() ||
         BoardUtils::current().tasks().goldenAnimationRun())
@@ -324,27 +324,10 @@ void HelperView::onClick()
     later(PAUSE, [this] { setTouchable(true); });
     if (!_costBar || !_costBar->hasAdsBtn())
         return onHelper();
-    const auto tell = [view = Weak(this)](void (HelperView::*method)()) {
-        return [view, method] {
-            if (view)
-                (view.get()->*method)();
-        };
-    };
-    _isFilmAwaited = true; // it may take a while to come
-    update();
-    AdMediationModel::current().showAdsAndGetAward(helper, tell(&HelperView::onFilmSeen), tell(&HelperView::onFilmEnd));
-}
-
-void HelperView::onFilmSeen()
-{
-    onFilmEnd();
-    onHelper();
-}
-
-void HelperView::onFilmEnd()
-{
-    _isFilmAwaited = false;
-    update();
+    _dispatcher.send(OpenPanelEvent::FILM_PANEL, {.initObj = {.placement = helper, .onSeen = [view = Weak(this)] {
+                                                                  if (view)
+                                                                      view->onHelper();
+                                                              }}});
 }
 
 // ---- hints

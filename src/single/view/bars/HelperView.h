@@ -76,7 +76,6 @@ private:
     bool _isUsing = false;
     bool _isTooltipEnabled = true;
     bool _isHintPaused = false;
-    bool _isFilmAwaited = false; // that pays for it
 
     State findState(const HelperVO& record) const;
     /// A bomb that waits to be thrown.
@@ -96,8 +95,6 @@ private:
     void tellWhyNot();
     bool isReading() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
     void onClick();
-    void onFilmSeen();
-    void onFilmEnd();
     void shake();
     void beat();
 };

@@ -3,6 +3,7 @@
 #include "base/Missing.h"
 #include "controller/Context.h"
 #include "events/AdsEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
@@ -130,7 +131,7 @@ void BuyHelperAlert::tick(int times)
 void BuyHelperAlert::offerAgain()
 {
     const PopUpManager& popUps = PopUpManager::current();
-    if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this || _isFilmAwaited)
+    if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this)
         return;
     _choiceMade = false;
     stopCountdown();
@@ -167,8 +168,6 @@ void BuyHelperAlert::onBuyClick()
 
 void BuyHelperAlert::decline()
 {
-    if (_isFilmAwaited)
-        AdMediationModel::current().cancelFilm();
     if (!choose())
         return;
     close();
@@ -177,50 +176,21 @@ void BuyHelperAlert::decline()
 
 // ---- the film
 
+/// What the film earns is in the player's stock then.
 void BuyHelperAlert::onAdsClick()
 {
-    if (AdMediationModel::current().adsShowing() || !choose()) // for something else, yet
-        return;
-    awaitFilm(true);
-    const auto ask = [own = Weak<BuyHelperAlert>(this)](void (BuyHelperAlert::*method)()) {
-        return [own, method] {
-            if (own)
-                (own.get()->*method)();
-        };
-    };
-    AdMediationModel::current().showAdsAndGetAward(offer.film, ask(&BuyHelperAlert::onAdsSeen),
-                                                   ask(&BuyHelperAlert::onAdsEnd));
-}
-
-/// What it has earned is in the player's stock. A kit may tell of that only after the film has closed.
-void BuyHelperAlert::onAdsSeen()
-{
-    if (std::exchange(_isFilmAwaited, false) || choose())
-        use();
-}
-
-/// Without a reward.
-void BuyHelperAlert::onAdsEnd()
-{
-    if (!_isFilmAwaited)
-        return;
-    awaitFilm(false);
-    _timer = std::max(0, _timer - 1);
-    offerAgain();
-}
-
-void BuyHelperAlert::awaitFilm(bool isAwaited)
-{
-    _isFilmAwaited = isAwaited;
-    helperButton->setEnabled(!isAwaited);
-    useButton->setEnabled(!isAwaited);
-    onAdsReady();
+    if (choose())
+        dispatcher->send(OpenPanelEvent::FILM_PANEL,
+                         {.initObj = {.placement = offer.film, .onSeen = [own = Weak(this)] {
+                                          if (own)
+                                              own->onUseClick();
+                                      }}});
 }
 
 void BuyHelperAlert::onAdsReady()
 {
     if (adsButton)
-        adsButton->setEnabled(!_isFilmAwaited && AdMediationModel::current().isReady(offer.film));
+        adsButton->setEnabled(AdMediationModel::current().isReady(offer.film));
 }
 
 void BuyHelperAlert::onUserData()

@@ -44,8 +44,7 @@ protected:
 
 private:
     bool _choiceMade = false;
-    bool _isFilmAwaited = false; // or running
-    int _timer = 0;              // seconds
+    int _timer = 0; // seconds
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;
 
@@ -60,9 +59,6 @@ private:
     void onBuyClick();
     void use();
     void onAdsClick();
-    void onAdsSeen();
-    void onAdsEnd();
-    void awaitFilm(bool isAwaited);
     void offerAgain();
 
     void onUserData();

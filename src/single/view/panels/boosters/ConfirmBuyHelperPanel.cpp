@@ -94,35 +94,18 @@ void ConfirmBuyHelperPanel::createFilm(const Parts& parts)
 
 void ConfirmBuyHelperPanel::onAdsReady()
 {
-    _adsButton->setEnabled(_purchaseButton->isEnabled() &&
-                           AdMediationModel::current().isReady(AdMediationModel::AD_REFILL_ENERGY));
+    _adsButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_REFILL_ENERGY));
 }
 
 /// The reward is the player's, whether he is still here or not.
 void ConfirmBuyHelperPanel::onFilm()
 {
-    AdMediationModel& ads = AdMediationModel::current();
-    if (ads.adsShowing()) // another one
-        return;
-    _purchaseButton->setEnabled(false);
-    _adsButton->setEnabled(false);
-    ads.showAdsAndGetAward(
-        AdMediationModel::AD_REFILL_ENERGY,
-        [panel = Weak(this)] {
-            HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY);
-            if (panel)
-                panel->close();
-        },
-        [panel = Weak(this)] {
-            if (panel)
-                panel->onFilmEnd();
-        });
-}
-
-void ConfirmBuyHelperPanel::onFilmEnd()
-{
-    _purchaseButton->setEnabled(true);
-    onAdsReady();
+    dispatcher->send(OpenPanelEvent::FILM_PANEL,
+                     {.initObj = {.placement = AdMediationModel::AD_REFILL_ENERGY, .onSeen = [panel = Weak(this)] {
+                                      HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY);
+                                      if (panel)
+                                          panel->close();
+                                  }}});
 }
 
 /// And by the cross. The level that waited for lives or energy waits no more.

@@ -24,5 +24,4 @@ private:
     void onBackKey() override;
     void onConfirm();
     void onFilm();
-    void onFilmEnd();
 };

@@ -11,11 +11,11 @@
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
-#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
 #include "model/AdMediationModel.h"
+#include "model/CoinWish.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -120,7 +120,6 @@ void ChestsPanel::createChildren()
     setTouchable(false);
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPanel::onOpened);
-    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &ChestsPanel::onPanelClosed);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ChestsPanel::updateDoubleButton);
     listen(Application::current(), KeyEvent::KEY_DOWN, &ChestsPanel::onKeyDown);
     timer(10ms, &ChestsPanel::announceContentReady);
@@ -215,10 +214,11 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
     if (chest.isOpened() || _isClosed)
         return;
     _autoClaim.cancel();
+    cancelLater(&ChestsPanel::onUnlock); // he has chosen another one
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     const int price = isPaidByAd ? 0 : chest.cost();
     if (!pay(price))
-        return waitForCurrency(index);
+        return waitForCurrency(index, price);
     open(index);
     if (price > 0)
         reportPurchase(price);
@@ -239,38 +239,14 @@ void ChestsPanel::reportPurchase(int price) const
         {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .tellsDeal = true});
 }
 
-/// The alert leads to the store. Once there is more money, the chest is asked for again.
-void ChestsPanel::waitForCurrency(int index)
+/// Once the player has enough, he sees the coins land, and the chest is asked for again.
+void ChestsPanel::waitForCurrency(int index, int price)
 {
-    _chargedChest = index;
-    _isWaitingForCoins = true;
-    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &ChestsPanel::onUserData);
-    dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
-                     {.initObj = {.currency = Context::config()["UNLOCK_CHEST_CURRENCY"].text()}});
-}
-
-void ChestsPanel::onUserData()
-{
-    stopWaiting();
-    later(1.1, [this] {
-        if (const int chest = std::exchange(_chargedChest, -1); chest >= 0)
-            onUnlock(chest, false);
+    constexpr double MOMENT = 1.1;
+    CoinWish::charge({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()}, [panel = Weak(this), index] {
+        if (panel)
+            panel->later(MOMENT, &ChestsPanel::onUnlock, index, false);
     });
-}
-
-void ChestsPanel::stopWaiting()
-{
-    _isWaitingForCoins = false;
-    unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &ChestsPanel::onUserData);
-}
-
-/// The player has turned back from the alert or the store: coins that come later are not for the chest.
-void ChestsPanel::onPanelClosed()
-{
-    if (!_isWaitingForCoins || PopUpManager::current().panelsNo() > 1)
-        return;
-    stopWaiting();
-    _chargedChest = -1;
 }
 
 // ---- a chest opens
@@ -364,7 +340,7 @@ void ChestsPanel::showClose()
         return claimByItself();
     if (_shouldShowTutorial)
         _foundTutorial = later(chestTiming->isHurried ? chestTiming->tutorialAfter : 0, [this] {
-            if (!AdMediationModel::current().adsShowing())
+            if (PopUpManager::current().panelsNo() <= 1)
                 dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
                                  {.trigger = "chestsPanelFound", .triggerValue = TAUGHT_LEVEL});
         });
@@ -375,7 +351,7 @@ void ChestsPanel::showClose()
 /// Not while the player is about to buy something.
 void ChestsPanel::claimByItself()
 {
-    if (_chargedChest < 0 && PopUpManager::current().panelsNo() <= 1)
+    if (!isLater(&ChestsPanel::onUnlock) && PopUpManager::current().panelsNo() <= 1)
         onContinue();
 }
 
@@ -385,7 +361,7 @@ void ChestsPanel::onContinue()
         _isClaimWanted = true;
         return;
     }
-    if (AdMediationModel::current().adsShowing() || _isClosed)
+    if (_isClosed)
         return;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     _foundTutorial.cancel();
@@ -425,15 +401,15 @@ void ChestsPanel::updateDoubleButton()
 
 void ChestsPanel::onDouble()
 {
-    _doubleButton->setEnabled(false);
-    AdMediationModel::current().showAdsAndGetAward(
-        AdMediationModel::AD_DOUBLE_COINS, [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
-            UserModel::current().credit({.coins = coins});
-            if (!panel)
-                return;
-            panel->_doubleButton->setVisible(false);
-            panel->_game.totalAwardCoinsNo += coins; // as the level's end tells them
-        });
+    dispatcher->send(OpenPanelEvent::FILM_PANEL,
+                     {.initObj = {.placement = AdMediationModel::AD_DOUBLE_COINS,
+                                  .onSeen = [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
+                                      UserModel::current().credit({.coins = coins});
+                                      if (!panel)
+                                          return;
+                                      panel->_doubleButton->setVisible(false);
+                                      panel->_game.totalAwardCoinsNo += coins; // as the level's end tells them
+                                  }}});
 }
 
 // ---- for tutorials

@@ -47,10 +47,8 @@ private:
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleButton;
     Ref<TextField> _stat;
-    int _selectedNo = 0;    // opened on this panel
-    int _openAmount = 0;    // earlier ones included
-    int _chargedChest = -1; // waits for coins
-    bool _isWaitingForCoins = false;
+    int _selectedNo = 0; // opened on this panel
+    int _openAmount = 0; // earlier ones included
     bool _shouldShowTutorial = false;
     bool _isClaimEnabled = false;
     bool _isClaimWanted = false; // before the item has landed
@@ -70,10 +68,7 @@ private:
     void onUnlock(int index, bool isPaidByAd);
     bool pay(int price);
     void reportPurchase(int price) const;
-    void waitForCurrency(int index);
-    void stopWaiting();
-    void onUserData();
-    void onPanelClosed();
+    void waitForCurrency(int index, int price);
 
     void open(int index);
     std::string takeItem();

@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "events/AdsEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -133,24 +134,22 @@ void PrizeChest::updateAds()
 /// Unless a film has come meanwhile, the chest has its price again.
 void PrizeChest::dropAds()
 {
-    if (!_adsButton || AdMediationModel::current().adsShowing()) // its end is told
-        return;
     _adsButton->setVisible(false);
     updateAds();
 }
 
 void PrizeChest::onAdsOpenChest()
 {
-    _chest->setTouchable(false);
-    _adsButton->setTouchable(false);
-    AdMediationModel::current().showAdsAndGetAward(AdMediationModel::AD_OPEN_CHEST, [own = Weak<PrizeChest>(this)] {
-        if (own)
-            own->onAdWatched();
-    });
+    Context::dispatcher().send(OpenPanelEvent::FILM_PANEL,
+                               {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST, .onSeen = [own = Weak(this)] {
+                                                if (own)
+                                                    own->onAdWatched();
+                                            }}});
 }
 
 void PrizeChest::onAdWatched()
 {
+    cancelLater(&PrizeChest::dropAds);
     _adsButton->dispose();
     _adsButton = nullptr;
     Context::dispatcher().send(AdsEvent::UPDATE_CHEST_BUTTON);

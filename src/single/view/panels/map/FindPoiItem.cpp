@@ -1,14 +1,9 @@
 #include "view/panels/map/FindPoiItem.h"
 
 #include "controller/EventsMap.h"
-#include "events/PanelEvent.h"
-#include "events/UserEvent.h"
 #include "managers/LangManager.h"
-#include "managers/PopUpManager.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "model/UserModel.h"
-#include "time/Timer.h"
 #include "ui/Parts.h"
 #include "utils/LogUtil.h"
 
@@ -48,8 +43,6 @@ void FindPoiItem::createChildren()
     parts.text("txtDescription", texts.getLang("panel_find_poi_item_subtitle"));
     parts.button("findButton", "panels/cancelButton", texts.getLang("button_find"), [this] { onFind(); });
     createPrice(parts, item->cost * _missing, item->currency, [this] { onBuy(); });
-    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &FindPoiItem::onUserData);
-    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &FindPoiItem::onPanelClosed);
     announceContentReady();
 }
 
@@ -62,28 +55,16 @@ void FindPoiItem::onFind()
 
 void FindPoiItem::onBuy()
 {
-    _isCharged = false;
-    if (!ItemsModel::current().buyItem(_wanted.item, std::to_string(levelWith(_wanted.item)), _missing, true)) {
-        _isCharged = true;
-        return;
-    }
+    ItemsModel::current().buyItem(_wanted.item, std::to_string(levelWith(_wanted.item)), _missing,
+                                  [panel = Weak(this)] {
+                                      if (panel)
+                                          panel->onBought();
+                                  });
+}
+
+void FindPoiItem::onBought()
+{
     if (_wanted.callBack)
         _wanted.callBack(_wanted.item);
     close();
-}
-
-/// The first change of the balance decides. The server must hear of it before the purchase.
-void FindPoiItem::onUserData()
-{
-    const ItemVO* item = ItemsModel::current().getItem(_wanted.item);
-    if (std::exchange(_isCharged, false) && item &&
-        UserModel::current().balance(item->currency) >= item->cost * _missing)
-        timer(0ms, &FindPoiItem::onBuy);
-}
-
-/// The player has turned back from the alert or the store.
-void FindPoiItem::onPanelClosed()
-{
-    if (PopUpManager::current().panelsNo() <= 1)
-        _isCharged = false;
 }

@@ -12,10 +12,8 @@ public:
 private:
     FindItemInit _wanted;
     int _missing = 0;
-    bool _isCharged = false; // waits for more coins
 
     void onFind();
     void onBuy();
-    void onUserData();
-    void onPanelClosed();
+    void onBought();
 };

@@ -67,7 +67,7 @@ void PoiStartPanel::createChildren()
     createAdsButton(parts);
     update();
     listen(*dispatcher, ItemsEvent::ITEMS_DATA_CHANGE, &PoiStartPanel::update);
-    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PoiStartPanel::updateAds);
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PoiStartPanel::update);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiStartPanel::onOpened);
     announceContentReady();
 }
@@ -99,16 +99,10 @@ void PoiStartPanel::createAdsButton(const Parts& parts)
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
     Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
-    updateAds();
 }
 
-void PoiStartPanel::updateAds()
-{
-    if (_adsButton)
-        _adsButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME));
-}
-
-/// Time without end comes with a later point of interest; it is for sale there, and once bought it stays.
+/// Time without end comes with a later point of interest; it is for sale there, while no film can be had for it, and
+/// once bought it stays.
 void PoiStartPanel::update()
 {
     for (const Ref<UnlockPoiItem>& item : items())
@@ -117,7 +111,8 @@ void PoiStartPanel::update()
     const bool isLocked = number < Context::config()["MIN_INFINITY_TIME_LEVEL"].whole();
     const bool isOwned = !isLocked && ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
     if (_adsButton)
-        _adsButton->setVisible(!isLocked && !isOwned);
+        _adsButton->setVisible(!isLocked && !isOwned &&
+                               AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME));
 
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
@@ -195,11 +190,11 @@ void PoiStartPanel::onFilm()
 {
     if (TutorialsModel::isTutorialDisplayed("poi2_start"))
         return onBuyTime();
-    _adsButton->setEnabled(false);
-    AdMediationModel::current().showAdsAndGetAward(
-        AdMediationModel::AD_UNLIM_TIME, [number = std::to_string(poi().level)] {
-            ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
-        });
+    dispatcher->send(
+        OpenPanelEvent::FILM_PANEL,
+        {.initObj = {.placement = AdMediationModel::AD_UNLIM_TIME, .onSeen = [number = std::to_string(poi().level)] {
+                         ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
+                     }}});
 }
 
 // ---- on the way

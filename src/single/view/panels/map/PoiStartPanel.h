@@ -30,7 +30,6 @@ private:
     void createBuyTimeButton(const Parts& parts);
     void createAdsButton(const Parts& parts);
     void update();
-    void updateAds();
 
     void onOpened();
     bool isTaught() const;

@@ -12,10 +12,10 @@
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
+#include "model/CoinWish.h"
 #include "model/DealsModel.h"
 #include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
-#include "model/ItemsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
@@ -94,10 +94,8 @@ void PurchasePanel::offer(const std::string& tab)
 void PurchasePanel::forgetCharged()
 {
     LivesModel::current().dischargeOpenLevel();
-    LivesModel::current().dischargeByLives();
     EnergyModel::current().dischargeOpenLevel();
     HelpersModel::current().dischargeHelper();
-    ItemsModel::current().dischargeItem();
 }
 
 // ---- what it shows
@@ -105,9 +103,13 @@ void PurchasePanel::forgetCharged()
 void PurchasePanel::createChildren()
 {
     SoundsManager::current().playSound("openPurchasePanel");
-    _isLives = initObj.as<PurchaseInit>().tab == UserModel::LIVES;
+    const auto [tab, wish] = initObj.as<PurchaseInit>();
+    if (wish) {
+        wish->lieWith(*this);
+        _wanted = wish->good.name;
+    }
+    _isLives = tab == UserModel::LIVES;
     _coins = UserModel::current().coins();
-    _chargedHelper = HelpersModel::current().chargeHelper();
     build();
     announceContentReady();
     listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &PurchasePanel::onLeaving);
@@ -130,7 +132,6 @@ void PurchasePanel::createChildren()
     listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onOffer);
     listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onFailed);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PurchasePanel::updateAdsButton);
-    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onBalance);
 }
 
 void PurchasePanel::build()
@@ -242,14 +243,12 @@ void PurchasePanel::updateAdsButton()
 
 void PurchasePanel::onFilm()
 {
-    _adsButton->setEnabled(false);
-    AdMediationModel::current().showAdsAndGetAward(placement(), [store = Weak(this)] {
-        if (!store || !store->_adsButton)
-            return;
-        store->_coinsAfterFilm = UserModel::current().coins();
-        store->_adsButton->setVisible(false);
-        store->updateAdsButton();
-    });
+    dispatcher->send(OpenPanelEvent::FILM_PANEL, {.initObj = {.placement = placement(), .onSeen = [store = Weak(this)] {
+                                                                  if (!store || !store->_adsButton)
+                                                                      return;
+                                                                  store->_adsButton->setVisible(false);
+                                                                  store->updateAdsButton();
+                                                              }}});
 }
 
 // ---- purchases
@@ -321,12 +320,11 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
             store->_hasBought = true;
             store->close();
         },
-        [store = Weak(this), price = product->price] {
+        [store = Weak(this), id = product->id, price = product->price] {
             if (!store)
                 return;
             if (price > UserModel::current().coins())
-                store->dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
-                                        {.initObj = {.currency = UserModel::COINS_CURRENCY}});
+                LivesModel::current().chargeByLives(id);
             else
                 showError("alert_serverError_offline");
             store->close();
@@ -356,15 +354,6 @@ void PurchasePanel::onUserData()
     afterPurchase();
 }
 
-/// A film has brought enough for what the player came for: that is to be seen, not the store above it.
-void PurchasePanel::onBalance()
-{
-    if (UserModel::current().coins() >= _coinsAfterFilm || _areLivesComing || _payment != NOTHING)
-        return;
-    _hasBought = true;
-    close();
-}
-
 void PurchasePanel::afterPurchase()
 {
     if (const ProductVO* deal =
@@ -381,8 +370,8 @@ void PurchasePanel::offerDeal(const std::string& dealId)
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
     const int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 1000;
-    const bool isFinishing = (_chargedHelper == HelpersModel::BOMB && tiles <= FEW_TILES) ||
-                             (_chargedHelper == HelpersModel::GET_ALL_GEMS && tiles == 0);
+    const bool isFinishing =
+        (_wanted == HelpersModel::BOMB && tiles <= FEW_TILES) || (_wanted == HelpersModel::GET_ALL_GEMS && tiles == 0);
     if (!isFinishing && !PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name))
         ProductsModel::current().showDealPanel();
 }

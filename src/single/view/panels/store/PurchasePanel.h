@@ -34,8 +34,7 @@ public:
 private:
     bool _isLives = false;
     int _coins = 0;                                      // when it was opened
-    int _coinsAfterFilm = 0;                             // and with what it gave
-    std::string _chargedHelper;                          // a booster that the player wants and can't pay
+    std::string _wanted;                                 // what the player came for
     std::string _boughtId;                               // the package that was asked for last
     double _nextRequest = 0;                             // seconds; none counts before
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // what is being paid, which is one thing at a time
@@ -65,7 +64,6 @@ private:
     void showPayment();
     void onPaid(const ProductEvent& event);
     void onUserData();
-    void onBalance();
     void onOffer();
     void onFailed();
     void afterPurchase();

@@ -1,0 +1,83 @@
+#include "view/panels/store/FilmPanel.h"
+
+#include "controller/EventsMap.h"
+#include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
+#include "model/AdMediationModel.h"
+#include "native/DebugCommands.h"
+#include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
+
+static const EventsMap::Route<FilmPanel> route{
+    OpenPanelEvent::FILM_PANEL,
+    {{"",
+      {.placement = AdMediationModel::AD_COINS},
+      [] {
+          const Value film = Value::record({{"name", AdMediationModel::AD_COINS}, {"adshow", true}});
+          const Value profile = Value::record({{"placements", Value::list({film})}});
+          AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
+          DebugCommands::current().run("consent silent");
+      }}},
+    {.transition = [] { return PanelTransition(); }}}; // it goes at once, and what the film has paid for begins
+
+void FilmPanel::createChildren()
+{
+    constexpr double LONG = 0.7;                       // seconds
+    if (PopUpManager::current().getPanel<FilmPanel>()) // of a second finger
+        return Panel::close();
+    sounds.emplace();
+    const LangManager& texts = LangManager::current();
+    createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"), {}, [this] { onBackKey(); });
+    _points = DisplayUtil::loadingPoints(*txtTitle);
+    Parts(*this, "ConnectingPanel").text("txtBody", texts.getLang("panel_connecting_body"));
+    closeButton->setTouchable(false);
+    for (const Ref<DisplayObject>& child : children())
+        child->setAlpha(0);
+    later(LONG, &FilmPanel::show);
+    announceContentReady();
+    ask();
+}
+
+void FilmPanel::show()
+{
+    constexpr double FADE = 0.2;
+    for (const Ref<DisplayObject>& child : children())
+        tween(*child, FADE, {.alpha = 1});
+    later(FADE, [this] { closeButton->setTouchable(true); });
+}
+
+void FilmPanel::ask()
+{
+    const auto init = initObj.as<FilmInit>();
+    const auto leave = [panel = Weak(this)] {
+        if (panel)
+            panel->close();
+    };
+    AdMediationModel& films = AdMediationModel::current();
+    films.leaveFilm(); // whoever taps here sees none: its end was never told
+    _hasAsked = true;
+    films.showAdsAndGetAward(
+        init.placement,
+        [leave, onSeen = init.onSeen] {
+            leave();
+            if (onSeen)
+                onSeen();
+        },
+        leave);
+}
+
+/// And by the cross.
+void FilmPanel::onBackKey()
+{
+    AdMediationModel::current().leaveFilm();
+    close();
+}
+
+/// Something else has closed it. A film that has begun goes on.
+void FilmPanel::dispose()
+{
+    AdMediationModel& films = AdMediationModel::current();
+    if (std::exchange(_hasAsked, false) && !films.isFilmRunning())
+        films.leaveFilm();
+    Panel::dispose();
+}
