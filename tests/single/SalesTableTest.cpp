@@ -123,6 +123,7 @@ struct Shop : GameTest, Owner {
         run->play(1.5);
         for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
             sellAll(booster->name);
+        run->play(1); // until the last one's price takes taps
     }
     /// A bomb that was not thrown was his again.
     void sellAll(const std::string& booster)

@@ -45,4 +45,5 @@ void HelperCostBar::update()
     _coinIcon->setVisible(!isUnlimited && !isForFilm);
     _txtCost->setVisible(!isUnlimited && !isForFilm);
     _txtCost->setText(StringUtil::addDigitSeparators(int64_t{_cost}));
+    _price.show(isUnlimited || isForFilm ? 0 : _cost);
 }

@@ -3,6 +3,7 @@
 #include "display/Container.h"
 #include "display/Image.h"
 #include "text/TextField.h"
+#include "view/components/NewPrice.h"
 
 /// The plate below a booster that the player would have to buy: its price, or the film that pays for it.
 class HelperCostBar : public Container {
@@ -13,12 +14,15 @@ public:
 
     void setCost(int cost);
     bool hasAdsBtn() const { return _adsBtn->isVisible(); }
+    /// Not for coins that were not asked for a moment ago.
+    bool takesTap() const { return _price.takesTap(); }
 
 private:
     const std::string _helper;
     Ref<Image> _costBg, _coinIcon, _lampInfinitySign, _adsBtn;
     Ref<TextField> _txtCost;
     int _cost = 0;
+    NewPrice _price;
 
     Ref<Image> addPicture(const char* texture, const char* name);
     void update();

@@ -317,7 +317,7 @@ void HelperView::enableTooltip(bool isEnabled)
 void HelperView::onClick()
 {
     constexpr double PAUSE = 1;
-    if (isReading())
+    if (isReading() || (_costBar && !_costBar->takesTap()))
         return;
     hideHint();
     setTouchable(false);

@@ -5,8 +5,10 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
+#include "model/CoinWish.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "time/Timer.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"
 #include "ui/Parts.h"
@@ -113,6 +115,15 @@ bool Slots::canPay() const
     return UserModel::current().balance(config.spinCostCurrency) >= config.spinCost;
 }
 
+void Slots::wishForCoins()
+{
+    const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
+    CoinWish::charge({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
+        if (slots)
+            slots->timer(0ms, &Slots::spin); // the server hears of the coins first
+    });
+}
+
 void Slots::spin()
 {
     EventSender& dispatcher = Context::dispatcher();
@@ -120,8 +131,7 @@ void Slots::spin()
     if (!Context::isOnline())
         return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
     if (!model.freeSpin() && !canPay())
-        return dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT,
-                               {.initObj = {.currency = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency}});
+        return wishForCoins();
     send(SlotsEvent::SPIN_STARTED);
     if (const Ref<Image> shown = std::exchange(resultSymbolImage, nullptr))
         shown->dispose();

@@ -28,7 +28,7 @@ struct ContinueOffersTest : GameTest, Owner {
     void offerShuffle(const ContinueInit& init = {})
     {
         Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = init});
-        run->play(0.5);
+        run->play(1.1); // a new price takes no quick taps
         EXPECT_TRUE(isOpen());
         EXPECT_TRUE(GamePause::isOn());
     }

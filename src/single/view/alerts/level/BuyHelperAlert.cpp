@@ -72,6 +72,7 @@ void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
     const Parts price(helperButton->container(), offer.name);
     price.image("currencySymbol", "bars/coin");
     price.text("txtCost", StringUtil::addDigitSeparators(helper.cost));
+    _price.show(helper.cost);
     useButton = parts.button("useButton", "panels/okButton", texts.getLang(offer.useLabel), [this] { onUseClick(); });
     const bool isForSale = helper.amount == 0 && helper.cost > 0 && !isFree;
     helperButton->setVisible(isForSale);
@@ -162,7 +163,7 @@ void BuyHelperAlert::use()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (choose() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (_price.takesTap() && choose() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 

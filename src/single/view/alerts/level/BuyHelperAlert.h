@@ -3,6 +3,7 @@
 #include "events/OpenAlertEvent.h"
 #include "ui/OAlert.h"
 #include "ui/Parts.h"
+#include "view/components/NewPrice.h"
 
 struct HelperVO;
 
@@ -45,6 +46,7 @@ protected:
 private:
     bool _choiceMade = false;
     int _timer = 0; // seconds
+    NewPrice _price;
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;
 

@@ -1,10 +1,11 @@
 #include "view/panels/boosters/PermanentHelperPanel.h"
 
 #include "controller/EventsMap.h"
-#include "events/OpenAlertEvent.h"
 #include "managers/LangManager.h"
+#include "model/CoinWish.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "time/Timer.h"
 #include "ui/Parts.h"
 #include "utils/LogUtil.h"
 
@@ -38,7 +39,10 @@ void PermanentHelperPanel::onBuy()
     if (!helper || helper->amount > 0 || helper->type != HelpersModel::PERMANENT_TYPE)
         return;
     if (!UserModel::current().pay(helper->cost, helper->currency))
-        return dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = helper->currency}});
+        return CoinWish::charge({name, helper->cost, helper->currency}, [panel = Weak(this)] {
+            if (panel)
+                panel->timer(0ms, &PermanentHelperPanel::onBuy); // the server hears of the coins first
+        });
     HelpersModel::current().addPermanentHelper(name);
     close();
 }

@@ -52,9 +52,8 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock) : _index(index), _onUnlock(
 
 void PrizeChest::createPriceButton()
 {
-    _unlockButton = Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] {
-        _onUnlock(_index, false);
-    });
+    _unlockButton =
+        Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] { buy(); });
     const Parts parts(_unlockButton->container(), "PrizeChest");
     if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
         parts.image("cashSymbol", "bars/cash");
@@ -73,6 +72,7 @@ void PrizeChest::setCost(int cost)
     _txtCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
     _unlockButton->setVisible(cost > 0);
     _unlockFreeButton->setVisible(cost == 0);
+    _price.show(cost);
 }
 
 void PrizeChest::hideButtons()
@@ -89,11 +89,17 @@ void PrizeChest::lock()
     hideButtons();
 }
 
+void PrizeChest::buy()
+{
+    if (_price.takesTap())
+        _onUnlock(_index, false);
+}
+
 /// The chest itself does what the button below it says.
 void PrizeChest::choose()
 {
     if (!_adsButton || !_adsButton->isVisible())
-        _onUnlock(_index, false);
+        buy();
     else if (_adsButton->isTouchable())
         onAdsOpenChest();
 }
@@ -128,6 +134,7 @@ void PrizeChest::updateAds()
     _adsButton->setVisible(isReady || (isOffered && _adsButton->isVisible()));
     _adsButton->setTouchable(isReady);
     _unlockButton->setVisible(!_adsButton->isVisible());
+    _price.show(_adsButton->isVisible() ? 0 : _cost);
     _chest->setTouchable(true);
 }
 

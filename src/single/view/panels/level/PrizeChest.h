@@ -2,6 +2,7 @@
 
 #include "clip/Clip.h"
 #include "ui/Button.h"
+#include "view/components/NewPrice.h"
 #include "view/components/PossibleItem.h"
 
 #include <functional>
@@ -50,6 +51,7 @@ private:
     const int _index;
     const OnUnlock _onUnlock;
     int _cost = 0;
+    NewPrice _price;
     bool _isOpened = false;
     std::optional<PossibleItem::Found> _found;
     Ref<Clip> _clip;
@@ -57,6 +59,7 @@ private:
     Ref<TextField> _txtCost;
 
     void createPriceButton();
+    void buy();
     void hideButtons();
     void updateAds();
     void dropAds();

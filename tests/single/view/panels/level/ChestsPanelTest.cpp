@@ -68,6 +68,19 @@ TEST_F(ChestsPanelTest, the_first_chest_is_free_the_second_costs_and_a_film_open
     expect(3, 410);
 }
 
+TEST_F(ChestsPanelTest, quick_taps_open_the_free_chest_alone)
+{
+    grantFirst();
+    open();
+    for (const char* chest : {"chest1", "chest2", "chest3"}) {
+        run->tap(chest);
+        run->play(0.6);
+    }
+    expect(1, 500);
+    run->tap("chest2"); // he has seen what it costs
+    expect(2, 410);
+}
+
 TEST_F(ChestsPanelTest, a_film_opens_a_chest_without_coins)
 {
     offerFilms();
