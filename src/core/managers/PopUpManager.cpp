@@ -105,6 +105,8 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 
 void PopUpManager::openPanel(Panel& panel)
 {
+    if (panel.lockBackground) // what another finger holds below it is not pressed
+        Touches::current().letGo(_layers.root());
     if (!panel.parent())
         return;
     ToolTipManager::current().closeAllToolTips();

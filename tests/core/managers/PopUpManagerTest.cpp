@@ -190,6 +190,20 @@ TEST_F(PopUpManagerTest, nothing_on_a_panel_that_leaves_can_be_pressed)
     EXPECT_EQ(card->presses, 1) << "it came back";
 }
 
+TEST_F(PopUpManagerTest, what_another_finger_holds_is_not_pressed_below_a_panel)
+{
+    const auto below = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    play(1);
+    const Point button = below->closeButton->bounds(*root).center();
+    press(button, 2);
+    const Ref<Card> above = open();
+    lift(button, 2);
+    EXPECT_EQ(below->presses, 0);
+    popUps.removePanel(*above);
+    tap(button);
+    EXPECT_EQ(below->presses, 1);
+}
+
 /// It slides in under the finger that has just asked for it.
 TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_opens)
 {
