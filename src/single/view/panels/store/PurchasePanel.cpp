@@ -41,7 +41,8 @@ void offerFilms()
     ProfileModel::current().resetSpecialSale();
     ProfileModel::current().resetProgressiveSale();
     const auto placement = [](const char* name, int amount) {
-        return Value::record({{"name", name}, {"awards", Value::list({Value::record({{"amount", amount}})})}});
+        return Value::record(
+            {{"name", name}, {"adshow", true}, {"awards", Value::list({Value::record({{"amount", amount}})})}});
     };
     const Value placements =
         Value::list({placement(AdMediationModel::AD_COINS, 30), placement(AdMediationModel::AD_LIVES, 1)});
