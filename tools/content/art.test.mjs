@@ -5,6 +5,7 @@ import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { readList } from './art/list.mjs';
 import { decode } from './art/png.mjs';
+import { Definitions, draw } from './art/svg.mjs';
 import { build } from './build.mjs';
 
 const home = fs.mkdtempSync(path.join(os.tmpdir(), 'art-'));
@@ -170,4 +171,27 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     const [line, ...more] = await build({ out, content });
     assert.match(line, /^content\/atlases\.json:3: /);
     assert.equal(more.length, 0);
+});
+
+/// How many clear pixels of a picture lie inside of its shape.
+function holesOf({ width, height, data }) {
+    const isClear = at => data[4 * at + 3] < 128, seen = new Set(), edge = [0];
+    for (const at of edge) { // from a corner, round the shape
+        const x = at % width, y = (at - x) / width;
+        const beside = [x > 0 && at - 1, x < width - 1 && at + 1, y > 0 && at - width, y < height - 1 && at + width];
+        for (const next of beside)
+            if (next !== false && !seen.has(next) && isClear(next)) edge.push(next), seen.add(next);
+    }
+    return Array.from({ length: width * height }, (_, at) => at).filter(at => isClear(at) && !seen.has(at)).length;
+}
+
+test('every key has an open ring, also in one colour and 40 pixels high', async () => {
+    const art = path.join(import.meta.dirname, '../../content/art'), definitions = new Definitions(art);
+    const keys = fs.readdirSync(path.join(art, 'items')).filter(name => /^(k|craftedK)ey/.test(name));
+    assert(keys.length > 0);
+    const holes = await Promise.all(keys.map(async name => {
+        const file = path.join(art, 'items', name), { width } = await draw(file, 1, definitions, out);
+        return [name, holesOf(await draw(file, 40 / width, definitions, out))];
+    }));
+    assert.deepEqual(holes.filter(([, clear]) => clear < 20), []);
 });
