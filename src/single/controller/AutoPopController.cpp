@@ -232,12 +232,12 @@ void AutoPopController::addCrossPromotion()
         add(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = usual}});
 }
 
-/// A friend stands where the player has just been for the first time.
+/// A friend stands where the player has just won for the first time, and is told of then only.
 void AutoPopController::addPassedFriend(int levelNo)
 {
-    if (levelNo < FIRST_FRIENDS || levelNo >= LevelsModel::current().maxLevel() ||
-        levelNo != UserModel::current().maxCompletedLevel() || !Context::isOnline() ||
-        !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
+    if (!_game || !isWon(*_game) || GameModel::current().wasLevelPassed || levelNo < FIRST_FRIENDS ||
+        levelNo >= LevelsModel::current().maxLevel() || levelNo != UserModel::current().maxCompletedLevel() ||
+        !Context::isOnline() || !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
         return;
     if (const auto friends = FriendsModel::current().getLevelFriends(levelNo); !friends.empty())
         add(OpenPanelEvent::PASSED_FRIEND_PANEL, {.initObj = {.friendName = friends.front()->username,

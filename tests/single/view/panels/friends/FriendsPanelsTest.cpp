@@ -211,16 +211,26 @@ TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
     run->command("network on");
     run->play(2);
 
-    AutoPopController& pops = AutoPopController::current();
-    pops.registerGameEndData({.levelNo = 4, .mode = "normal", .ending = GameModel::END_SUCCESS});
-    pops.showAutoPopElements();
-    bool isPassed = false;
-    for (int panel = 0; panel < 8 && !isPassed; ++panel) {
-        run->play(1);
-        isPassed = reads("passed Jonas at level 4");
-        closeAll();
+    const struct {
+        const char* ending;
+        bool wasWon, isTold;
+    } games[] = {{GameModel::END_SUCCESS, false, true},
+                 {GameModel::END_SUCCESS, true, false},
+                 {GameModel::END_TIMEOUT, true, false},
+                 {GameModel::END_EXIT, true, false}};
+    for (const auto& [ending, wasWon, isTold] : games) {
+        GameModel::current().wasLevelPassed = wasWon;
+        AutoPopController& pops = AutoPopController::current();
+        pops.registerGameEndData({.levelNo = 4, .mode = "normal", .ending = ending});
+        pops.showAutoPopElements();
+        bool isPassed = false;
+        for (int panel = 0; panel < 8; ++panel) {
+            run->play(1);
+            isPassed |= reads("With level 4 you've passed Jonas");
+            closeAll();
+        }
+        EXPECT_EQ(isPassed, isTold) << ending << (wasWon ? ", played again" : "");
     }
-    EXPECT_TRUE(isPassed);
 
     CallsMap::current().logoutUser();
     run->play(2);
