@@ -13,6 +13,9 @@ struct DeviceUtil {
     static constexpr const char *AMAZON_SYSTEM = "Amazon", *FACEBOOK_SYSTEM = "FB", *OTHER_SYSTEM = "OtherOS";
     static constexpr const char* IPHONE_X = "iPhone X"; // the label of every phone with a notch
     static constexpr double PHONE_DIAGONAL_THRESHOLD_INCHES = 6;
+    // How far below the edge of a screen with a notch things begin, in units of the stage: bars and words, and what
+    // lies below them, the board or the logo.
+    static constexpr double IPHONE_X_OFFSET = 54, IPHONE_Y_OFFSET_N = 58;
 
     inline static Static<bool> IS_AMAZON{false};
 
@@ -42,4 +45,6 @@ struct DeviceUtil {
     /// By the form of the screen, and by the model's name.
     static bool isNotches();
     static bool isModelWithNotch();
+    /// `offset` on a screen with a notch, 0 on every other one.
+    static double belowNotch(double offset = IPHONE_X_OFFSET) { return getIPhoneModel() == IPHONE_X ? offset : 0; }
 };

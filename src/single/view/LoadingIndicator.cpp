@@ -21,7 +21,6 @@ namespace {
 constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
 constexpr int TIPS = 13;
 constexpr double STANDS_CLOSED = 1, TIPS_TIME = 0.4, PICTURE_TIME = 0.3; // seconds
-constexpr double NOTCH = 58;
 constexpr const char* BUNDLE = "LoadingAnim";
 
 } // namespace
@@ -129,9 +128,9 @@ void LoadingIndicator::layOut()
         AlignUtil::centerBottom(stage, _loadingText.get(), {0, -30});
     if (!_logo)
         return;
-    const bool hasNotch = DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X;
-    AlignUtil::centerTop(stage, _logo.get(), {0, 20 + (hasNotch ? NOTCH : 0)});
-    const double top = _logo->y() + _logo->height() - (hasNotch ? 10 : 30);
+    const double notch = DisplayUtil::belowNotch(DisplayUtil::IPHONE_Y_OFFSET_N);
+    AlignUtil::centerTop(stage, _logo.get(), {0, 20 + notch});
+    const double top = _logo->y() + _logo->height() - (notch > 0 ? 10 : 30);
     AlignUtil::fit(Rect{0, top, stage.width, _loadingText->bounds().y - top}, _tip.get());
 }
 

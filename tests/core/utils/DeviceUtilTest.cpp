@@ -52,6 +52,7 @@ TEST(DeviceUtil, knows_screens_with_a_notch)
     for (const auto& [model, width, height, label] : cases) {
         const Device device({.model = model, .width = width, .height = height});
         EXPECT_EQ(DeviceUtil::getIPhoneModel(), label) << model << width << "x" << height;
+        EXPECT_EQ(DeviceUtil::belowNotch(20), label == std::string("iPhone X") ? 20 : 0) << label;
     }
 }
 

@@ -30,7 +30,6 @@ static const Wiring::Tuning tuning{
 
 namespace {
 
-constexpr double NOTCH = 58;
 constexpr double SMALL_CHANGE = 40;      // for which the board is not moved
 constexpr double NEXT_STAGE = 1.7;       // seconds from a stage's end to the next board
 constexpr double NEXT_STAGE_PLAYS = 0.5; // after that
@@ -234,10 +233,9 @@ Rect Game::boardSpace() const
     const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
     space.width += AlignUtil::STAGE_WIDTH - layout.x;
     space.height += AlignUtil::STAGE_HEIGHT - layout.y;
-    if (DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X) {
-        space.y += NOTCH;
-        space.height -= NOTCH;
-    }
+    const double notch = DisplayUtil::belowNotch(DisplayUtil::IPHONE_Y_OFFSET_N);
+    space.y += notch;
+    space.height -= notch;
     return space;
 }
 

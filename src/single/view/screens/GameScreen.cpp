@@ -59,7 +59,6 @@ static const ScreensMap::Route<GameScreen> route{ScreensMap::GAME_SCREEN};
 namespace {
 
 constexpr double BARS_LEAVE = 0.3;
-constexpr double NOTCH = 50; // the sheet behind the bars reaches a little higher
 constexpr double BAR_CORNER = 24;
 constexpr int BEFORE_NEXT_MAP = 5; // levels before a map's last one, the next map's music is wanted
 constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
@@ -397,7 +396,6 @@ void GameScreen::onResize()
         return;
     const Point layout = LayoutManager::getDefaultLayoutSize(Context::isLandscape());
     const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / layout.x);
-    const bool hasNotch = DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X;
     placeBar(_starsBar.get(), "starsBar");
     placeBar(_scoreBar.get(), "scoreBar");
     placeBar(_chestKeyBar.get(), "chestKeyBar");
@@ -407,7 +405,7 @@ void GameScreen::onResize()
     LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
     placeSheets();
     _topBar->setScale(scale);
-    _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, hasNotch ? NOTCH : 0);
+    _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, DisplayUtil::belowNotch());
     placeBar(_timeLeftBar.get(), "timeLeftBar");
     _timeLeftBar->setPosition(_timeLeftBar->x() * scale + _topBar->x(), _topBar->y());
     placeBar(_settingsBar.get(), "settingsBar");

@@ -30,7 +30,6 @@ static const ScreensMap::Route<LiveOpMapScreen> route{ScreensMap::LIVE_OP_MAP_SC
 
 namespace {
 
-constexpr double IPHONE_X_OFFSET = 54; // the strip behind the bars reaches so much higher
 constexpr int TOLERANCE = -2;
 
 bool isWanted()
@@ -190,8 +189,7 @@ void LiveOpMapScreen::createBars()
     _bars = addChild(make<Container>());
     const Ref<Container> top = _bars->addChild(make<Container>());
     const Parts parts(*top, layout);
-    const Ref<Image> support = parts.image("topBarSupport", "bars/topBarSupport");
-    support->setY(support->y() - IPHONE_X_OFFSET);
+    parts.image("topBarSupport", "bars/topBarSupport");
     const auto place = [&](const Ref<Container>& bar, const char* name) {
         top->addChild(bar);
         LayoutManager::position(bar.get(), parts.key(name));
@@ -207,10 +205,9 @@ void LiveOpMapScreen::createBars()
 
     const double width = LayoutManager::getDefaultLayoutSize(isWide).x;
     const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / width);
-    const bool hasNotch = DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X;
     top->setScale(scale);
     const double side = (AlignUtil::STAGE_WIDTH - width * scale) / 2;
-    top->setPosition(side, hasNotch ? IPHONE_X_OFFSET : 0);
+    top->setPosition(side, DisplayUtil::belowNotch());
     close->setX(close->x() + side / scale); // it keeps to its corner
     createTimeLeft(layout);
 }

@@ -73,16 +73,11 @@ constexpr double FRAME_WIDTH = 768; // for which the bars are laid out
 constexpr double HEAD = 88;         // of the stage, which the upper bar covers
 constexpr double FOOT = 40;         // and the lower one
 constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
-constexpr double NOTCH = 54;
+
 constexpr double NO_TOUCH = 1, LONGEST_CURTAIN = 8; // seconds after it has come
 
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
-
-double notch()
-{
-    return DeviceUtil::getIPhoneModel() == DeviceUtil::IPHONE_X ? NOTCH : 0;
-}
 
 } // namespace
 
@@ -257,16 +252,16 @@ Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Bu
 void MapScreen::layOut()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    const double head = notch() + HEAD;
+    const double head = DeviceUtil::belowNotch() + HEAD;
     _sheet->setViewport({0, head, width, height - FOOT - head});
     _sheet->defaultZoom = std::min(width, height) / SHOWN_WIDTH;
     const double margin = (width - FRAME_WIDTH) / 2;
-    _top->setPosition(margin, notch());
+    _top->setPosition(margin, DeviceUtil::belowNotch());
     _bottom->setPosition(margin, height);
     stackCorner();
-    _left->setPosition(0, notch());
+    _left->setPosition(0, DeviceUtil::belowNotch());
     _settingsBar->placeInCorner();
-    _offers->setRoom(height - BUTTON_ROOM - notch() - _offers->y());
+    _offers->setRoom(height - BUTTON_ROOM - DeviceUtil::belowNotch() - _offers->y());
     _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
 }

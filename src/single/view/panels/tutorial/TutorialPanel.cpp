@@ -54,8 +54,7 @@ double hiddenArea(const Rect& message, const Rect& place)
 /// A phone that is held upright may have a notch there.
 double topMargin()
 {
-    constexpr double NOTCH = 54;
-    return MARGIN.y + (!Context::isLandscape() && DisplayUtil::getIPhoneModel() == DisplayUtil::IPHONE_X ? NOTCH : 0);
+    return MARGIN.y + (Context::isLandscape() ? 0 : DisplayUtil::belowNotch());
 }
 
 /// The free tiles of the level that is played, unless something lies over them.
