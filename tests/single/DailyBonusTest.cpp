@@ -34,8 +34,6 @@ constexpr int REWARDS[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
 
 /// Hands everything on to the server, and what that says of a turn back only when it may.
 struct LateAnswers : OwnServer {
-    std::atomic<bool> mayAnswer = false;
-
     explicit LateAnswers(const GameServer& server)
     {
         http.Post(".*", [this, port = server.port()](const httplib::Request& request, httplib::Response& response) {
@@ -48,17 +46,37 @@ struct LateAnswers : OwnServer {
                 body += name + "=" + httplib::detail::encode_query_param(value);
             const auto answer = httplib::Client("127.0.0.1", port)
                                     .Post(request.path, headers, body, "application/x-www-form-urlencoded");
-            while (request.path.ends_with("sequentialDailyBonus") && !mayAnswer)
-                std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            if (isLate(request))
+                _mayAnswer.wait(false);
             response.status = answer ? answer->status : 500;
             response.set_content(answer ? answer->body : "", "application/json");
+        });
+        http.set_logger([this](const httplib::Request& request, const httplib::Response&) { // it has been sent
+            if (isLate(request))
+                set(_hasAnswered);
         });
         open();
     }
     ~LateAnswers()
     {
-        mayAnswer = true;
+        set(_mayAnswer);
         close();
+    }
+
+    void answer()
+    {
+        set(_mayAnswer);
+        _hasAnswered.wait(false);
+    }
+
+private:
+    std::atomic<bool> _mayAnswer = false, _hasAnswered = false;
+
+    static bool isLate(const httplib::Request& request) { return request.path.ends_with("sequentialDailyBonus"); }
+    static void set(std::atomic<bool>& flag)
+    {
+        flag = true;
+        flag.notify_all();
     }
 };
 
@@ -366,12 +384,7 @@ TEST_F(DailyBonusTest, a_late_answer_gives_nothing_twice)
     LoadController::current().loadInitEndpoint();
     play(3);
     EXPECT_EQ(coinsAtServer(), before + 25 + REWARDS[0]);
-    late.mayAnswer = true;
-    for (int moment = 0; moment < 500 && DailyBonusModel::current().spinAwardId() == 0;
-         ++moment) { // nothing waits for so late an answer
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        play(0.02);
-    }
+    late.answer();
     play(3);
     EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
     run.reset();
