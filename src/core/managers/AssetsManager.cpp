@@ -45,7 +45,7 @@ AssetsManager::AssetsManager()
 std::string AssetsManager::completePath(std::string_view path, const std::string& basePath, int rev)
 {
     const bool isExternal =
-        std::ranges::any_of(*EXTERNAL_NAMES, [path](const std::string& name) { return path.find(name) != path.npos; });
+        std::ranges::any_of(EXTERNAL_NAMES, [path](std::string_view name) { return path.find(name) != path.npos; });
     return (isExternal ? *EXTERNAL_PATH : basePath) + std::string(path) +
            (rev == 0 ? "" : "?rev=" + std::to_string(rev));
 }

@@ -24,7 +24,7 @@ public:
     inline static Static<std::string> BASE_PATH{"."};
     inline static Static<std::string> REMOTE_BASE_PATH;
     inline static Static<std::string> EXTERNAL_PATH;
-    inline static Static<std::vector<std::string>> EXTERNAL_NAMES{{"liveopsEx"}};
+    static constexpr std::string_view EXTERNAL_NAMES[] = {"liveopsEx"};
     inline static Static<int> GRAPHICS_REV{0};
     inline static Static<int> DATA_REV{0};
     inline static Static<int> EXPERIMENT_DATA_REV{0};

@@ -15,12 +15,12 @@ class Panel;
 /// topmost of them.
 class PopUpManager : public Owner, public Current<PopUpManager> {
 public:
-    inline static Static<double> TRANSITION_DURATION{0.3};
-    inline static Static<Color> BACKGROUND_SCREEN_COLOR{0};
+    static constexpr double TRANSITION_DURATION = 0.3;
+    static constexpr Color BACKGROUND_SCREEN_COLOR = 0;
     inline static Static<double> BACKGROUND_SCREEN_ALPHA{0.5};
     inline static Static<std::string> PANEL_OPEN_SOUND;
     inline static Static<std::string> PANEL_CLOSE_SOUND;
-    inline static Static<double> SOUND_VOLUME{0}; // 0: the sound's own
+    static constexpr double SOUND_VOLUME = 0; // 0: the sound's own
 
     // Ways to come.
     static PanelTransition panelSlideBottom();

@@ -56,7 +56,7 @@ Value StorageManager::getUserData(const std::string& userId)
 std::string StorageManager::activeUser()
 {
     if (!_data["activeUser"]) {
-        _data.set("activeUser", *UNIDENTIFIED_ACCOUNT);
+        _data.set("activeUser", UNIDENTIFIED_ACCOUNT);
         flushData();
     }
     return _data["activeUser"].text();

@@ -2,7 +2,6 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "base/Static.h"
 #include "codec/Value.h"
 
 #include <string>
@@ -20,7 +19,7 @@ public:
     static constexpr int VERSION = 1;
 
     /// A player whom nobody knows yet.
-    inline static Static<std::string> UNIDENTIFIED_ACCOUNT{"unidentified"};
+    static constexpr const char* UNIDENTIFIED_ACCOUNT = "unidentified";
 
     StorageManager() = default;
     virtual ~StorageManager() = default;

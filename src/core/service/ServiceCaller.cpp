@@ -168,7 +168,7 @@ void ServiceCaller::takeActiveQueue()
     const std::string user = _storage.activeUser();
     if (user == _queueUser)
         return;
-    if (user != *StorageManager::UNIDENTIFIED_ACCOUNT)
+    if (user != StorageManager::UNIDENTIFIED_ACCOUNT)
         moveCalls(StorageManager::UNIDENTIFIED_ACCOUNT, user);
     _queueUser = user;
     _queue = queueOf(_storage.getUserData(user));

@@ -26,7 +26,7 @@ class ServiceCaller : public Owner, public Current<ServiceCaller> {
 public:
     inline static Static<std::string> API_PATH; // without a slash at its end
     inline static Static<std::string> ROUTER_FILE;
-    inline static Static<std::string> BATCH_ENDPOINT{"processCalls"};
+    static constexpr const char* BATCH_ENDPOINT = "processCalls";
     inline static Static<std::string> KEY;        // signs the requests
     inline static Static<std::string> SERVER_KEY; // sent as the signature, when there is one
     inline static Static<std::string> CIPHER_KEY;
@@ -34,11 +34,11 @@ public:
     inline static Static<bool> USE_MESSAGE_ID{false};
     inline static Static<bool> USE_CIPHER{false};
     /// After so many failures and one more, the failure is told. -1: never, it is tried for ever.
-    inline static Static<int> RETRY_NO{1};
+    static constexpr int RETRY_NO = 1;
     inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}}; // seconds
     inline static Static<int> INTERNET_CONNECTION_TIMEOUT{15};                   // seconds between endless retries
     /// The ids of players who have no account yet hold this word.
-    inline static Static<std::string> REGISTERED_GUEST_PREFIX{"GUEST"};
+    static constexpr std::string_view REGISTERED_GUEST_PREFIX = "GUEST";
 
     static constexpr size_t LONGEST_BATCH = 500; // calls
 

@@ -44,9 +44,9 @@ public:
     };
     using Action = std::function<void()>;
 
-    inline static Static<std::string> DEFAULT_SOUND{"buttonSound"};
+    static constexpr const char* DEFAULT_SOUND = "buttonSound";
     /// How far a pressed finger may leave the button before the press is off.
-    inline static Static<double> MAX_DRAG_DIST{50};
+    static constexpr double MAX_DRAG_DIST = 50;
     inline static Static<Ref<Filter>> DEFAULT_DROP_SHADOW;
     static Static<TextStyle> DEFAULT_STYLE;
     static const ButtonEffects DEFAULT_EFFECT;

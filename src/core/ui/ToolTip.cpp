@@ -45,7 +45,7 @@ void ToolTip::update()
     readFields(style, _look.style);
     style.autoScale = false;
     style.width = static_cast<int>(_look.fixedWidth == 0 ? DEFAULT_WIDTH : _look.fixedWidth);
-    style.height = static_cast<int>(*DEFAULT_HEIGHT);
+    style.height = static_cast<int>(DEFAULT_HEIGHT);
     style.applyTo(*_txtTip);
     _txtTip->setAutoSize(_look.fixedWidth == 0 ? TextField::AutoSize::BOTH : TextField::AutoSize::HEIGHT);
     _txtTip->setText(_text.read());

@@ -30,13 +30,13 @@ public:
         double padding = 0; // 0 is the usual one
     };
 
-    inline static Static<double> DEFAULT_WIDTH{200};
-    inline static Static<double> DEFAULT_HEIGHT{80};
-    inline static Static<double> DEFAULT_PADDING{5};
+    static constexpr double DEFAULT_WIDTH = 200;
+    static constexpr double DEFAULT_HEIGHT = 80;
+    static constexpr double DEFAULT_PADDING = 5;
     static Static<TextStyle> DEFAULT_STYLE;
-    inline static Static<Point> DEFAULT_OFFSET{{10, 10}};
-    inline static Static<double> TOOLTIP_DELAY{0.7};
-    inline static Static<double> TOOLTIP_FADE_TIME{0.2};
+    static constexpr Point DEFAULT_OFFSET{10, 10};
+    static constexpr double TOOLTIP_DELAY = 0.7;
+    static constexpr double TOOLTIP_FADE_TIME = 0.2;
 
     explicit ToolTip(Text text, const Look& look);
     explicit ToolTip(Text text) : ToolTip(std::move(text), {}) {}

@@ -19,13 +19,13 @@ public:
         static constexpr EventType<Event> CHANGE{"change"}; // the content moved or changed its size
     };
 
-    inline static Static<double> FINGER_ZOOM_SENSITIVITY{0.02}; // of each step of two fingers
+    static constexpr double FINGER_ZOOM_SENSITIVITY = 0.02; // of each step of two fingers
     inline static Static<bool> DOUBLE_TAP_TO_ZOOM{false};
     inline static Static<bool> ROUND_COORDINATES{false};
-    inline static Static<double> THROW_INERTIA_DELAY{0.45}; // seconds
-    inline static Static<double> MIN_DRAG_DISTANCE{3};
-    inline static Static<double> MIN_THROW_DISTANCE{5};
-    inline static Static<double> MIN_MOVE_DISTANCE{25};
+    static constexpr double THROW_INERTIA_DELAY = 0.45; // seconds
+    static constexpr double MIN_DRAG_DISTANCE = 3;
+    static constexpr double MIN_THROW_DISTANCE = 5;
+    static constexpr double MIN_MOVE_DISTANCE = 25;
     /// How much the world map is magnified just now: the zoom of whichever sheet was zoomed last.
     inline static Static<double> SCALE{1};
 

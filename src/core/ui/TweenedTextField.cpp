@@ -9,7 +9,7 @@ TweenedTextField::TweenedTextField(Ref<TextField> textField, Delay delay, double
     : _textField(std::move(textField)),
       _delay(delay),
       _duration(duration != 0              ? duration
-                : delay == Delay::VARIABLE ? *VARIABLE_TWEEN_DURATION
+                : delay == Delay::VARIABLE ? VARIABLE_TWEEN_DURATION
                                            : *FIXED_TWEEN_DURATION),
       _transform(std::move(transform)),
       _complete(std::move(complete))

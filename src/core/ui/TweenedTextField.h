@@ -15,8 +15,8 @@ class TweenedTextField : public Owner {
 public:
     enum class Delay { FIXED, VARIABLE }; // the same time for each count, or for each unit
 
-    inline static Static<double> VARIABLE_TWEEN_DURATION{0.003}; // seconds a unit
-    inline static Static<double> FIXED_TWEEN_DURATION{1.5};      // seconds a count
+    static constexpr double VARIABLE_TWEEN_DURATION = 0.003; // seconds a unit
+    inline static Static<double> FIXED_TWEEN_DURATION{1.5};  // seconds a count
 
     using Transform = std::function<std::string(int64_t)>;
 

@@ -15,7 +15,7 @@ struct AlignUtil {
     /// The size of the stage in its own units, kept up to date by the application.
     inline static Static<double> STAGE_WIDTH{760};
     inline static Static<double> STAGE_HEIGHT{700};
-    inline static Static<double> FLY_PATH_DURATION{2}; // seconds
+    static constexpr double FLY_PATH_DURATION = 2; // seconds
     /// Whether aligned places are whole numbers.
     inline static Static<bool> ROUND_COORDINATES{false};
 

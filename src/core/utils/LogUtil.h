@@ -8,7 +8,7 @@
 
 /// Lines for the developer, and reports of errors that reach us from players' devices.
 struct LogUtil {
-    inline static Static<bool> DEBUG_CONSOLE_LOGGING{true};
+    static constexpr bool DEBUG_CONSOLE_LOGGING = true;
     /// Named by the server; nothing is sent before.
     inline static Static<std::string> REMOTE_LOGGING_ENDPOINT;
     /// A report that holds one of these texts is not sent.

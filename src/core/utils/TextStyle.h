@@ -10,7 +10,7 @@ class TextField;
 struct TextStyle {
     /// Added to the softness of every glow and shadow, on fine screens.
     inline static Static<int> BLUR_OFFSET{0};
-    inline static Static<int> STRENGTH_OFFSET{0};
+    static constexpr int STRENGTH_OFFSET = 0;
 
     std::string font = "Times New Roman";
     double size = 12;

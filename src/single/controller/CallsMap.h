@@ -17,7 +17,7 @@ public:
     /// Which buttons the start screen shows on which platform; from the server.
     inline static Static<Value> THIRD_PARTY_LOGIN;
     /// Sends what is asked at once, and the queue, to endpoints whose names say nothing.
-    inline static Static<bool> USE_ENDPOINT_ALIASES{false};
+    static constexpr bool USE_ENDPOINT_ALIASES = false;
 
     using OnAnswer = ServiceCaller::OnAnswer;
     using OnError = ServiceCaller::OnError;

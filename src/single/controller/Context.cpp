@@ -17,12 +17,12 @@ Stage& Context::stage()
 
 bool Context::isUnidentified()
 {
-    return UserModel::current().userId() == *StorageManager::UNIDENTIFIED_ACCOUNT;
+    return UserModel::current().userId() == StorageManager::UNIDENTIFIED_ACCOUNT;
 }
 
 bool Context::isRegisteredGuest()
 {
-    return UserModel::current().userId().find(*ServiceCaller::REGISTERED_GUEST_PREFIX) != std::string::npos;
+    return UserModel::current().userId().find(ServiceCaller::REGISTERED_GUEST_PREFIX) != std::string::npos;
 }
 
 bool Context::isOnline()

@@ -51,14 +51,12 @@ void SetupMap::basicSetup()
 void SetupMap::gameSetup()
 {
     ScreensManager::CHANGE_SCREEN_DELAY = 0.7;
-    TouchSheet::FINGER_ZOOM_SENSITIVITY = 0.02;
     LivesModel::ENABLE_LOCAL_NOTIFICATIONS = true;
     CrossPromotionModel::ENABLE_CROSS_PROMOTION = true;
 }
 
 void SetupMap::genericSetup()
 {
-    ServiceCaller::REGISTERED_GUEST_PREFIX = "GUEST";
     LogUtil::ver = VERSION;
     ScreensManager::LOADING_POLICY = ScreensManager::LOAD_AND_UNLOAD;
     TweenedTextField::FIXED_TWEEN_DURATION = 0.7;

@@ -20,8 +20,8 @@ struct SetupMap {
     static constexpr int STAGE_WIDTH_MOBILE_PORTRAIT = 768, STAGE_HEIGHT_MOBILE_LANDSCAPE = 768;
 
     inline static Static<bool> DEBUG{true};
-    inline static Static<bool> SEND_STATS{true};
-    inline static Static<std::vector<std::string>> FACEBOOK_PERMISSIONS_FB{{"public_profile", "email", "user_friends"}};
+    static constexpr bool SEND_STATS = true;
+    inline static const std::vector<std::string> FACEBOOK_PERMISSIONS_FB{"public_profile", "email", "user_friends"};
 
     // Told by the server or the game data.
     inline static Static<std::string> DATA_VERSION;

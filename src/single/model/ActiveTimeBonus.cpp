@@ -76,7 +76,7 @@ void ActiveTimeBonus::onAward()
     _dispatcher.send(UserEvent::ACTIVE_TIME_AWARD);
     if (user.nextLevel() <= config["AWARD_COIN_ALERT_LEVEL"].whole())
         _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = amount}});
-    user.credit(MoneyVO::of(amount, *ACTIVE_TIME_CURRENCY), true);
+    user.credit(MoneyVO::of(amount, ACTIVE_TIME_CURRENCY), true);
     StatsController::current().awardStat(ACTIVE_TIME_CURRENCY, amount, "free_coin_award");
     restart();
 }

@@ -12,7 +12,7 @@
 class ActiveTimeBonus : public Owner, public Current<ActiveTimeBonus> {
 public:
     inline static Static<bool> ENABLE_ACTIVE_TIME_AWARD{false};
-    inline static Static<std::string> ACTIVE_TIME_CURRENCY{"coins"};
+    static constexpr const char* ACTIVE_TIME_CURRENCY = "coins";
 
     explicit ActiveTimeBonus(EventSender& dispatcher);
 

@@ -15,8 +15,8 @@ public:
                                 *DAILY_BONUS_COLLECT_TRIGGER = "DailyBonusCollect",
                                 *REJECT_LIVES_BUYING_TRIGGER = "RejectLivesBuying", *APP_LAUNCH_TRIGGER = "AppLaunch";
 
-    inline static Static<bool> ENABLE_ADS{true}; // takes plans at all
-    inline static Static<bool> SHOW_ADS{false};  // as the server says
+    static constexpr bool ENABLE_ADS = true;    // takes plans at all
+    inline static Static<bool> SHOW_ADS{false}; // as the server says
 
     explicit AdsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 

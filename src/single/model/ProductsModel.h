@@ -23,7 +23,7 @@ public:
     inline static Static<int> NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD{0}, NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD{0},
         NEW_PLAYER_DEAL_POPUP_MIN_LEVEL{0}, NEW_PLAYER_DEAL_POPUP_MAX_LEVEL{0}, NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL{0};
     /// A purchase can be followed by a deal.
-    inline static Static<bool> DEAL_ENABLED{true};
+    static constexpr bool DEAL_ENABLED = true;
 
     explicit ProductsModel(EventSender& dispatcher);
 

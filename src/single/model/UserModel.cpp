@@ -40,7 +40,7 @@ namespace {
 
 Value newPlayer()
 {
-    return Value::record({{"userId", *StorageManager::UNIDENTIFIED_ACCOUNT},
+    return Value::record({{"userId", StorageManager::UNIDENTIFIED_ACCOUNT},
                           {"username", "Anonymous"},
                           {"photoPath", "anonymous"},
                           {"locale", UserModel::DEFAULT_LOCALE},
@@ -127,7 +127,7 @@ bool UserModel::rateGame()
         _user->ratings = Value::record();
     _user->ratings.set(platform, true);
     const auto bonus = static_cast<int>(Context::config()["RATE_PANEL_BONUS"].whole());
-    credit(MoneyVO::of(bonus, *RATE_GAME_CURRENCY), true);
+    credit(MoneyVO::of(bonus, RATE_GAME_CURRENCY), true);
     updateSO();
     CallsMap::current().rateGame(platform);
     StatsController::current().queueAwardStat(RATE_GAME_CURRENCY, bonus, "rate_game_bonus");
@@ -278,7 +278,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
         ++best.wins;
         noteZone(*level, wasZonePassed);
     }
-    change(MoneyVO::of(getStarsPrize(starsWon), *STARS_CURRECY));
+    change(MoneyVO::of(getStarsPrize(starsWon), STARS_CURRECY));
     addPoints(result.score);
     tellChange();
     updateSO();

@@ -23,10 +23,10 @@ public:
     /// A row for each experience level: points, cash and coins. None switches experience off.
     inline static Static<Value> EXPERIENCE_LEVELS;
     // What each of these is paid in.
-    inline static Static<std::string> LOCKS_CURRENCY{COINS_CURRENCY};
-    inline static Static<std::string> STARS_CURRECY{COINS_CURRENCY};
-    inline static Static<std::string> RATE_GAME_CURRENCY{COINS_CURRENCY};
-    inline static Static<std::string> MERGE_GUEST_CURRENCY{COINS_CURRENCY};
+    static constexpr const char* LOCKS_CURRENCY = COINS_CURRENCY;
+    static constexpr const char* STARS_CURRECY = COINS_CURRENCY;
+    static constexpr const char* RATE_GAME_CURRENCY = COINS_CURRENCY;
+    static constexpr std::string_view MERGE_GUEST_CURRENCY = COINS_CURRENCY;
 
     explicit UserModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 

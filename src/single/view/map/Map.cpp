@@ -139,7 +139,7 @@ void Map::createWorldButtons()
 {
     if (_mapNo > 1)
         addWorldButton("previousMapButton", "changeMapButton", _mapNo - 1);
-    if (_mapNo < std::min(*NO_OF_MAPS, UserModel::current().maxMap()))
+    if (_mapNo < std::min(NO_OF_MAPS, UserModel::current().maxMap()))
         addWorldButton("nextMapButton", "nextMapArrow", _mapNo + 1);
 }
 

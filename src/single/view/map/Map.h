@@ -39,7 +39,7 @@ struct MapMemory {
 /// (`MapGuide`).
 class Map : public Container {
 public:
-    inline static Static<int> NO_OF_MAPS{4}; // that the arrows on the maps lead to
+    static constexpr int NO_OF_MAPS = 4; // that the arrows on the maps lead to
 
     inline static Static<MapMemory> memory;
     /// The next map begins where the player's record says.

@@ -23,7 +23,7 @@ public:
     // Pictures of coins, and what each is worth as far as these allow it.
     inline static Static<int> MAXIMUM_NUMBER_OF_COINS_FLY{20}, MINIMUM_NUMBER_OF_COINS_FLY{6},
         DEFAULT_COIN_FLY_VALUE{6};
-    inline static Static<double> MAX_DISTANCE{270}; // of a flight that the camera does not follow
+    static constexpr double MAX_DISTANCE = 270; // of a flight that the camera does not follow
 
     explicit MapRewards(Map& map);
 

@@ -379,7 +379,8 @@ void GameScreen::clearSea(double seconds)
 {
     slideBarsOut(seconds, false);
     tween(*_settingsBar, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20 + _settingsBar->height()});
-    tween(*_currentLevelBar, seconds, {.x = (AlignUtil::STAGE_WIDTH + 40 - _topBar->x()) / _topBar->scaleX()});
+    if (_currentLevelBar)
+        tween(*_currentLevelBar, seconds, {.x = (AlignUtil::STAGE_WIDTH + 40 - _topBar->x()) / _topBar->scaleX()});
 }
 
 // ---- places

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/Static.h"
 #include "display/Image.h"
 #include "events/GameInit.h"
 #include "model/vos/BubbleVO.h"
@@ -36,7 +35,7 @@ class UserBalanceBar;
 /// is made anew for each level.
 class GameScreen : public Screen, public IGameScreen {
 public:
-    inline static Static<bool> ENABLE_CURRENT_LEVEL{true};
+    static constexpr bool ENABLE_CURRENT_LEVEL = true;
 
     GameScreen();
     ~GameScreen() override;

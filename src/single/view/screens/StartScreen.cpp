@@ -193,7 +193,7 @@ void StartScreen::createButtons()
         LayoutManager::askStyle("StartScreen.facebookButton.label")));
     assets.addFBLogo(*_facebookButton, {77, 77}, {32, 27});
     if (Context::isRegisteredGuest()) { // what a login brings
-        const bool isCash = *UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
+        const bool isCash = UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
         const Ref<Image> gift = _facebookButton->addChild(make<Image>(assets.getTexture(isCash ? "cash" : "fbCoin")));
         gift->setPosition(LayoutManager::askPoint(isCash ? "StartScreen.cashSymbol" : "StartScreen.coinSymbol") -
                           LayoutManager::askPoint("StartScreen.facebookButton"));

@@ -8,7 +8,7 @@ class LevelGoalAlert : public OAlert {
 public:
     using Init = LevelGoalInit;
 
-    inline static Static<double> DELAY{2}; // seconds
+    static constexpr double DELAY = 2; // seconds
 
     void createChildren() override;
 

@@ -27,7 +27,7 @@ void WelcomePanel::createChildren()
 
 void WelcomePanel::addBonus(Button& button) const
 {
-    const bool isCash = *UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
+    const bool isCash = UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
     const Ref<Image> symbol =
         Parts(button, "WelcomePanel").image(isCash ? "cashSymbol" : "coinSymbol", isCash ? "bars/cash" : "bars/coin");
     symbol->setPosition(symbol->position() - button.position());

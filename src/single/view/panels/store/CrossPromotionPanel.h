@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/Static.h"
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
@@ -9,7 +8,7 @@ class CrossPromotionPanel : public Panel {
 public:
     using Init = CrossPromotionInit;
 
-    inline static Static<bool> ENABLE_PLAY_BUTTON{false}; // besides the picture
+    static constexpr bool ENABLE_PLAY_BUTTON = false; // besides the picture
 
     void createChildren() override;
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/Static.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "ui/Panel.h"
@@ -17,7 +16,7 @@ public:
     using Init = PurchaseInit;
 
     /// Seconds after which a purchase without an answer gives its buttons back; 0: never.
-    inline static Static<int> PAYMENT_TIMEOUT{0};
+    static constexpr int PAYMENT_TIMEOUT = 0;
 
     PurchasePanel();
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/Static.h"
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 #include "view/components/TutorialScreen.h"
@@ -16,7 +15,7 @@ class TutorialPanel : public Panel {
 public:
     using Init = TutorialInit;
 
-    inline static Static<Point> DEFAULT_PANEL_OFFSETS{{10, 10}}; // from what is light to the sentence
+    static constexpr Point DEFAULT_PANEL_OFFSETS{10, 10}; // from what is light to the sentence
 
     void createChildren() override;
     void dispose() override;
