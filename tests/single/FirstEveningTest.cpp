@@ -8,6 +8,7 @@
 #include "events/MapInit.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "managers/LangManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -463,21 +464,68 @@ TEST_F(LessonTest, no_booster_takes_coins_before_it_was_taught)
     expectLesson(HelpersModel::CLOCK);
 }
 
-TEST_F(LessonTest, the_second_house_presents_the_bomb_and_the_next_level_teaches_it)
-{
-    constexpr int HOUSE = 30004, FEW = 12;
-    Progress::reach(10);
-    SetupMap::FIRST_RUN = false;
-    EXPECT_FALSE(HelpersModel::current().bombIsUnlocked());
-    ASSERT_TRUE(player.openLevel(HOUSE));
-    obeyHints();
-    while (GameModel::current().tilesLeft() > FEW && player.followWay())
+struct BombTest : LessonTest {
+    static constexpr int HOUSE = 30004;
+
+    /// In the second house, before the lesson.
+    void SetUp() override
+    {
+        LessonTest::SetUp();
+        Progress::reach(9);
+        SetupMap::FIRST_RUN = false;
+    }
+    void playUntilLesson()
+    {
+        ASSERT_TRUE(player.openLevel(HOUSE));
+        obeyHints();
+        EXPECT_FALSE(HelpersModel::current().bombIsUnlocked());
+        expectText("tooltip_unlockHelper_bomb");
+        ASSERT_TRUE(player.playUntil(
+            [&] {
+                if (TutorialsModel::isTutorialDisplayed("poi_2_2_helper"))
+                    return true;
+                if (!followHint())
+                    player.followWay();
+                return false;
+            },
+            300));
         run->play(0.5);
+    }
+    /// A finger that rests on the bomb reads this.
+    void expectText(const char* key)
+    {
+        Touches::current().begin(1, placeOf(HelpersModel::BOMB));
+        run->play(1);
+        const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
+        ASSERT_TRUE(toolTip);
+        EXPECT_TRUE(std::ranges::any_of(toolTip->children(), [key](const auto& child) {
+            const auto* field = dynamic_cast<const TextField*>(child.get());
+            return field && field->text() == LangManager::current().getLang(key);
+        })) << key;
+        Touches::current().end(1, placeOf(HelpersModel::BOMB));
+        run->play(2);
+    }
+    bool wasTold(const char* step) const { return std::ranges::find(hints, step) != hints.end(); }
+};
+
+TEST_F(BombTest, is_taught_in_the_second_house_by_one_tap_and_never_again)
+{
+    playUntilLesson();
+    EXPECT_TRUE(wasTold("poi_2_1_helper"));
+    const int coins = UserModel::current().coins(), bombs = HelpersModel::current().getAmount(HelpersModel::BOMB);
+    player.tap(placeOf(HelpersModel::BOMB));
+    run->play(0.3);
+    EXPECT_EQ(GameModel::current().activeHelper, HelpersModel::BOMB);
+    EXPECT_GT(HelpersModel::current().getAmount(HelpersModel::BOMB), bombs) << "some are given";
     obeyHints();
-    EXPECT_NE(std::ranges::find(hints, "poi_2_2_helper"), hints.end());
-    EXPECT_TRUE(HelpersModel::current().bombIsUnlocked());
-    ASSERT_TRUE(player.openLevel(11));
-    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("level_helper_bomb"); }, 10));
+    EXPECT_TRUE(wasTold("level1_helper_bomb") && wasTold("level2_helper_bomb")) << "what to do with it";
+    EXPECT_EQ(UserModel::current().coins(), coins);
+
+    ASSERT_TRUE(player.openLevel(10));
+    obeyHints();
+    EXPECT_FALSE(wasTold("level_helper_bomb"));
+    EXPECT_FALSE(TutorialsModel::lessonOf(HelpersModel::BOMB));
+    expectText("helper_bomb_descr");
 }
 
 } // namespace

@@ -78,8 +78,9 @@ void TutorialsModel::loadCompletedTutorials(const Value& finished)
         return;
     _completedTutorials = finished.isRecord() ? finished.copy() : Value::record();
     for (TutorialVO& tutorial : _tutorials)
-        tutorial.viewed = isTutorialDisplayed(tutorial.id) || // a login can come while it shows
-                          (tutorial.persistency && _completedTutorials.has(tutorial.id));
+        tutorial.viewed = tutorial.persistency && _completedTutorials.has(tutorial.id);
+    if (_current)
+        markViewed(_current->step.id, true); // a login can come while it shows
     storeCompleted();
 }
 
@@ -181,8 +182,7 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
     open(false);
     if (const char* report = TutorialStep::find(step.id).shown)
         FunnelController::funnel(report);
-    if (TutorialVO* record = find(step.id))
-        record->viewed = true;
+    markViewed(step.id, true);
 }
 
 void TutorialsModel::open(bool isSilent)
@@ -259,8 +259,22 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     const std::string& id = ended.step.id;
     _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = id});
     if (ended.isRead)
-        _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = id});
+        for (const std::string& taught : taughtWith(id))
+            _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = taught});
     later(LOOK_AGAIN, &TutorialsModel::takeWaiting); // whoever closed it may leave as well
+}
+
+std::vector<std::string> TutorialsModel::taughtWith(const std::string& id)
+{
+    const std::string& same = TutorialStep::find(id).standsFor;
+    return same.empty() ? std::vector{id} : std::vector{id, same};
+}
+
+void TutorialsModel::markViewed(const std::string& id, bool isViewed)
+{
+    for (const std::string& each : taughtWith(id))
+        if (TutorialVO* record = find(each))
+            record->viewed = isViewed;
 }
 
 /// One that something else has closed before it was read comes again at its next occasion.
@@ -268,11 +282,12 @@ void TutorialsModel::finish(const Shown& shown)
 {
     const TutorialVO& step = shown.step;
     const TutorialStep& own = TutorialStep::find(step.id);
-    if (TutorialVO* record = find(step.id))
-        record->viewed = shown.isRead && !own.isRepeatable;
+    markViewed(step.id, shown.isRead && !own.isRepeatable);
     if (shown.isRead && step.persistency) {
-        CallsMap::current().setTutorialStep(step.id);
-        _completedTutorials.set(step.id, true);
+        for (const std::string& id : taughtWith(step.id)) {
+            CallsMap::current().setTutorialStep(id);
+            _completedTutorials.set(id, true);
+        }
         storeCompleted();
     }
     if (shown.isRead && own.closed)

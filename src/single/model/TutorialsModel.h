@@ -69,6 +69,9 @@ private:
 
     TutorialVO* find(const std::string& id);
     void storeCompleted() const;
+    /// The step itself, and the one that it stands for.
+    static std::vector<std::string> taughtWith(const std::string& id);
+    void markViewed(const std::string& id, bool isViewed);
 
     void onCheckTutorials(const TutorialEvent& event);
     const TutorialVO* findFor(const TutorialEvent& event) const;

@@ -18,6 +18,7 @@ struct TutorialStep {
     bool leadsOn = false;      // the next step takes its place at once, so that the two read as one
     bool followsOn = false;    // the other side of it
     std::string helper = {};   // the booster that it teaches: it waits until the player has that
+    std::string standsFor = {}; // the step that teaches the same: whoever had this one has had that one, too
     const char* shown = nullptr;
     const char* closed = nullptr; // what is reported then
     /// Writes where it points. When it finds nothing to light, the sentence stands alone and any tap closes it.

@@ -402,8 +402,11 @@ const TutorialStep::Rows rows{
     {.id = "poi_2_ready", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = hasClock},
     {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = isBombNew},
     {.id = "poi_2_2_helper",
-     .prepare = [](TutorialVO& step) { teachBooster(step, Helpers::BOMB); },
-     .isDue = isBombNew,
+     .standsFor = "level_helper_bomb",
+     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .prepare = teachBomb,
+     .learnt = [] { reward(Helpers::BOMB); },
      .finish = endBooster},
 
     // Boosters.
