@@ -528,4 +528,12 @@ TEST_F(BombTest, is_taught_in_the_second_house_by_one_tap_and_never_again)
     expectText("helper_bomb_descr");
 }
 
+TEST_F(BombTest, comes_without_a_word_about_time_where_the_clock_is_off)
+{
+    ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, "2");
+    playUntilLesson();
+    EXPECT_TRUE(GameModel::current().isInfinityTime());
+    EXPECT_FALSE(wasTold("poi_2_1_helper"));
+}
+
 } // namespace

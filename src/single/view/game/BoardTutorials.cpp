@@ -104,8 +104,10 @@ void BoardTutorials::checkBombTutorial()
     if (!_board.isPoi() || !isToCome("poi_2_2_helper") || TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
         return;
     const std::string value = valueOf("poi_2_1_helper"), stage = joined({level.level, level.order}) + "_";
-    if (value.starts_with(stage) && _board.boardUtils().tilesLeft() <= std::atoi(value.c_str() + stage.size()))
-        find("tilesLeft", value);
+    if (!value.starts_with(stage) || _board.boardUtils().tilesLeft() > std::atoi(value.c_str() + stage.size()))
+        return;
+    find("tilesLeft", value);
+    _found.push_back(_found.front()); // a word about the time, if there is a clock, and the lesson
 }
 
 void BoardTutorials::checkUndoTutorial()

@@ -259,12 +259,6 @@ void teachBomb(TutorialVO& step)
     teachBooster(step, HelpersModel::BOMB);
 }
 
-/// Who has used it needs no introduction.
-bool isBombNew()
-{
-    return !TutorialsModel::hasCompletedTutorial("level_helper_bomb");
-}
-
 /// The tile that became a bomb; none when it was not thrown, or is gone.
 Tile* bombTile()
 {
@@ -400,7 +394,7 @@ const TutorialStep::Rows rows{
      .prepare = task(TaskVO::COLLECT_GEMS_TASK),
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "poi_2_ready", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = hasClock},
-    {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = isBombNew},
+    {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = hasClock},
     {.id = "poi_2_2_helper",
      .standsFor = "level_helper_bomb",
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
