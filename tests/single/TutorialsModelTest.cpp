@@ -11,15 +11,29 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
+#include "systems/tutorials/TutorialStep.h"
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
+#include "view/map/Map.h"
 #include "view/panels/tutorial/TutorialPanel.h"
+#include "view/screens/WorldsScreen.h"
 
 #include <fstream>
 
 namespace {
+
+/// Steps that speak of nothing, so that they can come on any screen.
+constexpr const char* ANYWHERE[] = {"any1", "any2", "any3"};
+const TutorialStep::Rows anywhere = [] {
+    std::vector<TutorialStep> steps;
+    for (const char* id : ANYWHERE)
+        steps.push_back({.id = id,
+                         .isDue = [] { return true; },
+                         .prepare = [](TutorialVO& step) { step.text = "tutorial_finish_map_11"; }});
+    return TutorialStep::Rows(std::span<const TutorialStep>(steps));
+}();
 
 struct TutorialsModelTest : GameTest {
     TutorialsModelTest() { isTaught = true; }
@@ -39,6 +53,9 @@ struct TutorialsModelTest : GameTest {
     }
     static std::string shown()
     {
+        for (const char* id : ANYWHERE)
+            if (TutorialsModel::isTutorialDisplayed(id))
+                return id;
         for (const Value& entry : table().items())
             if (TutorialsModel::isTutorialDisplayed(entry["id"].text()))
                 return entry["id"].text();
@@ -74,31 +91,31 @@ struct TutorialsModelTest : GameTest {
 TEST_F(TutorialsModelTest, an_occasion_shows_the_first_step_that_waits_for_it)
 {
     const char* const TABLE = R"([
-        {"id": "seen", "trigger": ["returnToMap", 2], "persistency": true},
-        {"id": "finish_map_11", "trigger": ["returnToMap", 2]},
+        {"id": "poi1_meet", "trigger": ["returnToMap", 2], "persistency": true},
+        {"id": "any1", "trigger": ["returnToMap", 2]},
         {"id": "level3_0_advance", "trigger": ["gameReady", 3]},
-        {"id": "finish_map_21", "trigger": ["levelStartPanel", 0]},
+        {"id": "any2", "trigger": ["levelStartPanel", 0]},
         {"id": "level9_0_fullScreen", "trigger": ["gameReady", 9]},
         {"id": "level2_2_play", "trigger": ["gameReady", 10]},
-        {"id": "finish_map_31", "trigger": ["foundAllAvailableItems"]}])";
+        {"id": "any3", "trigger": ["foundAllAvailableItems"]}])";
     const struct {
         const char* trigger;
         Value value;
         const char* shown;
-    } cases[] = {{"returnToMap", 2, "finish_map_11"},
-                 {"returnToMap", "2", "finish_map_11"},
+    } cases[] = {{"returnToMap", 2, "any1"},
+                 {"returnToMap", "2", "any1"},
                  {"returnToMap", "2_i", ""},
                  {"returnToMap", {}, ""},
                  {"gameReady", 2, ""},
                  {"gameReady", 3, ""},  // not in a level
                  {"gameReady", 9, ""},  // in a browser only
                  {"gameReady", 10, ""}, // its panel is not open
-                 {"levelStartPanel", "", "finish_map_21"},
-                 {"foundAllAvailableItems", {}, "finish_map_31"},
+                 {"levelStartPanel", "", "any2"},
+                 {"foundAllAvailableItems", {}, "any3"},
                  {"foundAllAvailableItems", 0, ""}};
     for (const auto& [trigger, value, expected] : cases) {
         teach(TABLE);
-        TutorialsModel::current().loadCompletedTutorials(Value::record({{"seen", true}}));
+        TutorialsModel::current().loadCompletedTutorials(Value::record({{"poi1_meet", true}}));
         tell(trigger, value);
         EXPECT_EQ(shown(), expected) << trigger << " " << value.text();
         read();
@@ -109,33 +126,33 @@ TEST_F(TutorialsModelTest, an_occasion_shows_the_first_step_that_waits_for_it)
 
 TEST_F(TutorialsModelTest, whoever_waits_for_the_end_hears_of_it)
 {
-    teach(R"([{"id": "finish_map_11", "trigger": ["a"]}, {"id": "finish_map_21", "trigger": ["b"]},
-              {"id": "finish_map_31", "trigger": ["tutorialClosed", "finish_map_11"]}])");
+    teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["b"]},
+              {"id": "any3", "trigger": ["tutorialClosed", "any1"]}])");
     int ends = 0;
     const auto count = [&ends] { ++ends; };
     tell("a", {}, count);
     tell("b", {}, count); // another one shows
-    EXPECT_EQ(shown(), "finish_map_11");
-    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = "finish_map_21"});
-    EXPECT_EQ(shown(), "finish_map_11");
+    EXPECT_EQ(shown(), "any1");
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = "any2"});
+    EXPECT_EQ(shown(), "any1");
     EXPECT_EQ(ends, 0);
     turn(960, 540);
-    EXPECT_EQ(shown(), "finish_map_11");
+    EXPECT_EQ(shown(), "any1");
     EXPECT_EQ(ends, 1) << "its panel was replaced";
     read();
-    EXPECT_EQ(shown(), "finish_map_31") << "it follows at once";
+    EXPECT_EQ(shown(), "any3") << "it follows at once";
     run->play(1);
     EXPECT_EQ(ends, 2);
     read();
     run->play(1);
-    EXPECT_EQ(shown(), "finish_map_21") << "what found another one there has waited";
+    EXPECT_EQ(shown(), "any2") << "what found another one there has waited";
     run.reset(); // with the panel that still shows
 }
 
 TEST_F(TutorialsModelTest, an_occasion_waits_no_longer_than_what_it_speaks_of)
 {
-    teach(R"([{"id": "finish_map_11", "trigger": ["a"]}, {"id": "level2_2_play", "trigger": ["b"]},
-              {"id": "finish_map_21", "trigger": ["c"]}])");
+    teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "level2_2_play", "trigger": ["b"]},
+              {"id": "any2", "trigger": ["c"]}])");
     run->loadPanels();
     EventsMap::current().open(OpenPanelEvent::LEVEL_START_PANEL.name);
     run->play(1);
@@ -146,7 +163,7 @@ TEST_F(TutorialsModelTest, an_occasion_waits_no_longer_than_what_it_speaks_of)
     run->play(1);
     EXPECT_EQ(shown(), "") << "the button that it points at has gone";
 
-    teach(R"([{"id": "finish_map_11", "trigger": ["a"]}, {"id": "finish_map_21", "trigger": ["c"]}])");
+    teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["c"]}])");
     tell("a");
     tell("c");
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
@@ -206,6 +223,28 @@ TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
     }
 }
 
+/// He knows it already, and taps it while the curtain still opens. Its story comes, with a curtain of its own.
+TEST_F(TutorialsModelTest, the_hint_for_a_new_world_waits_for_nobody_who_has_chosen_it)
+{
+    const char* const TABLE = R"([{"id": "finish_map_12", "trigger": ["b"], "persistency": true},
+                                  {"id": "select_map_2", "trigger": ["selectMap", 2], "type": "forcedClick"}])";
+    Progress::reach(100);
+    for (const bool isQuick : {false, true}) {
+        teach(TABLE);
+        TutorialsModel::current().loadCompletedTutorials(Value::record({{"finish_map_12", true}}));
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+        ASSERT_TRUE(player.playUntil([] { return !WorldsScreen::getCurrentMapAsTutorialBubble().empty(); }));
+        if (isQuick)
+            Map::openWorld(2);
+        for (int i = 0; i < 60; ++i) {
+            run->play(0.1);
+            ASSERT_FALSE(isQuick && TutorialsModel::isTutorialDisplayed()) << i;
+        }
+        EXPECT_EQ(shown(), isQuick ? "" : "select_map_2");
+        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+    }
+}
+
 /// Neither the game nor twice the darkness flashes up between them.
 TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
 {
@@ -219,8 +258,12 @@ TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
         bool isCalled; // the second is triggered by whoever waits for the end of the first
     } cases[] = {{"finish_map_11", "finish_map_12", true}, {"level1_1_match", "level1_2_match", false}};
     for (const auto& [first, second, isCalled] : cases) {
-        if (!isCalled)
+        if (isCalled) {
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+            run->play(4);
+        } else {
             ASSERT_TRUE(player.openLevel(1));
+        }
         const Value next = isCalled ? Value::list({"b"}) : Value::list({"tutorialClosed", first});
         teach(Value::list({Value::record({{"id", first}, {"trigger", Value::list({"a"})}}),
                            Value::record({{"id", second}, {"trigger", next}})}));
@@ -315,7 +358,7 @@ TEST_F(TutorialsModelTest, no_notch_hides_a_sentence)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
     start();
-    teach(R"([{"id": "finish_map_11", "trigger": ["a"], "panel": [10, 10]}])");
+    teach(R"([{"id": "any1", "trigger": ["a"], "panel": [10, 10], "bubble": [10, 300, 50, 50]}])");
     tell("a");
     ASSERT_TRUE(panel());
     constexpr double NOTCH = 54;
@@ -358,6 +401,8 @@ TEST_F(TutorialsModelTest, no_other_booster_is_taught_while_a_bomb_waits_to_be_t
     Progress::reach(40);
     teach("[]");
     ASSERT_TRUE(player.openLevel(30));
+    ASSERT_TRUE(player.takePair());
+    run->play(1);
     teach(R"([{"id": "level4_1_undo", "trigger": ["a"]}])");
     tell("a");
     EXPECT_EQ(shown(), "level4_1_undo");
@@ -410,7 +455,7 @@ TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
 TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
 {
     const auto show = [this](const char* type) {
-        const std::string entry = std::string(R"([{"id": "finish_map_31", "trigger": ["a"], "type": ")") + type +
+        const std::string entry = std::string(R"([{"id": "any3", "trigger": ["a"], "type": ")") + type +
                                   R"(", "bubbles": [[100, 600, 200, 100]], "touchBubbles": [
                                   {"type": "ellipse", "x": 100, "y": 600, "width": 200, "height": 100}]}])";
         teach(entry.c_str());
@@ -430,7 +475,7 @@ TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
     }
     for (int i = 0; i < 5; ++i)
         tap({20, 300});
-    EXPECT_EQ(shown(), "finish_map_31");
+    EXPECT_EQ(shown(), "any3");
     tap({20, 300});
     EXPECT_EQ(shown(), "") << "whoever does not find it is let go on";
 

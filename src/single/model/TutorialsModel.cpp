@@ -2,14 +2,11 @@
 
 #include "controller/CallsMap.h"
 #include "controller/FunnelController.h"
-#include "controller/ScreensMap.h"
 #include "controller/Wiring.h"
 #include "events/GameEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
-#include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
-#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
 #include "systems/tutorials/TutorialGeometry.h"
@@ -36,15 +33,10 @@ bool isTooEarly(const std::string& booster)
     return !booster.empty() && helpers.getHelper(booster) && !helpers.isUnlocked(booster);
 }
 
-/// What the step speaks of is there. Most are about a level that is played, and would say nothing elsewhere.
 bool isDue(const TutorialVO& step)
 {
-    constexpr const char* BROWSERS_ONLY = "level9_0_fullScreen";
     const TutorialStep& own = TutorialStep::find(step.id);
-    const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN &&
-                           !GameModel::current().checkTaskDone();
-    return step.id != BROWSERS_ONLY && (own.isAnywhere || isInLevel) && !isTooEarly(own.helper) &&
-           (!own.isDue || own.isDue());
+    return !isTooEarly(own.helper) && own.isDue();
 }
 
 } // namespace

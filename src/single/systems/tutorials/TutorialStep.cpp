@@ -1,5 +1,6 @@
 #include "systems/tutorials/TutorialStep.h"
 
+#include "base/Missing.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
@@ -18,13 +19,15 @@ std::map<std::string, TutorialStep>& all()
 TutorialStep::Rows::Rows(std::span<const TutorialStep> steps)
 {
     for (const TutorialStep& step : steps)
-        all()[step.id] = step;
+        all().insert_or_assign(step.id, step);
 }
 
 const TutorialStep& TutorialStep::find(const std::string& id)
 {
-    static const TutorialStep none;
+    static const TutorialStep none{.id = {}, .isDue = [] { return false; }};
     const auto step = all().find(id);
+    if (step == all().end())
+        Missing::report("lesson", id);
     return step == all().end() ? none : step->second;
 }
 

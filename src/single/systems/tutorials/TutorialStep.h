@@ -2,33 +2,46 @@
 
 #include "model/vos/TutorialVO.h"
 
+#include <concepts>
 #include <functional>
 #include <initializer_list>
 #include <span>
 #include <string>
 
-/// What a step of a tutorial needs beside its entry in the table: the places that only the views know, and what else
-/// happens when it comes and goes. Each is registered by its id:
+/// What a step of a tutorial needs beside its entry in the table: whether what it speaks of is there, the places that
+/// only the views know, and what else happens when it comes and goes. Each is registered by its id:
 ///
-///     static const TutorialStep::Rows rows{{.id = "level2_2_play", .isAnywhere = true, .prepare = lightPlayButton}};
+///     static const TutorialStep::Rows rows{{.id = "level2_2_play", .isDue = isPanelOpen, .prepare = lightPlayButton}};
 struct TutorialStep {
+    /// Has to be said: there is no empty one.
+    class Condition {
+    public:
+        template <std::predicate Holds>
+        Condition(Holds holds) : _holds(std::move(holds))
+        {
+        }
+        bool operator()() const { return _holds(); }
+
+    private:
+        std::function<bool()> _holds;
+    };
+
     std::string id;
-    bool isAnywhere = false;   // it may show on any screen, and not in a level alone
-    bool isRepeatable = false; // it comes again at its next occasion
-    bool leadsOn = false;      // the next step takes its place at once, so that the two read as one
-    bool followsOn = false;    // the other side of it
-    std::string helper = {};   // the booster that it teaches: it waits until the player has that
+    /// What it speaks of is there, and can be seen. Without that the step does not come, and goes if it shows.
+    Condition isDue;
+    bool isRepeatable = false;  // it comes again at its next occasion
+    bool leadsOn = false;       // the next step takes its place at once, so that the two read as one
+    bool followsOn = false;     // the other side of it
+    std::string helper = {};    // the booster that it teaches: it waits until the player has that
     std::string standsFor = {}; // the step that teaches the same: whoever had this one has had that one, too
     const char* shown = nullptr;
     const char* closed = nullptr; // what is reported then
     /// Writes where it points. When it finds nothing to light, the sentence stands alone and any tap closes it.
     std::function<void(TutorialVO& step)> prepare = {};
-    /// What it speaks of is there. Without that the step does not come, and goes if it shows.
-    std::function<bool()> isDue = {};
     std::function<void()> learnt = {}; // the player has read it, or done what it says
     std::function<void()> finish = {}; // however it ends
 
-    /// An empty one for a step that needs nothing.
+    /// One that never comes for an id that nobody has registered.
     static const TutorialStep& find(const std::string& id);
 
     struct Rows {

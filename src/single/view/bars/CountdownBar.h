@@ -24,6 +24,7 @@ public:
 
     /// Where the clock booster's button is, on the stage.
     Rect getHelperAsTutorialBubble() const;
+    bool isClockOut() const { return !_isClockHidden; }
 
 protected:
     /// Its places and styles begin with this name.

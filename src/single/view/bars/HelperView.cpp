@@ -47,16 +47,6 @@ bool isUnlocked(const HelperVO& helper)
            isTaught(helper, UserModel::current().maxCompletedLevel());
 }
 
-bool isNeeded(const HelperVO& helper)
-{
-    const BoardUtils& board = BoardUtils::current();
-    if (helper.name == HelpersModel::LAMP)
-        return !TileView::CLICKABLE_TILES_REVEAL && !board.areAllTilesAvailable();
-    if (helper.name == HelpersModel::BOMB)
-        return board.hasTileForBomb();
-    return helper.name != HelpersModel::UNDO || board.hasUndoTiles();
-}
-
 } // namespace
 
 HelperView::HelperView(EventSender& dispatcher, std::string name)
@@ -117,7 +107,17 @@ HelperView::State HelperView::findState(const HelperVO& record) const
         return State::FROZEN;
     if (!isUnlocked(record))
         return State::LOCKED;
-    return isNeeded(record) ? State::AVAILABLE : State::NOT_NEEDED;
+    return isNeeded(helper) ? State::AVAILABLE : State::NOT_NEEDED;
+}
+
+bool HelperView::isNeeded(const std::string& helper)
+{
+    const BoardUtils& board = BoardUtils::current();
+    if (helper == HelpersModel::LAMP)
+        return !TileView::CLICKABLE_TILES_REVEAL && !board.areAllTilesAvailable();
+    if (helper == HelpersModel::BOMB)
+        return board.hasTileForBomb();
+    return helper != HelpersModel::UNDO || board.hasUndoTiles();
 }
 
 bool HelperView::isArmed() const

@@ -33,6 +33,8 @@ public:
     std::function<void()> onHelper;
 
     State state() const { return _state; }
+    /// It would do something on the board that is played.
+    static bool isNeeded(const std::string& helper);
     /// Looks at the board and the stock anew.
     void update();
     /// A level begins.

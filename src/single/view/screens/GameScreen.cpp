@@ -524,7 +524,7 @@ BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
         return {.place = _helpersBar->getHelperAsTutorialBubble(helper), .rectRadius = ROUND};
     const CountdownBar& countdown =
         _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
-    return {.place = countdown.getHelperAsTutorialBubble(), .rectRadius = ROUND};
+    return {.place = countdown.isClockOut() ? countdown.getHelperAsTutorialBubble() : Rect(), .rectRadius = ROUND};
 }
 
 BubbleVO GameScreen::getTaskAsTutorialBubble(const std::string& task) const

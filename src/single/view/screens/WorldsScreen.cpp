@@ -53,9 +53,11 @@ void WorldsScreen::layOut()
     _worlds = addChild(make<Worlds>(&Map::openWorld));
 }
 
-/// A player who has just finished a world is shown the next one.
+/// The curtain over it is up; others may follow, over the story. A player who has just finished a world is shown the
+/// next one.
 void WorldsScreen::onLoadingHidden()
 {
+    unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
     const int reached = UserModel::current().maxMap();
     if (TutorialsModel::hasCompletedTutorial("finish_map_" + std::to_string(reached - 1) + "2"))
         Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "selectMap", .triggerValue = reached});

@@ -12,6 +12,7 @@
 #include "systems/board/TileSymbols.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "utils/AlignUtil.h"
+#include "view/bars/HelperView.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
 #include "view/game/Game.h"
@@ -25,15 +26,22 @@ namespace {
 using Bubbles = std::vector<BubbleVO>;
 using Tiles = std::vector<Tile*>;
 
-/// Both are none when the player has left the level meanwhile.
+/// None when the player has left the level meanwhile.
 GameScreen* screen()
 {
     return ScreensManager::shown<GameScreen>();
 }
+/// None also when nothing is left to do there.
 BoardTutorials* board()
 {
     const GameScreen* level = screen();
-    return level && level->board() ? &level->board()->tutorials() : nullptr;
+    return level && level->board() && !GameModel::current().checkTaskDone() ? &level->board()->tutorials() : nullptr;
+}
+
+/// For what is said about playing, and not about a certain thing.
+bool isPlayed()
+{
+    return board();
 }
 
 Bubbles shapesOf(const std::vector<Rect>& tiles)
@@ -140,9 +148,9 @@ Tiles specialTiles(std::string_view kind)
 TutorialStep meeting(const char* id, std::string_view kind, const char* shown = nullptr)
 {
     return {.id = id,
+            .isDue = [kind] { return !specialTiles(kind).empty(); },
             .shown = shown,
-            .prepare = [kind](TutorialVO& step) { TutorialStep::light(step, around(specialTiles(kind))); },
-            .isDue = [kind] { return !specialTiles(kind).empty(); }};
+            .prepare = [kind](TutorialVO& step) { TutorialStep::light(step, around(specialTiles(kind))); }};
 }
 
 bool hasNoPair()
@@ -230,18 +238,26 @@ void reward(const char* helper)
 /// The bomb is in the player's hand.
 bool isBombHeld()
 {
-    return GameModel::current().activeHelper == HelpersModel::BOMB;
+    return board() && GameModel::current().activeHelper == HelpersModel::BOMB;
 }
 
-/// Not while he holds a bomb, which has to be thrown first.
+/// A tap on it would do something: while he holds a bomb, that has to be thrown first.
+std::function<bool()> isUseful(const char* helper)
+{
+    return [helper] {
+        return board() && !isBombHeld() && HelperView::isNeeded(helper) &&
+               !screen()->getHelperAsTutorialBubble(helper).place.isEmpty();
+    };
+}
+
 TutorialStep booster(const char* id, const char* helper, const char* shown, const char* closed)
 {
     return {.id = id,
+            .isDue = isUseful(helper),
             .helper = helper,
             .shown = shown,
             .closed = closed,
             .prepare = [helper](TutorialVO& step) { teachBooster(step, helper); },
-            .isDue = [] { return !isBombHeld(); },
             .learnt = [helper] { reward(helper); },
             .finish = endBooster};
 }
@@ -276,12 +292,12 @@ void lightBomb(TutorialVO& step)
 
 bool hasClock()
 {
-    return !GameModel::current().isInfinityTime();
+    return board() && !GameModel::current().isInfinityTime();
 }
 
 void lightTime(TutorialVO& step)
 {
-    if (screen() && hasClock())
+    if (hasClock())
         TutorialStep::light(step, {screen()->getTutorialBubblesForTimeLeft()});
     step.touchBubbles.clear();
 }
@@ -296,7 +312,7 @@ std::function<void(TutorialVO&)> task(const char* type)
 
 std::function<bool()> hasTask(const char* type)
 {
-    return [type] { return GameModel::current().tasks.contains(type); };
+    return [type] { return board() && GameModel::current().tasks.contains(type); };
 }
 
 void lightGems(TutorialVO& step)
@@ -331,36 +347,47 @@ using Helpers = HelpersModel;
 const TutorialStep::Rows rows{
     // The first levels.
     {.id = "level1_1_match",
+     .isDue = hasPair(""),
      .leadsOn = true,
      .shown = Funnel::FUNNEL_TUTORIAL1_1,
-     .prepare = teachMatch,
-     .isDue = hasPair("")},
-    {.id = "level1_2_match", .followsOn = true, .prepare = teachToGoOn},
+     .prepare = teachMatch},
+    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .followsOn = true, .prepare = teachToGoOn},
     {.id = "level1_goldenTiles",
+     .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
      .shown = Funnel::FUNNEL_TUTORIAL1_2,
-     .prepare = teachGold,
-     .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK)},
+     .prepare = teachGold},
     {.id = "level8_1_goldenTiles",
+     .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK),
      .shown = Funnel::FUNNEL_TUTORIAL8_1,
-     .prepare = task(TaskVO::COLLECT_GOLDEN_TASK),
-     .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK)},
-    {.id = "level8_2_goldenTiles", .shown = Funnel::FUNNEL_TUTORIAL8_2, .prepare = teachGold},
+     .prepare = task(TaskVO::COLLECT_GOLDEN_TASK)},
+    {.id = "level8_2_goldenTiles",
+     .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
+     .shown = Funnel::FUNNEL_TUTORIAL8_2,
+     .prepare = teachGold},
     {.id = "level3_1_helper",
+     .isDue = hasNoPair,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
-     .prepare = tellToShuffle,
-     .isDue = hasNoPair},
+     .prepare = tellToShuffle},
     {.id = "bad_tiles_click1",
+     .isDue = [] { return board() && board()->hasTileToExplain(); },
      .isRepeatable = true,
      .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
      .prepare = badTap(1),
-     .isDue = [] { return board() && board()->hasTileToExplain(); },
      .finish = endFirstBadTap},
     {.id = "bad_tiles_click2",
+     .isDue = isPlayed,
      .isRepeatable = true,
      .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
      .prepare = badTap(2),
      .finish = endSecondBadTap},
-    {.id = "idle_tutorial", .isRepeatable = true},
+    {.id = "idle_tutorial", .isDue = isUseful(Helpers::MAG_GLASS), .isRepeatable = true},
+
+    // Advice for the whole board.
+    {.id = "level3_0_advance", .isDue = isPlayed},
+    {.id = "level4_1_helper", .isDue = isPlayed},
+    {.id = "poi_3_1_helper", .isDue = isPlayed},
+    {.id = "poi_3_2_helper", .isDue = isPlayed},
+    {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // in browsers only
 
     // Tiles that the player meets.
     meeting("meet_seasons", TileSymbols::TYPE_SEASONS, Funnel::FUNNEL_TUTORIAL_SEASONS),
@@ -369,33 +396,33 @@ const TutorialStep::Rows rows{
     meeting("meet_incidental_hint", "h"),
     meeting("meet_incidental_bomb", "b"),
     {.id = "level2_3_flowers", // after the level's end
-     .isAnywhere = true,
+     .isDue = hasFlower,
      .shown = Funnel::FUNNEL_TUTORIAL_FLOWER,
      .closed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
-     .prepare = lightFlower,
-     .isDue = hasFlower},
+     .prepare = lightFlower},
 
     // Time and tasks.
     {.id = "level_passed_ready",
+     .isDue = hasClock,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
-     .prepare = lightTime,
-     .isDue = hasClock},
+     .prepare = lightTime},
     {.id = "level_passed_task",
+     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
-     .prepare = task(TaskVO::COLLECT_GEMS_TASK),
-     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
+     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_1_collectGems",
+     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .shown = Funnel::FUNNEL_TUTORIAL22_1,
-     .prepare = lightGems,
-     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
+     .prepare = lightGems},
     {.id = "level22_2_collectGems",
+     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isRepeatable = true,
      .shown = Funnel::FUNNEL_TUTORIAL22_2,
-     .prepare = task(TaskVO::COLLECT_GEMS_TASK),
-     .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK)},
-    {.id = "poi_2_ready", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = hasClock},
-    {.id = "poi_2_1_helper", .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime, .isDue = hasClock},
+     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
+    {.id = "poi_2_ready", .isDue = hasClock, .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
+    {.id = "poi_2_1_helper", .isDue = hasClock, .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
     {.id = "poi_2_2_helper",
+     .isDue = isUseful(Helpers::BOMB),
      .standsFor = "level_helper_bomb",
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
@@ -406,7 +433,7 @@ const TutorialStep::Rows rows{
     // Boosters.
     booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
             Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY),
-    {.id = "level2_2_1_helper", .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY},
+    {.id = "level2_2_1_helper", .isDue = isUseful(Helpers::LAMP), .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY},
     booster("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
             Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY),
     booster("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
@@ -415,16 +442,19 @@ const TutorialStep::Rows rows{
             Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY),
     booster("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
     {.id = "level16_1_helper",
+     .isDue = isPlayed,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
      .learnt = [] { reward(Helpers::UNLOCK_ALL_LOCKS); },
      .finish = endBooster},
     {.id = "level_clock_helper",
+     .isDue = isUseful(Helpers::CLOCK),
      .helper = Helpers::CLOCK,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
      .prepare = teachClock,
      .finish = endBooster},
     {.id = "level_helper_bomb",
+     .isDue = isUseful(Helpers::BOMB),
      .helper = Helpers::BOMB,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
@@ -432,9 +462,9 @@ const TutorialStep::Rows rows{
      .learnt = [] { reward(Helpers::BOMB); },
      .finish = endBooster},
     {.id = "level1_helper_bomb",
-     .prepare = [](TutorialVO& step) { lightPair(step, ""), step.arrows.clear(); },
-     .isDue = isBombHeld},
-    {.id = "level2_helper_bomb", .prepare = lightBomb, .isDue = bombTile},
+     .isDue = isBombHeld,
+     .prepare = [](TutorialVO& step) { lightPair(step, ""), step.arrows.clear(); }},
+    {.id = "level2_helper_bomb", .isDue = bombTile, .prepare = lightBomb},
 };
 
 } // namespace

@@ -5,7 +5,9 @@
 #include "controller/SetupMap.h"
 #include "display/Stage.h"
 #include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
 #include "model/LevelsModel.h"
+#include "model/UserModel.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
@@ -56,7 +58,7 @@ void lookAt(const IMapControl* node)
 
 bool isMapShown()
 {
-    return MapScreen::shownMap();
+    return MapScreen::shownMap() && !ScreensManager::current().isChanging();
 }
 
 const IMapControl* nodeOf(int levelNo)
@@ -211,6 +213,26 @@ void lightEglButton(TutorialVO& step)
     lightWithArrow(step, MapScreen::getEglButtonAsTutorialBubble());
 }
 
+bool hasEglButton()
+{
+    return isMapShown() && !MapScreen::getEglButtonAsTutorialBubble().empty();
+}
+
+/// This world's map.
+std::function<bool()> isShown(int map)
+{
+    return [map] { return isMapShown() && MapScreen::shownMap()->mapNo() == map; };
+}
+
+/// The worlds can be chosen, and this is the last one that is open. Whoever has just chosen sees its story.
+std::function<bool()> isNewest(int map)
+{
+    return [map] {
+        return !WorldsScreen::getCurrentMapAsTutorialBubble().empty() && !ScreensManager::current().isChanging() &&
+               PopUpManager::current().panelsNo() == 0 && UserModel::current().maxMap() == map;
+    };
+}
+
 void lightWorld(TutorialVO& step)
 {
     TutorialStep::light(step, WorldsScreen::getCurrentMapAsTutorialBubble());
@@ -226,73 +248,63 @@ using Funnel = FunnelController;
 
 const TutorialStep::Rows rows{
     {.id = "level2_1_advance",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
      .prepare = lightWay,
-     .isDue = isMapShown,
      .finish = endWay},
     {.id = "level2_2_advance",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
      .prepare = lightSecondLevel,
-     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi1_meet",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = meetHouse,
-     .isDue = isMapShown,
      .finish = closeMeeting},
     {.id = "poi1_advance",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .shown = Funnel::FUNNEL_TUTORIAL_POI12,
      .closed = "clickPOI1",
      .prepare = toHouse(FIRST_HOUSE),
-     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi2_advance",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .shown = Funnel::FUNNEL_TUTORIAL_POI2,
      .closed = "clickPOI2",
      .prepare = toHouse(SECOND_HOUSE),
-     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "gate1_meet",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
      .prepare = meetGate,
-     .isDue = isMapShown,
      .finish = closeMeeting},
     {.id = "gate2_meet",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
      .prepare = meetGate,
-     .isDue = isMapShown,
      .finish = closeMeeting},
     {.id = "poi2_have_to_pass",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
-     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_l",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
-     .isDue = isMapShown,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_r",
-     .isAnywhere = true,
+     .isDue = isMapShown,
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
-     .isDue = isMapShown,
      .finish = releaseMap},
-    {.id = "pois_find_stars", .isAnywhere = true, .isRepeatable = true},
-    {.id = "more_level_coming_soon", .isAnywhere = true, .prepare = tellRelease},
-    {.id = "end_game_loop", .isAnywhere = true, .prepare = lightEglButton},
+    {.id = "pois_find_stars", .isDue = isMapShown, .isRepeatable = true},
+    {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = tellRelease},
+    {.id = "end_game_loop", .isDue = hasEglButton, .prepare = lightEglButton},
 };
 
 /// The last world leads to no other.
@@ -300,11 +312,12 @@ const TutorialStep::Rows worlds = [] {
     std::vector<TutorialStep> steps;
     for (int map = 1; map <= SetupMap::MAPS; ++map) {
         const std::string finish = "finish_map_" + std::to_string(map);
-        steps.push_back({.id = finish + "1", .isAnywhere = true, .leadsOn = true});
+        steps.push_back({.id = finish + "1", .isDue = isShown(map), .leadsOn = true});
         if (map < SetupMap::MAPS)
-            steps.push_back({.id = finish + "2", .isAnywhere = true, .followsOn = true, .prepare = lightWorldsButton});
+            steps.push_back(
+                {.id = finish + "2", .isDue = isShown(map), .followsOn = true, .prepare = lightWorldsButton});
         if (map > 1)
-            steps.push_back({.id = "select_map_" + std::to_string(map), .isAnywhere = true, .prepare = lightWorld});
+            steps.push_back({.id = "select_map_" + std::to_string(map), .isDue = isNewest(map), .prepare = lightWorld});
     }
     return TutorialStep::Rows(std::span<const TutorialStep>(steps));
 }();
