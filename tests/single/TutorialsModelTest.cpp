@@ -201,7 +201,6 @@ TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
         const char* step;
         std::string_view panel;
     } cases[] = {{"level2_2_play", OpenPanelEvent::LEVEL_START_PANEL.name},
-                 {"level_passed_start", OpenPanelEvent::LEVEL_START_PANEL.name},
                  {"level2_4_prize", OpenPanelEvent::CHESTS_PANEL.name},
                  {"level2_5_advance", OpenPanelEvent::CHESTS_PANEL.name},
                  {"poi1_start", OpenPanelEvent::POI_START_PANEL.name},
@@ -242,6 +241,21 @@ TEST_F(TutorialsModelTest, the_hint_for_a_new_world_waits_for_nobody_who_has_cho
         }
         EXPECT_EQ(shown(), isQuick ? "" : "select_map_2");
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+    }
+}
+
+TEST_F(TutorialsModelTest, medium_is_next_only_while_its_chest_waits)
+{
+    for (int level = 1; level <= 12; ++level)
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+    run->loadPanels();
+    for (const auto& [state, expected] : {std::pair("easy", ""), {"medium", "level_passed_start"}, {"allFound", ""}}) {
+        teach(R"([{"id": "level_passed_start", "trigger": ["levelStartPanel", "passed"]}])");
+        EventsMap::current().open(OpenPanelEvent::LEVEL_START_PANEL.name, state);
+        run->play(1);
+        EXPECT_EQ(shown(), expected) << state;
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
     }
 }
 
@@ -429,6 +443,28 @@ TEST_F(TutorialsModelTest, a_login_does_not_keep_the_player_from_what_a_lesson_a
     player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
     run->play(1);
     EXPECT_EQ(shown(), "");
+}
+
+TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)
+{
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(30));
+    const char* const TABLE = R"([{"id": "level_helper_shuffle", "type": "forcedClick", "trigger": ["a"]}])";
+    for (const bool isWanted : {false, true}) {
+        teach(TABLE);
+        tell("a");
+        ASSERT_TRUE(panel());
+        tap({3, 3});
+        EXPECT_EQ(shown(), "level_helper_shuffle") << "that tap was meant for the board";
+        run->play(1);
+        const int uses = GameModel::current().helpersUsed;
+        tap(isWanted ? panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center() : Point{3, 3});
+        EXPECT_EQ(shown(), "");
+        run->play(2);
+        EXPECT_EQ(GameModel::current().helpersUsed, uses + isWanted);
+    }
 }
 
 TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)

@@ -30,6 +30,7 @@ struct TutorialStep {
     /// What it speaks of is there, and can be seen. Without that the step does not come, and goes if it shows.
     Condition isDue;
     bool isRepeatable = false;  // it comes again at its next occasion
+    bool isOffer = false;       // a tap elsewhere closes it at once
     bool leadsOn = false;       // the next step takes its place at once, so that the two read as one
     bool followsOn = false;     // the other side of it
     std::string helper = {};    // the booster that it teaches: it waits until the player has that

@@ -262,9 +262,18 @@ TutorialStep booster(const char* id, const char* helper, const char* shown, cons
             .finish = endBooster};
 }
 
+/// There are pairs, and the player may just have found one.
+TutorialStep offer(TutorialStep step)
+{
+    step.isOffer = true;
+    return step;
+}
+
 void teachClock(TutorialVO& step)
 {
     lightBooster(step, HelpersModel::CLOCK);
+    if (!step.bubbles.empty())
+        step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
     if (const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK))
         step.textParams = {std::to_string(clock->extraTime())};
 }
@@ -438,8 +447,8 @@ const TutorialStep::Rows rows{
             Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY),
     booster("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
             Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY),
-    booster("level_helper_shuffle", Helpers::SHUFFLE, Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
-            Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY),
+    offer(booster("level_helper_shuffle", Helpers::SHUFFLE, Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
+                  Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY)),
     booster("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
     {.id = "level16_1_helper",
      .isDue = isPlayed,

@@ -41,6 +41,12 @@ void lightPlay(TutorialVO& step)
         step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
 }
 
+bool isMediumNext()
+{
+    const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
+    return panel && panel->isMediumNext();
+}
+
 void lightMedium(TutorialVO& step)
 {
     if (!lightIn<LevelStartPanel>(step,
@@ -179,7 +185,7 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
      .prepare = lightPlay},
     {.id = "level_passed_start",
-     .isDue = isOpen<LevelStartPanel>,
+     .isDue = isMediumNext,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
      .prepare = lightMedium},
     {.id = "level_again_start_i",

@@ -102,7 +102,7 @@ void LevelStartPanel::onTurn()
 void LevelStartPanel::build(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
-    const bool isAllCollected = ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
+    const bool isAllCollected = hasAllItems();
     const std::string root = LayoutManager::held("LevelStartPanel");
     const Parts parts(*this, root);
     parts.place("highScores", make<HighScores>(_levelNo, [this] { close(); }));
@@ -227,6 +227,16 @@ void LevelStartPanel::onClose()
 BubbleVO LevelStartPanel::getPlayButtonAsTutorialBubble() const
 {
     return BubbleVO::around(*_playButton, {-3, -2, 6, 4}, 25);
+}
+
+bool LevelStartPanel::hasAllItems() const
+{
+    return ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
+}
+
+bool LevelStartPanel::isMediumNext() const
+{
+    return _stage == 1 && !hasAllItems();
 }
 
 BubbleVO LevelStartPanel::getMediumTypeAsTutorialBubble() const

@@ -30,6 +30,8 @@ public:
 
     BubbleVO getPlayButtonAsTutorialBubble() const;
     BubbleVO getMediumTypeAsTutorialBubble() const;
+    /// Easy is won, and the chest of Medium waits.
+    bool isMediumNext() const;
     std::vector<BubbleVO> getBubblesForPlayAgainItems() const;
     std::vector<BubbleVO> getBubblesForPlayAgainStars() const;
 
@@ -43,6 +45,7 @@ private:
     Ref<Button> _playButton;
 
     void build(const LevelVO& level);
+    bool hasAllItems() const;
     void createPicture(const Parts& parts);
     void createStars(const Parts& parts);
     void createStates(const DisplayObject& itemsBox, bool isAllCollected);

@@ -236,10 +236,12 @@ void TutorialPanel::createSkipButton()
 void TutorialPanel::setupTouches()
 {
     listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onTouchGame);
+    constexpr double LOOK = 0.7; // at an offer, before a tap that was meant for the game can close it
     const int mostClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].whole());
-    if (_step.type == TutorialVO::Type::SIMPLE_CLICK) {
-        const double wait =
-            _step.simpleClickDelay == 0 ? 0 : _step.simpleClickDelay + PopUpManager::TRANSITION_DURATION;
+    const bool isOffer = TutorialStep::find(_step.id).isOffer;
+    if (_step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer) {
+        const double delay = isOffer ? LOOK : _step.simpleClickDelay;
+        const double wait = delay == 0 ? 0 : delay + PopUpManager::TRANSITION_DURATION;
         _openFrom = static_cast<double>(Clock::current().now()) + 1000 * wait;
         listen(*this, TouchEvent::TOUCH, &TutorialPanel::onTouch);
     } else if (_step.invisibleBubble) { // the game goes on around the sentence, and may want its place
