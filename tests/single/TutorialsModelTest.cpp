@@ -2,6 +2,7 @@
 
 #include "LevelPlayer.h"
 #include "Progress.h"
+#include "RandomPlayer.h"
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
 #include "events/MapInit.h"
@@ -363,6 +364,30 @@ TEST_F(TutorialsModelTest, the_sentence_between_two_hints_hides_no_tile)
                 free.push_back(tile.get());
         for (const Rect& tile : LevelPlayer::board()->tutorials().getTutorialBubblesForTiles(free))
             EXPECT_LT(intersect(message, tile).height, tile.height / 5) << width << "x" << height;
+        read();
+        run->play(1);
+    }
+}
+
+TEST_F(TutorialsModelTest, the_light_on_the_way_ahead_cuts_through_no_button)
+{
+    teach("[]");
+    Progress::reach(1);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    run->play(4);
+    for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {540, 1170}}) {
+        turn(width, height);
+        const std::vector<Button*> buttons = RandomPlayer::buttons();
+        ASSERT_GE(buttons.size(), 3u);
+        teach(R"([{"id": "level2_1_advance", "type": "simpleClick", "trigger": ["a"]}])");
+        tell("a");
+        ASSERT_TRUE(panel()) << width << "x" << height;
+        const Rect light = panel()->initObj.as<TutorialInit>().step.bubbles.front().place;
+        for (const Button* button : buttons) {
+            const Rect place = button->bounds(Context::stage()), lit = intersect(light, place);
+            EXPECT_TRUE(lit.isEmpty() || lit.height > place.height - 1)
+                << button->name << " on " << width << "x" << height;
+        }
         read();
         run->play(1);
     }

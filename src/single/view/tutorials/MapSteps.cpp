@@ -19,6 +19,8 @@
 #include "view/screens/MapScreen.h"
 #include "view/screens/WorldsScreen.h"
 
+#include <algorithm>
+
 namespace {
 
 using Bubbles = std::vector<BubbleVO>;
@@ -90,16 +92,20 @@ void closeMeeting()
 
 void lightWay(TutorialVO& step)
 {
-    constexpr double BEYOND = 20, BARS = 100; // the light ends at no side of the screen
+    constexpr double BEYOND = 20, TOP_BAR = 100; // at the sides and below, the light does not end on the screen
     PopUpManager::current().closeAllPanels();
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(false);
     const Bubbles house = MapScreen::getLevelAsTutorialBubble(THIRD_HOUSE);
     if (house.empty())
         return;
-    const double top = house.front().place.y < BARS ? -BEYOND : house.front().place.y;
-    TutorialStep::light(step, {{.place = {-BEYOND, top, AlignUtil::STAGE_WIDTH + 2 * BEYOND,
-                                          std::trunc(AlignUtil::STAGE_HEIGHT - top - BARS)}}});
+    const double edge = house.front().place.y;
+    const bool isClear = edge > TOP_BAR && std::ranges::none_of(MapScreen::sideButtons(), [edge](const Rect& buttons) {
+                             return buttons.y < edge && edge < buttons.bottom();
+                         });
+    const double top = isClear ? edge : -BEYOND;
+    TutorialStep::light(
+        step, {{.place = {-BEYOND, top, AlignUtil::STAGE_WIDTH + 2 * BEYOND, AlignUtil::STAGE_HEIGHT - top + BEYOND}}});
     const Point size = TutorialStep::messageSize();
     step.panel.x = AlignUtil::STAGE_WIDTH - size.x;
     step.panel.y = std::max(5.0, top - size.y);
