@@ -347,20 +347,32 @@ struct Session {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         application.play(START);
         shootAt("map");
-        Progress::reach(30); // with all boosters
-        if (player.openLevel(3))
+        Progress::reach(30);                          // with all boosters
+        if (player.openLevel(3) && player.takePair()) // which can be taken back
             shootAt("level");
+        constexpr int HOUSE = 30016, LITTLE_TIME = 25;
+        if (player.openLevel(HOUSE) &&
+            player.playUntil([] { return GameModel::current().timeLeft() < LITTLE_TIME; }, 1200))
+            shootAt("house");
+        Progress::reach(100);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+        application.play(START);
+        shootAt("worlds");
         TutorialsModel::TUTORIALS_ENABLED = false;
     }
 
     static std::string placeOf(const Value& entry)
     {
         constexpr std::string_view OF_MAP[] = {"returnToMap", "flewToPoi", "flewToGate",  "finishMap",
-                                               "chooseMap",   "moreLevel", "endGameLoop", "foundAllAvailableItems",
-                                               "selectMap"};
-        if (entry["id"].text().starts_with("level1_"))
+                                               "chooseMap",   "moreLevel", "endGameLoop", "foundAllAvailableItems"};
+        const std::string id = entry["id"].text(), trigger = entry["trigger"][0].text();
+        if (id.starts_with("level1_"))
             return "first level";
-        return std::ranges::count(OF_MAP, entry["trigger"][0].text()) > 0 ? "map" : "level";
+        if (id.starts_with("poi_2_") || trigger == "showHelper")
+            return "house";
+        if (trigger == "selectMap")
+            return "worlds";
+        return std::ranges::count(OF_MAP, trigger) > 0 ? "map" : "level";
     }
 
     /// All pages of all worlds.
