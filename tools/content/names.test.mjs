@@ -39,9 +39,15 @@ test('all texts are written', () => {
     assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
 });
 
+/// Some steps say themselves when they come.
+const steps = path.join(source, 'view/tutorials');
+const timed = fs.readdirSync(steps).flatMap(file => fs.readFileSync(path.join(steps, file), 'utf8').split('{.id = "').slice(1))
+    .filter(row => row.includes('.time = ')).map(row => row.slice(0, row.indexOf('"')));
+const isTimed = id => timed.some(name => id.startsWith(name));
+
 test('every occasion of a tutorial comes in the game', () => {
     const told = new Set(quoted.map(({ text }) => text));
-    const occasions = new Set(data.TUTORIALS.flatMap(({ trigger }) => trigger?.slice(0, 1) ?? []));
+    const occasions = new Set(data.TUTORIALS.filter(({ id }) => !isTimed(id)).flatMap(({ trigger }) => trigger?.slice(0, 1) ?? []));
     assert.deepEqual([...occasions].filter(name => !told.has(name)), []);
 });
 

@@ -385,12 +385,8 @@ bool HelpersModel::bombIsUnlocked() const
 {
     constexpr int LATE_LEVEL = 21, LATE_POI = 30004;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
-    const auto isTaught = [](const char* step) {
-        return TutorialsModel::hasCompletedTutorial(step) || TutorialsModel::isTutorialDisplayed(step);
-    };
     return getHelper(BOMB) && (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) ||
-                               TutorialsModel::hasCompletedTutorial("level4_1_helper") || isTaught("poi_2_2_helper") ||
-                               isTaught("poi_3_1_helper") || TutorialsModel::isTutorialDisplayed("poi_3_2_helper"));
+                               TutorialsModel::hasBrought(BOMB));
 }
 
 // ---- gifts of friends

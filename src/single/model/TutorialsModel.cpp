@@ -116,12 +116,52 @@ const TutorialVO* TutorialsModel::lessonOf(const std::string& booster)
     return lesson == steps.end() ? nullptr : &*lesson;
 }
 
+bool TutorialsModel::isAwaited(const std::string& booster)
+{
+    const TutorialVO* lesson = lessonOf(booster);
+    return lesson && TutorialStep::find(lesson->id).brings == booster;
+}
+
+bool TutorialsModel::hasBrought(const std::string& booster)
+{
+    return exists() && std::ranges::any_of(current()._tutorials, [&booster](const TutorialVO& step) {
+               return step.viewed && TutorialStep::find(step.id).brings == booster;
+           });
+}
+
 bool TutorialsModel::teach(const std::string& booster)
 {
     const TutorialVO* lesson = lessonOf(booster);
     if (lesson)
         current().onCheckTutorials({.trigger = lesson->triggerName().text(), .triggerValue = lesson->triggerValue()});
     return lesson;
+}
+
+const TutorialVO* TutorialsModel::lessonAt(TutorialMoment moment, bool mustBeDue)
+{
+    if (!exists())
+        return nullptr;
+    const auto& steps = current()._tutorials;
+    const auto lesson = std::ranges::find_if(steps, [moment, mustBeDue](const TutorialVO& step) {
+        const TutorialStep::Time& time = TutorialStep::find(step.id).time;
+        return !step.viewed && time.moment == moment && time.hasCome() && (!mustBeDue || isDue(step));
+    });
+    return lesson == steps.end() ? nullptr : &*lesson;
+}
+
+bool TutorialsModel::teachAt(TutorialMoment moment, std::function<void()> then)
+{
+    const TutorialVO* lesson = lessonAt(moment, true);
+    if (lesson)
+        current()._dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = lesson->triggerName().text(),
+                                                                     .triggerValue = lesson->triggerValue(),
+                                                                     .callBack = std::move(then)});
+    return lesson;
+}
+
+bool TutorialsModel::isTeachingAt(TutorialMoment moment)
+{
+    return exists() && current()._current && TutorialStep::find(current()._current->step.id).time.moment == moment;
 }
 
 bool TutorialsModel::isLocationPermitted(Point place)

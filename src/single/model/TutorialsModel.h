@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "events/TutorialEvent.h"
 #include "model/vos/TutorialVO.h"
+#include "systems/tutorials/TutorialMoment.h"
 
 #include <deque>
 #include <map>
@@ -38,8 +39,19 @@ public:
     static bool isTutorialDisplayed(const std::string& id = "");
     /// The step that teaches a booster and is still to come: until then the booster takes no coins.
     static const TutorialVO* lessonOf(const std::string& booster);
+    /// The booster comes with that step.
+    static bool isAwaited(const std::string& booster);
+    /// A step that was seen has brought it.
+    static bool hasBrought(const std::string& booster);
     /// Whoever reaches for a booster before its lesson has that now. False when there is none to come.
     static bool teach(const std::string& booster);
+    /// The first step whose time comes at this moment; none when there is nothing to teach. What it speaks of may still
+    /// have to come, unless it must be due.
+    static const TutorialVO* lessonAt(TutorialMoment moment, bool mustBeDue = false);
+    /// It shows, or waits for the one that does, and `then` is called when it ends. False when there is none.
+    static bool teachAt(TutorialMoment moment, std::function<void()> then = {});
+    /// What shows belongs to this moment.
+    static bool isTeachingAt(TutorialMoment moment);
     /// While one shows, the game takes touches only where it allows them.
     static bool isLocationPermitted(Point place);
 

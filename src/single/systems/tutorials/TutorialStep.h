@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/vos/TutorialVO.h"
+#include "systems/tutorials/TutorialMoment.h"
 
 #include <concepts>
 #include <functional>
@@ -26,14 +27,21 @@ struct TutorialStep {
         std::function<bool()> _holds;
     };
 
+    struct Time {
+        TutorialMoment moment = TutorialMoment::NEVER;
+        std::function<bool()> hasCome = [] { return true; }; // how far the player is
+    };
+
     std::string id;
     /// What it speaks of is there, and can be seen. Without that the step does not come, and goes if it shows.
     Condition isDue;
+    Time time = {};
     bool isRepeatable = false;  // it comes again at its next occasion
     bool isOffer = false;       // a tap elsewhere closes it at once
     bool leadsOn = false;       // the next step takes its place at once, so that the two read as one
     bool followsOn = false;     // the other side of it
     std::string helper = {};    // the booster that it teaches: it waits until the player has that
+    std::string brings = {};    // the booster that the player has from then on
     std::string standsFor = {}; // the step that teaches the same: whoever had this one has had that one, too
     const char* shown = nullptr;
     const char* closed = nullptr; // what is reported then

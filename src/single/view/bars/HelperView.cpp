@@ -28,23 +28,11 @@ constexpr double BADGE_SCALE = 1.2;
 constexpr Point BADGE_OFFSET{15, 8};
 constexpr Rect AMOUNT_GRID{24, 0, 1, 52}; // a circle with room for two digits
 
-/// Some boosters are taught by a tutorial, which comes a little after they are there.
-bool isTaught(const HelperVO& helper, int completedLevel)
-{
-    constexpr std::pair<const char*, const char*> STEPS[] = {{HelpersModel::LAMP, "level2_2_2_helper"},
-                                                             {HelpersModel::MAG_GLASS, "level2_1_helper"},
-                                                             {HelpersModel::UNDO, "level4_1_undo"}};
-    for (const auto& [name, step] : STEPS)
-        if (helper.name == name)
-            return completedLevel > helper.minLevel || TutorialsModel::hasCompletedTutorial(step) ||
-                   TutorialsModel::isTutorialDisplayed(step);
-    return true;
-}
-
+/// Some boosters come with their lesson, or a little later.
 bool isUnlocked(const HelperVO& helper)
 {
     return !SetupMap::FIRST_RUN && HelpersModel::current().isUnlocked(helper.name) &&
-           isTaught(helper, UserModel::current().maxCompletedLevel());
+           (UserModel::current().maxCompletedLevel() > helper.minLevel || !TutorialsModel::isAwaited(helper.name));
 }
 
 } // namespace

@@ -3,18 +3,14 @@
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
-#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "display/Stage.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
-#include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
-#include "managers/ScreensManager.h"
 #include "model/DialoguesModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
-#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
@@ -38,30 +34,7 @@ constexpr double LESSON_AFTER_CAMERA = 0.5, FIRST_LESSON = 1.01;
 constexpr double EGL_ARROW_WAIT = 0.3, ARROW_WAIT = 0.1;
 constexpr double PANEL_WAIT = 0.5;
 
-/// The first three houses, and the levels after which they wait.
-struct FirstHouse {
-    int level, poi;
-};
-constexpr FirstHouse FIRST_HOUSES[] = {{5, 30001}, {10, 30004}, {20, 30007}};
-
-bool isDone(const std::string& tutorial)
-{
-    return TutorialsModel::hasCompletedTutorial(tutorial);
-}
-
-/// Steps about the end of a world have its number in their names.
-std::string finishStep(int mapNo, int step)
-{
-    return "finish_map_" + std::to_string(mapNo) + std::to_string(step);
-}
-
-bool isFinishShown()
-{
-    for (int map = 1; map <= SetupMap::MAPS; ++map)
-        if (TutorialsModel::isTutorialDisplayed(finishStep(map, 1)))
-            return true;
-    return false;
-}
+using Moment = TutorialMoment;
 
 bool isStartPanelOpen()
 {
@@ -104,7 +77,7 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
         return loop.openStartPanel();
     if (UserModel::current().maxCompletedLevel() == 1)
         _map.camera().remember();
-    if (isFinishShown())
+    if (TutorialsModel::isTeachingAt(Moment::WORLD_WON))
         return;
     const bool isFree = !isLessonDue();
     const bool isReplay = event.levelNo != 0 && GameModel::current().wasZonePassed;
@@ -115,12 +88,10 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
     const bool isWon = event.levelNo != 0 && event.isCompleted, isReturn = event.levelNo == 0 && !event.isCompleted;
     if (isFree && (isWon || isReturn) && takeNextStep(event.levelNo))
         return keepArrow();
-    const Lesson lesson = levelStartLesson();
-    const bool hasToMove = _map.camera().updateZoom(true, static_cast<bool>(lesson));
-    if (hasToMove)
-        later(LESSON_AFTER_CAMERA, &MapGuide::runLesson, lesson);
+    if (_map.camera().updateZoom(true, TutorialsModel::lessonAt(Moment::MAP_RESTS)))
+        later(LESSON_AFTER_CAMERA, &MapGuide::runLesson);
     else
-        runLesson(lesson);
+        runLesson();
 }
 
 bool MapGuide::takeNextStep(int levelNo)
@@ -147,60 +118,19 @@ bool MapGuide::takeNextStep(int levelNo)
 
 // ---- tutorials
 
-void MapGuide::teach(const std::string& trigger, const Value& value, std::function<void()> then)
-{
-    Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
-                               {.trigger = trigger, .triggerValue = value, .callBack = std::move(then)});
-}
-
-void MapGuide::teachOrGoOn(const std::string& trigger, const Value& value, std::function<void()> then)
-{
-    const bool isOther = TutorialsModel::isTutorialDisplayed(); // this one comes after it, and nothing waits for it
-    teach(trigger, value, isOther ? std::function<void()>() : then);
-    if (isOther || !TutorialsModel::isTutorialDisplayed())
-        then();
-}
-
-/// A tutorial shows, or one of those waits that lead from level to level at first.
 bool MapGuide::isLessonDue()
 {
-    const UserModel& user = UserModel::current();
-    const int completed = user.maxCompletedLevel();
-    const bool isFirstGateShut = completed == 20 && !user.isLockOpened(1) && MapNextStep::firstUnfinishedPoi(1) != 0;
-    return TutorialsModel::isTutorialDisplayed() || isFirstGateShut ||
-           (completed == 1 && !(isDone("level2_1_advance") && isDone("level2_2_advance"))) ||
-           (completed == 5 && !isDone("poi1_advance") && !user.isLevelFinished(30001)) ||
-           (completed == 10 && !isDone("poi2_advance") && !user.isLevelFinished(30004));
+    return TutorialsModel::isTutorialDisplayed() || TutorialsModel::lessonAt(Moment::MAP_RESTS);
 }
 
-MapGuide::Lesson MapGuide::levelStartLesson()
+void MapGuide::runLesson()
 {
-    const UserModel& user = UserModel::current();
-    const int completed = user.maxCompletedLevel();
-    const int house = MapNextStep::firstUnfinishedPoi(1);
-    if (completed == 20 && !user.isLockOpened(1) && house != 0) {
-        if (LevelsModel::current().getPoiLevel(house) != 3)
-            return {"returnToMap", "f"};
-        return {"returnToMap", GameModel::checkPoiReady(30007) ? "r" : "l"};
-    }
-    if (completed == 1 && !AutoPopController::current().hasEvents())
-        return {"returnToMap", 2};
-    for (const auto [level, poi] : FIRST_HOUSES)
-        if (completed == level && level < 20 && !user.isLevelFinished(poi) && GameModel::checkPoiReady(poi))
-            return {"flewToPoi", "advance_" + std::to_string(poi)};
-    return {};
-}
-
-void MapGuide::runLesson(const Lesson& lesson)
-{
-    if (!lesson)
+    if (!TutorialsModel::lessonAt(Moment::MAP_RESTS))
         showArrow(nextPlace());
     else if (isBusy())
-        later(ASK_AGAIN, &MapGuide::runLesson, lesson);
-    else {
-        teach(lesson.trigger, lesson.value);
-        keepArrow(); // when the player knows it already
-    }
+        later(ASK_AGAIN, &MapGuide::runLesson);
+    else
+        TutorialsModel::teachAt(Moment::MAP_RESTS);
 }
 
 void MapGuide::runLevelStartLesson()
@@ -208,7 +138,7 @@ void MapGuide::runLevelStartLesson()
     if (isBusy())
         later(ASK_AGAIN, &MapGuide::runLevelStartLesson);
     else
-        runLesson(levelStartLesson());
+        runLesson();
 }
 
 /// What opens by itself comes first: it would lie over the lesson.
@@ -229,34 +159,22 @@ void MapGuide::cancelFirstTimeTutorial()
     cancelLater(&MapGuide::runLevelStartLesson);
 }
 
-void MapGuide::checkMeetTutorialStep(int poiNo)
+void MapGuide::onRewardsLanded()
 {
-    const int keys = ItemsModel::current().getAmount(ItemsModel::KEY);
-    const auto isTaught = [gates = Context::config()["SHOW_GATE_TUTORIAL"]](int gate) {
-        return std::ranges::any_of(gates.items(), [gate](const Value& each) { return each.whole() == gate; });
+    const bool isOther = TutorialsModel::isTutorialDisplayed(); // the lesson comes after it, and nothing waits for it
+    const auto goOn = [guide = Weak(this)] {
+        if (guide)
+            guide->closeInvisiblePanel();
     };
-    Lesson lesson;
-    if (poiNo == 30001 && keys == 1 && isTaught(1))
-        lesson = {"flewToGate", "1"};
-    if (poiNo == 30004 && keys == 2 && isTaught(2))
-        lesson = {"flewToGate", "2"};
-    if (UserModel::current().maxCompletedLevel() == 2 && !isDone("poi1_meet"))
-        lesson = {"flewToPoi", "meet_30001"};
-    if (lesson)
-        teachOrGoOn(lesson.trigger, lesson.value, [guide = Weak(this)] {
-            if (guide)
-                guide->closeInvisiblePanel();
-        });
-    else
-        closeInvisiblePanel();
+    if (!TutorialsModel::teachAt(Moment::REWARDS_LANDED, isOther ? std::function<void()>() : goOn) || isOther)
+        goOn();
 }
 
 void MapGuide::onCheckTutorial(const MapEvent::Level& event)
 {
-    const int completed = UserModel::current().maxCompletedLevel();
-    if (event.levelNo == completed && completed == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].whole() &&
-        !isDone("level2_1_advance"))
-        teach("returnToMap", "2_i", [] { AutoPopController::current().forceExecutePendingEvents(); });
+    if (event.levelNo == UserModel::current().maxCompletedLevel())
+        TutorialsModel::teachAt(Moment::LEVEL_COUNTED,
+                                [] { AutoPopController::current().forceExecutePendingEvents(); });
 }
 
 // ---- the invisible panels
@@ -309,10 +227,8 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
 
 const IMapControl* MapGuide::getNextLevelForCharacter() const
 {
-    const UserModel& user = UserModel::current();
-    for (const auto [level, poi] : FIRST_HOUSES)
-        if (user.maxCompletedLevel() == level && !user.isLevelFinished(poi))
-            return _map.node(poi);
+    if (const int house = MapNextStep::houseAfter(UserModel::current().maxCompletedLevel()))
+        return _map.node(house);
     const MapLevel* level = _map.currentLevel();
     if (!level)
         return nullptr;
@@ -335,56 +251,41 @@ void MapGuide::checkMoveToNextMap()
         return;
     if (_isMoveDue)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
-    const UserModel& user = UserModel::current();
-    const LevelsModel& levels = LevelsModel::current();
-    const int completed = user.maxCompletedLevel(), map = _map.mapNo();
-    const bool isEnd =
-        levels.getMap(completed) == map && levels.getMap(completed + 1) != map && user.isMapFinished(map);
-    if (!isEnd || isDone(finishStep(map, 1)))
-        return checkChooseMap();
-    PopUpManager::current().closeAllPanels();
-    teach("finishMap", map, [guide = Weak(this)] {
-        if (guide)
-            guide->checkChooseMap();
-    });
+    teachOrGoOn(Moment::WORLD_WON, &MapGuide::checkChooseMap);
 }
 
 void MapGuide::checkChooseMap()
 {
-    const int map = _map.mapNo();
-    if (EndGameLoopModel::current().isAvailable() || !isDone(finishStep(map, 1)) || isDone(finishStep(map, 2)))
-        return checkCompletedMaxLevel();
-    teach("chooseMap", map, [guide = Weak(this)] {
-        if (guide)
-            guide->checkCompletedMaxLevel();
-    });
+    teachOrGoOn(Moment::WORLD_LEFT, &MapGuide::checkCompletedMaxLevel);
 }
 
 void MapGuide::checkCompletedMaxLevel()
 {
     if (UserModel::current().maxCompletedLevel() < UserModel::releasedLevels())
         return;
-    if (isDone("more_level_coming_soon"))
-        checkEndGameLoop();
     hideEglArrow();
-    teach("moreLevel", {}, [guide = Weak(this)] {
-        if (guide)
-            guide->checkEndGameLoop();
-    });
+    teachOrGoOn(Moment::ALL_WON, &MapGuide::checkEndGameLoop);
 }
 
 void MapGuide::checkEndGameLoop()
 {
-    if (EndGameLoopModel::current().showEndGameTutorial() && PopUpManager::current().panelsNo() == 0 &&
-        ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN && !isDone("end_game_loop")) {
-        hideEglArrow();
-        return teach("endGameLoop", {}, [guide = Weak(this)] {
+    if (PopUpManager::current().panelsNo() == 0 && TutorialsModel::teachAt(Moment::LOOP_OPEN, [guide = Weak(this)] {
             if (guide)
                 guide->showEglArrow();
-        });
-    }
+        }))
+        return hideEglArrow();
     showEglArrow();
     runLevelStartLesson();
+}
+
+void MapGuide::teachOrGoOn(Moment moment, void (MapGuide::*next)())
+{
+    const auto goOn = [guide = Weak(this), next] {
+        if (guide)
+            (guide.get()->*next)();
+    };
+    if (!TutorialsModel::teachAt(moment, goOn))
+        goOn();
 }
 
 // ---- arrows
@@ -514,8 +415,8 @@ void MapGuide::showAllPoiPassedArrow()
 
 void MapGuide::showEglArrow()
 {
-    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isTutorialDisplayed("end_game_loop") ||
-        TutorialsModel::isTutorialDisplayed("more_level_coming_soon"))
+    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isTeachingAt(Moment::LOOP_OPEN) ||
+        TutorialsModel::isTeachingAt(Moment::ALL_WON))
         return showAllPoiPassedArrow();
     hideEglArrow();
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();

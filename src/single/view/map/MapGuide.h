@@ -1,10 +1,10 @@
 #pragma once
 
 #include "base/Owner.h"
-#include "codec/Value.h"
 #include "display/Image.h"
 #include "display/Quad.h"
 #include "events/MapEvent.h"
+#include "systems/tutorials/TutorialMoment.h"
 
 #include <functional>
 #include <string>
@@ -24,8 +24,7 @@ public:
     void onNewMap();
     void checkFirstTimeTutorial(double delay = 0.01);
     void cancelFirstTimeTutorial();
-    /// After rewards have landed; the house was won just now, if any.
-    void checkMeetTutorialStep(int poiNo);
+    void onRewardsLanded();
     /// The queue goes on.
     void closeInvisiblePanel();
     /// The character's panel alone.
@@ -57,21 +56,14 @@ private:
     void onMapCharacter(const MapCharacterInit& event);
     void onCheckTutorial(const MapEvent::Level& event);
 
-    /// An occasion for a tutorial of the map.
-    struct Lesson {
-        std::string trigger;
-        Value value;
-        explicit operator bool() const { return !trigger.empty(); }
-    };
-    static Lesson levelStartLesson();
-    void runLesson(const Lesson& lesson);
+    void runLesson();
     void runLevelStartLesson();
     bool isBusy() const;
     void onLoadingHidden() { _isSeen = true; }
     void onPanelClosed(const PanelEvent& event);
-    static void teach(const std::string& trigger, const Value& value, std::function<void()> then = {});
-    /// Goes on also when there is nothing to teach.
-    static void teachOrGoOn(const std::string& trigger, const Value& value, std::function<void()> then);
+    /// Goes on when the lesson ends, or at once if there is none.
+    void teachOrGoOn(TutorialMoment moment, void (MapGuide::*next)());
+    /// One shows, or is to come before the player goes on.
     static bool isLessonDue();
 
     bool takeNextStep(int levelNo);

@@ -28,9 +28,6 @@ constexpr double TOUCH_AFTER = 0.4;  // and when the house rests
 constexpr double ASK_AGAIN = 0.1;    // while a tutorial shows the house
 constexpr int NO_LAST_LEVEL = 10000; // of a house that is for no level
 
-constexpr const char* SHOWING[] = {"poi1_meet",         "poi1_advance",        "poi2_advance",
-                                   "poi2_have_to_pass", "poi3_have_to_pass_l", "poi3_have_to_pass_r"};
-
 } // namespace
 
 MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
@@ -180,7 +177,7 @@ void MapLevelPoi::hideItemTargets()
     setTouchable(true);
     if (_itemTargets)
         _itemTargets->setTouchable(true);
-    if (std::ranges::any_of(SHOWING, [](const char* id) { return TutorialsModel::isTutorialDisplayed(id); }))
+    if (TutorialsModel::isTutorialDisplayed())
         later(ASK_AGAIN, &MapLevelPoi::hideItemTargets);
 }
 

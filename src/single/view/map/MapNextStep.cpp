@@ -24,6 +24,14 @@ MapNextStep offerPoi(int levelNo)
 
 } // namespace
 
+int MapNextStep::houseAfter(int levelNo)
+{
+    for (const auto& [level, house] : {std::pair(5, 30001), {10, 30004}, {20, 30007}})
+        if (levelNo == level && !UserModel::current().isLevelFinished(house))
+            return house;
+    return 0;
+}
+
 int MapNextStep::firstUnfinishedPoi(int zone)
 {
     const std::vector<int> all = unfinishedPois(zone, false);

@@ -15,6 +15,9 @@ struct MapNextStep {
     /// The level that was played, on the world that is shown.
     static MapNextStep after(int levelNo, int mapNo);
 
+    /// The first houses want to be seen: the house that waits after a level, unless it was won; else 0.
+    static int houseAfter(int levelNo);
+
     // Houses of a zone; 0 when there is none.
 
     static int firstUnfinishedPoi(int zone);

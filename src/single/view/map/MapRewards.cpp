@@ -282,7 +282,7 @@ void MapRewards::onAllLanded(bool isGate)
 void MapRewards::settle(bool isGate)
 {
     const MapLock* lock = _map.currentLock();
-    const int poiNo = std::exchange(Map::memory.change().poiNo, 0);
+    Map::memory.change().poiNo = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
         return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
                                           {.initObj = {lock->levelNo(), [map = Weak(&_map)] {
@@ -290,7 +290,7 @@ void MapRewards::settle(bool isGate)
                                                                map->guide().closeInvisiblePanel();
                                                        }}});
     _map.updatePois();
-    _map.guide().checkMeetTutorialStep(isGate ? poiNo : 0);
+    _map.guide().onRewardsLanded();
 }
 
 void MapRewards::report(const char* step) const

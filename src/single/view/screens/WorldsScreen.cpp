@@ -4,11 +4,9 @@
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "events/ScreenEvent.h"
-#include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
 #include "model/TutorialsModel.h"
-#include "model/UserModel.h"
 #include "utils/AlignUtil.h"
 #include "view/components/Worlds.h"
 #include "view/map/Map.h"
@@ -58,9 +56,7 @@ void WorldsScreen::layOut()
 void WorldsScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
-    const int reached = UserModel::current().maxMap();
-    if (TutorialsModel::hasCompletedTutorial("finish_map_" + std::to_string(reached - 1) + "2"))
-        Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "selectMap", .triggerValue = reached});
+    TutorialsModel::teachAt(TutorialMoment::WORLDS_SHOWN);
 }
 
 std::vector<BubbleVO> WorldsScreen::getCurrentMapAsTutorialBubble()

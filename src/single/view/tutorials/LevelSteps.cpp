@@ -262,6 +262,13 @@ TutorialStep booster(const char* id, const char* helper, const char* shown, cons
             .finish = endBooster};
 }
 
+/// The player has it from then on.
+TutorialStep gift(TutorialStep step)
+{
+    step.brings = step.helper;
+    return step;
+}
+
 /// There are pairs, and the player may just have found one.
 TutorialStep offer(TutorialStep step)
 {
@@ -393,9 +400,9 @@ const TutorialStep::Rows rows{
 
     // Advice for the whole board.
     {.id = "level3_0_advance", .isDue = isPlayed},
-    {.id = "level4_1_helper", .isDue = isPlayed},
-    {.id = "poi_3_1_helper", .isDue = isPlayed},
-    {.id = "poi_3_2_helper", .isDue = isPlayed},
+    {.id = "level4_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
+    {.id = "poi_3_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
+    {.id = "poi_3_2_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
     {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // in browsers only
 
     // Tiles that the player meets.
@@ -432,6 +439,7 @@ const TutorialStep::Rows rows{
     {.id = "poi_2_1_helper", .isDue = hasClock, .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
     {.id = "poi_2_2_helper",
      .isDue = isUseful(Helpers::BOMB),
+     .brings = Helpers::BOMB,
      .standsFor = "level_helper_bomb",
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
@@ -440,13 +448,13 @@ const TutorialStep::Rows rows{
      .finish = endBooster},
 
     // Boosters.
-    booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
-            Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY),
+    gift(booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
+                 Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
     {.id = "level2_2_1_helper", .isDue = isUseful(Helpers::LAMP), .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY},
-    booster("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
-            Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY),
-    booster("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
-            Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY),
+    gift(booster("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
+                 Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
+    gift(booster("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
+                 Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY)),
     offer(booster("level_helper_shuffle", Helpers::SHUFFLE, Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
                   Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY)),
     booster("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),

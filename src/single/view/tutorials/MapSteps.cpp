@@ -6,7 +6,11 @@
 #include "display/Stage.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/EndGameLoopModel.h"
+#include "model/GameModel.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "tween/Tweens.h"
@@ -16,6 +20,7 @@
 #include "view/map/MapCamera.h"
 #include "view/map/MapGuide.h"
 #include "view/map/MapLock.h"
+#include "view/map/MapNextStep.h"
 #include "view/screens/MapScreen.h"
 #include "view/screens/WorldsScreen.h"
 
@@ -26,6 +31,7 @@ namespace {
 using Bubbles = std::vector<BubbleVO>;
 
 constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
+constexpr int FIRST_GATE = 1, LAST_BEFORE_GATE = 20;
 
 /// While a step points at the map, a finger must not move it away.
 void enableDragging(bool isEnabled)
@@ -250,80 +256,152 @@ void tellRelease(TutorialVO& step)
     step.textParams = {batching.isNone() ? "Set Value!" : batching["releaseDate"].text()};
 }
 
+// ---- when their time has come
+
+using Moment = TutorialMoment;
+
+int levelsWon()
+{
+    return UserModel::current().maxCompletedLevel();
+}
+
+TutorialStep::Time toHouseAt(int house)
+{
+    return {Moment::MAP_RESTS,
+            [house] { return MapNextStep::houseAfter(levelsWon()) == house && GameModel::checkPoiReady(house); }};
+}
+
+/// That of the first gate, of which there are so many.
+TutorialStep::Time withKeys(int keys)
+{
+    return {Moment::REWARDS_LANDED, [keys] {
+                const Value taught = Context::config()["SHOW_GATE_TUTORIAL"];
+                return ItemsModel::current().getAmount(ItemsModel::KEY) == keys &&
+                       !UserModel::current().isLockOpened(FIRST_GATE) &&
+                       std::ranges::any_of(taught.items(), [keys](const Value& each) { return each.whole() == keys; });
+            }};
+}
+
+/// All levels before the first gate are won, and this is the first house that is not.
+TutorialStep::Time atGateWithout(std::function<bool(int house)> isMeant)
+{
+    return {Moment::MAP_RESTS, [isMeant = std::move(isMeant)] {
+                const int house = MapNextStep::firstUnfinishedPoi(FIRST_GATE);
+                return levelsWon() == LAST_BEFORE_GATE && !UserModel::current().isLockOpened(FIRST_GATE) &&
+                       house != 0 && isMeant(house);
+            }};
+}
+
+bool isWon(int map)
+{
+    const LevelsModel& levels = LevelsModel::current();
+    return levels.getMap(levelsWon()) == map && levels.getMap(levelsWon() + 1) != map &&
+           UserModel::current().isMapFinished(map);
+}
+
 using Funnel = FunnelController;
 
 const TutorialStep::Rows rows{
     {.id = "level2_1_advance",
      .isDue = isMapShown,
+     .time = {Moment::LEVEL_COUNTED,
+              [] { return levelsWon() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].whole(); }},
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
      .prepare = lightWay,
      .finish = endWay},
     {.id = "level2_2_advance",
      .isDue = isMapShown,
+     .time = {Moment::MAP_RESTS, [] { return levelsWon() == 1; }},
      .shown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
      .prepare = lightSecondLevel,
      .finish = releaseMap},
     {.id = "poi1_meet",
      .isDue = isMapShown,
+     .time = {Moment::REWARDS_LANDED, [] { return levelsWon() == 2; }},
      .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = meetHouse,
      .finish = closeMeeting},
     {.id = "poi1_advance",
      .isDue = isMapShown,
+     .time = toHouseAt(FIRST_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI12,
      .closed = "clickPOI1",
      .prepare = toHouse(FIRST_HOUSE),
      .finish = releaseMap},
     {.id = "poi2_advance",
      .isDue = isMapShown,
+     .time = toHouseAt(SECOND_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI2,
      .closed = "clickPOI2",
      .prepare = toHouse(SECOND_HOUSE),
      .finish = releaseMap},
     {.id = "gate1_meet",
      .isDue = isMapShown,
+     .time = withKeys(1),
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
      .prepare = meetGate,
      .finish = closeMeeting},
     {.id = "gate2_meet",
      .isDue = isMapShown,
+     .time = withKeys(2),
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
      .prepare = meetGate,
      .finish = closeMeeting},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
+     .time = atGateWithout([](int house) { return house != THIRD_HOUSE; }),
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
+     .time = atGateWithout([](int house) { return house == THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
+     .time = atGateWithout([](int house) { return house == THIRD_HOUSE && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "pois_find_stars", .isDue = isMapShown, .isRepeatable = true},
-    {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = tellRelease},
-    {.id = "end_game_loop", .isDue = hasEglButton, .prepare = lightEglButton},
+    {.id = "more_level_coming_soon", .isDue = isMapShown, .time = {Moment::ALL_WON}, .prepare = tellRelease},
+    {.id = "end_game_loop",
+     .isDue = hasEglButton,
+     .time = {Moment::LOOP_OPEN, [] { return EndGameLoopModel::current().showEndGameTutorial(); }},
+     .prepare = lightEglButton},
 };
 
 /// The last world leads to no other.
 const TutorialStep::Rows worlds = [] {
     std::vector<TutorialStep> steps;
     for (int map = 1; map <= SetupMap::MAPS; ++map) {
-        const std::string finish = "finish_map_" + std::to_string(map);
-        steps.push_back({.id = finish + "1", .isDue = isShown(map), .leadsOn = true});
-        if (map < SetupMap::MAPS)
-            steps.push_back(
-                {.id = finish + "2", .isDue = isShown(map), .followsOn = true, .prepare = lightWorldsButton});
-        if (map > 1)
-            steps.push_back({.id = "select_map_" + std::to_string(map), .isDue = isNewest(map), .prepare = lightWorld});
+        const std::string no = std::to_string(map);
+        steps.push_back({.id = "finish_map_" + no + "1",
+                         .isDue = isShown(map),
+                         .time = {Moment::WORLD_WON, [map] { return isWon(map); }},
+                         .leadsOn = true,
+                         .prepare = [](TutorialVO&) { PopUpManager::current().closeAllPanels(); }});
+        if (map == SetupMap::MAPS)
+            break;
+        steps.push_back({.id = "finish_map_" + no + "2",
+                         .isDue = isShown(map),
+                         .time = {Moment::WORLD_LEFT,
+                                  [no] {
+                                      return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "1") &&
+                                             !EndGameLoopModel::current().isAvailable();
+                                  }},
+                         .followsOn = true,
+                         .prepare = lightWorldsButton});
+        steps.push_back({.id = "select_map_" + std::to_string(map + 1),
+                         .isDue = isNewest(map + 1),
+                         .time = {Moment::WORLDS_SHOWN,
+                                  [no] { return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "2"); }},
+                         .prepare = lightWorld});
     }
     return TutorialStep::Rows(std::span<const TutorialStep>(steps));
 }();

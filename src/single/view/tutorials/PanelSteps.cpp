@@ -1,10 +1,15 @@
 // What is taught on the panels and alerts around a level.
+#include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/TutorialsModel.h"
+#include "model/UserModel.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "utils/AlignUtil.h"
 #include "view/alerts/level/ExitGameAlert.h"
@@ -177,6 +182,62 @@ void warnWhoLeaves(TutorialVO& step)
     step.panel.y = picture.y - size.y / 2;
 }
 
+// ---- when their time has come
+
+using Moment = TutorialMoment;
+
+/// The player was sent back for something.
+bool isSentBack()
+{
+    constexpr int LAST_LEVEL = 20;
+    const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
+    return panel && panel->levelNo() <= LAST_LEVEL;
+}
+
+/// The first chests that are chosen, and not opened by themselves.
+bool isFirstChoice()
+{
+    constexpr int LEVEL = 2;
+    return GameModel::current().levelNo() == LEVEL && LevelsModel::current().autoCollectFirstLevel() == LEVEL;
+}
+
+constexpr int FIRST_HOUSE = 30001, THIRD_HOUSE = 30007, LAST_BEFORE_GATE = 20;
+
+/// Whose panel is open.
+int startingHouse()
+{
+    const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
+    return panel ? panel->poiLevelNo() : 0;
+}
+
+bool isFirstHouse()
+{
+    return startingHouse() == FIRST_HOUSE && TutorialsModel::hasCompletedTutorial("poi1_advance");
+}
+
+bool isClockForSale()
+{
+    const int house = LevelsModel::current().getPoiLevel(startingHouse());
+    return house == Context::config()["MIN_INFINITY_TIME_LEVEL"].whole() &&
+           !ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, house);
+}
+
+bool isLastKeyMissing()
+{
+    const UserModel& user = UserModel::current();
+    const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
+    return startingHouse() == THIRD_HOUSE && user.isLevelFinished(LAST_BEFORE_GATE) &&
+           std::ranges::count_if(houses,
+                                 [&user](const LevelVO* each) { return !user.isLevelFinished(each->number); }) == 1;
+}
+
+bool lacksThings()
+{
+    const PoiUnlockPanel* panel = PopUpManager::current().getPanel<PoiUnlockPanel>();
+    return panel && panel->poiLevelNo() <= THIRD_HOUSE && UserModel::current().isLevelFinished(LAST_BEFORE_GATE) &&
+           !panel->getItemsAsTutorialBubble().empty();
+}
+
 using Funnel = FunnelController;
 
 const TutorialStep::Rows rows{
@@ -188,31 +249,38 @@ const TutorialStep::Rows rows{
      .isDue = isMediumNext,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
      .prepare = lightMedium},
-    {.id = "level_again_start_i",
-     .isDue = isOpen<LevelStartPanel>,
-     .isRepeatable = true,
-     .prepare = lightPlayAgainItem},
-    {.id = "level_again_start_s",
-     .isDue = isOpen<LevelStartPanel>,
-     .isRepeatable = true,
-     .prepare = lightPlayAgainStars},
+    {.id = "level_again_start_i", .isDue = isSentBack, .isRepeatable = true, .prepare = lightPlayAgainItem},
+    {.id = "level_again_start_s", .isDue = isSentBack, .isRepeatable = true, .prepare = lightPlayAgainStars},
     {.id = "level2_4_prize",
      .isDue = isOpen<ChestsPanel>,
+     .time = {Moment::CHESTS_WAIT, isFirstChoice},
      .shown = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
      .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
      .prepare = lightSecondChest},
     {.id = "level2_5_advance",
      .isDue = isOpen<ChestsPanel>,
+     .time = {Moment::ITEM_FOUND, isFirstChoice},
      .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
      .prepare = lightClaim,
      .learnt = reportClaim},
     {.id = "poi1_start",
      .isDue = isOpen<PoiStartPanel>,
+     .time = {Moment::HOUSE_STARTS, isFirstHouse},
      .shown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = lightHousePlay},
-    {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .prepare = lightEndlessTime},
-    {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .isRepeatable = true},
-    {.id = "pois_find_items", .isDue = isOpen<PoiUnlockPanel>, .isRepeatable = true, .prepare = lightMissingItems},
+    {.id = "poi2_start",
+     .isDue = isOpen<PoiStartPanel>,
+     .time = {Moment::HOUSE_STARTS, isClockForSale},
+     .prepare = lightEndlessTime},
+    {.id = "poi3_start",
+     .isDue = isOpen<PoiStartPanel>,
+     .time = {Moment::HOUSE_STARTS, isLastKeyMissing},
+     .isRepeatable = true},
+    {.id = "pois_find_items",
+     .isDue = isOpen<PoiUnlockPanel>,
+     .time = {Moment::HOUSE_LACKS_THINGS, lacksThings},
+     .isRepeatable = true,
+     .prepare = lightMissingItems},
     {.id = "level3_2_helper",
      .isDue = isOpen<NoPossibleMovesAlert>,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,

@@ -37,7 +37,6 @@ namespace {
 constexpr int FIRST_FUNNEL_LEVEL = 3, LAST_FUNNEL_LEVEL = 25; // whose choices are reported
 constexpr int LAST_OPENED_LEVEL = 50;                         // of which it is reported that the panel came up
 constexpr double FLIGHT = 0.7;                                // seconds of an item on the way to its place
-constexpr int TAUGHT_LEVEL = 2;
 
 // Examples: levels whose chests can all be opened.
 GameEndVO won(int levelNo)
@@ -134,9 +133,8 @@ void ChestsPanel::readChests()
     _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
                         ? StorageManager::current().getOpenedChests(_game.levelNo)
                         : Value::list({0, 0, 0});
-    _shouldShowTutorial = _game.levelNo == TAUGHT_LEVEL && !TutorialsModel::hasCompletedTutorial("level2_4_prize") &&
-                          !_openedChests[size_t{1}] && !_grantedItem.empty() &&
-                          LevelsModel::current().autoCollectFirstLevel() == TAUGHT_LEVEL;
+    _shouldShowTutorial =
+        !_openedChests[size_t{1}] && !_grantedItem.empty() && TutorialsModel::lessonAt(TutorialMoment::CHESTS_WAIT);
 }
 
 void ChestsPanel::createChests(const Parts& parts)
@@ -197,7 +195,7 @@ void ChestsPanel::createItems(const Parts& parts)
 void ChestsPanel::onOpened()
 {
     if (_shouldShowTutorial)
-        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "chestsPanel", .triggerValue = TAUGHT_LEVEL});
+        TutorialsModel::teachAt(TutorialMoment::CHESTS_WAIT);
     later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
     if (STAT_ON)
         showStat();
@@ -339,10 +337,9 @@ void ChestsPanel::showClose()
     if (_isClaimWanted)
         return claimByItself();
     if (_shouldShowTutorial)
-        _foundTutorial = later(chestTiming->isHurried ? chestTiming->tutorialAfter : 0, [this] {
+        _foundTutorial = later(chestTiming->isHurried ? chestTiming->tutorialAfter : 0, [] {
             if (PopUpManager::current().panelsNo() <= 1)
-                dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
-                                 {.trigger = "chestsPanelFound", .triggerValue = TAUGHT_LEVEL});
+                TutorialsModel::teachAt(TutorialMoment::ITEM_FOUND);
         });
     if (chestTiming->isHurried)
         _autoClaim = later(chestTiming->claimsAfter, &ChestsPanel::claimByItself);

@@ -6,14 +6,11 @@
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ProductEvent.h"
-#include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
-#include "model/TutorialsModel.h"
-#include "model/UserModel.h"
 #include "systems/attempt/VoiceLines.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -202,9 +199,6 @@ void LevelEndPanel::onTryAgain()
 
 void LevelEndPanel::close(std::function<void()> onClose)
 {
-    if (UserModel::current().maxCompletedLevel() == 1 && TutorialsModel::hasCompletedTutorial("level2_1_advance"))
-        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
-                         {.trigger = "returnToMap", .triggerValue = _game.levelNo + 1});
     if (!_triesAgain)
         dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
     if (_isWon && _game.levelNo <= LAST_FUNNEL_LEVEL)

@@ -49,9 +49,7 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                                {"allFound", {9}, [] { collect(9, 3); }},
                                                {"friends", {7}, FriendsExample::signIn}}};
 
-constexpr int TAUGHT_LEVEL = 2;       // on which Play waits for its tutorial
 constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported
-constexpr int LAST_HINTED_LEVEL = 20; // up to which a tutorial points at what the player came back for
 constexpr double STATES_OVERLAP = 15; // of the cards with the box below them
 constexpr int LAST_MIRRORED_MAP = 8;  // the birds of later ones are drawn looking the right way
 
@@ -185,12 +183,12 @@ void LevelStartPanel::onOpened()
     };
     trigger(user.isLevelFinished(_levelNo) ? "passed" : "");
     trigger(_levelNo);
-    if (_levelNo <= LAST_HINTED_LEVEL && !PLAY_AGAIN_ITEM->empty())
+    if (!PLAY_AGAIN_ITEM->empty())
         trigger(*PLAY_AGAIN_ITEM == "s" ? "as" : "ai");
     const int arrowLevel = static_cast<int>(Context::config()["PRE_LEVEL_TUTORIAL_ARROW_LEVEL"].whole());
     if (!TutorialsModel::isTutorialDisplayed() && !user.isLevelFinished(arrowLevel))
         showArrow();
-    timer(_levelNo == TAUGHT_LEVEL ? 400ms : 10ms, [this] { _playButton->setTouchable(true); });
+    timer(TutorialsModel::isTutorialDisplayed() ? 400ms : 10ms, [this] { _playButton->setTouchable(true); });
 }
 
 void LevelStartPanel::showArrow()

@@ -28,6 +28,7 @@ public:
 
     // For tutorials.
 
+    int levelNo() const { return _levelNo; }
     BubbleVO getPlayButtonAsTutorialBubble() const;
     BubbleVO getMediumTypeAsTutorialBubble() const;
     /// Easy is won, and the chest of Medium waits.

@@ -12,6 +12,8 @@ class PoiPanel : public Panel {
 public:
     using Init = LevelInit;
 
+    int poiLevelNo() const { return _levelNo; }
+
 protected:
     struct Look {
         std::string layout;
@@ -25,7 +27,6 @@ protected:
 
     /// Asked for anew each time: another login replaces all levels.
     const LevelVO& poi() const;
-    int poiLevelNo() const { return _levelNo; }
     const std::vector<Ref<UnlockPoiItem>>& items() const { return _items; }
 
     /// An arrow at the button, unless a tutorial shows or the player has finished the level that is configured under

@@ -19,10 +19,8 @@
 #include "model/AdMediationModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/ItemsModel.h"
-#include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
-#include "model/UserModel.h"
 #include "systems/attempt/TimeLimits.h"
 #include "systems/attempt/VoiceLines.h"
 #include "ui/Parts.h"
@@ -138,29 +136,11 @@ void PoiStartPanel::update()
 void PoiStartPanel::onOpened()
 {
     VoiceLines::playStartCurrentSound();
-    if (isTaught())
-        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
-                         {.trigger = "levelStartPanel", .triggerValue = poiLevelNo(), .callBack = [panel = Weak(this)] {
-                              if (panel)
-                                  panel->showArrow();
-                          }});
+    TutorialsModel::teachAt(TutorialMoment::HOUSE_STARTS, [panel = Weak(this)] {
+        if (panel)
+            panel->showArrow();
+    });
     showArrow();
-}
-
-/// The first one, the one that brings time without end, and the last one before the first gate.
-bool PoiStartPanel::isTaught() const
-{
-    constexpr int FIRST_ZONE = 1, LAST_POI = 3, LAST_LEVEL = 20;
-    const int number = poi().level;
-    if (number == 1)
-        return TutorialsModel::hasCompletedTutorial("poi1_advance");
-    if (number == Context::config()["MIN_INFINITY_TIME_LEVEL"].whole())
-        return !ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
-    const UserModel& user = UserModel::current();
-    const auto isFinished = [&user](const LevelVO* poi) { return user.isLevelFinished(poi->number); };
-    return number == LAST_POI && user.isLevelFinished(LAST_LEVEL) &&
-           std::ranges::count_if(LevelsModel::current().getLevelsByZone(FIRST_ZONE, LevelVO::POI), isFinished) ==
-               LAST_POI - 1;
 }
 
 // ---- time without end

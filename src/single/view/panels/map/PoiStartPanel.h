@@ -32,7 +32,6 @@ private:
     void update();
 
     void onOpened();
-    bool isTaught() const;
     void showArrow() { pointAt(*_playButton, "PRE_LEVEL_TUTORIAL_ARROW_LEVEL"); }
     void onBuyTime();
     void onFilm();

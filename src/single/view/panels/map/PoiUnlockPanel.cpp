@@ -7,6 +7,7 @@
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "view/panels/level/LevelStartPanel.h"
@@ -17,7 +18,6 @@
 namespace {
 
 constexpr const char* LAYOUT = "PoiUnlockPanel";
-constexpr int TAUGHT_POIS = 3;   // the first ones
 constexpr int TAUGHT_LEVEL = 20; // from which on the player is told how to find what is missing
 
 const EventsMap::Route<PoiUnlockPanel> route{
@@ -45,9 +45,7 @@ void PoiUnlockPanel::createChildren()
 
 void PoiUnlockPanel::onOpened()
 {
-    if (poi().level <= TAUGHT_POIS && UserModel::current().isLevelFinished(TAUGHT_LEVEL) && firstMissing())
-        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "levelStartPanel", .triggerValue = "i"});
-    else
+    if (!TutorialsModel::teachAt(TutorialMoment::HOUSE_LACKS_THINGS))
         pointAt(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
 }
 
