@@ -12,6 +12,10 @@ enum class TutorialMoment {
     ALL_WON,
     LOOP_OPEN, // of levels without end
 
+    // In a level, and behind its end.
+    LEVEL_BEGINS,
+    FLOWERS_FALL,
+
     // On panels.
     CHESTS_WAIT,
     ITEM_FOUND, // in one of them

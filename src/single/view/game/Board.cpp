@@ -9,7 +9,6 @@
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
-#include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/attempt/TimeSystem.h"
@@ -163,9 +162,8 @@ void Board::beginLessons()
     if (!isPoi())
         tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
     tell(number);
-    const TutorialVO* bomb = isPoi() ? nullptr : TutorialsModel::getTutorial("level_helper_bomb");
-    if (bomb && !bomb->viewed && HelpersModel::current().bombIsUnlocked())
-        tell("dynamic_helper_bomb");
+    if (!isPoi())
+        TutorialsModel::teachAt(TutorialMoment::LEVEL_BEGINS);
     timer(300ms, [this] { tutorials().checkMatchTutorial(true); });
 }
 

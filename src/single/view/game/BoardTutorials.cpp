@@ -120,12 +120,12 @@ void BoardTutorials::checkUndoTutorial()
 /// The first golden pair that can be taken. Whoever sees it himself takes it at once.
 void BoardTutorials::checkTasksTutorial()
 {
-    const BoardUtils& utils = _board.boardUtils();
-    if (utils.levelVO().number != 1 || !isToCome("level1_goldenTiles"))
+    const std::string value = "collectGold_" + std::to_string(_board.boardUtils().levelVO().number);
+    if (!isToCome("level1_goldenTiles") || valueOf("level1_goldenTiles") != value)
         return;
     _found.clear();
     if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
-        find("meetTask", "collectGold_1");
+        find("meetTask", value);
     _isWaiting = false;
 }
 
@@ -203,6 +203,8 @@ void BoardTutorials::goOnWithLamp()
 
 bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 {
+    if (TutorialsModel::isTutorialDisplayed("level3_1_helper"))
+        return true;
     if (mustBeDivided || EndGameLoopModel::isSetStarted() || !isToCome("level3_2_helper") ||
         _board.boardUtils().hasNextMatch())
         return false;

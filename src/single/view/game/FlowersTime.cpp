@@ -28,7 +28,6 @@ static const Wiring::Tuning tuning{FlowersTime::readTuning};
 
 namespace {
 
-constexpr const char* TUTORIAL = "level2_3_flowers";
 constexpr int TUTORIAL_SCORE = 30;
 constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // in the splash
 
@@ -39,12 +38,6 @@ constexpr int PICTURES = 6;
 void playSound(const std::string& id)
 {
     SoundsManager::current().playSound(id);
-}
-
-bool hasTutorial(int levelNo)
-{
-    const TutorialVO* tutorial = TutorialsModel::getTutorial(TUTORIAL);
-    return tutorial && !tutorial->viewed && Context::config()["MIN_FLOWER_TIME_LEVEL"].whole() == levelNo;
 }
 
 } // namespace
@@ -183,7 +176,7 @@ void FlowersTime::readTuning(const Value& data)
 FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
     : _levelNo(levelNo),
       _dispatcher(dispatcher),
-      _isTutorial(hasTutorial(levelNo)),
+      _isTutorial(TutorialsModel::lessonAt(TutorialMoment::FLOWERS_FALL)),
       _dim(addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
 {
     constexpr double DARK = 0.3;
@@ -237,7 +230,7 @@ void FlowersTime::onSplashEnd()
     showSplash("FlowersSplashTutorEnd");
     _splash->stopAt(1);
     listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
-    _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "flowerTimeStart", .triggerValue = 2});
+    TutorialsModel::teachAt(TutorialMoment::FLOWERS_FALL);
 }
 
 Rect FlowersTime::getFlowerAsTutorialBubble() const

@@ -317,8 +317,7 @@ bool HelpersSystem::checkReshuffle()
         _isBombArmed || utils.hasNextMatch())
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
-    if (TutorialsModel::isTutorialDisplayed("level3_1_helper") ||
-        _board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
+    if (_board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
         _lastCheck = "tutorial";
         return true;
     }
