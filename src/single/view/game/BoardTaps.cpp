@@ -42,7 +42,8 @@ void BoardTaps::onTouchTile(const TouchEvent& event)
             onTap(touch->place);
 }
 
-/// Many people tap everything twice: that is one tap, neither a change of mind nor one on the tile below.
+/// Many people tap everything twice, or more often: that is one tap, neither a change of mind nor one on the tile
+/// below.
 bool BoardTaps::isDoubleTap(Point place)
 {
     constexpr double QUICK = 0.3; // seconds
@@ -51,7 +52,7 @@ bool BoardTaps::isDoubleTap(Point place)
     const Point spot = _board.fromGlobal(place);
     const bool isDouble = now - _lastTapTime < QUICK && (spot - _lastTap).length() < NEAR;
     _lastTap = spot;
-    _lastTapTime = isDouble ? -QUICK : now;
+    _lastTapTime = now;
     return isDouble;
 }
 

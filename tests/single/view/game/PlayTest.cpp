@@ -142,22 +142,20 @@ TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
     EXPECT_EQ(ground->childCount(), atRest) << "something is left in the air";
 }
 
-/// Neither does the second tap let a tile go, nor does it reach what lay below it.
-TEST_F(PlayTest, who_taps_everything_twice_plays_as_well)
+/// Neither does another tap let a tile go, nor does it reach what lay below it.
+TEST_F(PlayTest, who_taps_everything_several_times_plays_as_well)
 {
-    deal("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
-    const auto tapTwice = [this](Point place) {
-        StageTest::tap(place);
-        play(0.1);
-        StageTest::tap(place);
-        play(0.15);
-    };
-    const Point one = placeOf(tile(2)), other = placeOf(tile(3));
-    tapTwice(one);
-    tapTwice(other);
-    ASSERT_EQ(board->allTiles().size(), 2u);
-    EXPECT_FALSE(tile(0).isSelected() || tile(1).isSelected());
-    EXPECT_EQ(game.deselect_clicks, 0);
+    for (const int taps : {2, 3}) {
+        deal("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
+        for (const Point place : {placeOf(tile(2)), placeOf(tile(3))})
+            for (int i = 0; i < taps; ++i) {
+                StageTest::tap(place);
+                play(0.12);
+            }
+        ASSERT_EQ(board->allTiles().size(), 2u) << taps;
+        EXPECT_FALSE(tile(0).isSelected() || tile(1).isSelected()) << taps;
+        EXPECT_EQ(game.deselect_clicks, 0) << taps;
+    }
 }
 
 TEST_F(PlayTest, a_blocked_tile_shakes_and_after_a_few_the_magnifying_glass_beckons)
