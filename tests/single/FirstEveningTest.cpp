@@ -79,10 +79,15 @@ struct Newcomer {
     const char* name;
     Habit habit;
     int width, height;
+    int taps = 1; // on each thing
+    double reading = 1.2;
 };
 constexpr Newcomer NEWCOMERS[] = {{"who_follows_every_hint", Habit::FOLLOWS_HINTS, 540, 960},
                                   {"who_taps_everywhere", Habit::TAPS_EVERYWHERE, 540, 960},
-                                  {"who_closes_all_that_can_be_closed", Habit::CLOSES_ALL, 960, 540}};
+                                  {"who_closes_all_that_can_be_closed", Habit::CLOSES_ALL, 960, 540},
+                                  {"who_taps_all_twice_and_reads_little", Habit::FOLLOWS_HINTS, 540, 960, 2, 0.2},
+                                  {"who_taps_all_three_times_in_haste", Habit::FOLLOWS_HINTS, 1024, 768, 3, 0.05},
+                                  {"who_reads_slowly", Habit::FOLLOWS_HINTS, 768, 1024, 1, 8}};
 
 /// KELMARA_SEED=7 makes it another evening.
 struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
@@ -97,6 +102,8 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
     {
         run = std::make_unique<GameRun>(server.address(), folder, GetParam().width, GetParam().height);
         TutorialsModel::TUTORIALS_ENABLED = true;
+        LevelPlayer::TAPS = GetParam().taps;
+        MapPlayer::READING = GetParam().reading;
         Random::current().seed(seed);
         run->play(6);
         Context::dispatcher().addListener<TutorialEvent>(

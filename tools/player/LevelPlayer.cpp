@@ -65,10 +65,15 @@ void LevelPlayer::play(double seconds)
 
 void LevelPlayer::tap(Point place)
 {
-    Touches::current().begin(1, place);
-    play(FINGER);
-    Touches::current().end(1, place);
-    play(FINGER);
+    constexpr double AGAIN = 0.12; // seconds until he does so
+    for (int taps = 0; taps < TAPS; ++taps) {
+        if (taps > 0)
+            play(AGAIN);
+        Touches::current().begin(1, place);
+        play(FINGER);
+        Touches::current().end(1, place);
+        play(FINGER);
+    }
 }
 
 void LevelPlayer::tap(const Tile& tile)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Static.h"
 #include "display/Geometry.h"
 
 #include <functional>
@@ -27,6 +28,8 @@ public:
     /// Called after each, if anybody wants to watch.
     std::function<void(double seconds)> onMoment;
 
+    /// How often he taps each thing: many people tap all twice.
+    inline static Static<int> TAPS{1};
     void tap(Point place);
     void tap(const Tile& tile);
     /// Its middle.

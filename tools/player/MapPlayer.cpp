@@ -37,9 +37,8 @@ constexpr const char* MAIN_BUTTONS[] = {"startGameButton", "selectButton", "cont
                                         "okButton",        "resumeButton", "lookForButton",  "cancelButton",
                                         "closeButton"};
 // In steps.
-constexpr int PATIENCE = 200;   // until nothing more is expected
-constexpr int TRIES = 20;       // until the middle is tapped
-constexpr double READING = 1.2; // seconds for a hint
+constexpr int PATIENCE = 200; // until nothing more is expected
+constexpr int TRIES = 20;     // until the middle is tapped
 
 LiveOpsMapLevel* nextOfEvent(const Container& view)
 {

@@ -18,6 +18,8 @@ public:
     explicit MapPlayer(std::function<void(double)> play);
     MapPlayer(const MapPlayer&) = delete; // it listens
 
+    inline static Static<double> READING{1.2}; // seconds for a hint
+
     /// Plays until that is true; false when nothing goes on any more.
     bool playUntil(const std::function<bool()>& isTrue, int mostSteps = 20'000);
     /// Does one thing, or waits a moment.
