@@ -302,6 +302,7 @@ TEST_F(TutorialsModelTest, the_first_match_is_an_ordinary_one_and_nothing_is_tau
 {
     teach(R"([{"id": "level1_1_match", "trigger": ["a"]},
               {"id": "level1_2_match", "trigger": ["tutorialClosed", "level1_1_match"], "invisibleBubble": true}])");
+    Random::current().seed(1); // in some deals no other pair looks the same
     ASSERT_TRUE(player.openLevel(1));
     Board& board = *player.board();
     for (const Ref<Tile>& tile : board.allTiles())
