@@ -493,6 +493,31 @@ TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)
     }
 }
 
+/// The usual offer would cost something, and end the level of whoever hesitates.
+TEST_F(TutorialsModelTest, in_the_first_dead_end_a_free_shuffle_is_taught)
+{
+    teach(R"([{"id": "level3_1_helper", "type": "simpleClick", "trigger": ["tilesLeft", "3_6"]},
+              {"id": "level3_2_helper", "type": "forcedClick", "trigger": ["noMovesPanel", "shuffle"]}])");
+    ASSERT_TRUE(player.openLevel(1));
+    ASSERT_TRUE(player.takePair());
+    run->play(1);
+    int symbol = 0;
+    for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles()) {
+        tile->setSymbol(std::to_string(11 + symbol % 9 + 10 * (symbol / 9)));
+        ++symbol;
+    }
+    ASSERT_FALSE(LevelPlayer::board()->boardUtils().hasNextMatch());
+    EXPECT_TRUE(LevelPlayer::board()->checkEndingAndReshuffle());
+    run->play(1.5);
+    EXPECT_EQ(shown(), "level3_1_helper");
+    tap({3, 3});
+    run->play(2);
+    EXPECT_EQ(shown(), "level3_2_helper");
+    run->play(30);
+    EXPECT_EQ(shown(), "level3_2_helper") << "nobody is hurried";
+    EXPECT_TRUE(GameModel::current().playing);
+}
+
 TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
 {
     Progress::reach(40);

@@ -203,8 +203,8 @@ void BoardTutorials::goOnWithLamp()
 
 bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 {
-    if (TutorialsModel::isTutorialDisplayed("level3_1_helper"))
-        return true;
+    if (_next == &BoardTutorials::openNoMovesAlert)
+        return true; // that is on its way
     if (mustBeDivided || EndGameLoopModel::isSetStarted() || !isToCome("level3_2_helper") ||
         _board.boardUtils().hasNextMatch())
         return false;
@@ -218,6 +218,7 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 
 void BoardTutorials::openNoMovesAlert()
 {
+    _next = nullptr;
     _board.dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
                              {.initObj = {.isFree = true, .isTutor = true, .helper = "shuffle"}});
 }
