@@ -214,19 +214,20 @@ Value Accounts::mergeGuest(const Request& request)
     return Value::record({{"secret", _secrets.give(user)}});
 }
 
-/// What the account has had of this guest already, on another device, counts once.
+/// What the account has had of this guest already, on another device, counts once. So does what every newcomer gets,
+/// which the account has had with its first one.
 void Accounts::takeOver(const std::string& guest, const std::string& user)
 {
     const Value from = find(guest), known = find(user);
     if (from.isNone())
         throw Refusal{Refusal::BAD};
     const std::string before = Json::write(from);
-    const auto shared = _database.run("SELECT record FROM merges WHERE guest = ? AND user = ?",
-                                      {from["server"]["wasGuest"].text(), user});
+    const auto earlier = _database.run("SELECT record FROM merges WHERE guest = ? AND user = ?",
+                                       {from["server"]["wasGuest"].text(), user});
+    const auto shared = earlier.empty() ? std::nullopt : Json::read(earlier[0][0]);
     const Value record = known.isNone() ? from : known;
     if (!known.isNone())
-        PlayerRecord::merge(record, from, shared.empty() ? Value() : Json::read(shared[0][0]).value_or(Value()),
-                            world());
+        PlayerRecord::merge(record, from, shared ? *shared : PlayerRecord::make(guest, world()), world());
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", true);

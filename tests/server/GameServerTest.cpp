@@ -223,7 +223,7 @@ TEST_F(GameServerTest, a_batch_that_comes_again_counts_once)
     startGame(MEMBER, TOKEN);
     merge(MEMBER, guest);
     EXPECT_EQ(report(MEMBER, "bbbbbbbb"), 200) << "the guest's answer was lost, the account asks";
-    EXPECT_EQ(has(MEMBER), 1140);
+    EXPECT_EQ(has(MEMBER), 640);
 }
 
 TEST_F(GameServerTest, a_player_who_is_not_known_is_told_so)
@@ -294,7 +294,7 @@ TEST_F(GameServerTest, a_guest_of_two_devices_becomes_two_and_each_coin_counts_o
     startGame(MEMBER, TOKEN);
     ASSERT_TRUE(merge(MEMBER, guest).value());
     const auto coins = [&] { return server->player(MEMBER)["userData"]["coins"].whole(); };
-    EXPECT_EQ(coins(), 1100);
+    EXPECT_EQ(coins(), 600);
 
     const Value other = startGame(guest);
     const std::string second = other["userData"]["userId"].text();
@@ -304,7 +304,7 @@ TEST_F(GameServerTest, a_guest_of_two_devices_becomes_two_and_each_coin_counts_o
     report(second, "removeCoins", R"({"amount": 40})");
     report(second, "addHelper", R"({"helper": "bomb"})");
     ASSERT_TRUE(merge(MEMBER, second).value()) << "now somebody signs in there, too";
-    EXPECT_EQ(coins(), 1060);
+    EXPECT_EQ(coins(), 560);
     EXPECT_EQ(Json::write(server->player(MEMBER)["helpers"]), R"([{"name":"bomb","amount":4}])");
 
     secrets.clear();

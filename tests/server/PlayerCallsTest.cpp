@@ -345,11 +345,34 @@ TEST_F(PlayerCallsTest, an_account_with_progress_of_its_own_gets_the_guests_besi
     report("universalAward", R"({"awards_data": {"lives": 600}})");
     merge(MEMBER, user);
     user = MEMBER;
-    EXPECT_EQ(coins(), 500 + 550 + 200);
+    EXPECT_EQ(coins(), 500 + 50 + 200);
     EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":4}])");
     EXPECT_EQ(told({"lives", "freeLives"}), "600");
     EXPECT_EQ(told({"subscription", "expire"}), "604800");
     EXPECT_EQ(told({"isBuyer"}), "true");
+}
+
+/// However often somebody gets a new phone, or signs out and begins anew.
+TEST_F(PlayerCallsTest, what_a_newcomer_starts_with_counts_once_for_a_person)
+{
+    const auto expect = [&](int64_t coins, const char* when) {
+        const Value purse = server->player(MEMBER)["userData"];
+        EXPECT_EQ(purse["coins"].whole(), coins) << when;
+        EXPECT_EQ(purse["cash"].whole(), 5) << when;
+    };
+    report("addCoins", R"({"amount": 39})");
+    merge(MEMBER, user);
+    expect(739, "the first device makes the account, and there is a bonus");
+    merge(MEMBER, newGuest());
+    expect(739, "a second device");
+    user = newGuest();
+    report("addCoins", R"({"amount": 30})");
+    merge(MEMBER, user);
+    expect(769, "a third, on which something was won");
+    user = newGuest();
+    report("removeCoins", R"({"amount": 100})");
+    merge(MEMBER, user);
+    expect(669, "a fourth, on which something was bought");
 }
 
 TEST_F(PlayerCallsTest, daily_packs_of_guest_and_account_add_up_once)
