@@ -227,7 +227,7 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
     const auto shared = earlier.empty() ? std::nullopt : Json::read(earlier[0][0]);
     const Value record = known.isNone() ? from : known;
     if (!known.isNone())
-        PlayerRecord::merge(record, from, shared ? *shared : PlayerRecord::make(guest, world()), world());
+        PlayerRecord::merge(record, from, shared ? *shared : PlayerRecord::make(guest, world()), worldOf(record));
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", true);
@@ -240,6 +240,17 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
     _database.run("UPDATE orders SET user = ? WHERE user = ?", {user, guest});
 }
 
+/// A report counts when the player did it, however late it comes. What was counted up to some moment stays.
+World Accounts::worldOf(const Value& record, const Value& report) const
+{
+    World then = world();
+    const Value own = record["server"];
+    const int64_t from = std::min(own["countedTo"].whole(), then.heard);
+    then.now = std::max(from, then.heard - amountOf(report["age"]));
+    own.set("countedTo", then.now);
+    return then;
+}
+
 /// The game sends a batch again when the answer was lost.
 Value Accounts::processCalls(const Request& request)
 {
@@ -250,7 +261,6 @@ Value Accounts::processCalls(const Request& request)
     const auto known = _database.run("SELECT answer FROM batches WHERE user = ? AND id = ?", {user, id});
     if (!known.empty())
         return Json::read(known[0][0]).value_or(Value());
-    const World now = world();
     Value answer = Value::record({{"success", true}});
     for (const Value& call : batch.items()) {
         const Value endpoint = call["endpoint"], params = call["params"];
@@ -260,7 +270,8 @@ Value Accounts::processCalls(const Request& request)
             _options.onStranger(endpoint.text());
         if (!isOwn(user, params))
             continue;
-        if (const Value one = PlayerRecord::report({user, record, params, now, *this}, endpoint.view()))
+        if (const Value one =
+                PlayerRecord::report({user, record, params, worldOf(record, call), *this}, endpoint.view()))
             answer = one;
     }
     keep(user, record);
@@ -272,7 +283,7 @@ Value Accounts::processCalls(const Request& request)
 Value Accounts::answer(const Request& request, Theme::Answer question)
 {
     const Value record = open(request);
-    const Value answer = question({request.user, record, request.data, world(), *this});
+    const Value answer = question({request.user, record, request.data, worldOf(record), *this});
     keep(request.user, record);
     return answer.isNone() ? Value(false) : answer;
 }

@@ -56,13 +56,18 @@ public:
 
     Database& database() { return _database; }
     Secrets& secrets() { return _secrets; }
-    World world() const { return {_options.data, _options.now(), _options.people}; }
+    World world() const
+    {
+        const int64_t now = _options.now();
+        return {_options.data, now, _options.people, now};
+    }
 
 private:
     const Options _options;
     Database _database;
     Secrets _secrets{_database};
 
+    World worldOf(const Value& record, const Value& report = {}) const;
     void update();
     void keep(const std::string& user, const Value& record);
     Value open(const Request& request);

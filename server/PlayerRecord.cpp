@@ -10,7 +10,8 @@ std::vector<const Theme*>& Theme::list()
 
 Value PlayerRecord::make(const std::string& user, const World& world)
 {
-    const Value record = Value::record({{"userData", Value::record({{"userId", user}})}, {"server", Value::record()}});
+    const Value record = Value::record(
+        {{"userData", Value::record({{"userId", user}})}, {"server", Value::record({{"countedTo", world.now}})}});
     for (const Theme* theme : Theme::all())
         if (theme->make)
             theme->make(record, world);

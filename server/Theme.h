@@ -10,9 +10,10 @@
 
 /// What a change depends on besides the player.
 struct World {
-    Value data;      // the game's own tables
-    int64_t now = 0; // seconds since 1970
-    Value people;    // of the social network, by their ids: see friends.json
+    Value data;        // the game's own tables
+    int64_t now = 0;   // when the player did it, in seconds since 1970
+    Value people;      // of the social network, by their ids: see friends.json
+    int64_t heard = 0; // when the server was told, which may be much later
 
     Value config() const { return data["CONFIG"]; }
 };

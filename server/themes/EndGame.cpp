@@ -73,8 +73,8 @@ Value setExpire(const PlayerCall& call)
     if (!set["active"])
         return {};
     if (!set["expire"])
-        set.set("expire",
-                call.world.now + TIME_FOR_A_LEVEL * std::min<int64_t>(100, amountOf(call.params["levels_remaining"])));
+        set.set("expire", call.world.heard +
+                              TIME_FOR_A_LEVEL * std::min<int64_t>(100, amountOf(call.params["levels_remaining"])));
     return set["expire"];
 }
 

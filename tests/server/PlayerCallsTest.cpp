@@ -110,6 +110,38 @@ TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
     EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4) << "they cost nothing now";
 }
 
+/// Somebody has played on a train.
+TEST_F(PlayerCallsTest, what_is_reported_late_counts_when_it_was_done)
+{
+    const std::string event = std::to_string(eventId("festival"));
+    ask("liveOpsStartEvent", R"({"eventId": )" + event + "}");
+    const auto lose = [&](int attempts, int64_t secondsAgo) {
+        const std::string age = R"("age": )" + std::to_string(secondsAgo);
+        std::string batch;
+        for (int i = 0; i < attempts; ++i)
+            batch += (i == 0 ? "[" : ", ") + (R"({"endpoint": "single/removeLife", "params": {}, )" + age) +
+                     R"(}, {"endpoint": "LiveOpsStartLevel", "params": {"eventStep": 1, "eventId": )" + event + "}, " +
+                     age + "}";
+        ServerTest::ask("processCalls", user, batch + "]");
+    };
+    const auto expect = [&](int64_t lives, int64_t energy, const char* when) {
+        report("LiveOpsAddLife", R"({"amount": 0, "eventId": )" + event + "}"); // counts it anew
+        const Value player = startGame(user);
+        EXPECT_EQ(player["lives"]["lives"].whole(), lives) << when;
+        EXPECT_EQ(player["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}].whole(), energy) << when;
+    };
+    now += 5000;
+    lose(4, 2500);
+    expect(4, 5, "all have grown again since");
+    lose(4, 2500);
+    expect(0, 1, "none grows twice in the same time");
+    lose(1, 1'000'000'000);
+    expect(0, 0, "whoever claims that it was long ago has no more of them");
+    lose(1, -1'000'000'000);
+    now += 600;
+    expect(1, 1, "nor did anybody play tomorrow");
+}
+
 TEST_F(PlayerCallsTest, lives_whose_answer_was_lost_are_sold_once)
 {
     report("single/removeLife", "{}");

@@ -6,6 +6,7 @@
 #include "events/ServiceErrorEvent.h"
 #include "managers/StorageManager.h"
 #include "net/Http.h"
+#include "time/Clock.h"
 #include "utils/LogUtil.h"
 #include "utils/StringUtil.h"
 
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
+constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *TIME = "time", *SECRET = "secret";
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
 std::string newMessageId()
@@ -153,8 +154,11 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
     const Value kept = params.copy();
     if (kept.has("token"))
         kept.set("token", {});
-    _queue.add(Value::record(
-        {{"endpoint", endpoint}, {"params", kept}, {"isEncrypted", *USE_CIPHER}, {"pendingAnswer", false}}));
+    _queue.add(Value::record({{"endpoint", endpoint},
+                              {"params", kept},
+                              {"isEncrypted", *USE_CIPHER},
+                              {"pendingAnswer", false},
+                              {TIME, Clock::current().unixTime()}}));
     ++_requests;
     _storage.flushData();
     if (!postponeCall)
@@ -262,13 +266,17 @@ std::string ServiceCaller::chooseCalls()
     return id;
 }
 
-/// The calls as they are stored, but for the token, which is put in here.
+/// The calls as they are stored, but for the token, which is put in here, and for their time: the server hears how many
+/// seconds ago each was made, since the device's clock may be wrong.
 std::string ServiceCaller::writeBatch() const
 {
     Value batch = Value::list();
     for (const Value& stored : _sent) {
         const Value call = stored.copy();
         call.remove(BATCH_ID);
+        call.remove(TIME);
+        if (stored.has(TIME))
+            call.set("age", std::max<int64_t>(0, Clock::current().unixTime() - stored[TIME].whole()) / 1000);
         if (call["params"].has("token"))
             call["params"].set("token", _token);
         batch.add(call);

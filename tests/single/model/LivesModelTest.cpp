@@ -118,6 +118,27 @@ TEST_F(LivesModelTest, a_wrong_clock_takes_nothing_and_gives_nothing_for_long)
     expect(1, "the server knows better");
 }
 
+/// An attempt costs a life when it is played, not when the server hears of it.
+TEST_F(LivesModelTest, lives_that_grow_back_without_a_network_stay)
+{
+    for (const bool isAway : {false, true}) {
+        SCOPED_TRACE(isAway ? "the game is closed meanwhile" : "the game is open all the time");
+        isOffline = true;
+        GameRun::command("network off");
+        lose(4);
+        pass(1);
+        expect(0, "all lost");
+        if (isAway)
+            leave(85 * MINUTE);
+        else
+            pass(85 * MINUTE);
+        expect(4, "all are back");
+        isOffline = false;
+        leave(1);
+        expect(4, "with a network again");
+    }
+}
+
 TEST_F(LivesModelTest, any_record_is_understood)
 {
     const std::string now = std::to_string(Clock::current().unixTime());
