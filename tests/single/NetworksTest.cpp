@@ -203,4 +203,23 @@ TEST_F(NetworksTest, a_newcomer_begins_once_the_server_has_answered)
     }
 }
 
+/// He would begin anew each time without knowing why.
+TEST_F(NetworksTest, a_newcomer_on_a_full_device_is_told_so_once)
+{
+    const TestFolder device;
+    std::filesystem::create_directories(device.path() + "/" + SetupMap::STORAGE_NAME + "/in the way");
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), device);
+    run->play(1);
+    const auto isTold = [] {
+        const auto* alert = PopUpManager::current().getPanel<ServerErrorAlert>();
+        return alert && alert->initObj.as<ServerErrorInit>().error == "alert_fullDevice_body";
+    };
+    EXPECT_LE(secondsTo(isTold), 10);
+    run->play(1);
+    EXPECT_TRUE(run->tap("okButton"));
+    run->play(10);
+    EXPECT_FALSE(isTold());
+}
+
 } // namespace

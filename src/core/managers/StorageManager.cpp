@@ -15,8 +15,10 @@ void StorageManager::flushData()
 void StorageManager::flushNow()
 {
     constexpr auto NEXT_TRY = 3s;
-    if (std::exchange(_isChanged, false) && !writeData())
-        timer(NEXT_TRY, &StorageManager::flushData);
+    if (!std::exchange(_isChanged, false) || writeData())
+        return;
+    timer(NEXT_TRY, &StorageManager::flushData);
+    send(Event::NO_ROOM);
 }
 
 Value StorageManager::ask(const Value& record, std::string_view key, const Value& otherwise)

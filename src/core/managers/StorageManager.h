@@ -3,6 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
+#include "event/EventSender.h"
 
 #include <string>
 
@@ -12,8 +13,12 @@
 ///
 /// All that changes in one turn of the main loop is one write. So what belongs together (a price and what was bought,
 /// a change and the call that reports it) is on the device together or not at all, whenever the game is killed.
-class StorageManager : public Owner, public Current<StorageManager> {
+class StorageManager : public Owner, public EventSender, public Current<StorageManager> {
 public:
+    struct Event {
+        static constexpr EventType<Event> NO_ROOM{"noRoom"}; // the device could not take it; sent with each try
+    };
+
     /// Of the form in which all this is stored, which the store tells (`version`). Before the first there was none.
     /// Players skip versions: whoever changes the form reads every earlier one.
     static constexpr int VERSION = 1;

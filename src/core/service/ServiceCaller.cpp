@@ -154,11 +154,17 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
     const Value kept = params.copy();
     if (kept.has("token"))
         kept.set("token", {});
+    if (_room == 0) {
+        _openBatch = newMessageId();
+        _room = LONGEST_BATCH;
+    }
+    --_room;
     _queue.add(Value::record({{"endpoint", endpoint},
                               {"params", kept},
                               {"isEncrypted", *USE_CIPHER},
                               {"pendingAnswer", false},
-                              {TIME, Clock::current().unixTime()}}));
+                              {TIME, Clock::current().unixTime()},
+                              {BATCH_ID, _openBatch}}));
     ++_requests;
     _storage.flushData();
     if (!postponeCall)
@@ -175,6 +181,7 @@ void ServiceCaller::takeActiveQueue()
     if (user != StorageManager::UNIDENTIFIED_ACCOUNT)
         moveCalls(StorageManager::UNIDENTIFIED_ACCOUNT, user);
     _queueUser = user;
+    _room = 0;
     _queue = queueOf(_storage.getUserData(user));
 }
 
@@ -251,18 +258,19 @@ void ServiceCaller::sendBatch()
     });
 }
 
-/// Calls that once went out together do so again, under their id.
+/// Those of one batch. It is complete once it has gone out. What an earlier version has left may have none.
 std::string ServiceCaller::chooseCalls()
 {
     const Value known = _queue[size_t{0}][BATCH_ID];
-    const size_t most = known ? _queue.size() : std::min(_queue.size(), _longestBatch);
     const std::string id = known ? known.text() : newMessageId();
     _sentFrom = _queue;
     _sent.clear();
-    for (size_t i = 0; i < most && _queue[i][BATCH_ID] == known; ++i)
+    for (size_t i = 0; i < std::min(_queue.size(), LONGEST_BATCH) && _queue[i][BATCH_ID] == known; ++i)
         _sent.push_back(_queue[i]);
     for (const Value& call : _sent)
         call.set(BATCH_ID, id);
+    if (id == _openBatch)
+        _room = 0;
     return id;
 }
 
@@ -299,7 +307,6 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
 {
     _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, {.pType = "close"});
     _failures = 0;
-    _longestBatch = std::min(2 * _longestBatch, LONGEST_BATCH);
     removeCalls(_sentFrom, _sent);
     _storage.flushData();
     takeActiveQueue();
@@ -314,16 +321,16 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
 
 /// One of the calls is bad, or they are too large. The server has taken none, so that they can go in smaller batches,
 /// until the bad one goes alone. It would hold up all others for ever. One that is only too large stays: it is the
-/// player's progress.
+/// player's progress. The smaller batches have the same ids whenever this happens to the same calls.
 void ServiceCaller::onBatchRefused()
 {
     if (_sent.size() == 1) {
         LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sent[0]["endpoint"]}}));
         removeCalls(_sentFrom, _sent);
     }
-    for (const Value& call : _sent)
-        call.remove(BATCH_ID);
-    _longestBatch = std::max<size_t>(1, _sent.size() / 2);
+    const std::string id = _sent[0][BATCH_ID].text();
+    for (size_t i = 0; i < _sent.size(); ++i)
+        _sent[i].set(BATCH_ID, id + (i < _sent.size() / 2 ? "a" : "b"));
     _storage.flushData();
     sendNext();
 }

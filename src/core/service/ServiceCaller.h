@@ -17,8 +17,9 @@ class StorageManager;
 /// stands in a queue on the device until the server has taken it, so that nothing is lost without a network, at a
 /// restart or by a change of player.
 ///
-/// What waits goes out as one batch, a long queue as several. A batch has an id, which is stored with its calls: when
-/// it is sent again, since the answer was lost or the game was killed, the server counts it only once.
+/// What waits goes out as one batch, a long queue as several. Each call is stored with the id of its batch from the
+/// first: when it is sent again, since the answer was lost, the game was killed or the device is full, the server
+/// counts it only once.
 ///
 /// Others may know a player's id. So the server gives each player a secret, which is kept in the player's record and
 /// goes with every request.
@@ -130,8 +131,9 @@ private:
     bool _isHeld = false;
     Value _sentFrom;          // the queue from which the batch in flight was made
     std::vector<Value> _sent; // its calls
-    size_t _longestBatch = LONGEST_BATCH;
-    int _failures = 0; // since the last success
+    std::string _openBatch;   // of what is reported now
+    size_t _room = 0;         // calls that it still takes
+    int _failures = 0;        // since the last success
     int _requests = 0;
     std::vector<Lifetime> _asking; // whoever waits for an answer, once for each
     Timer _retry;

@@ -2,7 +2,10 @@
 
 #include "app/Renderer.h"
 #include "controller/InjectorMap.h"
+#include "controller/LoadController.h"
+#include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
+#include "managers/StorageManager.h"
 #include "native/DeviceSettings.h"
 #include "view/LoadingIndicator.h"
 
@@ -22,6 +25,7 @@ void GameApp::onAddedToStage()
     _context = std::make_unique<Context>(*this, *this);
     _services = std::make_unique<InjectorMap>(*this, _screenContainer);
     listen(Renderer::current(), RendererEvent::TEXTURES_RESTORED, &GameApp::onTexturesRestored);
+    listen(StorageManager::current(), StorageManager::Event::NO_ROOM, &GameApp::onNoRoom);
     DeviceSettings::current().mixWithOtherSounds();
     _loadingIndicator = make<LoadingIndicator>();
     listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::onLoadScreen);
@@ -58,4 +62,12 @@ void GameApp::onTexturesRestored()
     send(ScreenEvent::RESIZE);
     send(ScreenEvent::TEXTURES_RESTORED);
     setVisible(true);
+}
+
+/// What somebody does on a full device is lost with the end of the game. He is told once, as soon as alerts can show.
+void GameApp::onNoRoom()
+{
+    if (LoadController::ASSETS_LOADED && Renderer::current().isRunning() && !std::exchange(_hasToldOfRoom, true))
+        send(OpenAlertEvent::SERVER_ERROR_ALERT,
+             {.initObj = {.title = "alert_fullDevice_title", .error = "alert_fullDevice_body"}});
 }

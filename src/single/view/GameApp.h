@@ -21,6 +21,7 @@ private:
     Ref<LoadingIndicator> _loadingIndicator;
 
     bool _isScreenLoading = false;
+    bool _hasToldOfRoom = false;
 
     void onAddedToStage();
     void onLoadScreen();
@@ -28,4 +29,5 @@ private:
     void showLoading();
     void hideLoading();
     void onTexturesRestored();
+    void onNoRoom();
 };

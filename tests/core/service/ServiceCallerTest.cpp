@@ -186,6 +186,35 @@ TEST_F(ServiceCallerTest, calls_count_once_when_the_game_is_killed_before_it_kno
     EXPECT_FALSE(session.caller.hasCallsInQueue());
 }
 
+/// What was delivered can't be forgotten there, and waits again at each start.
+TEST_F(ServiceCallerTest, calls_count_once_on_a_full_device)
+{
+    const std::filesystem::path store = folder.path() + "/store", kept = folder.path() + "/kept";
+    const Value one = Value::record({{"amount", 1}});
+    {
+        Session session(server, folder, "mara");
+        session.isDisabled = true;
+        for (int i = 0; i < 3; ++i)
+            session.caller.postAPI("addCoins", one);
+        session.caller.postAPI(std::string(300, 'x'), {}); // a bad one: the others go in smaller batches
+        session.caller.postAPI("addCoins", one);
+    }
+    for (int starts = 1; starts <= 3; ++starts) {
+        {
+            Session session(server, folder, "mara");
+            std::filesystem::rename(store, kept);
+            std::filesystem::create_directories(store / "in the way");
+            session.caller.postAPI("addCoins", one, true); // of which the next start knows nothing
+            session.caller.executePostsFromDisk(session, {});
+            session.application.play(3);
+            EXPECT_FALSE(session.caller.hasCallsInQueue());
+            EXPECT_EQ(coins("mara"), 500 + 4 + starts);
+        }
+        std::filesystem::remove_all(store);
+        std::filesystem::rename(kept, store);
+    }
+}
+
 TEST_F(ServiceCallerTest, a_bad_call_holds_up_no_others)
 {
     Session session(server, folder, "mara");

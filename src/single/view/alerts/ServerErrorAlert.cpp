@@ -11,7 +11,8 @@
 static const EventsMap::Route<ServerErrorAlert> route{
     OpenAlertEvent::SERVER_ERROR_ALERT,
     {{"", {.error = "alert_serverError_offline"}},
-     {"paid", {.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"}}},
+     {"paid", {.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"}},
+     {"full", {.title = "alert_fullDevice_title", .error = "alert_fullDevice_body"}}},
     {.isAboveAll = true}};
 
 void ServerErrorAlert::createChildren()
