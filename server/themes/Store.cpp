@@ -87,8 +87,9 @@ void deliver(const PlayerCall& call, const Value& package)
     }
     own.set("isBuyer", true);
     own.set("lastPackage", package["id"]);
-    if (own["progressiveSale"]["saleId"].isLike(package["id"]))
-        own["progressiveSale"].set("end", call.world.now);
+    for (const char* sale : {"specialSale", "progressiveSale"})
+        if (own[sale]["saleId"].isLike(package["id"]))
+            own[sale].set("end", call.world.now);
 }
 
 /// The stand-in store's orders are known by their name; a real one would be asked.

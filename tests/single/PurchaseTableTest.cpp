@@ -4,6 +4,7 @@
 #include "managers/StorageManager.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
 
@@ -15,6 +16,8 @@ namespace {
 
 /// One of each kind that is sold for money. They are bought together, in one game.
 const std::string PRODUCTS[] = {"6001", "1001", "2001", "7001", "4001", "8001", "9001"};
+/// This one for some time only.
+constexpr const char* OFFER = "8001";
 /// And one that is sold for coins: an hour of lives.
 const std::string LIVES = "5002";
 
@@ -117,6 +120,8 @@ public:
         write(_device.path(), {{"device.json", Json::write(Value::record({{"systemText", system.text}}))}});
         start(0);
         play(6);
+        ProfileModel::current().enableSpecialSale(OFFER);
+        play(1);
         _user = GameRun::user();
         _before = belongingsOf(StorageManager::current().getUserData());
     }
@@ -196,6 +201,9 @@ public:
         EXPECT_EQ(belongingsOf(StorageManager::current().getUserData()), expected) << when << ", on the device";
         EXPECT_EQ(UserModel::current().coins(), expected["coins"]) << when << ", on the screen";
         EXPECT_TRUE(UncheckedPurchases::all().empty()) << when;
+        const bool isOfferSold =
+            std::ranges::any_of(_paid, [](const auto& paid) { return paid.second.ends_with(OFFER); });
+        EXPECT_EQ(ProfileModel::current().isDeal(), !isOfferSold) << when << ", it is offered once";
     }
 
 private:

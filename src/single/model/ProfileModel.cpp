@@ -19,6 +19,7 @@ static const Wiring::Player player{Wiring::BELONGINGS,
 
 ProfileModel::ProfileModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
+    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &ProfileModel::onPaid);
     repeat(1000ms, &ProfileModel::tick);
 }
 
@@ -71,6 +72,15 @@ void ProfileModel::disableSpecialSale(const std::string& saleId)
 {
     CallsMap::current().disableSpecialSale(saleId);
     resetSpecialSale();
+}
+
+/// An offer that was bought is over, however long the payment took and wherever the player is by then.
+void ProfileModel::onPaid(const ProductEvent& event)
+{
+    if (specialSale() && specialSale()->saleId == event.productId)
+        disableSpecialSale(event.productId);
+    if (!event.productId.empty() && DealsModel::current().progressiveSaleId() == event.productId)
+        disableProgressiveSale();
 }
 
 bool ProfileModel::enableProgressiveSale(const std::string& saleId, int cooldown)

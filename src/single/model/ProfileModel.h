@@ -50,7 +50,6 @@ public:
     void disableSpecialSale(const std::string& saleId);
     /// One offer at a time, and none without a network. `DealsModel` opens its panel and tells the server.
     bool enableProgressiveSale(const std::string& saleId, int cooldown);
-    /// Its product was bought.
     void disableProgressiveSale();
     /// What the server knows of it.
     void setProgressiveSale(const std::optional<SaleVO>& sale);
@@ -73,6 +72,7 @@ private:
     std::optional<ProfileVO> _profile;
     int64_t _lastTick = 0;
 
+    void onPaid(const struct ProductEvent& event);
     void store() const;
     void tick();
     void tickSale(Sale sale, int seconds);

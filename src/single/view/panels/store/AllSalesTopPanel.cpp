@@ -230,17 +230,10 @@ void AllSalesTopPanel::onBuy()
     ProductsModel::current().purchaseProduct(_productId);
 }
 
-/// The next offer follows what was bought; an offer that was bought is over.
+/// The next offer follows what was bought.
 void AllSalesTopPanel::onPaid(const ProductEvent& event)
 {
-    ProfileModel& profile = ProfileModel::current();
-    profile.lastuserPurchasePackageId = event.productId;
-    if (event.productId != _productId)
-        return;
-    if (_mode == Mode::SPECIAL_SALE && profile.isDeal())
-        profile.disableSpecialSale(_productId);
-    else if (_mode == Mode::PROGRESSIVE_SALE)
-        profile.disableProgressiveSale();
+    ProfileModel::current().lastuserPurchasePackageId = event.productId;
 }
 
 void AllSalesTopPanel::onFailed()

@@ -2,7 +2,6 @@
 
 #include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
-#include "events/ProductEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
@@ -35,7 +34,6 @@ void DealSubscriptionPanel::createChildren()
     }
     takeSpareRoom();
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
-    listenToPayment();
     announceContentReady();
     checkStore();
 }
@@ -74,12 +72,4 @@ void DealSubscriptionPanel::createGoods(const Parts& parts)
     parts.image("livesIcon", "icons/lives2");
     parts.text("lblLives", LangManager::current().getLang("panel_sub_deal_lives"));
     parts.text("txtLives", product() ? livesText(*product()) : "");
-}
-
-/// The server will tell whether it was another product that was paid for.
-void DealSubscriptionPanel::onPaymentSuccess(const ProductEvent&)
-{
-    if (product())
-        SubscriptionModel::current().startBought(*product());
-    close();
 }

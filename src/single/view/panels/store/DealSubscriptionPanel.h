@@ -9,9 +9,6 @@ public:
     void createChildren() override;
     void onTurn() override;
 
-protected:
-    void onPaymentSuccess(const ProductEvent& event) override;
-
 private:
     Ref<Image> _ampersand;
     Ref<DealSubBenefits> _benefits;

@@ -49,8 +49,3 @@ std::string DealsPanel::timeLeft() const
     const auto sale = ProfileModel::current().specialSale();
     return StringUtil::formatTime(sale ? sale->cooldown : 0);
 }
-
-void DealsPanel::endSale()
-{
-    ProfileModel::current().disableSpecialSale(productId);
-}

@@ -12,5 +12,4 @@ protected:
     void createHolders(const Parts& parts) override;
     void createMore(const Parts& parts) override;
     std::string timeLeft() const override;
-    void endSale() override;
 };

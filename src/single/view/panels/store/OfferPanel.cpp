@@ -54,6 +54,8 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
     buyButton->setEnabled(product() != nullptr);
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
+    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
+    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
 }
 
 void OfferPanel::showPrice()
@@ -75,18 +77,6 @@ void OfferPanel::checkStore()
     }
 }
 
-void OfferPanel::listenToPayment()
-{
-    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaymentSuccess);
-    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::onPaymentFailed);
-}
-
-void OfferPanel::ignorePayment()
-{
-    unlisten(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaymentSuccess);
-    unlisten(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::onPaymentFailed);
-}
-
 void OfferPanel::buy()
 {
     if (!Context::isOnline())
@@ -97,13 +87,12 @@ void OfferPanel::buy()
     buyButton->setEnabled(false);
     buyButton->setLabel("");
     _payment = DisplayUtil::loadingPoints(*buyButton->labelField());
-    listenToPayment();
     ProductsModel::current().purchaseProduct(productId);
 }
 
 void OfferPanel::endPayment()
 {
     _payment.stop();
-    buyButton->setEnabled(true);
+    buyButton->setEnabled(product() != nullptr);
     showPrice();
 }

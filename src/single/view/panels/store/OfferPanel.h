@@ -17,7 +17,6 @@ protected:
     const ProductVO* product() const;
 
     Ref<Button> buyButton; // with the price, or with moving dots while the payment runs
-    void endPayment();
 
     /// The coins, or the second currency, with their word: `txtCurrency` and `lblCurrency`.
     void createCurrency(const Parts& parts, const std::string& coinsLabel) const;
@@ -27,12 +26,10 @@ protected:
 
     /// Closes the panel when the device can't pay; to be called when the content is ready.
     void checkStore();
-    /// The next payment is heard of. Not later than this the buttons must know whose it is.
-    void listenToPayment();
-    void ignorePayment();
 
-    virtual void onPaymentSuccess(const ProductEvent& event) = 0;
-    virtual void onPaymentFailed() { endPayment(); }
+    /// Something was paid for, here or elsewhere, perhaps long ago: it may take the server a while to say so.
+    virtual void onPaid(const ProductEvent&) { close(); }
+    void endPayment();
 
 private:
     Timer _payment;

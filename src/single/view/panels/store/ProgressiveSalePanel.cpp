@@ -78,8 +78,3 @@ std::string ProgressiveSalePanel::timeLeft() const
     return LangManager::current().getLang("panel_progressiveSale_timeout",
                                           StringUtil::formatTime(sale ? std::max(0, sale->cooldown) : 0));
 }
-
-void ProgressiveSalePanel::endSale()
-{
-    ProfileModel::current().disableProgressiveSale();
-}

@@ -16,7 +16,6 @@ protected:
     void createMore(const Parts& parts) override;
     std::string shownLives(const ProductVO& product) const override;
     std::string timeLeft() const override;
-    void endSale() override;
 
 private:
     Ref<DisplayObject> _shelf;

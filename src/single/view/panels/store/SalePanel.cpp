@@ -3,7 +3,6 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
-#include "events/ProductEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
@@ -28,7 +27,6 @@ void SalePanel::createChildren()
     }
     parts.text("txtFooter", texts.getLang("panel_sale_footer"));
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
-    listenToPayment();
     announceContentReady();
     checkStore();
 }
@@ -44,9 +42,4 @@ void SalePanel::createGoods(const Parts& parts)
     parts.text("lblLives", LangManager::current().getLang("panel_sale_lives"));
     parts.text("txtLives", product() ? livesText(*product()) : "");
     parts.image("plusSign", "panels/plus");
-}
-
-void SalePanel::onPaymentSuccess(const ProductEvent&)
-{
-    close();
 }

@@ -7,9 +7,6 @@ class SalePanel : public OfferPanel {
 public:
     void createChildren() override;
 
-protected:
-    void onPaymentSuccess(const ProductEvent& event) override;
-
 private:
     void createGoods(const Parts& parts);
 };

@@ -58,24 +58,16 @@ void TimedOfferPanel::showTime()
     _txtTimer->setText(timeLeft());
 }
 
-void TimedOfferPanel::onPaymentFailed()
+void TimedOfferPanel::onPaid(const ProductEvent& event)
 {
-    ignorePayment();
-    OfferPanel::onPaymentFailed();
-}
-
-/// Another product may have been paid for, elsewhere.
-void TimedOfferPanel::onPaymentSuccess(const ProductEvent& event)
-{
-    ignorePayment();
-    if (event.productId != productId)
+    if (!product() || event.productId != productId)
         return endPayment();
-    if (product() && product()->type == _look.type)
+    buyButton->setEnabled(false);
+    if (product()->type == _look.type)
         LivesModel::current().getLives([panel = Weak(this)] {
             if (panel && !panel->_isClosed)
                 panel->close();
         });
-    endSale();
 }
 
 void TimedOfferPanel::close(std::function<void()> onClose)

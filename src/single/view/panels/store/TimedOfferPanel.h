@@ -24,11 +24,9 @@ protected:
     virtual void createMore(const Parts& parts) = 0;
     virtual std::string shownLives(const ProductVO& product) const { return livesText(product); }
     virtual std::string timeLeft() const = 0;
-    virtual void endSale() = 0;
 
     void showTime();
-    void onPaymentSuccess(const ProductEvent& event) override;
-    void onPaymentFailed() override;
+    void onPaid(const ProductEvent& event) override;
 
 private:
     const Look _look;

@@ -94,6 +94,37 @@ TEST_F(OfferPanelsTest, an_offer_that_was_bought_is_over)
     EXPECT_EQ(DealsModel::current().progressiveSaleId(), "");
 }
 
+/// The player gets his button back after eight seconds.
+TEST_F(OfferPanelsTest, an_offer_whose_payment_takes_long_is_sold_once)
+{
+    for (const Offer& offer : {OFFERS[0], OFFERS[1]})
+        for (const bool isOpenedAnew : {false, true}) {
+            SCOPED_TRACE(std::string(offer.panel) + (isOpenedAnew ? ", opened anew" : ""));
+            open(offer);
+            const int before = coins();
+            run->command("network silent");
+            run->tap("buyButton");
+            run->play(9);
+            EventsMap::close(OpenAlertEvent::SERVER_ERROR_ALERT.name);
+            run->play(1);
+            ASSERT_TRUE(isOpen(offer));
+            if (isOpenedAnew) {
+                PopUpManager::current().closeAllPanels();
+                run->play(1);
+                EXPECT_TRUE(EventsMap::current().open(offer.panel));
+                run->play(1);
+            }
+            run->command("network on");
+            for (int second = 0; second < 60; ++second) {
+                run->tap("buyButton");
+                run->play(1);
+            }
+            EXPECT_EQ(coins(), before + offer.coins);
+            EXPECT_FALSE(isOpen(offer));
+            EXPECT_FALSE(ProfileModel::current().isDealActive());
+        }
+}
+
 /// The catalogue comes from the server: perhaps it has none of them.
 TEST_F(OfferPanelsTest, a_panel_without_a_product_sells_nothing)
 {
