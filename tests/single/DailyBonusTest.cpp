@@ -1,6 +1,7 @@
 // The daily bonus as players meet it: for thirty days, with a price, and with the game killed in the middle of it.
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
@@ -370,6 +371,29 @@ TEST_F(DailyBonusTest, a_turn_without_an_answer_costs_nothing)
     EXPECT_EQ(panel(), nullptr);
     EXPECT_EQ(coins(), before);
     EXPECT_TRUE(DailyBonusModel::current().freeSpin());
+}
+
+TEST_F(DailyBonusTest, a_turn_whose_answer_got_lost_comes_with_the_network)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}), 5);
+    CallsMap::current().addCoins(100);
+    UserModel::current().addCoins(100, true);
+    int expected = coins();
+    for (const char* turn : {"Free spin", "Spin"}) {
+        const bool isFree = DailyBonusModel::current().freeSpin();
+        open();
+        run->command("network deaf");
+        ASSERT_TRUE(run->tap(turn));
+        play(3);
+        EXPECT_EQ(coins(), expected);
+        EventsMap::close(OpenAlertEvent::SERVER_ERROR_ALERT.name);
+        run->command("network on");
+        play(16);
+        expected += isFree ? 25 + REWARDS[0] : 25 + REWARDS[1] - 5;
+        EXPECT_EQ(coins(), expected) << turn;
+        EXPECT_EQ(coins(), coinsAtServer()) << turn;
+        EXPECT_FALSE(DailyBonusModel::current().freeSpin());
+    }
 }
 
 /// The record that a login brings may hold the prize before the game has heard of it.

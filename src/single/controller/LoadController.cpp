@@ -72,6 +72,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
     listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
+    listen(dispatcher, UserEvent::OUT_OF_DATE, &LoadController::onOutOfDate);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::catchUp);
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater); // perhaps only its answer was lost
     listen(dispatcher, UserEvent::LOGIN_LEFT, &LoadController::onLoginLeft);
@@ -154,8 +155,12 @@ void LoadController::onCallsSent(const ServiceErrorEvent& event)
 /// The server may have moved the guest into an account already.
 void LoadController::onLoginLeft()
 {
-    if (!Context::isRegisteredGuest())
-        return;
+    if (Context::isRegisteredGuest())
+        onOutOfDate();
+}
+
+void LoadController::onOutOfDate()
+{
     IS_ENDPOINT_INITED = false;
     timer(0ms, &LoadController::catchUp);
 }

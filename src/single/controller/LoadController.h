@@ -86,6 +86,7 @@ private:
     void catchUp();
     void onCallsSent(const ServiceErrorEvent& event);
     void onLoginLeft();
+    void onOutOfDate();
     void catchUpLater();
     void finishLoading();
     void openVersionAlert();

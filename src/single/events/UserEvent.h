@@ -26,6 +26,10 @@ struct UserEvent {
     /// game goes on until it answers.
     static constexpr EventType<UserEvent> CATCH_UP{"catchUp"};
 
+    /// The server has changed what the game knows of the player, or perhaps has, and nobody has heard its answer. It is
+    /// asked as soon as it can be.
+    static constexpr EventType<UserEvent> OUT_OF_DATE{"outOfDate"};
+
     /// The server shall tell who the player is.
     struct Ask {
         bool clearsGameData = false;

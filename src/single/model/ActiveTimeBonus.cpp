@@ -65,7 +65,11 @@ void ActiveTimeBonus::tick()
     tellMap();
     if (_progress == 1)
         CallsMap::current().awardActiveTimeBonus(
-            *this, [this](const Value&) { onAward(); }, [this] { restart(); });
+            *this, [this](const Value&) { onAward(); },
+            [this] {
+                _dispatcher.send(UserEvent::OUT_OF_DATE); // it may have been given all the same
+                restart();
+            });
 }
 
 void ActiveTimeBonus::onAward()

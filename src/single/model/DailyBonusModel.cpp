@@ -4,6 +4,7 @@
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/DailyBonusEvent.h"
+#include "events/UserEvent.h"
 #include "model/Awards.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
@@ -164,6 +165,7 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
         },
         [this] {
             const Turn turn = *std::exchange(_turn, {});
+            _dispatcher.send(UserEvent::OUT_OF_DATE); // the machine may have been turned all the same
             if (!turn.owner.isOver())
                 turn.onError();
         });
@@ -173,7 +175,7 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
 bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
 {
     if (!std::exchange(_freeSpin, false))
-        UserModel::current().pay(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency, true);
+        UserModel::current().settle(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
     setTimeOut(answer["cooldown"].number());
     takeDayReward(reward);
     _isDayDue = !_wasDaySwitched;

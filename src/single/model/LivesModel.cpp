@@ -261,7 +261,7 @@ void LivesModel::endOrder(const std::string& productId, const std::string& order
     StatsController& reports = StatsController::current();
     reports.setStatsData("levelNo", user.maxCompletedLevel());
     reports.helperStat({.helper = reportName(product->locale), .cost = price, .isForLives = true});
-    user.pay(price, UserModel::COINS_CURRENCY, true);
+    user.settle(price);
 }
 
 void LivesModel::chargeByLives(const std::string& productId)

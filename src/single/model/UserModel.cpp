@@ -189,6 +189,14 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
     return true;
 }
 
+void UserModel::settle(int price, std::string_view currency)
+{
+    const int left = std::min(price, balance(currency));
+    pay(left, currency, true);
+    if (left < price)
+        _dispatcher.send(UserEvent::OUT_OF_DATE);
+}
+
 void UserModel::credit(const MoneyVO& award, bool localOnly)
 {
     receive(award, localOnly);

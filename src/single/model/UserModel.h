@@ -69,6 +69,8 @@ public:
     int balance(std::string_view currency) const;
     /// False, and nothing changed, when there is not enough.
     bool pay(int price, std::string_view currency = COINS_CURRENCY, bool localOnly = false);
+    /// The server has taken this already, for what it was asked. Some may have been spent elsewhere meanwhile.
+    void settle(int price, std::string_view currency = COINS_CURRENCY);
     void credit(const MoneyVO& award, bool localOnly = false);
     void addCoins(int coins, bool localOnly = false) { credit({.coins = coins}, localOnly); }
     /// The same for coins that are shown to the player as they land.

@@ -244,6 +244,24 @@ TEST_F(LivesModelTest, each_purchase_costs_once_and_gives_once)
     agree(2);
 }
 
+/// The server has taken the price before, of which the player has heard nothing.
+TEST_F(LivesModelTest, coins_that_were_spent_elsewhere_meanwhile_are_gone)
+{
+    UserModel& user = UserModel::current();
+    GameRun::setCoins(350);
+    pass(2);
+    GameRun::command("network deaf");
+    lives().buyLives("5002");
+    pass(1);
+    EXPECT_TRUE(user.pay(100));
+    user.addCoins(20);
+    GameRun::command("network on");
+    pass(20);
+    EXPECT_TRUE(lives().hasUnlimitedLives());
+    EXPECT_EQ(user.coins(), stored()["userData"]["coins"].whole());
+    EXPECT_EQ(user.coins(), 20);
+}
+
 /// What was too dear is not bought when the player goes on instead.
 TEST_F(LivesModelTest, a_level_ends_the_wish_for_lives)
 {
