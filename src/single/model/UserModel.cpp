@@ -177,6 +177,7 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
     if (balance(currency) < price)
         return false;
     change(MoneyVO::of(-price, currency));
+    _coinsUnderWay = std::min(_coinsUnderWay, coins()); // what is shown may not be enough
     tellChange();
     updateSO();
     const bool isCash = currency == CASH_CURRENCY;

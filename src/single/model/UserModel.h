@@ -130,7 +130,7 @@ private:
     std::optional<UserVO> _user;
     std::string _userId;
     std::string _token;
-    int _coinsUnderWay = 0; // earned, but not shown yet
+    int _coinsUnderWay = 0; // earned, but not shown yet; never more than there are
     Timer _clock;
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;

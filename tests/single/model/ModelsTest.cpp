@@ -30,6 +30,23 @@ TEST_F(ModelsTest, nobody_spends_more_than_there_is)
     EXPECT_EQ(server.calls().back().endpoint, "removeCoins");
 }
 
+/// Coins that were won count before they have landed on the bar.
+TEST_F(ModelsTest, the_bar_never_shows_less_than_nothing)
+{
+    UserModel& user = UserModel::current();
+    GameRun::setCoins(80);
+    user.earnCoins(50);
+    EXPECT_EQ(user.shownCoins(), 80);
+    EXPECT_TRUE(user.pay(90));
+    EXPECT_EQ(user.shownCoins(), 0);
+    for (int piece = 0; piece < 5; ++piece)
+        user.landCoins(10);
+    EXPECT_EQ(user.shownCoins(), 40);
+    user.earnCoins(10);
+    EXPECT_TRUE(user.pay(30));
+    EXPECT_EQ(user.shownCoins(), 10) << "what is shown is taken first";
+}
+
 TEST_F(ModelsTest, the_servers_clock_runs_on_and_is_known_without_it)
 {
     UserModel& user = UserModel::current();
