@@ -5,13 +5,16 @@
 #include "RandomPlayer.h"
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
+#include "events/BoardEvent.h"
 #include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
+#include "systems/board/BoardConfig.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
@@ -74,6 +77,17 @@ struct TutorialsModelTest : GameTest {
     {
         Context::dispatcher().send(TutorialEvent::TUTORIAL_READ);
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+    }
+    /// Each tile gets a face of its own, as far as there are some.
+    static void endPairs()
+    {
+        constexpr size_t FACES = 34; // that match only themselves
+        const BoardUtils& board = LevelPlayer::board()->boardUtils();
+        size_t free = 0, covered = 0;
+        for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
+            tile->setSymbol(
+                BoardConfig::TILE_SET_FULL[(board.grid().isSelectableTile(*tile) ? free : covered)++ % FACES]);
+        ASSERT_FALSE(board.hasNextMatch());
     }
     void turn(int width, int height)
     {
@@ -516,6 +530,48 @@ TEST_F(TutorialsModelTest, in_the_first_dead_end_a_free_shuffle_is_taught)
     run->play(30);
     EXPECT_EQ(shown(), "level3_2_helper") << "nobody is hurried";
     EXPECT_TRUE(GameModel::current().playing);
+}
+
+/// Whatever the player has seen of its lesson, whatever interrupts that, and however often the board looks for a pair.
+TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_costs_nothing)
+{
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    constexpr const char *BOTH = R"([{"id": "level3_1_helper", "trigger": ["tilesLeft", "3_6"]},
+                                     {"id": "level3_2_helper", "trigger": ["noMovesPanel", "shuffle"]}])",
+                         *SECOND = R"([{"id": "level3_2_helper", "trigger": ["noMovesPanel", "shuffle"]}])";
+    for (const auto& [steps, isInterrupted] :
+         {std::pair(BOTH, false), std::pair(BOTH, true), std::pair(SECOND, false)}) {
+        teach("[]");
+        ASSERT_TRUE(player.openLevel(30));
+        run->play(1);
+        PopUpManager::current().closeAllPanels(); // its goal
+        run->play(1);
+        teach(steps);
+        const Owner listener;
+        std::string offers;
+        for (const auto& type : {OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT})
+            Context::dispatcher().addListener<OpenAlert<ContinueInit>>(
+                type, listener,
+                [&](const OpenAlert<ContinueInit>& alert) { offers += alert.initObj.isFree ? "free " : "sold "; });
+        endPairs();
+        for (int look = 0; look < 20; ++look) {
+            Context::dispatcher().send(BoardEvent::BOARD_STABLE);
+            run->play(0.1);
+            if (shown() != "level3_1_helper")
+                continue;
+            if (isInterrupted) {
+                run->play(1);
+                Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
+                run->play(1);
+                PopUpManager::current().closeAllPanels();
+            } else
+                read();
+        }
+        run->play(2);
+        EXPECT_EQ(offers, "free ") << steps;
+        PopUpManager::current().closeAllPanels();
+    }
 }
 
 TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)

@@ -210,15 +210,16 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
         return false;
     find("tilesLeft", "3_6");
     startTasksTutorial();
-    if (!TutorialsModel::isTutorialDisplayed())
-        return false;
     whenClosed(&BoardTutorials::openNoMovesAlert);
     return true;
 }
 
+/// Whoever has shuffled meanwhile needs none.
 void BoardTutorials::openNoMovesAlert()
 {
     _next = nullptr;
+    if (_board.boardUtils().hasNextMatch())
+        return;
     _board.dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
                              {.initObj = {.isFree = true, .isTutor = true, .helper = "shuffle"}});
 }
@@ -229,15 +230,18 @@ void BoardTutorials::whenClosed(void (BoardTutorials::*next)())
     _next = next;
     timer(500ms, [this] {
         if (TutorialsModel::isTutorialDisplayed())
-            listen(_board.dispatcher(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
+            listen(_board.dispatcher(), TutorialEvent::TUTORIAL_OVER, &BoardTutorials::onClosed);
         else
             GamePause::current().begin(*this, _next);
     });
 }
 
-void BoardTutorials::onClosed()
+/// By whoever it was.
+void BoardTutorials::onClosed(const TutorialEvent& event)
 {
-    unlisten(_board.dispatcher(), TutorialEvent::CLOSE_TUTORIAL, &BoardTutorials::onClosed);
+    if (event.isMoving)
+        return;
+    unlisten(_board.dispatcher(), TutorialEvent::TUTORIAL_OVER, &BoardTutorials::onClosed);
     GamePause::current().begin(*this, _next);
 }
 

@@ -25,7 +25,8 @@ public:
     /// once.
     void checkMatchTutorial(bool runEvent = false);
     void checkIncidentalHelperTutorial();
-    /// True when nothing can be matched and a tutorial shows how to go on; after it comes the offer of a shuffle.
+    /// True when nothing can be matched for the first time: a tutorial shows how to go on, if it has not before, and
+    /// then comes a shuffle for nothing.
     bool checkReshuffleTutorials(bool mustBeDivided);
 
     // After a while without a match, the shuffle is taught.
@@ -74,6 +75,6 @@ private:
     void openNoMovesAlert();
     void teachReshuffle();
     void whenClosed(void (BoardTutorials::*next)());
-    void onClosed();
+    void onClosed(const struct TutorialEvent& event);
     void coverTiles(const std::vector<Weak<Tile>>& tiles);
 };
