@@ -111,7 +111,7 @@ void LoadController::onPatienceOver()
         return;
     if (!Context::isRegisteredGuest())
         _dispatcher.send(UserEvent::LOGIN_LEFT); // of somebody who is new here
-    ++_pass;
+    ++_question.number;
     onInitEndpointDisk();
 }
 
@@ -122,10 +122,10 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
             loadInitEndpoint(event.clearsGameData);
         return;
     }
-    ++_pass;
-    _isCatchingUp = false;
-    _requests = ServiceCaller::current().requests();
-    _askedFor.clear();
+    ++_question.number;
+    _question.isAskedWhilePlaying = false;
+    _question.requestsUntilThen = ServiceCaller::current().requests();
+    _question.player.clear();
     onInitEndpoint(event.answer);
 }
 
@@ -139,7 +139,7 @@ void LoadController::catchUp()
         return CallsMap::current().forcedLogin();
     if (IS_ENDPOINT_INITED)
         return ServiceCaller::current().executePostCalls();
-    _isCatchingUp = true;
+    _question.isAskedWhilePlaying = true;
     askServer();
 }
 
@@ -174,7 +174,7 @@ void LoadController::catchUpLater()
 
 void LoadController::loadInitEndpoint(bool clearGameData)
 {
-    _isCatchingUp = false;
+    _question.isAskedWhilePlaying = false;
     if (clearGameData)
         _gameData = {};
     askServer();
@@ -182,48 +182,49 @@ void LoadController::loadInitEndpoint(bool clearGameData)
 
 void LoadController::askServer()
 {
-    if (!_isCatchingUp && !_patience.isRunning())
+    if (!_question.isAskedWhilePlaying && !_patience.isRunning())
         _patience = timer(PATIENCE, &LoadController::onPatienceOver);
-    const int pass = ++_pass;
+    const int question = ++_question.number;
     _initData = {};
     _state = State::ASKING;
     _isDataMissing = false;
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
-        return requestInit(pass);
+        return requestInit(question);
     ServiceCaller::current().executePostsFromDisk(
-        *this, [this, pass](const Value&) { requestInit(pass); }, [this, pass] { requestInit(pass); });
+        *this, [this, question](const Value&) { requestInit(question); }, [this, question] { requestInit(question); });
 }
 
-void LoadController::requestInit(int pass)
+void LoadController::requestInit(int question)
 {
-    if (pass != _pass)
+    if (question != _question.number)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
     if (calls.isAskedBesides(*this)) { // or else the record and that answer could both bring the same
-        timer(100ms, &LoadController::requestInit, pass);
+        timer(100ms, &LoadController::requestInit, question);
         return;
     }
     const bool isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
-    const std::string user = _askedFor = UserModel::current().userId();
+    const std::string user = _question.player = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
-        [this, pass, isComplete, user, secret = calls.secretOf(user)](const Value& answer) {
+        [this, question, isComplete, user, secret = calls.secretOf(user)](const Value& answer) {
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
             if (isOther) // this guest has moved into an account, on another device
                 CallsMap::takeOver(user, answer["userData"]["userId"].text());
-            if (pass == _pass && (isOther || (!isComplete && secret != ServiceCaller::current().secretOf(user))))
+            if (question == _question.number &&
+                (isOther || (!isComplete && secret != ServiceCaller::current().secretOf(user))))
                 askServer(); // now it takes what waits
-            else if (pass == _pass && (isComplete || !isOwn(answer)))
+            else if (question == _question.number && (isComplete || !isOwn(answer)))
                 onInitEndpoint(answer);
-            else if (pass == _pass)
+            else if (question == _question.number)
                 onInitEndpointDisk();
         },
-        [this, pass] {
-            if (pass == _pass)
+        [this, question] {
+            if (question == _question.number)
                 onInitEndpointDisk();
         });
-    _requests = calls.requests() + 1; // its own answer
+    _question.requestsUntilThen = calls.requests() + 1; // its own answer
 }
 
 /// Not that of a new account.
@@ -266,7 +267,7 @@ void LoadController::onInitEndpoint(const Value& answer)
 void LoadController::onInitEndpointDisk()
 {
     catchUpLater();
-    if (std::exchange(_isCatchingUp, false)) {
+    if (std::exchange(_question.isAskedWhilePlaying, false)) {
         _state = State::DONE;
         return;
     }
@@ -420,15 +421,15 @@ void LoadController::finishLoading()
 {
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
-    if (isOwn(_initData) && _requests != ServiceCaller::current().requests())
+    if (isOwn(_initData) && _question.requestsUntilThen != ServiceCaller::current().requests())
         return askServer(); // the player has gone on meanwhile, of which the answer knows nothing
-    if (!_wasRestored && !_isDataMissing && _askedFor == UserModel::current().userId() &&
+    if (!_hasRestoredServer && !_isDataMissing && _question.player == UserModel::current().userId() &&
         Restoration::isDue(_initData)) {
-        _wasRestored = true;
+        _hasRestoredServer = true;
         Restoration::begin(_initData, _gameData);
         return askServer();
     }
-    _state = State::DONE; // whatever else arrives in this pass
+    _state = State::DONE; // whatever else arrives
     _patience.stop();
     _wayIn->updateProgress(1);
     if (_isDataMissing)
@@ -455,7 +456,7 @@ void LoadController::finishLoading()
     openVersionAlert();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    if (!std::exchange(_isCatchingUp, false) || progress() != before) // or else the map shows it all
+    if (!std::exchange(_question.isAskedWhilePlaying, false) || progress() != before) // or else the map shows it all
         giveControls();
 }
 

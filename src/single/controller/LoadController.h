@@ -50,14 +50,18 @@ public:
 
 private:
     EventSender& _dispatcher;
-    int _pass = 0;              // what still comes for an earlier one does nothing
-    Timer _patience;            // runs while the player waits for the server
-    Timer _nextTry;             // to hear from it, while the game goes on
-    bool _isCatchingUp = false; // the game goes on meanwhile, and stays as it is when nothing comes of it
-    Value _initData;            // the server's answer, or the word that the device's own state serves
-    int _requests = 0;          // to the server, when it was asked
-    std::string _askedFor;      // whose record the answer should be
-    bool _wasRestored = false;  // the server has heard all anew, in this run
+    /// To the server, who plays. An answer to an earlier one does nothing.
+    struct Question {
+        int number = 0;
+        bool isAskedWhilePlaying = false; // then the game stays as it is when nothing comes of it
+        std::string player;               // nobody when a login has brought the answer
+        int requestsUntilThen = 0;        // whoever has made more since then knows better
+    };
+    Question _question;
+    Timer _patience; // runs while the player waits for the server
+    Timer _nextTry;  // to hear from it, while the game goes on
+    Value _initData; // the server's answer, or the word that the device's own state serves
+    bool _hasRestoredServer = false;
     Value _gameData;
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
@@ -67,7 +71,7 @@ private:
     void checkAuthentication();
     void onPatienceOver();
     void askServer();
-    void requestInit(int pass);
+    void requestInit(int question);
     static bool isOwn(const Value& answer);
     void onInitEndpoint(const Value& answer);
     void onInitEndpointDisk();
