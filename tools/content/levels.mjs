@@ -78,7 +78,9 @@ export function steps(content) {
             if (mistakes.length) throw new AggregateError(mistakes);
             const places = hasMaps ? placesOf(readNodes(out)) : new Map();
             const placeOf = ({ number, house }) => places.get(house ? `house${house.number}` : `level${number}`);
-            const tables = [levels.map(level => rowOf(level, placeOf(level))), poolsOf(levels)];
+            const boards = {};
+            for (const { house } of levels) if (house) boards[house.number] = (boards[house.number] ?? 0) + 1;
+            const tables = [levels.map(level => rowOf(level, placeOf(level), boards[level.house?.number])), poolsOf(levels)];
             tables.forEach((table, i) => fs.writeFileSync(path.join(out, targets[i]), JSON.stringify(table)));
         },
     }];

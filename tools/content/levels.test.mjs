@@ -60,6 +60,20 @@ test('a house belongs to its zone, and its first stage tells what it needs', asy
     assert.equal(stages[0].goldDuplicate, undefined);
 });
 
+test('a house with more boards gives more time, unless its drawing tells how much', async () => {
+    const boards = ['[]..[]\n[]..[]\n[]..[]', '[][].[]\n[]..[]\n[].[][]', '[]..[]\n[][][][]\n'];
+    const timeOf = async (stages, head = '') => {
+        write({ '001': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`, '002': 'name Post\n\n[][]\n[][]\n' });
+        for (let stage = 0; stage < stages; stage++)
+            write({ [30001 + stage]: `name Tower\nopens 2\nneeds item1 1\n${stage ? '' : head}\n${boards[stage]}\n` });
+        assert.deepEqual(await build({ out, content }), []);
+        return table()[2][3].timeMultiplier;
+    };
+    const times = [await timeOf(1), await timeOf(2), await timeOf(3)];
+    assert.ok(times[0] < times[1] && times[1] < times[2], times.join());
+    assert.equal(await timeOf(3, 'time 1.3\n'), 1.3);
+});
+
 test('houses never need more than the levels of their zone give', async () => {
     write({
         '001': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`,

@@ -17,6 +17,8 @@ const sameKind = (a, b) => a === b || (a[0] === b[0] && '56'.includes(a[0]));
 
 const ANY_LINE = ['name', 'feel', 'symbols', 'easy', 'same', 'without', 'stars', 'score', 'rig'];
 const LEVEL_LINES = ['tasks', 'gold', 'items'], HOUSE_LINES = ['opens', 'needs', 'time'];
+/// How much of a player's usual time for a house there is for one, two or three boards together. Many have only one.
+export const TIMES = [1.6, 2, 2.4];
 const GRID = 24, WIDEST = 18, MOST_LAYERS = 15, MOST_ITEMS = 183; // in half tiles
 
 const sum = list => list.reduce((a, b) => a + b, 0);
@@ -136,7 +138,6 @@ function fillIn(level) {
         level.opens = Number(head.opens ?? first + Math.floor((last - first) * [0.25, 0.55, 0.9][house.inZone - 1]));
         level.needs = (head.needs ?? standardNeeds).split(',').map(words)
             .map(([item, amount = 1]) => [item, Number(amount)]);
-        level.time = Number(head.time ?? 1.6);
     } else {
         level.items = head.items ? words(head.items) : zone?.items ?? [];
         level.tasks = (head.tasks ?? 'gold, gems, tiles').split(',').map(words);
@@ -161,7 +162,7 @@ function checkBoard({ tiles, tell, width, height, layers }) {
 }
 
 function checkHead(level) {
-    const { tell, tiles, house, zone } = level, isItem = item => /^item\d+$/.test(item) && item.slice(4) <= MOST_ITEMS;
+    const { tell, tiles, head, house, zone } = level, isItem = item => /^item\d+$/.test(item) && item.slice(4) <= MOST_ITEMS;
     if (!zone) tell(1, 'no world has this number; see tools/content/levels/world.mjs');
     if (!level.name) tell(1, 'it has no name; write "name" and what the shape is');
     if (!TILES_PER_SYMBOL[level.feel])
@@ -192,7 +193,7 @@ function checkHead(level) {
             tell('opens', `a house belongs to a level of its zone; write ${Math.max(2, zone.first)} to ${zone.last}`);
         if (!level.needs.every(([item, amount]) => isItem(item) && amount > 0))
             tell('needs', 'a house needs items and how many of each; write for example item1 2, item2 3');
-        if (!(level.time > 0)) tell('time', 'the time is a factor; write for example 1.2 for a fifth more than usual');
+        if (!(Number(head.time ?? 1) > 0)) tell('time', 'the time is a factor; write for example 1.2 for a fifth more than usual');
         return;
     }
     const kinds = level.tasks.map(([kind]) => kind);
@@ -221,8 +222,8 @@ function taskOf(level, [kind, amount]) {
     return { type: 'collectGold', amount: 2, ...(pairs && { params: pairs }) };
 }
 
-/// The level as the game reads it; `place` and `params` are those of its node on the map.
-export function rowOf(level, { place, params: nodeParams } = { place: '0,0' }) {
+/// The level as the game reads it; `place` and `params` are those of its node on the map. A house has so many `boards`.
+export function rowOf(level, { place, params: nodeParams } = { place: '0,0' }, boards = 1) {
     const { house, symbols, easy, tiles } = level;
     const layers = Array.from({ length: level.layers }, (_, layer) =>
         tiles.filter(tile => tile.layer === layer).map(tile => `${tile.x}.${tile.y}`).join(','));
@@ -236,9 +237,9 @@ export function rowOf(level, { place, params: nodeParams } = { place: '0,0' }) {
         ...nodeParams,
     };
     if (house) {
-        Object.assign(params,
-            { level: house.number, order: house.stage, maxLevel: level.opens, timeMultiplier: level.time });
-        if (house.stage === 1) params.requiredItems = level.needs;
+        Object.assign(params, { level: house.number, order: house.stage, maxLevel: level.opens });
+        if (house.stage === 1)
+            Object.assign(params, { timeMultiplier: Number(level.head.time ?? TIMES[boards - 1]), requiredItems: level.needs });
     } else
         Object.assign(params, {
             items: level.items.map(item => [item, 1]),

@@ -4,6 +4,7 @@
 // Change a number in a table, run it again, compare. Events come on top; they have lives of their own.
 
 import fs from 'fs';
+import { TIMES } from '../levels/level.mjs';
 
 // A day of play, how patient the hands are (seconds a pair), and what is done with coins.
 const KINDS = {
@@ -16,7 +17,6 @@ const DAYS = 180, HOUR = 3600, DAY = 24 * HOUR, SHOWN = [1, 7, 30, 90, 180];
 const BETWEEN_BOARDS = 60; // seconds on the map and in panels
 const SHARES = { gold: 0.75, gems: 0.8, tiles: 1 }; // of a board that is played until the goal is reached
 const SAVED_BY_SHUFFLE = 0.85;
-const HOUSE_TIME = 1.6; // what a house without a line `time` has of the usual time
 
 // ---- tables and boards
 
@@ -175,7 +175,7 @@ function live(kind) {
     const playHouse = () => {
         const boards = [1, 2, 3].map(stage => 30000 + 9 * zone + 3 * house + stage).filter(number => BOARDS.has(number));
         const usual = houseTimes.reduce((a, b) => a + b, 0) / houseTimes.length;
-        const limit = houseTimes.length ? Math.max(inSteps(usual * HOUSE_TIME), tables.POI_MINIMUM_TIME_GIVEN) : 60 * tables.POI_START_TIME;
+        const limit = houseTimes.length ? Math.max(inSteps(usual * TIMES[boards.length - 1]), tables.POI_MINIMUM_TIME_GIVEN) : 60 * tables.POI_START_TIME;
         const win = play(boards, 'tiles', limit);
         if (!win) return;
         houseTimes.push(win.learnt);

@@ -15,6 +15,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
+#include "model/UserModel.h"
 #include "text/Fonts.h"
 #include "ui/Panel.h"
 #include "utils/AlignUtil.h"
@@ -24,6 +25,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
 #include <unistd.h>
 
 namespace {
@@ -69,6 +71,15 @@ void Attempts::Tally::add(const Tally& other)
     longestSeries = std::max(longestSeries, other.longestSeries);
 }
 
+void Attempts::Tally::add(const std::string& ending)
+{
+    ++attempts;
+    byTime += ending == GameModel::END_TIMEOUT;
+    byMoves += ending != GameModel::END_TIMEOUT && ending != GameModel::END_SUCCESS;
+    series = ending == GameModel::END_SUCCESS ? 0 : series + 1;
+    longestSeries = std::max(longestSeries, series);
+}
+
 void Attempts::Tally::print(const std::string& what) const
 {
     std::printf("%8d %7.0f%% %8d %8d %8d  %s\n", attempts, attempts == 0 ? 0 : 100.0 * lost() / attempts, byTime,
@@ -76,39 +87,65 @@ void Attempts::Tally::print(const std::string& what) const
     std::fflush(stdout);
 }
 
-void Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
+bool Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
 {
     std::puts("attempts    lost  by time by moves  in a row");
     std::map<std::string, Tally> sums;
-    std::vector<int> numbers; // a login may read the levels anew
+    std::set<Place> places; // a login may read the levels anew
     for (const auto& [number, level] : LevelsModel::current().levels())
-        if (level.mode == LevelVO::NORMAL && isWanted(level))
-            numbers.push_back(number);
-    if (!numbers.empty())
-        Progress::reach(numbers.front() - 1);
-    for (const int number : numbers) {
-        const Tally tally = playLevel(number);
+        if (isWanted(level) && level.order <= 1)
+            places.insert(level.mode == LevelVO::POI ? Place{level.maxLevel, number} : Place{number - 1, number});
+    std::string mistakes;
+    for (const auto& [before, number] : places) {
+        if (UserModel::current().maxCompletedLevel() < before)
+            Progress::reach(before);
         const Drawing drawing(number);
-        tally.print(std::to_string(number) + " " + drawing.name + ", " + drawing.feel);
-        sums[number <= EARLY ? "of the first ten levels" : "of " + drawing.feel + " levels"].add(tally);
+        const bool isHouse = LevelsModel::current().getMode(number) == LevelVO::POI;
+        const Tally tally = isHouse ? playHouse(number) : playLevel(number);
+        const std::string kind = isHouse ? "house" : drawing.feel;
+        tally.print(std::to_string(number) + " " + drawing.name + ", " + kind);
+        if (isHouse && tally.byTime > MOST_BY_TIME)
+            mistakes += drawing.file + ": " + std::to_string(tally.byTime) + " of " + std::to_string(tally.attempts) +
+                        " first tries run out of time; give it more by a line \"time\"\n";
+        sums[number <= EARLY ? "of the first ten levels" : "of " + kind + (isHouse ? "s" : " levels")].add(tally);
         sums["in all"].add(tally);
     }
     for (const auto& [what, tally] : sums)
         tally.print(what);
+    std::fputs(mistakes.c_str(), stdout);
+    return mistakes.empty();
 }
 
 Attempts::Tally Attempts::playLevel(int level)
 {
     Tally tally;
-    for (int series = 0; ItemsModel::current().collectedAmountForLevel(level) < CHESTS && series < STUCK;) {
-        const std::string ending = attempt(level);
-        ++tally.attempts;
-        tally.byTime += ending == GameModel::END_TIMEOUT;
-        tally.byMoves += ending != GameModel::END_TIMEOUT && ending != GameModel::END_SUCCESS;
-        series = ending == GameModel::END_SUCCESS ? 0 : series + 1;
-        tally.longestSeries = std::max(tally.longestSeries, series);
+    while (ItemsModel::current().collectedAmountForLevel(level) < CHESTS && tally.series < STUCK)
+        tally.add(attempt(level));
+    return tally;
+}
+
+/// Each time as if for the first one.
+Attempts::Tally Attempts::playHouse(int house)
+{
+    rememberHouses(house);
+    Tally tally;
+    for (int i = 0; i < FIRST_TRIES; ++i) {
+        UserModel::current().user()->levels.erase(house);
+        tally.add(attempt(house));
     }
     return tally;
+}
+
+/// How long they took him tells how much time he gets. Those that he has not played here took his usual time.
+void Attempts::rememberHouses(int before)
+{
+    std::map<int, int> tiles; // of all boards of a house
+    for (const LevelVO* board : LevelsModel::current().pois())
+        tiles[board->level] += board->totalTiles();
+    for (const LevelVO* board : LevelsModel::current().pois())
+        if (board->number < before && board->order == 1)
+            if (int& time = UserModel::current().user()->attempt(board->number, 0).timeToFinish; time == 0)
+                time = static_cast<int>(tiles[board->level] / 2 * (QUICKEST + SLOWEST) / 2);
 }
 
 std::string Attempts::attempt(int level)

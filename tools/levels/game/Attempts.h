@@ -13,25 +13,32 @@
 struct LevelVO;
 
 /// Somebody lives through the levels in the real game, with its clock, its tasks and its choice of difficulty: one
-/// after the other, each until all of its chests are won. He takes what is free, and buys and uses nothing.
+/// after the other, each until all of its chests are won, and begins each house a few times. He takes what is free, and
+/// buys and uses nothing.
 class Attempts {
 public:
     explicit Attempts(const std::string& content);
     ~Attempts();
 
-    /// Prints how it went.
-    void play(const std::function<bool(const LevelVO&)>& isWanted);
+    /// Prints how it went. False when a house gives too little time.
+    bool play(const std::function<bool(const LevelVO&)>& isWanted);
 
 private:
     struct Tally {
         int attempts = 0, byTime = 0, byMoves = 0;
-        int longestSeries = 0; // of losses
+        int series = 0, longestSeries = 0; // of losses
 
         int lost() const { return byTime + byMoves; }
         void add(const Tally& other);
+        void add(const std::string& ending);
         void print(const std::string& what) const;
     };
+    struct Place {
+        int levelBefore, number;
+        auto operator<=>(const Place&) const = default;
+    };
     static constexpr int STUCK = 20; // losses in a row after which nobody goes on
+    static constexpr int FIRST_TRIES = 5, MOST_BY_TIME = 1;
 
     const std::filesystem::path _folder;
     GameServer _server;
@@ -41,6 +48,8 @@ private:
     const Player& _mind = PLAYERS[1];
 
     Tally playLevel(int level);
+    Tally playHouse(int house);
+    static void rememberHouses(int before);
     std::string attempt(int level);
     void move();
     bool answerOffer();

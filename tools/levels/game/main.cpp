@@ -1,7 +1,8 @@
 // Shows the levels in the game itself.
 //   levels_in_game [7 20-25 30001 …]   these, or all
 //     --draw FILE.png [--lamp]         a picture of them; under the lamp free tiles are bright
-//     --attempts                       a normal player lives through them, with clock, tasks and offers
+//     --attempts                       a normal player lives through them, with clock, tasks and offers; names the
+//                                      houses that give him too little time
 #include "../Drawing.h"
 #include "../Wish.h"
 #include "Attempts.h"
@@ -12,10 +13,8 @@ int main(int count, char** arguments)
 {
     const Wish wish({arguments, static_cast<size_t>(count)});
     Application::needNoDevice();
-    if (wish.isWhole) {
-        Attempts(wish.content).play([&wish](const LevelVO& level) { return wish.has(level); });
-        return 0;
-    }
+    if (wish.isWhole)
+        return Attempts(wish.content).play([&wish](const LevelVO& level) { return wish.has(level); }) ? 0 : 1;
     std::vector<Sheet::Level> shown;
     for (const auto& [number, level] : wish.levelsOf(wish.data()))
         shown.push_back(
