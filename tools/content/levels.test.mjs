@@ -4,6 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { build } from './build.mjs';
+import { planOf } from './levels/world.mjs';
 
 const home = fs.mkdtempSync(path.join(os.tmpdir(), 'levels-'));
 const [content, out] = ['content', 'out'].map(name => path.join(home, name));
@@ -44,6 +45,14 @@ test('half steps and tiles of one symbol', async () => {
     const [row] = table();
     assert.equal(row[4], '7.9,9.9,13.9,15.10,7.11,9.11,13.11,8.13,10.13,12.13');
     assert.equal(row[6], '0.7.9-0.12.13-11|0.7.11-0.8.13-');
+});
+
+test('the program\'s table of the worlds is read however it is written, or not at all', () => {
+    const worlds = [{ end: 100, size: 20 }, { end: 180, size: 40 }];
+    assert.deepEqual(planOf('// of both\n100, 20, 7, 3, 3, 4, 3,\n180, 40, 14, 3, 3, 3, 3,\n'), worlds);
+    assert.deepEqual(planOf('100,20,7, 3,3,4,3, // the first\n  180,\n40, 14, 3, 3, 3, 3'), worlds);
+    for (const slip of ['100, 20, 7, 3, 3, 4', '100, 20, 7, 3, 3, 4, x,', '100 20 7 3 3 4 3'])
+        assert.throws(() => planOf(slip), /worlds.csv/, slip);
 });
 
 test('a house belongs to its zone, and its first stage tells what it needs', async () => {

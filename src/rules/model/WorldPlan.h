@@ -2,8 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 
-/// What each of the worlds consists of. Where maps, zones and stories begin follows from this table.
+/// The table of the worlds, which the content tools read, too.
+inline constexpr int WORLDS[] = {
+#include "model/worlds.csv"
+};
+
+/// What each of the worlds consists of. Where maps, zones and stories begin follows from that.
 struct WorldPlan {
     struct Lines {
         int start, pass, fail, helper;
@@ -14,23 +20,17 @@ struct WorldPlan {
         int lastPage; // of the story
         Lines lines;  // that its guide speaks
     };
-    static constexpr std::array<World, 15> ALL{{
-        {100, 20, 7, {3, 3, 4, 3}},
-        {200, 20, 14, {3, 3, 3, 3}},
-        {300, 20, 21, {2, 2, 2, 2}},
-        {450, 50, 26, {3, 3, 2, 3}},
-        {600, 50, 31, {5, 4, 5, 3}},
-        {780, 45, 37, {2, 3, 6, 3}},
-        {960, 45, 43, {3, 3, 4, 3}},
-        {1140, 45, 49, {3, 3, 4, 3}},
-        {1340, 50, 55, {2, 2, 2, 2}},
-        {1540, 50, 61, {3, 3, 3, 3}},
-        {1740, 50, 67, {2, 2, 2, 2}},
-        {1940, 50, 73, {3, 3, 3, 3}},
-        {2140, 50, 79, {3, 3, 3, 3}},
-        {2340, 50, 85, {3, 3, 4, 3}},
-        {2540, 50, 91, {5, 4, 5, 3}},
-    }};
+    static constexpr auto ALL = [] {
+        constexpr size_t COLUMNS = 7;
+        static_assert(std::size(WORLDS) % COLUMNS == 0);
+        std::array<World, std::size(WORLDS) / COLUMNS> worlds{};
+        const int* row = WORLDS;
+        for (World& world : worlds) {
+            world = {row[0], row[1], row[2], {row[3], row[4], row[5], row[6]}};
+            row += COLUMNS;
+        }
+        return worlds;
+    }();
     static constexpr int COUNT = static_cast<int>(ALL.size());
 
     /// From 1; behind the last level another world begins.

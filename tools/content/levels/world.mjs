@@ -1,9 +1,17 @@
 // How the numbers of levels and houses lie in the worlds. A zone is the part of a world that a gate closes.
 import fs from 'fs';
 
-/// The program's own table: each world begins with its last level and the size of its zones.
-const plan = fs.readFileSync(new URL('../../../src/rules/model/WorldPlan.h', import.meta.url), 'utf8');
-const PLAN = [...plan.matchAll(/^ *\{(\d+), (\d+), \d+, \{/gm)].map(([, end, size]) => ({ end: Number(end), size: Number(size) }));
+/// From the program's own table, which may be written in any way that is valid there: each world begins with its last level
+/// and the size of its zones.
+export function planOf(table) {
+    const COLUMNS = 7, numbers = table.replace(/\/\/.*/g, '').trim().replace(/,$/, '').split(',').map(Number);
+    if (numbers.length % COLUMNS || !numbers.every(Number.isInteger))
+        throw Error(`each world has ${COLUMNS} whole numbers; mend src/rules/model/worlds.csv`);
+    return Array.from({ length: numbers.length / COLUMNS }, (_, i) => (
+        { end: numbers[COLUMNS * i], size: numbers[COLUMNS * i + 1] }));
+}
+
+const PLAN = planOf(fs.readFileSync(new URL('../../../src/rules/model/worlds.csv', import.meta.url), 'utf8'));
 
 export const ZONES = PLAN.flatMap(({ end, size }, i) => {
     const begin = (PLAN[i - 1]?.end ?? 0) + 1;

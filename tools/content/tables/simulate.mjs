@@ -5,6 +5,7 @@
 
 import fs from 'fs';
 import { TIMES } from '../levels/level.mjs';
+import { ZONES as PLAN } from '../levels/world.mjs';
 
 // A day of play, how patient the hands are (seconds a pair), and what is done with coins.
 const KINDS = {
@@ -33,13 +34,13 @@ const parcels = tables.SERVER_LIVE_OPS.find(event => event.type === 'counter');
 const [names, ...lines] = fs.readFileSync(new URL('boards.tsv', import.meta.url), 'utf8').trim().split('\n').map(line => line.split('\t'));
 const BOARDS = new Map(lines.map(line => [+line[0], Object.fromEntries(names.map((name, i) => [name, +line[i]]))]));
 
-const LAST_LEVELS = tables.BACKGROUNDS; // of the worlds
-const ZONES = LAST_LEVELS.flatMap((end, world) => {
-    const begin = (LAST_LEVELS[world - 1] ?? 0) + 1, size = world < 3 ? 20 : world > 4 && world < 8 ? 45 : 50;
+const ZONES = PLAN.map(({ map, first, last }) => {
+    const size = last - first + 1;
     // things that the three houses need together, as the level files ask for them
-    const needs = world === 0 ? [3, 9, 18] : [4, 11, 21].map(things => Math.min(size, things * Math.round(size / 25)));
-    return Array.from({ length: (end - begin + 1) / size }, (_, i) => ({ first: begin + i * size, size, needs }));
+    const needs = map === 1 ? [3, 9, 18] : [4, 11, 21].map(things => Math.min(size, things * Math.round(size / 25)));
+    return { first, size, needs };
 });
+const LAST_LEVELS = PLAN.filter(({ map }, i) => map !== PLAN[i + 1]?.map).map(({ last }) => last); // of the worlds
 
 const chance = p => Math.random() < p;
 const pick = list => list[Math.floor(Math.random() * list.length)];
