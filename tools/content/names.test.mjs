@@ -59,6 +59,7 @@ test('every number of the game is described where it stands', () => {
         return [...(isOneTable ? [[name, file]] : []), ...(isOneTable && name !== 'CONFIG' ? [] : keys.map(key => [key, file]))];
     }));
     const rows = fs.readFileSync(path.join(folder, 'keys.tsv'), 'utf8').trim().split('\n').map(line => line.split('\t'));
+    assert.deepEqual(rows.filter(row => row.length !== 3 || !row.every(Boolean)), [], 'a key, its place, what a player feels');
     const told = new Map(rows.filter(([key, place]) => /^\w+$/.test(key) && place.endsWith('.json')));
     assert.deepEqual([...told].sort(), [...kept].sort());
 });
