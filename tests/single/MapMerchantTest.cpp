@@ -226,7 +226,33 @@ TEST_F(MapMerchantTest, a_level_begins_without_him_until_his_pictures_are_here)
     }
 }
 
-TEST_F(MapMerchantTest, parcels_cover_no_level)
+TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
+{
+    goToMap();
+    ASSERT_TRUE(run->tap("Continue"));
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1200, 1600}, {1600, 1200}}) {
+        SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
+        PopUpManager::current().closeAllPanels();
+        Window::current().resize(width, height);
+        play(1);
+        Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {START + 3}});
+        play(1);
+        const Panel* panel = PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name);
+        ASSERT_TRUE(panel);
+        const auto mascot = std::ranges::find_if(panel->children(), [](const auto& child) {
+            return dynamic_cast<const MerchantMascot*>(child.get()) != nullptr;
+        });
+        ASSERT_NE(mascot, panel->children().end());
+        const Rect place = (*mascot)->bounds(Context::stage());
+        for (const double down : {0.5, 0.8}) {
+            const Point point{place.center().x, place.y + down * place.height};
+            const DisplayObject* hit = Context::stage().hitTest(point);
+            EXPECT_TRUE(hit && hit->isInside(**mascot)) << down;
+        }
+    }
+}
+
+TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
 {
     const Value all = Value::list();
     for (int level = 1; level <= 400; ++level)
@@ -240,9 +266,16 @@ TEST_F(MapMerchantTest, parcels_cover_no_level)
             level->setShown(true);
         int parcels = 0;
         for (const auto& [number, level] : map.levels()) {
-            parcels += dynamic_cast<const MerchantGift*>(level->childAt(0)) != nullptr;
+            if (const auto* parcel = dynamic_cast<const MerchantGift*>(level->childAt(0))) {
+                const Point middle = level->position() + (parcel->position() - Point{0, 50}) * level->scaleX();
+                const double away = (middle - level->position()).length();
+                for (const auto& [other, near] : map.levels())
+                    EXPECT_GE((middle - near->position()).length(), away) << number << "'s is at " << other;
+                ++parcels;
+            }
             for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())
-                EXPECT_FALSE(dynamic_cast<const MerchantGift*>(hit)) << "on level " << number;
+                EXPECT_FALSE(dynamic_cast<const MerchantGift*>(hit) && hit->parent() != level.get())
+                    << "on level " << number;
         }
         EXPECT_GT(parcels, 50) << "or else it is no test";
         const auto hidden = MapFaults::ofGuide();

@@ -43,15 +43,15 @@ function readWorld(file, number) {
     };
 }
 
-/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, stand, covers, zone }].
+/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, stand, covers, parcel, size, zone }].
 export async function makeMap(content, out, number) {
     const file = fileOf(content, number);
     openKit(content, out);
     const world = readWorld(file, number), plan = layNodes(world, findRoad(world));
     const land = raiseLand(plan), scene = furnish(plan, land);
     placeGuides(plan, land, await silhouetteOf(content, out, number));
-    const nodes = plan.nodes.map(({ kind, number: bears, x, y, guide, stand, covers, zone }) => (
-        { kind, number: bears, x: Math.round(x), y: Math.round(y), guide, stand, covers, zone: world.zones[zone].number }));
+    const nodes = plan.nodes.map(({ x, y, zone, ...node }) => (
+        { ...node, x: Math.round(x), y: Math.round(y), zone: world.zones[zone].number }));
     return { picture: drawMap(plan, land, scene), nodes, size: world.size };
 }
 

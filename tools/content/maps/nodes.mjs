@@ -2,7 +2,7 @@
 
 import { distanceTo } from './grid.mjs';
 import { BEFORE_GATE, BEHIND_GATE } from './road.mjs';
-import { placeGuide } from './tables.mjs';
+import { placeGuide, placeParcels } from './tables.mjs';
 import { roomAt } from './things.mjs';
 
 /// Room that a node takes, as left, top, right, bottom from its place: the middle of a button, the foot of all else.
@@ -209,11 +209,13 @@ export const landmarksOf = ({ zones, things = [] }) => [
     ...things.map(thing => roomAt(...thing)),
 ];
 
-/// Where the guide stands beside each level and house: 1 right, -1 left; on land, and covering as little as can be.
+/// Where the guide stands beside each level and house: 1 right, -1 left; on land, and covering as little as can be. Then
+/// where the merchant's parcels do.
 export function placeGuides({ world, nodes, away }, { height }, silhouette) {
     const landmarks = landmarksOf(world);
     const UNDER_BUTTONS = 110; // of the screen, when the map is moved as far as it goes
     const cost = (x, y) => (height.at(x, y - 4) < 10 ? 4 : 0) + (away.at(x, y - 10) < 20 ? .5 : 0) + (x < UNDER_BUTTONS ? 4 : 0)
         + (landmarks.some(room => overlap([x - 40, y - 100, x + 40, y], room)) ? 1 : 0);
     placeGuide(nodes, silhouette, cost);
+    placeParcels(nodes, (x, y) => height.at(x, y) > 8);
 }

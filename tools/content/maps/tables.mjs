@@ -3,7 +3,7 @@ import fs from 'fs';
 import path from 'path';
 import { WORLDS, ZONES } from '../levels/world.mjs';
 
-/// Where the compiler keeps the nodes of a world: [{ kind, number, x, y, guide, stand, covers, zone }].
+/// Where the compiler keeps the nodes of a world: [{ kind, number, x, y, guide, stand, covers, parcel, size, zone }].
 export const nodesOf = world => `parts/maps/nodes${world}.json`;
 export const readNodes = out => WORLDS.map(({ world }) => JSON.parse(fs.readFileSync(path.join(out, nodesOf(world)), 'utf8')));
 
@@ -23,6 +23,7 @@ const ROOM = {
     level: [-48, -48, 48, 60], house: [-84, -176, 84, 10], gate: [-118, -156, 118, 20], chest: [-98, -118, 98, 66],
     previous: [-68, -66, 68, 66], next: [-68, -66, 68, 66],
 };
+const BUTTON = [-40, -40, 40, 44]; // what is seen of a level
 const LITTLE = 800; // square units that are hardly seen
 
 const range = (from, to, step) => Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, i) => from + i * step);
@@ -65,33 +66,50 @@ export function placeGuide(nodes, silhouette, cost) {
     }
 }
 
-/// What a parcel of the merchant takes, with its clock and the room that takes taps, and where the game puts it beside a level.
-const PARCEL = [-64, -132, 44, 0], BESIDE = [30, -60];
-const HARDLY = 1200; // of it that the guide may hide
-const SPOTS = placesAround(BESIDE, 204);
+/// What a merchant's parcel takes, with its clock and the room that takes taps, from where it stands; how high its middle is.
+const PARCEL = [-64, -132, 44, 0], MIDDLE = 50;
+const PARCEL_SPOTS = range(-200, 200, 8).flatMap(x => range(-120, 220, 8).map(y => [x, y, Math.hypot(x, y - MIDDLE)]))
+    .sort((a, b) => a[2] - b[2]);
+const FURTHER = 1.05; // any other level is
+const WET = 14; // how odd each dip of its foot into the water is; the middle counts three times
 
-/// Moves the parcel of a level to where it covers no level, house, gate or chest, nor the guide, who waits before it, nor the
-/// parcels of levels shortly before, which have theirs already.
-function parcelOffsets(level, nodes) {
-    const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450);
-    const taken = [
-        ...near.filter(({ kind }) => ROOM[kind]).map(({ kind, x, y }) => ({ weight: 4, room: around(ROOM[kind], x, y) })),
-        ...near.filter(({ kind }) => SIGN[kind]).map(({ kind, x, y }) => ({ weight: 30, room: around(SIGN[kind], x, y) })),
-        ...near.filter(({ kind, number }) => kind === 'level' && number <= level.number && number > level.number - 9)
-            .map(({ covers, x, y }) => ({ weight: 6, room: around(covers, x, y), hardly: HARDLY })),
+/// What a parcel near the level would cover, or lie behind, and how bad that is; so much of it, `hardly`, does no harm.
+function roomsAround(level, near) {
+    const rooms = (list, own, weight) => list.filter(({ kind }) => own[kind])
+        .map(({ kind, x, y }) => ({ weight, room: around(own[kind], x, y) }));
+    const before = near.filter(({ kind, number }) => kind === 'level' && number <= level.number);
+    return [
+        ...rooms(near.filter(node => node !== level), ROOM, 10),
+        ...rooms(near.filter(({ kind }) => kind !== 'level'), SIGN, 15),
+        { weight: 10, room: around(BUTTON, level.x, level.y), hardly: 1200 },
+        ...before.map(({ x, y, covers }) => ({ weight: 20, room: around(covers, x, y), hardly: 2600 })),
+        ...before.filter(({ number, parcel }) => parcel && number > level.number - 7)
+            .map(({ x, y, parcel }) => ({ weight: 2, room: around(PARCEL, x + parcel[0], y + parcel[1]) })),
     ];
-    taken.push(...near.filter(({ parcel, number }) => parcel && number < level.number - 1 && number > level.number - 7)
-        .map(({ parcel }) => ({ weight: 3, room: parcel })));
-    let best, least = Infinity;
-    for (const [x, y, odd] of SPOTS) {
-        if (odd >= least) break;
-        const parcel = around(PARCEL, level.x + x, level.y + y);
-        const all = odd + taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly), 0) / LITTLE;
-        if (all >= least) continue;
-        [best, least] = [{ prOffsetX: x - BESIDE[0], prOffsetY: y - BESIDE[1] }, all];
-        level.parcel = parcel;
+}
+
+/// Whether it takes the taps in the middle of a button.
+const isOver = ([left, top, right, bottom], { x, y }) => x > left - 12 && x < right + 12 && y > top - 12 && y < bottom + 12;
+
+/// Sets where the merchant's `parcel` stands at each level, seen from there: as near as can be, nearer than to any other level,
+/// and on dry ground. Its own level's button lies before it, and so may the guide, a little. Parcels of levels shortly before
+/// have their places already.
+export function placeParcels(nodes, isDry) {
+    for (const level of nodes.filter(({ kind }) => kind === 'level')) {
+        const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450), taken = roomsAround(level, near);
+        const others = near.filter(node => node.kind === 'level' && node !== level);
+        let least = Infinity;
+        for (const [dx, dy, away] of PARCEL_SPOTS) {
+            const odd = (away / 35) ** 2, x = level.x + dx, y = level.y + dy;
+            if (odd >= least) break;
+            const parcel = around(PARCEL, x, y);
+            if (others.some(other => Math.hypot(other.x - x, other.y - y + MIDDLE) < FURTHER * away || isOver(parcel, other))) continue;
+            const wet = [-30, 0, 0, 0, 30].filter(side => !isDry(x + side, y - 6)).length;
+            const hidden = taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly), 0);
+            const all = odd + hidden / LITTLE + WET * wet;
+            if (all < least) [least, level.parcel] = [all, [dx, dy]];
+        }
     }
-    return best.prOffsetX || best.prOffsetY ? best : {};
 }
 
 /// What the box with a house's slots takes, seen from the middle of its lower edge; a padlock hangs at its top.
@@ -101,12 +119,14 @@ const SLOT_SIZES = [1, .9, .8, .7], SMALLER = 1; // how odd each step is
 const BARS = [10, 110, 10, 130];
 
 /// Where the box opens, seen from its house, and how large: above `top`, the house's roof, or as near to it as leaves all levels
-/// free.
+/// free, and the merchant's parcels, which would seem to want its things.
 export function placeSlots(house, nodes, top, [width, height]) {
-    const near = nodes.filter(node => ROOM[node.kind] && Math.hypot(node.x - house.x, node.y - house.y) < 700).map(node => (
-        node.kind === 'level' ? { weight: 20, room: around([-40, -40, 40, 44], node.x, node.y) }
-            : { weight: 1, room: around(ROOM[node.kind], node.x, node.y) }));
+    const near = nodes.filter(node => ROOM[node.kind] && node !== house && Math.hypot(node.x - house.x, node.y - house.y) < 700)
+        .map(({ kind, x, y }) => (kind === 'level' ? { weight: 20, room: around(BUTTON, x, y) } : { weight: 8, room: around(ROOM[kind], x, y) }));
+    near.push({ weight: 8, room: around([-84, top, 84, 10], house.x, house.y) });
     near.push({ weight: 10, room: around(house.covers, house.x, house.y) });
+    near.push(...nodes.filter(({ parcel }) => parcel)
+        .map(({ x, y, parcel }) => ({ weight: 6, room: around(PARCEL, x + parcel[0], y + parcel[1]) })));
     const isOut = ([left, upper, right, lower]) =>
         left < BARS[0] || upper < BARS[1] || right > width - BARS[2] || lower > height - BARS[3];
     let best, least = Infinity;
@@ -129,6 +149,9 @@ export function placeSlots(house, nodes, top, [width, height]) {
 export const cornerOf = ({ kind, x, y }) => ({ x: x - PLACE[kind][0], y: y - PLACE[kind][1] });
 const text = ({ x, y }) => `${x},${y}`;
 
+/// Where the game puts a parcel whose level has no offset; it makes both as small as the level's button.
+const BESIDE = [30, -60];
+
 /// By the numbers of levels and houses, "level7" and "house2": the place of the node, and the parameters of its row in
 /// LEVELS that tell where the guide stands. The game counts from the level, 4 to its left and 7 above, or from 26 below a
 /// house's foot.
@@ -136,7 +159,10 @@ export function placesOf(worlds) {
     const guided = (node, x, y) => ({ chrOffsetX: x, chrOffsetY: y, chrDir: node.guide });
     return new Map(worlds.flatMap(nodes => nodes.flatMap(node => {
         const key = `${node.kind}${node.number}`, [x, y] = node.stand ?? [];
-        if (node.kind === 'level') return [[key, { place: text(node), params: { ...guided(node, x + 4, y + 7), ...parcelOffsets(node, nodes) } }]];
+        if (node.kind === 'level') {
+            const [prOffsetX, prOffsetY] = node.parcel.map((side, i) => Math.round(side / node.size) - BESIDE[i]);
+            return [[key, { place: text(node), params: { ...guided(node, x + 4, y + 7), prOffsetX, prOffsetY } }]];
+        }
         if (node.kind === 'house')
             return [[key, { place: text(cornerOf(node)), params: { ...guided(node, x, y - 26), prOffsetX: 54, prOffsetY: 100 } }]];
         return [];

@@ -32,6 +32,7 @@
 #include "view/components/MerchantMascot.h"
 #include "view/panels/friends/FriendsExample.h"
 #include "view/panels/level/LevelState.h"
+#include "view/panels/merchant/MerchantExample.h"
 
 namespace {
 
@@ -47,7 +48,8 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                               {{"easy", {7}},
                                                {"medium", {8}, [] { collect(8, 1); }},
                                                {"allFound", {9}, [] { collect(9, 3); }},
-                                               {"friends", {7}, FriendsExample::signIn}}};
+                                               {"friends", {7}, FriendsExample::signIn},
+                                               {"merchant", {22}, [] { MerchantExample::prepare(1); }}}};
 
 constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported
 constexpr double STATES_OVERLAP = 15; // of the cards with the box below them

@@ -1,0 +1,31 @@
+// What stands side by side on the maps. It reads what build.mjs has made.
+import assert from 'node:assert/strict';
+import fs from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import { fileURLToPath } from 'node:url';
+import { readNodes } from './maps/tables.mjs';
+
+const built = path.join(path.dirname(fileURLToPath(import.meta.url)), '../../build/content');
+const { LAYOUT: { MapOffsets } } = JSON.parse(fs.readFileSync(path.join(built, 'assets/mobileData.json'), 'utf8'));
+const worlds = readNodes(built), levelsOf = nodes => nodes.filter(({ kind }) => kind === 'level');
+
+test('each parcel of the merchant stands at its level', () => {
+    for (const levels of worlds.map(levelsOf)) {
+        const ways = levels.map(({ parcel: [x, y] }) => Math.hypot(x, y - 50)).sort((a, b) => a - b);
+        assert.ok(ways[ways.length >> 1] < 130, `half of those from level ${levels[0].number} on are ${ways[ways.length >> 1]} away`);
+    }
+});
+
+test('what a house needs hangs over no parcel, as if that wanted it', () => {
+    const over = worlds.flatMap(nodes => nodes.filter(({ kind }) => kind === 'house').flatMap(house => {
+        const { x, y, scaleX: size } = MapOffsets[`poi${house.number}`].tooltip;
+        const left = house.x - 84 + x - 130 * size, top = house.y - 176 + y - 124 * size; // from the corner of its picture
+        const isOver = ({ x: levelX, y: levelY, parcel }) => {
+            const [dx, dy] = [levelX + parcel[0] - left, levelY + parcel[1] - top];
+            return dx > -10 && dx < 260 * size + 10 && dy > 60 && dy < 124 * size + 60; // much of it
+        };
+        return levelsOf(nodes).filter(isOver).map(({ number }) => `house ${house.number} over the parcel of level ${number}`);
+    }));
+    assert.deepEqual(over, []);
+});
