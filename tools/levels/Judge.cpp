@@ -103,28 +103,33 @@ std::unique_ptr<PlainBoard> Judge::deal(const LevelVO::Symbols& symbols, const c
     return board;
 }
 
+/// A careful player sees more of the ways to a golden tile, and is often there before the normal one.
 void Judge::playForGold(Rates& rates)
 {
     std::vector<int> matches;
-    size_t bare = 0;
+    size_t bare = 0, early = 0, earlyIfCareful = 0;
+    const auto isEarly = [this](int taken) { return 8 * taken < _level.totalTiles(); };
     for (int i = 0; i < _games; ++i) {
         const auto board = deal(_level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
         bare += std::ranges::count_if(board->grid().getSelectableTiles(), &ITile::isGolden) == 2;
-        if (const auto taken = PLAYERS[1].play(*board))
+        if (const auto taken = PLAYERS[1].play(*board)) {
             matches.push_back(*taken);
+            early += isEarly(*taken);
+        }
+        const auto taken = PLAYERS[2].play(*board);
+        earlyIfCareful += taken && isEarly(*taken);
     }
     std::ranges::sort(matches);
-    const auto isEarly = [this](int taken) { return 8 * taken < _level.totalTiles(); };
     rates.gold = percentOf(matches.size());
     rates.bare = percentOf(bare);
-    rates.early = percentOf(static_cast<size_t>(std::ranges::count_if(matches, isEarly)));
+    rates.early = percentOf(std::max(early, earlyIfCareful));
     rates.match = matches.empty() ? 0 : matches[matches.size() / 2];
 }
 
 /// Whoever marks only tiles that are free wants the pair to be found at once.
 void Judge::checkGold(const Rates& rates)
 {
-    constexpr int MOST_BARE = 2, MOST_EARLY = 10; // in 100 games
+    constexpr int MOST_BARE = 2, MOST_EARLY = 10, LEAST_FOUND = 70; // in 100 games
     const PlainBoard board(_level, _level.tilesDuplicate);
     const auto marked = markedPairs();
     const auto isFree = [&board](const FixedTiles& pair) {
@@ -138,9 +143,12 @@ void Judge::checkGold(const Rates& rates)
     else if (rates.early > MOST_EARLY + byChance(MOST_EARLY))
         tell("the golden pair is found before a quarter of the tiles is gone in " + std::to_string(rates.early) +
              " of 100 games" + mend);
+    if (rates.gold < LEAST_FOUND - byChance(LEAST_FOUND))
+        tell("the golden pair is found in only " + std::to_string(rates.gold) +
+             " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
 }
 
-/// How much more a rate can be in so many games.
+/// How far off a rate can be in so many games.
 int Judge::byChance(int rate) const
 {
     constexpr double DEVIATIONS = 3;

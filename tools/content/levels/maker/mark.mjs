@@ -1,4 +1,4 @@
-// Marks where the golden pair may lie, in levels where it is found too early. It reads what the game's own program
+// Marks where the golden pair may lie, in levels where it is found too early, or too seldom. It reads what the game's own program
 // `levels` found out:
 //   ./play --levels --games 100 | node tools/content/levels/maker/mark.mjs
 // Or it marks the levels that it is told:
