@@ -1,5 +1,6 @@
 #include "text/TextField.h"
 
+#include "base/Missing.h"
 #include "display/Painter.h"
 #include "display/Stage.h"
 #include "display/Texture.h"
@@ -87,6 +88,8 @@ void TextField::setText(std::string_view text)
     if (text == _text)
         return;
     _text = text;
+    if (!_text.empty() && _autoSize == AutoSize::NONE && (_boxWidth == 0 || _boxHeight == 0))
+        Missing::report("room for the text", _text); // nobody would see it
     _stale = Change::LETTERS;
     redraw();
 }

@@ -1,3 +1,5 @@
+#include "base/Missing.h"
+#include "base/Static.h"
 #include "display/Container.h"
 #include "platform/text/TextTest.h"
 
@@ -40,6 +42,18 @@ TEST_F(TextTest, a_text_shrinks_until_it_fits)
         EXPECT_GT(field->fittedSize(), 5) << c.text;
     }
     EXPECT_EQ(write(200, 40, "Short", 30)->fittedSize(), 30);
+}
+
+TEST_F(TextTest, a_text_without_room_is_missed)
+{
+    const ProgramRun run;
+    write(90, 40, "", 20)->setText("120");
+    const Ref<TextField> growing = write(0, 0, "", 20);
+    growing->setAutoSize(TextField::AutoSize::BOTH);
+    growing->setText("120");
+    EXPECT_TRUE(Missing::all().empty());
+    write(90, 0, "", 20)->setText("+120");
+    EXPECT_EQ(Missing::all(), std::set<std::string>{"room for the text +120"});
 }
 
 TEST_F(TextTest, a_box_grows_with_its_text)

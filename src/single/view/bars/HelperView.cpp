@@ -45,7 +45,7 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
           Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
       _amountSupport(_container->addChild(
           make<NineSlice>(AssetsManager::current().getTexture("bars/amountSupport"), AMOUNT_GRID))),
-      _amountTxt(_container->addChild(make<TextField>(0, 0))),
+      _amountTxt(_container->addChild(make<TextField>(_amountSupport->width(), _amountSupport->height()))),
       _toolTip(make<HelperToolTip>(helper))
 {
     ButtonEffects effects = Button::DEFAULT_EFFECT;

@@ -18,11 +18,12 @@ TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> s
         support->setWidth(size->x);
         support->setHeight(size->y);
     }
-    const Ref<TextField> message = parts.text("txtTutorial", text);
+    const Ref<TextField> message = parts.text("txtTutorial", "");
     message->setX(message->x() * scale);
     message->setHeight(message->height() - std::max(0.0, usualHeight - support->height()));
     message->setWidth(support->width() - message->x() -
                       LayoutManager::ask(parts.key("txtTutorial.paddingRight")).number());
+    message->setText(text);
     AlignUtil::middle(support, message.get(), -SHADOW / 2);
     const int map = LevelsModel::SELECTED_MAP;
     const Ref<Image> frame = parts.image("mascotSupport", "panels/itemsSupport");

@@ -16,6 +16,7 @@
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
+#include "view/panels/store/StoreItem.h"
 
 namespace {
 
@@ -295,6 +296,39 @@ TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)
     const Rect cross = store()->childByName("closeButton")->bounds(Context::stage());
     EXPECT_GT(cross.right(), 0.95 * AlignUtil::STAGE_WIDTH) << "it is as large as before";
     EXPECT_LE(cross.right(), AlignUtil::STAGE_WIDTH);
+}
+
+/// As the server tells it.
+struct Sale : ProductCatalogue {
+    static void begin(const std::string& name)
+    {
+        Value packages = Value::list();
+        for (const char* id : {"1005", "1004", "1003", "1002", "1001"})
+            packages.add(Value::record({{"id", id}, {"price", "$0.99"}, {"award", Value::record({{"coins", 500}})}}));
+        ProductCatalogue& products = ProductsModel::current();
+        (products.*&Sale::readProducts)(
+            Value::record({{COINS_PANEL_TYPE, Value::record({{"packages", packages}, {"sale", name}})}}));
+    }
+};
+
+TEST_F(PurchasePanelTest, the_awning_of_a_sale_is_seen_and_covers_no_row)
+{
+    Sale::begin(ProductsModel::SALE_GENERAL);
+    for (int held = 0; held < 2; ++held) {
+        SCOPED_TRACE(AlignUtil::isLandscape() ? "wide" : "upright");
+        open("coins");
+        run->play(2);
+        const DisplayObject* awning = GameRun::find(Context::stage(), "saleCanopy");
+        ASSERT_TRUE(awning);
+        const Rect place = awning->bounds(Context::stage());
+        EXPECT_NEAR(intersect(place, AlignUtil::stageRect()).height, place.height, 0.01);
+        for (const Ref<DisplayObject>& row : awning->parent()->children())
+            if (const auto* item = dynamic_cast<const StoreItem*>(row.get()))
+                EXPECT_TRUE(intersect(place, item->childByName("support")->bounds(Context::stage())).isEmpty());
+        PopUpManager::current().closeAllPanels();
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run->play(3);
+    }
 }
 
 } // namespace

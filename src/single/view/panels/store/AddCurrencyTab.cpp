@@ -115,8 +115,11 @@ void AddCurrencyTab::showDecorations()
     for (const Decoration& each : sale->second) {
         const std::string picture = std::string("panels/") + each.picture;
         const Ref<Image> image = addChild(make<Image>(AssetsManager::current().getTexture(picture)));
+        image->name = each.place;
         image->setTouchable(false);
-        LayoutManager::apply(image.get(), std::string("AddCurrencyTab_Portrait.") + each.place);
+        const std::string held = LayoutManager::held("AddCurrencyTab"); // most have one place for both ways
+        const std::string layout = LayoutManager::has(held + "." + each.place) ? held : "AddCurrencyTab_Portrait";
+        LayoutManager::apply(image.get(), layout + "." + each.place);
         DisplayValues from{.alpha = 0};
         if (each.side == Side::TOP)
             from.y = -y() - image->height();
