@@ -5,6 +5,7 @@
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/WorldPlan.h"
@@ -206,13 +207,43 @@ TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
         const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
         ASSERT_TRUE(story);
         EXPECT_EQ(story->currentStory(), postcard - 1);
-        run->play(15);
+        run->play(17);
         ASSERT_EQ(PopUpManager::current().getPanel<StoryMobilePanel>(), story);
         EXPECT_EQ(story->currentStory(), postcard);
         EXPECT_EQ(ProfileModel::current().storyNo(), postcard) << "what comes next was not seen yet";
         ASSERT_TRUE(run->tap("closeButton"));
         run->play(2);
         EXPECT_TRUE(isRead);
+    }
+}
+
+TEST_F(WorldsTest, no_page_of_the_story_is_turned_before_it_is_read)
+{
+    constexpr double WORDS = 3; // that somebody reads in a second
+    SetupMap::FIRST_RUN = false;
+    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
+        SCOPED_TRACE("world " + std::to_string(world));
+        const int postcard = WorldPlan::of(world).lastPage;
+        LevelsModel::SELECTED_MAP = world;
+        ASSERT_TRUE(ProfileModel::current().setStory(postcard - 1));
+        Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [] {}}});
+        run->play(1);
+        const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
+        ASSERT_TRUE(story);
+        player.tap(AlignUtil::screenCenter()); // for the whole text
+        const std::string text =
+            LangManager::current().getLang("story" + LevelsModel::current().getStoryInfo(postcard - 1));
+        run->play(static_cast<double>(std::ranges::count(text, ' ') + 1) / WORDS);
+        EXPECT_EQ(story->currentStory(), postcard - 1) << text;
+        player.tap(AlignUtil::screenCenter());
+        run->play(1);
+        EXPECT_EQ(story->currentStory(), postcard) << "who has read it needs not wait";
+
+        ASSERT_TRUE(run->tap("previousButton"));
+        run->play(30);
+        EXPECT_EQ(story->currentStory(), postcard - 1) << "the player has turned back to it";
+        ASSERT_TRUE(run->tap("closeButton"));
+        run->play(2);
     }
 }
 

@@ -228,13 +228,15 @@ void StoryMobilePanel::writeText()
     _writing.then(&StoryMobilePanel::completePage);
 }
 
+/// The story turns the newest page once: who turns back to it stays there.
 void StoryMobilePanel::completePage()
 {
     _handOver.cancel();
     _writing.stop();
     _clickCount = 0;
     _text->setMask(nullptr);
-    if (_playAnimation && _currentStory < _lastPage && isLastButOne(_currentStory)) {
+    const bool isNewest = _currentStory == ProfileModel::current().storyNo();
+    if (_playAnimation && isNewest && _currentStory < _lastPage && isLastButOne(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
         _handOver = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
         return;
@@ -264,7 +266,6 @@ void StoryMobilePanel::checkFirstLevel()
 
 void StoryMobilePanel::goNext()
 {
-    _handOver.cancel();
     if (_currentStory < _lastPage && !_isMoving)
         slide(_currentStory + 1, 1);
 }
@@ -279,6 +280,7 @@ void StoryMobilePanel::goPrevious()
 void StoryMobilePanel::slide(int toPage, double side)
 {
     _isMoving = true;
+    _handOver.cancel();
     const double width = _picture->width();
     tween(*_picture, SLIDE, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
     _turn = later(SLIDE + BETWEEN, &StoryMobilePanel::bring, toPage, side);
