@@ -288,7 +288,7 @@ void Map::updateLocks()
 void Map::updatePois()
 {
     for (const auto& [number, house] : _pois)
-        house->update(_currentLock ? _currentLock->levelNo() : 0);
+        house->update(_currentLock ? _currentLock->levelNo() : 0, !_rewards->hasItemsUnderWay());
 }
 
 /// The highest level is hidden behind the gate that guards it.

@@ -66,10 +66,10 @@ MapLevelPoi::State MapLevelPoi::stateFor(int currentLock) const
                                                                                       : State::LOCKED;
 }
 
-void MapLevelPoi::update(int currentLock)
+void MapLevelPoi::update(int currentLock, bool mayCall)
 {
     setState(stateFor(currentLock));
-    if (_state == State::AVAILABLE &&
+    if (mayCall && _state == State::AVAILABLE &&
         (UserModel::current().isLevelFinished(_maxLevel) || GameModel::checkPoiReady(_levelNo)))
         showSign([this] { onTap(); });
 }

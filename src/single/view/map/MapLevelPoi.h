@@ -17,8 +17,9 @@ public:
 
     explicit MapLevelPoi(const LevelVO& firstStage);
 
-    /// As the player's record has it; the gate is the next one to be opened on this world, 0 when there is none.
-    void update(int currentLock);
+    /// As the player's record has it; the gate is the next one to be opened on this world, 0 when there is none. A sign
+    /// that calls the player to a house that is ready comes only when it may.
+    void update(int currentLock, bool mayCall = true);
     State state() const { return _state; }
     void clearPrompts(bool fadeOut = true) { removeSign(fadeOut ? 0.3 : 0); }
     /// The house and its slots take touches again.

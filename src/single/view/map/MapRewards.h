@@ -29,6 +29,8 @@ public:
 
     /// What a zone's chest does not show yet.
     int keysUnderWay(int zone) const;
+    /// Nobody knows yet which house they are for.
+    bool hasItemsUnderWay() const { return _isUnderWay && _game->mode != "poi"; }
     bool hasGateKeysUnderWay() const { return _isUnderWay && _game->mode == "poi"; }
     /// Coins that have not landed are there at once.
     void finish();

@@ -19,6 +19,7 @@
 #include "view/map/MapChest.h"
 #include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
+#include "view/map/MapLevelPoi.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -88,6 +89,7 @@ TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
         win(level);
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
         run->play(1);
+        EXPECT_FALSE(MapScreen::shownMap()->poi(HOUSE)->childByName("sign")) << "it tells what is in the chest";
         ASSERT_TRUE(run->tap("chest2"));
         ASSERT_TRUE(player.playUntil([this] {
             for (const char* button : {"Claim", "Continue"})
@@ -98,6 +100,7 @@ TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
     run->play(5);
     const Map& map = *MapScreen::shownMap();
     ASSERT_EQ(map.guide().nextStep(), HOUSE);
+    EXPECT_TRUE(map.poi(HOUSE)->childByName("sign"));
     EXPECT_TRUE(MapFaults::ofNextStep().empty());
     player.tap(map.node(HOUSE)->bounds(Context::stage()).center());
     run->play(1);
