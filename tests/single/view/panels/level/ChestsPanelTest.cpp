@@ -107,7 +107,7 @@ TEST_F(ChestsPanelTest, a_film_doubles_the_levels_coins)
     grantFirst();
     open();
     run->tap("chest1");
-    run->play(7);
+    run->play(5);
     ASSERT_TRUE(run->tap("asdCoins"));
     run->play(5);
     expect(1, 540);

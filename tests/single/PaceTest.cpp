@@ -1,0 +1,103 @@
+// How long somebody waits from the last pair of a level to the first one of the next.
+#include "LevelPlayer.h"
+#include "MapPlayer.h"
+#include "Progress.h"
+#include "controller/EventsMap.h"
+#include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
+#include "events/ScreenEvent.h"
+#include "model/GameModel.h"
+#include "single/GameTest.h"
+#include "time/Random.h"
+#include "utils/AlignUtil.h"
+#include "view/game/FlowersTime.h"
+#include "view/screens/GameScreen.h"
+
+#include <numeric>
+
+namespace {
+
+struct Waiting {
+    const char* name;
+    bool isHasty; // catches the flowers and taps away what says the aim
+    double most;  // seconds, on average
+};
+constexpr Waiting WAITING[] = {{"who_taps_on_at_once", true, 37}, {"who_lets_the_flowers_fall", false, 46.5}};
+
+struct PaceTest : GameTest, testing::WithParamInterface<Waiting> {
+    LevelPlayer fingers{[this](double seconds) { play(seconds); }};
+    std::vector<double> waits; // each from one level to the next
+    double now = 0, lastPair = 0;
+    bool isWaiting = false;
+    int tiles = 0; // that were left a moment ago
+
+    void play(double seconds)
+    {
+        constexpr double MOMENT = 0.05;
+        for (; seconds > 1e-6; seconds -= MOMENT) {
+            run->play(std::min(seconds, MOMENT));
+            now += std::min(seconds, MOMENT);
+            watch();
+        }
+    }
+    void watch()
+    {
+        const GameModel& game = GameModel::current();
+        if (!game.playing)
+            return;
+        const bool isDone = game.checkTaskDone(false);
+        if (!isWaiting && isDone) {
+            lastPair = now;
+            isWaiting = true;
+        } else if (isWaiting && !isDone && game.tilesLeft() < tiles) {
+            waits.push_back(now - lastPair);
+            isWaiting = false;
+        }
+        tiles = game.tilesLeft();
+    }
+
+    /// One that can be seen and was not caught yet.
+    static const Container* findFlower()
+    {
+        if (GameRun::screen() != ScreensMap::GAME_SCREEN)
+            return nullptr;
+        for (const Ref<DisplayObject>& view : LevelPlayer::screen().children())
+            if (const auto* bonus = dynamic_cast<const FlowersTime*>(view.get()))
+                for (const Ref<DisplayObject>& child : bonus->children())
+                    if (const auto* flower = dynamic_cast<const Container*>(child.get());
+                        flower && dynamic_cast<const Image*>(flower->childAt(0)) && flower->childAt(0)->isVisible() &&
+                        AlignUtil::stageRect().contains(flower->position()))
+                        return flower;
+        return nullptr;
+    }
+    bool hurry()
+    {
+        const Container* flower = findFlower();
+        if (!flower && !EventsMap::isOpen(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
+            return false;
+        play(0.1);
+        fingers.tap(flower ? flower->position() : AlignUtil::screenCenter());
+        return true;
+    }
+};
+
+TEST_P(PaceTest, from_the_last_pair_to_the_next_first_one)
+{
+    constexpr size_t LEVELS = 8;
+    MapPlayer player([this](double seconds) { play(seconds); });
+    Progress::reach(30);
+    Random::current().seed(1);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    while (waits.size() < LEVELS && now < 3600)
+        if (!GetParam().isHasty || !hurry())
+            player.step();
+    ASSERT_EQ(waits.size(), LEVELS) << player.story();
+    const double average = std::accumulate(waits.begin(), waits.end(), 0.0) / LEVELS;
+    EXPECT_LT(average, GetParam().most) << testing::PrintToString(waits);
+    RecordProperty("seconds", std::to_string(average));
+}
+
+INSTANTIATE_TEST_SUITE_P(Players, PaceTest, testing::ValuesIn(WAITING),
+                         [](const testing::TestParamInfo<Waiting>& player) { return player.param.name; });
+
+} // namespace
