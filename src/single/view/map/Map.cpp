@@ -5,6 +5,7 @@
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
+#include "display/Stage.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
@@ -23,6 +24,7 @@
 #include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/map/MapCamera.h"
@@ -189,6 +191,7 @@ void Map::start(TouchSheet& sheet)
     _rewards = std::make_unique<MapRewards>(*this);
     _guide = std::make_unique<MapGuide>(*this);
     _merchant = std::make_unique<MapMerchant>(*this);
+    _character->hasToWait = [this] { return !canCharacterSpeak(); };
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanel);
     listen(dispatcher, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
@@ -400,6 +403,7 @@ const MapChest* Map::fullChest() const
 
 void Map::onCheckAwardChest()
 {
+    _isAwardOpen = false;
     _camera->setFocusTo(true);
     const MapChest* due = fullChest();
     if (!due) {
@@ -424,6 +428,19 @@ void Map::openAward(const TreasureInit& chest)
     if (TutorialsModel::isTutorialDisplayed())
         later(AWARD_WAIT, &Map::openAward, chest);
     else if (MapScreen::shownMap() == this && !ScreensManager::current().isChanging() &&
-             PopUpManager::current().panelsNo() == 0)
+             PopUpManager::current().panelsNo() == 0) {
+        _isAwardOpen = true;
         Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest});
+    }
+}
+
+/// The player sees him, and nothing is about to hide him or to take the camera elsewhere.
+bool Map::canCharacterSpeak() const
+{
+    constexpr Point BREAST{0, -50};
+    if (_guide->isBusy() || _camera->isMoving() || _isAwardOpen || _rewards->areCoinsFlying() || !_character->view())
+        return false;
+    const Point place = _character->view()->toGlobal(BREAST);
+    const DisplayObject* seen = AlignUtil::stageRect().contains(place) ? Context::stage().hitTest(place) : nullptr;
+    return seen && seen->isInside(*this);
 }

@@ -104,6 +104,7 @@ private:
     MapLevel* _currentLevel = nullptr;
     MapLock* _currentLock = nullptr;
     bool _isAwardComing = false; // the camera is on its way to a full treasure
+    bool _isAwardOpen = false;   // and looks at it, until its chest has made room for the next one
 
     std::unique_ptr<MapCharacter> _character;
     std::unique_ptr<MapCamera> _camera;
@@ -127,6 +128,7 @@ private:
     void onCheckAvailable();
     void onFocus(const MapEvent::Focus& event);
     void onHighlight(const MapEvent::Highlight& event);
+    bool canCharacterSpeak() const;
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();
     void onCheckAwardChest();

@@ -19,6 +19,8 @@ public:
     double focus(int levelNo);
     /// A duration below 0 is the usual one.
     void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
+    /// On its way or about to set out.
+    bool isMoving() const { return isLater(&MapCamera::giveTouchBack); }
 
     /// The next `setFocusTo` leaves it where it is.
     void keepOnce() { _isKept = true; }

@@ -24,6 +24,7 @@ constexpr Rect BODY{-40, -115, 80, 110}; // seen from its feet
 constexpr double SHAKE = 2, SHAKE_TIME = 0.07;
 constexpr double MOMENT = 0.01;
 constexpr double SPEAKS_AFTER = 0.2;    // what it did
+constexpr double ASK_AGAIN = 0.1;       // while it has to wait
 constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
 constexpr int LAST_REPORTED_LEVEL = 50;
 
@@ -266,6 +267,10 @@ void MapCharacter::checkDialogue()
 void MapCharacter::showDialogue(Callback callBack)
 {
     removeDialogue();
+    if (hasToWait && hasToWait()) {
+        later(ASK_AGAIN, &MapCharacter::showDialogue, callBack);
+        return;
+    }
     const int number = DialoguesModel::current().takeChargedDialogue();
     if (number == 0 || !clip || !clip->stage() || TutorialsModel::isTutorialDisplayed()) {
         if (callBack)

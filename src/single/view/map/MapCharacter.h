@@ -49,6 +49,8 @@ public:
         std::vector<Rect> rooms = {}, sides = {};
     };
     std::function<Kept()> keptFree;
+    /// Nobody would see its bubble now, or not for long: it speaks after that.
+    std::function<bool()> hasToWait;
 
     bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
     bool isSpeaking() const { return static_cast<bool>(dialogue); }

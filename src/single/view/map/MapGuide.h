@@ -32,6 +32,8 @@ public:
 
     /// The level or house that the player is shown the way to; 0 when there is none.
     int nextStep() const { return _arrow ? _arrowLevel : nextPlace(); }
+    /// Something is open, or opens by itself soon.
+    bool isBusy() const;
     /// Where the character stands, or flies to.
     const IMapControl* getNextLevelForCharacter() const;
 
@@ -58,7 +60,6 @@ private:
 
     void runLesson();
     void runLevelStartLesson();
-    bool isBusy() const;
     void onLoadingHidden() { _isSeen = true; }
     void onPanelClosed(const PanelEvent& event);
     /// Goes on when the lesson ends, or at once if there is none.

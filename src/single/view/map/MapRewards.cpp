@@ -85,6 +85,11 @@ int MapRewards::keysUnderWay(int zone) const
     return isHere ? static_cast<int>(items.size()) : 0;
 }
 
+bool MapRewards::areCoinsFlying() const
+{
+    return _atBar && _atBar->childCount() > 0;
+}
+
 void MapRewards::finish()
 {
     UserModel::current().landAllCoins();

@@ -32,6 +32,7 @@ public:
     /// Nobody knows yet which house they are for.
     bool hasItemsUnderWay() const { return _isUnderWay && _game->mode != "poi"; }
     bool hasGateKeysUnderWay() const { return _isUnderWay && _game->mode == "poi"; }
+    bool areCoinsFlying() const;
     /// Coins that have not landed are there at once.
     void finish();
 

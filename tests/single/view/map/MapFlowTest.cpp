@@ -7,6 +7,7 @@
 #include "controller/LoadController.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "model/DialoguesModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
@@ -15,6 +16,7 @@
 #include "touch/Touches.h"
 #include "ui/TouchSheet.h"
 #include "view/map/Map.h"
+#include "view/map/MapCamera.h"
 #include "view/map/MapCharacter.h"
 #include "view/map/MapChest.h"
 #include "view/map/MapGuide.h"
@@ -105,6 +107,39 @@ TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
     player.tap(map.node(HOUSE)->bounds(Context::stage()).center());
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
+}
+
+/// After a level that is played again, which the camera leaves without him.
+TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
+{
+    constexpr int LEVEL = 33;
+    Progress::reach(LEVEL - 1);
+    for (int wins = 0; wins < 2; ++wins) {
+        win(LEVEL);
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+        run->play(1);
+        ASSERT_TRUE(run->tap("chest" + std::to_string(wins + 1)));
+        ASSERT_TRUE(player.playUntil([this] {
+            for (const char* button : {"Claim", "Continue"})
+                run->tap(button);
+            return EventsMap::isOpen("flyingItemsPanelPanel");
+        }));
+    }
+    Map& map = *MapScreen::shownMap();
+    const MapCharacter& guide = map.character();
+    for (double time = 0; time < 15; time += 0.1) {
+        run->play(0.1);
+        if (guide.isPlayingEndLevelEmotions())
+            DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
+        ASSERT_FALSE(guide.isSpeaking()) << "nobody sees him, " << time;
+    }
+    map.camera().zoomMap(map.node(LEVEL)->pos(), true);
+    ASSERT_TRUE(player.playUntil([&guide] { return guide.isSpeaking(); }, 3));
+    EXPECT_TRUE(isFree());
+    EXPECT_EQ(user().shownCoins(), user().coins());
+    const Point place = guide.view()->toGlobal({});
+    run->play(4);
+    EXPECT_LT((guide.view()->toGlobal({}) - place).length(), 1);
 }
 
 /// Also the coins for its stars.
