@@ -475,6 +475,32 @@ TEST_F(EventMapsTest, no_coin_flies_over_the_curtain_when_the_player_goes_on_at_
     EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
 }
 
+TEST_F(EventMapsTest, a_victory_names_its_coins_and_the_next_level_can_be_played_at_once)
+{
+    ExampleEvents::begin(ExampleEvents::SKY, 3);
+    events().openEvent(ExampleEvents::SKY);
+    run->play(6);
+    Random::current().seed(1);
+    events().runEvent();
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
+    std::set<std::string> sums;
+    player.onMoment = [&sums](double) {
+        if (const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtAwardCoins")))
+            sums.insert(sum->text());
+    };
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_TRUE(sums.contains("+10 coins"));
+    EXPECT_FALSE(sums.contains("+0 coins"));
+
+    ASSERT_TRUE(player.playUntil([] { return isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name); }));
+    ASSERT_TRUE(player.playUntil([] { return PopUpManager::current().panelsNo() == 0; }));
+    run->play(0.5);
+    EXPECT_TRUE(run->tap("level4"));
+    run->play(1);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+}
+
 TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
 {
     ExampleEvents::begin(ExampleEvents::JOURNEY, 5);

@@ -54,6 +54,7 @@ void LiveOpsBar::showClip()
     onEvent("complete", [this] { finish(); });
     _txtAwardCoins =
         addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("LiveOpsBar.txtAwardCoins")));
+    _txtAwardCoins->name = "txtAwardCoins";
     _txtAwardCoins->setAlpha(0);
     _txtAwardCoins->setPosition((AlignUtil::STAGE_WIDTH - _txtAwardCoins->width()) / 2,
                                 std::min(_txtAwardCoins->y(), AlignUtil::STAGE_HEIGHT * 2 / 3));
@@ -63,11 +64,10 @@ void LiveOpsBar::showClip()
 /// While they rain.
 void LiveOpsBar::countCoins()
 {
-    showCoins(0);
-    tween(*_txtAwardCoins, FADE, {.alpha = 1});
-    const double rate = _clip->frameRate();
-    tween(&LiveOpsBar::showCoins, COINS_TAKE / rate, 0, LiveOpsModel::current().passLevelCoins(), Ease::linear)
-        .after(std::max(0.0, (COINS_BEGIN - _clip->frame()) / rate));
+    const double rate = _clip->frameRate(), wait = std::max(0.0, (COINS_BEGIN - _clip->frame()) / rate);
+    tween(*_txtAwardCoins, FADE, {.alpha = 1}).after(wait);
+    tween(&LiveOpsBar::showCoins, COINS_TAKE / rate, 1, LiveOpsModel::current().passLevelCoins(), Ease::linear)
+        .after(wait);
 }
 
 void LiveOpsBar::showCoins(double coins)

@@ -232,10 +232,11 @@ void LiveOpMap::checkToFinal()
         moveToNextStage();
 }
 
+/// Whoever is in a hurry plays it while they are on their way: the camera takes no touches from it.
 void LiveOpMap::flyToNext(const LiveOpsMapLevel& next)
 {
     character->fly(&next);
-    zoomMap(next.pos(), true, character->flyDelay(), character->flyDuration());
+    later(character->flyDelay(), &LiveOpMap::look, next.pos(), true, character->flyDuration());
 }
 
 void LiveOpMap::moveToNextStage()
