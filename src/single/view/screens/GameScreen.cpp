@@ -484,6 +484,12 @@ void GameScreen::slideBarsOut(double seconds, bool withTopBars)
         return;
     for (DisplayObject* bar : std::initializer_list<DisplayObject*>{_topBar.get(), _timeLeftBar.get()})
         slide(*bar, -bar->height() - 50);
+    slide(*_settingsBar, AlignUtil::STAGE_HEIGHT + 20 + _settingsBar->height());
+    Tweens::current().stop(*_bottomSheet);
+    if (Context::isLandscape())
+        tween(*_bottomSheet, seconds, {.x = -_bottomSheet->width() - 20});
+    else
+        tween(*_bottomSheet, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20});
 }
 
 void GameScreen::setBlur(bool isOn)

@@ -70,6 +70,21 @@ TEST_F(GameScreenTest, the_next_board_of_a_house_is_not_seen_before_its_gate)
     EXPECT_TRUE(isGateClosed());
 }
 
+TEST_F(GameScreenTest, between_the_boards_of_a_house_its_room_is_empty)
+{
+    constexpr double BARS_LEAVE = 0.8;
+    for (int held = 0; held < 2; ++held, turn()) {
+        Progress::reach(12);
+        ASSERT_TRUE(player.openLevel(30016));
+        ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
+        run->play(BARS_LEAVE);
+        for (const Ref<DisplayObject>& bar : LevelPlayer::screen().children())
+            if (bar.get() != &LevelPlayer::screen().playground())
+                EXPECT_TRUE(intersect(bar->bounds(Context::stage()), AlignUtil::stageRect()).isEmpty())
+                    << (AlignUtil::isLandscape() ? "wide " : "upright ") << bar->name;
+    }
+}
+
 TEST_F(GameScreenTest, nothing_shows_above_the_bars_of_a_phone_with_a_notch)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
