@@ -36,7 +36,7 @@ namespace {
 
 constexpr double FINE_SCREEN = 1334;                         // pixels in height, from which on texts get softer edges
 constexpr double QUARTER = 0.785;                            // of a half turn: shadows fall to the lower right
-constexpr std::chrono::milliseconds ROTATION_COVER = 2000ms; // until the view stands again after a turn
+constexpr std::chrono::milliseconds ROTATION_COVER = 2000ms; // the longest, when graphics were lost
 constexpr double ONLINE_POLL = 1;                            // seconds
 
 bool isAndroid()
@@ -110,9 +110,7 @@ void GameBase::onResize()
     _renderer->setViewport({0, 0, double(window.width()), double(window.height())});
     adaptTexts(window.height());
     showPreloading();
-    if (isAndroid() && _renderer->root())
-        startRotation();
-    else if (Context::exists())
+    if (Context::exists())
         Context::dispatcher().send(ScreenEvent::RESIZE);
 }
 
@@ -124,33 +122,25 @@ void GameBase::adaptTexts(double pixels)
         isFine ? make<ShadowFilter>(3, QUARTER, 0, 1, 3, 0.7) : make<ShadowFilter>(2, QUARTER, 0, 0.5, 1, 1);
 }
 
-/// A device that turns may lose its graphics card for a moment. When it did, the root view tells that all is back; when
-/// it did not, the views are laid out here.
+/// The graphics card was lost, as devices do it that turn. The root view tells that all can be seen again.
 void GameBase::startRotation()
 {
-    EventSender& dispatcher = Context::dispatcher();
-    const bool isUnderWay = dispatcher.hasListener(ScreenEvent::TEXTURES_RESTORED) && !_renderer->root()->isVisible();
-    listen(dispatcher, ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
+    listen(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
     _renderer->root()->setVisible(false);
     showPreloading();
-    if (isUnderWay)
-        return;
-    timer(ROTATION_COVER, [this] {
-        if (_renderer->root()->isVisible())
-            return;
-        Context::dispatcher().send(ScreenEvent::RESIZE);
-        _renderer->root()->setVisible(true);
-        endRotation();
-    });
+    _rotationCover.stop();
+    _rotationCover = timer(ROTATION_COVER, &GameBase::endRotation);
 }
 
 void GameBase::endRotation()
 {
     unlisten(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
+    _rotationCover.stop();
+    _renderer->root()->setVisible(true);
     hidePreloading();
 }
 
-/// With the first context the game is made; a new one comes when the device has turned.
+/// With the first context the game is made; a new one comes after a loss.
 void GameBase::onContextCreated()
 {
     if (std::exchange(_isDisplayReady, true))

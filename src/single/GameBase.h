@@ -32,7 +32,7 @@ private:
     Ref<Image> _preloading;
     bool _isDisplayReady = false;
     bool _preloadingNeeded = true;
-    Timer _exitTimeout;
+    Timer _exitTimeout, _rotationCover;
 
     void useDevice();
     void onResize();

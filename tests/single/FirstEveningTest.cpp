@@ -158,7 +158,7 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
         if (random.isLucky(0.3)) {
             const std::string id = hint->initObj.as<TutorialInit>().step.id;
             random.turnDevice();
-            run->play(2.7); // the stage is covered meanwhile
+            run->play(0.7);
             hint = MapPlayer::hint();
             ASSERT_TRUE(hint && hint->initObj.as<TutorialInit>().step.id == id)
                 << id << " has gone with a turn of the device";

@@ -11,6 +11,7 @@
 #include "single/GameTest.h"
 #include "single/OwnServer.h"
 #include "single/PlayerSum.h"
+#include "utils/AlignUtil.h"
 #include "view/alerts/OfflineAlert.h"
 #include "view/alerts/ServerErrorAlert.h"
 #include "view/alerts/UpdateAppAlert.h"
@@ -49,6 +50,31 @@ TEST_F(StartTest, the_first_start_makes_an_account_and_offers_the_ways_in)
     GameRun run(server.address(), folder);
     run.play(6);
     EXPECT_EQ(run.user(), guest) << "the same player comes back";
+}
+
+/// While a device turns it may lose what lay on its graphics card.
+TEST_F(StartTest, a_turn_is_seen_at_once_and_only_lost_graphics_are_covered)
+{
+    GameRun run(server.address(), folder);
+    run.play(6);
+    const DisplayObject& game = *Renderer::current().root();
+    const auto turn = [&run] {
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run.play(0.02);
+    };
+    turn();
+    EXPECT_TRUE(game.isVisible());
+    EXPECT_TRUE(AlignUtil::isLandscape());
+    Renderer::current().send(RendererEvent::CONTEXT_CREATED);
+    turn();
+    EXPECT_FALSE(game.isVisible());
+    Renderer::current().send(RendererEvent::TEXTURES_RESTORED);
+    EXPECT_TRUE(game.isVisible());
+    Renderer::current().send(RendererEvent::CONTEXT_CREATED);
+    run.play(1.9);
+    EXPECT_FALSE(game.isVisible());
+    run.play(0.2);
+    EXPECT_TRUE(game.isVisible()) << "after two seconds at the latest";
 }
 
 TEST_F(StartTest, a_server_with_a_key_hears_the_games_that_have_it)

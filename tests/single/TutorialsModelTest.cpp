@@ -92,7 +92,7 @@ struct TutorialsModelTest : GameTest {
     void turn(int width, int height)
     {
         Window::current().resize(width, height);
-        run->play(2.5); // the stage is covered meanwhile
+        run->play(0.5);
     }
     static const TutorialPanel* panel()
     {
