@@ -6,6 +6,7 @@
 #include "controller/Wiring.h"
 #include "display/Image.h"
 #include "display/Quad.h"
+#include "display/Stage.h"
 #include "events/GameEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
@@ -82,6 +83,13 @@ public:
         const Point place = fromGlobal(stage);
         return !_isCompleted && place.x > box.x + EDGE && place.x < box.x + box.width - EDGE &&
                place.y > box.y + EDGE && place.y < box.y + box.height - EDGE;
+    }
+
+    /// A flight slows down towards its end, and the game would wait for a last bit of petal at the stage's edge.
+    void landWhenSunk()
+    {
+        if (!_isCompleted && _flight.progress() > 0.5 && y() > AlignUtil::STAGE_HEIGHT + OUTSIDE / 2)
+            land();
     }
 
     void collect()
@@ -261,6 +269,8 @@ void FlowersTime::startWaves()
 {
     _dispatcher.send(GameEvent::READY_FLOWERS_TIME);
     _waves = MathUtil::randomIntFromRange(*FLOWERS_DURATION);
+    if (Stage* stage = this->stage())
+        listen(*stage, FrameEvent::FRAME, &FlowersTime::onFrame);
     makeWave();
 }
 
@@ -312,6 +322,12 @@ void FlowersTime::onTouch(const TouchEvent& event)
             _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
         }
     }
+}
+
+void FlowersTime::onFrame()
+{
+    for (const Ref<FlowersView>& flower : _flowers)
+        flower->landWhenSunk();
 }
 
 void FlowersTime::onResize()

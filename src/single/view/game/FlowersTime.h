@@ -50,6 +50,7 @@ private:
     void onFlowerGone(FlowersView& flower);
     void endIfEmpty();
     void onTouch(const TouchEvent& event);
+    void onFrame();
     void onResize();
     void funnel(const char* step) const;
 };
