@@ -311,23 +311,38 @@ struct Sale : ProductCatalogue {
     }
 };
 
-TEST_F(PurchasePanelTest, the_awning_of_a_sale_is_seen_and_covers_no_row)
+/// The awning covers no row, and on a wide stage, where they are short, nothing does.
+TEST_F(PurchasePanelTest, what_decorates_a_sale_is_seen_and_hides_no_price)
 {
-    Sale::begin(ProductsModel::SALE_GENERAL);
     for (int held = 0; held < 2; ++held) {
-        SCOPED_TRACE(AlignUtil::isLandscape() ? "wide" : "upright");
-        open("coins");
-        run->play(2);
-        const DisplayObject* awning = GameRun::find(Context::stage(), "saleCanopy");
-        ASSERT_TRUE(awning);
-        const Rect place = awning->bounds(Context::stage());
-        EXPECT_NEAR(intersect(place, AlignUtil::stageRect()).height, place.height, 0.01);
-        for (const Ref<DisplayObject>& row : awning->parent()->children())
-            if (const auto* item = dynamic_cast<const StoreItem*>(row.get()))
-                EXPECT_TRUE(intersect(place, item->childByName("support")->bounds(Context::stage())).isEmpty());
-        PopUpManager::current().closeAllPanels();
+        for (const char* sale :
+             {ProductsModel::SALE_GENERAL, ProductsModel::SALE_VALENTINES, ProductsModel::SALE_THANKSGIVING,
+              ProductsModel::SALE_SPRING, ProductsModel::SALE_PATRICK, ProductsModel::SALE_HALLOWEEN,
+              ProductsModel::SALE_XMAS, ProductsModel::SALE_EASTER}) {
+            Sale::begin(sale);
+            open("coins");
+            run->play(2);
+            std::vector<const DisplayObject*> rows, decorations;
+            for (const Ref<DisplayObject>& view :
+                 GameRun::find(Context::stage(), "buy1005")->parent()->parent()->children())
+                if (const auto* row = dynamic_cast<const StoreItem*>(view.get()))
+                    rows.push_back(row->childByName("support"));
+                else if (AlignUtil::isLandscape() || view->name == "saleCanopy")
+                    decorations.push_back(view.get());
+            EXPECT_TRUE(AlignUtil::isLandscape() || sale == ProductsModel::SALE_EASTER || !decorations.empty()) << sale;
+            for (const DisplayObject* decoration : decorations) {
+                SCOPED_TRACE((AlignUtil::isLandscape() ? "wide, " : "upright, ") + decoration->name);
+                const Rect place = decoration->bounds(Context::stage());
+                EXPECT_GT(decoration->alpha(), 0);
+                EXPECT_GT(intersect(place, AlignUtil::stageRect()).width, 0.9 * place.width);
+                for (const DisplayObject* row : rows)
+                    EXPECT_TRUE(intersect(place, row->bounds(Context::stage())).isEmpty());
+            }
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
         Window::current().resize(Window::current().height(), Window::current().width());
-        run->play(3);
+        run->play(1);
     }
 }
 

@@ -117,9 +117,7 @@ void AddCurrencyTab::showDecorations()
         const Ref<Image> image = addChild(make<Image>(AssetsManager::current().getTexture(picture)));
         image->name = each.place;
         image->setTouchable(false);
-        const std::string held = LayoutManager::held("AddCurrencyTab"); // most have one place for both ways
-        const std::string layout = LayoutManager::has(held + "." + each.place) ? held : "AddCurrencyTab_Portrait";
-        LayoutManager::apply(image.get(), layout + "." + each.place);
+        LayoutManager::apply(image.get(), LayoutManager::held("AddCurrencyTab") + "." + each.place);
         DisplayValues from{.alpha = 0};
         if (each.side == Side::TOP)
             from.y = -y() - image->height();
