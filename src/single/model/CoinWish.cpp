@@ -31,6 +31,7 @@ void CoinWish::onBalance()
     if (!_panel || !_sell || UserModel::current().balance(good.currency) < good.price)
         return;
     const std::function<void()> sell = std::exchange(_sell, {}); // which may be the end of this wish
+    _hasComeTrue = true;
     _panel->close();
     sell();
 }

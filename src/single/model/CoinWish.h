@@ -26,10 +26,13 @@ public:
 
     const Good good;
     void lieWith(Panel& panel);
+    /// Then its panel closes for that reason.
+    bool hasComeTrue() const { return _hasComeTrue; }
 
 private:
     std::function<void()> _sell; // none once it has come true or is forgotten
     Weak<Panel> _panel;
+    bool _hasComeTrue = false;
 
     void onBalance();
     void forget() { _sell = {}; }

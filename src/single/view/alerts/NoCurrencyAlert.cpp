@@ -39,6 +39,7 @@ void NoCurrencyAlert::onAdd()
 
 void NoCurrencyAlert::onLeaving()
 {
-    if (!_leadsToStore)
+    const Ref<CoinWish> wish = initObj.as<NoCurrencyInit>().wish;
+    if (!_leadsToStore && !(wish && wish->hasComeTrue()))
         PurchasePanel::forgetCharged();
 }

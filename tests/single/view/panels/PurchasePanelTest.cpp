@@ -194,6 +194,27 @@ TEST_F(PurchasePanelTest, whoever_leaves_without_coins_has_forgotten_what_was_to
         }
 }
 
+/// Coins that fly in while the player still reads that he lacks them.
+TEST_F(PurchasePanelTest, a_level_that_waits_for_lives_still_does_when_they_can_be_paid_at_last)
+{
+    LivesModel& lives = LivesModel::current();
+    lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+    setCoins(0);
+    lives.chargeOpenLevel(1);
+    run->play(1);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    HelpersModel::current().useHelper(HelpersModel::REFILL_LIVES);
+    run->play(1);
+    ASSERT_TRUE(isOpen("noCurrencyAlert"));
+    setCoins(1000);
+    run->play(2);
+    EXPECT_EQ(lives.fullLives(), 4);
+    lives.getLives();
+    run->play(2);
+    EXPECT_TRUE(isOpen("levelStarPanel"));
+}
+
 TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coins)
 {
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
