@@ -180,6 +180,27 @@ TEST_F(PoiPanelsTest, a_film_gives_time_even_when_the_panel_has_gone)
     EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::INFINITY_TIME), 1);
 }
 
+TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
+{
+    PoiExamples::offerFilm(true);
+    run->command("consent fail");
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND});
+    ASSERT_TRUE(run->tap("Free"));
+    run->play(2);
+    EXPECT_FALSE(run->sees("Free"));
+    EXPECT_TRUE(run->sees("coinIcon"));
+    ASSERT_TRUE(run->tap("buyTimeButton"));
+    run->play(1);
+    ASSERT_TRUE(run->tap("closeButton"));
+    run->play(30);
+    EXPECT_TRUE(run->sees("Free")) << "he can be asked again";
+    ASSERT_TRUE(run->tap("buyTimeButton"));
+    run->play(1);
+    run->tap("purchaseButton");
+    run->play(1);
+    EXPECT_FALSE(ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, 2)) << "the film pays for it now";
+}
+
 TEST_F(PoiPanelsTest, the_key_waits_in_a_chest_and_is_claimed_once)
 {
     const GameEndVO won{.levelNo = FIRST, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
