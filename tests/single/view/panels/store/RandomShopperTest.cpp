@@ -86,8 +86,9 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     void changeTheWorld()
     {
         static constexpr const char* COMMANDS[] = {
-            "purchase ok", "purchase ok", "purchase cancel", "purchase fail", "purchase defer", "purchase none",
-            "ad complete", "ad close",    "ad fail",         "ad none",       "network off",    "network on"};
+            "purchase ok",  "purchase ok",    "purchase cancel", "purchase fail", "purchase defer", "purchase none",
+            "ad complete",  "ad close",       "ad fail",         "ad none",       "ad mute",        "ad slow",
+            "consent fail", "consent silent", "consent none",    "network off",   "network on"};
         run->command(anyOf(COMMANDS));
     }
     void step()
@@ -138,11 +139,11 @@ TEST_P(RandomShopperTest, gets_what_was_paid_for_and_never_stuck)
         SCOPED_TRACE("step " + std::to_string(i));
         step();
     }
-    for (const char* command : {"network on", "purchase cancel", "ad close"})
+    for (const char* command : {"network on", "purchase cancel", "ad close", "consent none"})
         run->command(command);
     run->play(45);
-    EXPECT_FALSE(AdMediationModel::current().adsShowing());
     leaveAll();
+    EXPECT_FALSE(AdMediationModel::current().adsShowing());
     run->command("purchase ok"); // what waited for somebody else is paid now
     run->play(10);
     leaveAll();
