@@ -149,17 +149,10 @@ struct Shop : GameTest, Owner {
     {
         player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(name).place.center());
     }
-    /// Each free tile gets a face of its own.
     void endPairs()
     {
-        constexpr size_t FACES = 34; // that match only themselves
         ASSERT_TRUE(LevelPlayer::board());
-        const BoardUtils& board = LevelPlayer::board()->boardUtils();
-        size_t free = 0, covered = 0;
-        for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
-            tile->setSymbol(
-                BoardConfig::TILE_SET_FULL[(board.grid().isSelectableTile(*tile) ? free : covered)++ % FACES]);
-        ASSERT_FALSE(board.hasNextMatch());
+        LevelPlayer::endPairs();
         Context::dispatcher().send(BoardEvent::BOARD_STABLE);
         run->play(1);
     }

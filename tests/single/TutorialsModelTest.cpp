@@ -78,17 +78,6 @@ struct TutorialsModelTest : GameTest {
         Context::dispatcher().send(TutorialEvent::TUTORIAL_READ);
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     }
-    /// Each tile gets a face of its own, as far as there are some.
-    static void endPairs()
-    {
-        constexpr size_t FACES = 34; // that match only themselves
-        const BoardUtils& board = LevelPlayer::board()->boardUtils();
-        size_t free = 0, covered = 0;
-        for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
-            tile->setSymbol(
-                BoardConfig::TILE_SET_FULL[(board.grid().isSelectableTile(*tile) ? free : covered)++ % FACES]);
-        ASSERT_FALSE(board.hasNextMatch());
-    }
     void turn(int width, int height)
     {
         Window::current().resize(width, height);
@@ -515,11 +504,7 @@ TEST_F(TutorialsModelTest, in_the_first_dead_end_a_free_shuffle_is_taught)
     ASSERT_TRUE(player.openLevel(1));
     ASSERT_TRUE(player.takePair());
     run->play(1);
-    int symbol = 0;
-    for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles()) {
-        tile->setSymbol(std::to_string(11 + symbol % 9 + 10 * (symbol / 9)));
-        ++symbol;
-    }
+    LevelPlayer::endPairs();
     ASSERT_FALSE(LevelPlayer::board()->boardUtils().hasNextMatch());
     EXPECT_TRUE(LevelPlayer::board()->checkEndingAndReshuffle());
     run->play(1.5);
@@ -554,7 +539,7 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_costs_not
             Context::dispatcher().addListener<OpenAlert<ContinueInit>>(
                 type, listener,
                 [&](const OpenAlert<ContinueInit>& alert) { offers += alert.initObj.isFree ? "free " : "sold "; });
-        endPairs();
+        LevelPlayer::endPairs();
         for (int look = 0; look < 20; ++look) {
             Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             run->play(0.1);

@@ -140,3 +140,12 @@ bool LevelPlayer::winLevel()
         },
         300);
 }
+
+void LevelPlayer::endPairs()
+{
+    constexpr size_t FACES = 34; // that match only themselves
+    const TileGrid& grid = board()->boardUtils().grid();
+    size_t free = 0, covered = 0;
+    for (const Ref<Tile>& tile : board()->allTiles())
+        tile->setSymbol(BoardConfig::TILE_SET_FULL[(grid.isSelectableTile(*tile) ? free : covered)++ % FACES]);
+}

@@ -41,6 +41,8 @@ public:
     bool followWay();
     /// Follows it to the end, until the screen of the level has gone.
     bool winLevel();
+    /// Each free tile gets a face of its own, so that none matches.
+    static void endPairs();
 
 private:
     Point _lastTile; // that was tapped, on the stage
