@@ -4,6 +4,7 @@
 #include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "display/Stage.h"
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/SoundEvent.h"
@@ -13,6 +14,7 @@
 #include "native/Consent.h"
 #include "time/Clock.h"
 #include "time/Random.h"
+#include "touch/Touch.h"
 #include "utils/DeviceUtil.h"
 
 #include <algorithm>
@@ -152,8 +154,10 @@ void AdMediationModel::show(Ads::Kind kind)
     }
     end(kind);
     film.isShowing = true;
-    if (kind == Ads::Kind::INTERSTITIAL)
+    if (kind == Ads::Kind::INTERSTITIAL) {
         _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
+        listen(Stage::current(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
+    }
     Ads::current().show(kind);
 }
 
@@ -205,6 +209,13 @@ void AdMediationModel::onCompleted(const Ads::Event&)
     _running->isCompleted = true;
     _dispatcher.send(AdsEvent::UN_PAUSE);
     checkRewardAfterComplete();
+}
+
+/// Whoever touches the game sees no film: its end was never told.
+void AdMediationModel::onTouch()
+{
+    unlisten(Stage::current(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
+    onDismissed({Ads::Kind::INTERSTITIAL});
 }
 
 void AdMediationModel::onDismissed(const Ads::Event& event)

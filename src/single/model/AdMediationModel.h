@@ -109,6 +109,7 @@ private:
     void onFilmFailed(const Ads::Event& event);
     void onCompleted(const Ads::Event& event);
     void onDismissed(const Ads::Event& event);
+    void onTouch();
     void onClosed(Ads::Kind kind);
     void onLevelEnd();
 

@@ -1,7 +1,10 @@
 #include "model/AdMediationModel.h"
 
 #include "codec/Json.h"
+#include "events/GameEvent.h"
 #include "single/GameTest.h"
+#include "systems/attempt/GamePause.h"
+#include "touch/Touches.h"
 
 namespace {
 
@@ -88,6 +91,24 @@ TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
     EXPECT_FALSE(ads().adsShowing());
     run->play(10);
     EXPECT_EQ(UserModel::current().coins(), before);
+}
+
+/// It comes between two levels, and has no panel that could be left.
+TEST_F(AdMediationModelTest, a_film_whose_end_is_never_told_does_not_stop_the_game_for_ever)
+{
+    offer(R"([{"name": "interstitial", "showPercentage": 100, "cap": 2}])");
+    run->command("ad mute");
+    ads().init();
+    run->play(2);
+    for (int times = 0; times < 2; ++times) {
+        Context::dispatcher().send(GameEvent::ADS);
+        run->play(5);
+        EXPECT_TRUE(GamePause::isOn()) << times;
+        Touches::current().begin(1, {1, 1});
+        Touches::current().end(1, {1, 1});
+        run->play(1);
+        EXPECT_FALSE(GamePause::isOn()) << times;
+    }
 }
 
 TEST_F(AdMediationModelTest, what_needs_no_film_is_given_at_once)

@@ -27,7 +27,7 @@ void FilmPanel::createChildren()
         return Panel::close();
     sounds.emplace();
     const LangManager& texts = LangManager::current();
-    createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"), {}, [this] { onBackKey(); });
+    createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
     _points = DisplayUtil::loadingPoints(*txtTitle);
     Parts(*this, "ConnectingPanel").text("txtBody", texts.getLang("panel_connecting_body"));
     closeButton->setTouchable(false);
@@ -54,7 +54,6 @@ void FilmPanel::ask()
             panel->close();
     };
     AdMediationModel& films = AdMediationModel::current();
-    films.leaveFilm(); // whoever taps here sees none: its end was never told
     _hasAsked = true;
     films.showAdsAndGetAward(
         init.placement,
@@ -66,18 +65,10 @@ void FilmPanel::ask()
         leave);
 }
 
-/// And by the cross.
-void FilmPanel::onBackKey()
-{
-    AdMediationModel::current().leaveFilm();
-    close();
-}
-
-/// Something else has closed it. A film that has begun goes on.
+/// By its cross or by something else.
 void FilmPanel::dispose()
 {
-    AdMediationModel& films = AdMediationModel::current();
-    if (std::exchange(_hasAsked, false) && !films.isFilmRunning())
-        films.leaveFilm();
+    if (std::exchange(_hasAsked, false))
+        AdMediationModel::current().leaveFilm();
     Panel::dispose();
 }

@@ -15,9 +15,6 @@ public:
     void createChildren() override;
     void dispose() override;
 
-protected:
-    void onBackKey() override;
-
 private:
     Timer _points;
     bool _hasAsked = false;
