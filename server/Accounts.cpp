@@ -214,8 +214,18 @@ Value Accounts::mergeGuest(const Request& request)
     return Value::record({{"secret", _secrets.give(user)}});
 }
 
-/// What the account has had of this guest already, on another device, counts once. So does what every newcomer gets,
-/// which the account has had with its first one.
+/// What every newcomer gets, the account has had with its first guest. Only as much counts as this one has left: what
+/// he has spent of it is not taken from the account, where coins may be that were paid for.
+Value Accounts::startOf(const Value& guest) const
+{
+    const Value start = PlayerRecord::make(guest["userData"]["userId"].text(), world());
+    for (const char* currency : {"coins", "cash"})
+        start["userData"].set(currency,
+                              std::min(start["userData"][currency].whole(), guest["userData"][currency].whole()));
+    return start;
+}
+
+/// What the account has had of this guest already, on another device, counts once.
 void Accounts::takeOver(const std::string& guest, const std::string& user)
 {
     const Value from = find(guest), known = find(user);
@@ -227,7 +237,7 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
     const auto shared = earlier.empty() ? std::nullopt : Json::read(earlier[0][0]);
     const Value record = known.isNone() ? from : known;
     if (!known.isNone())
-        PlayerRecord::merge(record, from, shared ? *shared : PlayerRecord::make(guest, world()), worldOf(record));
+        PlayerRecord::merge(record, from, shared ? *shared : startOf(from), worldOf(record));
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", true);

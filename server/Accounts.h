@@ -67,6 +67,7 @@ private:
     Database _database;
     Secrets _secrets{_database};
 
+    Value startOf(const Value& guest) const;
     World worldOf(const Value& record, const Value& report = {}) const;
     void update();
     void keep(const std::string& user, const Value& record);

@@ -404,7 +404,7 @@ TEST_F(PlayerCallsTest, what_a_newcomer_starts_with_counts_once_for_a_person)
     user = newGuest();
     report("removeCoins", R"({"amount": 100})");
     merge(MEMBER, user);
-    expect(669, "a fourth, on which something was bought");
+    expect(769, "a fourth, on which something was bought for what a newcomer gets");
 }
 
 TEST_F(PlayerCallsTest, daily_packs_of_guest_and_account_add_up_once)
