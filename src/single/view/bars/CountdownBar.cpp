@@ -230,12 +230,15 @@ void CountdownBar::removeEndClip()
     _blocker = nullptr;
 }
 
+double CountdownBar::secondsUntil(int frame) const
+{
+    return std::max(0, frame - endClip->frame()) / endClip->frameRate();
+}
+
 void CountdownBar::count(int fromFrame, int toFrame, const std::function<void(double part)>& show)
 {
-    const double frames = endClip->frameRate();
-    const double wait = std::max(0, fromFrame - endClip->frame()) / frames;
-    const double duration = (toFrame - std::max(fromFrame, endClip->frame())) / frames;
-    tween(show, duration, 0, 1, Ease::linear).after(wait);
+    const double wait = secondsUntil(fromFrame);
+    tween(show, secondsUntil(toFrame) - wait, 0, 1, Ease::linear).after(wait);
 }
 
 void CountdownBar::countSecondsDown(int toFrame)

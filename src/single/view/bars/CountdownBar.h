@@ -57,6 +57,8 @@ protected:
     void block();
     void continueLevelEnd();
     void removeEndClip();
+    /// As the clip of the end plays on.
+    double secondsUntil(int frame) const;
     /// Calls in each frame of the clip, from one to another, with the part of the way.
     void count(int fromFrame, int toFrame, const std::function<void(double part)>& show);
     /// The seconds run out until the clip comes to this frame.

@@ -187,6 +187,7 @@ void TimeLeftBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
     LayersManager::current().addChild(endClip, LayersManager::TOP_LAYER);
     txtAwardCoins =
         addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.txtAwardCoins")));
+    txtAwardCoins->name = "txtAwardCoins";
     txtAwardCoins->setAlpha(0);
     tweenFrom(*endClip, 0.3, {.alpha = 0}).then(&TimeLeftBar::playCoins);
 }
@@ -204,14 +205,14 @@ void TimeLeftBar::playCoins()
     endClip->playFrom(1);
 }
 
-/// First the prize; then what the seconds bring, if any are left.
+/// First the prize; then what the seconds bring. Without any the prize itself is counted, from its first coin on.
 void TimeLeftBar::onStop1()
 {
     const GameModel& game = GameModel::current();
     const int prize = game.coinAward(), bonus = game.coinsPerSec();
-    const int from = bonus > 0 ? prize : 0;
+    const int from = bonus > 0 ? prize : 1;
     showCoins(from);
-    tween(*txtAwardCoins, 0.3, {.alpha = 1});
+    tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntil(COINS_BEGIN));
     count(COINS_BEGIN, COINS_END, [=, this](double part) {
         showCoins(from + static_cast<int>(MathUtil::round((prize + bonus - from) * part)));
     });

@@ -352,6 +352,23 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
     EXPECT_GT(GameModel::current().totalAwardCoinsNo, GameModel::current().awardCoinsNo);
 }
 
+TEST_F(AttemptTest, a_house_without_a_clock_counts_its_coins_from_the_first_one_on)
+{
+    constexpr int FIRST_HOUSE = 30001;
+    ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, "1");
+    begin(FIRST_HOUSE);
+    ASSERT_TRUE(GameModel::current().isInfinityTime());
+    std::vector<std::string> sums;
+    player.onMoment = [&sums](double) {
+        if (const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtAwardCoins")))
+            sums.push_back(sum->text());
+    };
+    ASSERT_TRUE(player.winLevel());
+    ASSERT_FALSE(sums.empty());
+    EXPECT_NE(sums.front(), "+0 coins");
+    EXPECT_EQ(sums.back(), "+60 coins");
+}
+
 TEST_F(AttemptTest, the_clock_costs_more_each_time_and_the_level_waits_for_the_purchase)
 {
     begin(12, 2);
