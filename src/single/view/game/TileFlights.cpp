@@ -49,10 +49,12 @@ TileFlights::~TileFlights()
         _sky->dispose();
 }
 
+/// Right above the board: points that rise there hide behind no tile.
 Container& TileFlights::sky()
 {
+    Container& game = *_board.parent();
     if (!_sky)
-        _sky = _board.parent()->addChild(make<Container>());
+        _sky = game.addChildAt(make<Container>(), game.indexOf(_board).value_or(0) + 1);
     return *_sky;
 }
 

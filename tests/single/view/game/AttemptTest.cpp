@@ -20,6 +20,7 @@
 #include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
+#include "view/game/Game.h"
 #include "view/game/systems/HelpersSystem.h"
 #include "view/screens/GameScreen.h"
 
@@ -367,6 +368,17 @@ TEST_F(AttemptTest, a_house_without_a_clock_counts_its_coins_from_the_first_one_
     ASSERT_FALSE(sums.empty());
     EXPECT_NE(sums.front(), "+0 coins");
     EXPECT_EQ(sums.back(), "+60 coins");
+}
+
+TEST_F(AttemptTest, the_points_of_a_pair_rise_above_its_tiles)
+{
+    begin(2);
+    for (const char* pair : {"first", "second"}) {
+        ASSERT_TRUE(player.followWay());
+        run->play(0.4);
+        EXPECT_TRUE(dynamic_cast<const TextField*>(LevelPlayer::screen().getGame()->children().back().get())) << pair;
+        run->play(2);
+    }
 }
 
 TEST_F(AttemptTest, the_clock_costs_more_each_time_and_the_level_waits_for_the_purchase)
