@@ -401,9 +401,14 @@ const MapChest* Map::fullChest() const
     return nullptr;
 }
 
+/// Not while the player is shown where to look: the light would stay behind.
 void Map::onCheckAwardChest()
 {
     _isAwardOpen = false;
+    if (_highlighting || isLater(&Map::showHighlighting)) {
+        later(AWARD_WAIT, &Map::onCheckAwardChest);
+        return;
+    }
     _camera->setFocusTo(true);
     const MapChest* due = fullChest();
     if (!due) {

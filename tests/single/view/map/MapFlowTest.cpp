@@ -367,6 +367,28 @@ TEST_F(MapFlowTest, no_offer_opens_above_the_hint_at_the_end_of_a_world)
     EXPECT_FALSE(EventsMap::isOpen("purchasePanel"));
 }
 
+/// A treasure was claimed, and the player is quicker than the next chest, after which the camera leaves.
+TEST_F(MapFlowTest, the_camera_stays_while_the_player_is_shown_where_to_look)
+{
+    Progress::reach(30);
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    const auto place = [] { return MapScreen::shownMap()->node(12)->toGlobal({}); };
+    Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12}});
+    Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
+    run->play(2);
+    const Point lit = place();
+    EXPECT_TRUE(AlignUtil::stageRect().contains(lit));
+    Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
+    run->play(3);
+    EXPECT_LT((place() - lit).length(), 1);
+    player.tap(lit);
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+    EventsMap::close("levelStarPanel");
+    EXPECT_TRUE(becomesFree());
+}
+
 TEST_F(MapFlowTest, a_turn_keeps_the_place_and_what_is_shown_there)
 {
     Progress::reach(30);
