@@ -51,7 +51,10 @@ TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_is_led_on_once)
     EXPECT_TRUE(run->tap("Deutsch"));
     EXPECT_TRUE(run->tap("Select"));
     EXPECT_EQ(LangManager::current().locale(), "de");
-    run->play(1);
+    run->play(0.2);
+    constexpr int DIM = 64; // the sky's red
+    EXPECT_LT(run->application.picture().rgba.front(), DIM) << "the start screen flashes up once more";
+    run->play(0.8);
     EXPECT_EQ(openPanels("localesPanel"), 0);
     EXPECT_EQ(openPanels("storyPanel"), 1);
     screen().setCurrentScreen(); // as when the network comes back meanwhile

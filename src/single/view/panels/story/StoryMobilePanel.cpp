@@ -78,12 +78,17 @@ void StoryMobilePanel::readPages()
         ++_lastPage;
 }
 
-/// In the first run the pictures are there already.
+/// In the first run the pictures are there already. It only stays dark, or the start screen would flash up once more.
 void StoryMobilePanel::showLoading(bool isShown)
 {
-    if (SetupMap::FIRST_RUN || std::exchange(_isLoadingShown, isShown) == isShown)
+    if (std::exchange(_isLoadingShown, isShown) == isShown)
         return;
-    dispatcher->send(isShown ? ScreenEvent::FORCED_LOADING_SHOW : ScreenEvent::FORCED_LOADING_HIDE);
+    if (!SetupMap::FIRST_RUN)
+        dispatcher->send(isShown ? ScreenEvent::FORCED_LOADING_SHOW : ScreenEvent::FORCED_LOADING_HIDE);
+    else if (isShown)
+        PopUpManager::current().addBackgroundScreen(SURROUNDINGS);
+    else
+        PopUpManager::current().removeBackgroundScreen();
 }
 
 void StoryMobilePanel::loadPictures()
