@@ -247,4 +247,26 @@ TEST_F(WorldsTest, no_page_of_the_story_is_turned_before_it_is_read)
     }
 }
 
+TEST_F(WorldsTest, who_taps_everything_twice_still_sees_each_page_of_the_story)
+{
+    SetupMap::FIRST_RUN = false;
+    LevelPlayer::TAPS = 2;
+    const WorldPlan::World world = WorldPlan::of(2);
+    LevelsModel::SELECTED_MAP = 2;
+    for (const int page :
+         {world.lastPage - 2, world.lastPage - 1}) { // after the second one the story goes on by itself
+        SCOPED_TRACE(page);
+        ASSERT_TRUE(ProfileModel::current().setStory(page));
+        Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [] {}}});
+        run->play(3); // the curtain has opened
+        player.tap(AlignUtil::screenCenter());
+        run->play(2);
+        const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
+        ASSERT_TRUE(story);
+        EXPECT_EQ(story->currentStory(), page);
+        ASSERT_TRUE(run->tap("closeButton"));
+        run->play(2);
+    }
+}
+
 } // namespace

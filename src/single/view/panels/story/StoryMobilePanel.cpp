@@ -335,13 +335,17 @@ void StoryMobilePanel::slideBack()
     tween(*_picture, SLIDE, {.x = _place.x});
 }
 
-/// First it hurries the page on; once that is read, it closes the story.
+/// First it hurries the page on; once that is read, it closes the story. Whoever taps everything twice has not read it.
 void StoryMobilePanel::tap()
 {
-    if (_handOver.isPending())
-        goNext();
-    else if (_writing.isPending())
+    constexpr double GLANCE = 1; // at a text that has come at once
+    if (_glance.isPending())
+        return;
+    if (_writing.isPending()) {
         completePage();
+        _glance = later(GLANCE, [] {});
+    } else if (_handOver.isPending())
+        goNext();
     else if (++_clickCount == Context::config()["STORY_CLICK_TO_CLOSE"].whole())
         close();
 }

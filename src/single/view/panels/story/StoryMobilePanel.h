@@ -42,6 +42,7 @@ private:
     Point _place;                             // where the picture rests
     Tween _writing;
     DelayedCall _handOver;
+    DelayedCall _glance; // until its end no tap leads on
 
     // Swipes.
     bool _isSwiping = false; // a finger holds the picture
