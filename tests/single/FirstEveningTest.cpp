@@ -342,6 +342,23 @@ struct NextEveningTest : GameTest {
     NextEveningTest() : GameTest({.content = CONTENT, .event = "merchant", .now = SERVER.now}) { isTaught = true; }
 };
 
+TEST_F(NextEveningTest, what_opens_by_itself_comes_before_a_tap_into_the_curtain)
+{
+    constexpr int WON = 12;
+    for (int level = 1; level <= WON; ++level)
+        CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+    run->play(1);
+    start();
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(run->tap("startGameButton"));
+    ASSERT_TRUE(player.playUntil([&player] {
+        if (const Map* map = MapScreen::shownMap())
+            player.tap(map->node(WON + 1)->asTutorialBubble().front().place.center());
+        return PopUpManager::current().panelsNo() > 0;
+    }));
+    EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name));
+}
+
 /// The merchant comes first, and the first house waits with all its things.
 TEST_F(NextEveningTest, what_opens_by_itself_comes_before_what_the_map_teaches)
 {

@@ -74,7 +74,7 @@ constexpr double HEAD = 88;         // of the stage, which the upper bar covers
 constexpr double FOOT = 40;         // and the lower one
 constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
 
-constexpr double NO_TOUCH = 1, LONGEST_CURTAIN = 8; // seconds after it has come
+constexpr double LONGEST_CURTAIN = 8; // seconds after it has come
 
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
@@ -116,8 +116,8 @@ void MapScreen::show(const InitObject& init)
     _settingsBar = addChild(make<SettingsBar>());
     layOut();
     setTouchable(false);
-    // After a level the first taps belong to what comes once the curtain is up.
-    later(AutoPopController::current().gameEndData() ? LONGEST_CURTAIN : NO_TOUCH, [this] { setTouchable(true); });
+    // The first taps belong to what comes once the curtain is up.
+    later(LONGEST_CURTAIN, [this] { setTouchable(true); });
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ScreenEvent::RESIZE, &MapScreen::layOut);
