@@ -57,8 +57,10 @@ struct ShopperTest : GameTest, Owner {
     {
         std::vector<const Button*> buttons;
         collect(PopUpManager::current().displayRoot(), buttons);
-        if (buttons.empty())
-            return PurchasePanel::offer("coins");
+        if (buttons.empty()) {
+            PurchasePanel::offer("coins");
+            return play(below(2) * 2.5); // prices that have just come take no tap
+        }
         const Point place = buttons[static_cast<size_t>(below(buttons.size()))]->bounds(Context::stage()).center(),
                     other = buttons.front()->bounds(Context::stage()).center();
         Touches::current().begin(1, place);

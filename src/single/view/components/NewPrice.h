@@ -9,7 +9,7 @@
 /// and as long as the finger goes on tapping at new prices, another one.
 class NewPrice {
 public:
-    /// 0 while it is free.
+    /// 0 while it is free; any other number for money.
     void show(int price)
     {
         if (price != _price)

@@ -58,6 +58,26 @@ TEST_F(PurchasePanelTest, a_package_is_bought_once_however_often_it_is_tapped)
     EXPECT_FALSE(store());
 }
 
+/// All of it slides in, below the finger that has opened the store.
+TEST_F(PurchasePanelTest, quick_taps_buy_nothing_that_has_only_just_come)
+{
+    constexpr int RICH = 5000;
+    setCoins(RICH);
+    for (const auto& [tab, ware] : {std::pair("coins", "buy1001"), {"lives", "buy5002"}, {"coins", "specialButton"}}) {
+        SCOPED_TRACE(ware);
+        PurchasePanel::offer(tab);
+        for (int taps = 0; taps < 3; ++taps) {
+            run->play(0.16); // and as long for the tap
+            run->tap(ware);
+        }
+        run->play(3);
+        EXPECT_EQ(coins(), RICH);
+        EXPECT_EQ(orders(), 0u);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+}
+
 TEST_F(PurchasePanelTest, buttons_come_back_when_nothing_was_bought)
 {
     open("coins");

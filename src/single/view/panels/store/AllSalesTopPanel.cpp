@@ -75,6 +75,7 @@ void AllSalesTopPanel::createFrame(const Parts& parts)
     _content = addChild(make<Container>());
     _buyButton = parts.button("specialButton", "panels/cancelButton", LangManager::current().getLang("button_buy"),
                               [this] { onBuy(); });
+    _price.show(1);
     const Ref<Quad> face = addChild(make<Quad>(support->width(), support->height(), 0));
     face->setPosition(support->position());
     face->setAlpha(0);
@@ -223,7 +224,7 @@ void AllSalesTopPanel::onBuy()
     EventSender& dispatcher = Context::dispatcher();
     if (!Context::isOnline())
         return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
-    if (!ProductsModel::current().getProductById(_productId))
+    if (!ProductsModel::current().getProductById(_productId) || !_price.takesTap())
         return;
     showPayment();
     dispatcher.send(ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS);

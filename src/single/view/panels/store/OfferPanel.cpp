@@ -53,6 +53,7 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
 {
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
     buyButton->setEnabled(product() != nullptr);
+    _price.show(1);
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
@@ -82,7 +83,7 @@ void OfferPanel::buy()
     if (!Context::isOnline())
         return dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
                                 {.initObj = {.error = "alert_serverError_offline"}});
-    if (!product())
+    if (!product() || !_price.takesTap())
         return;
     buyButton->setEnabled(false);
     buyButton->setLabel("");

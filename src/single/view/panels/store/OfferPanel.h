@@ -3,6 +3,7 @@
 #include "model/vos/ProductVO.h"
 #include "time/Timer.h"
 #include "ui/Panel.h"
+#include "view/components/NewPrice.h"
 
 class Parts;
 struct ProductEvent;
@@ -33,6 +34,7 @@ protected:
 
 private:
     Timer _payment;
+    NewPrice _price;
 
     void showPrice();
     void buy();

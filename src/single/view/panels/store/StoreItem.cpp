@@ -14,8 +14,11 @@ StoreItem::StoreItem(const std::string& layout, std::string productId)
 void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)
 {
     _price = price;
-    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price,
-                               [this, request] { Context::dispatcher().send(request, {.productId = _productId}); });
+    _newPrice.show(1);
+    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price, [this, request] {
+        if (_newPrice.takesTap())
+            Context::dispatcher().send(request, {.productId = _productId});
+    });
     _buyButton->name = "buy" + _productId;
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled.reset(); // grey is enough

@@ -80,6 +80,25 @@ TEST_F(OfferPanelsTest, who_leaves_while_he_pays_gets_all_the_same)
     }
 }
 
+/// It may come by itself, where the finger has just pressed something else.
+TEST_F(OfferPanelsTest, quick_taps_buy_nothing_that_has_only_just_come)
+{
+    for (const Offer& offer : OFFERS) {
+        start();
+        run->loadPanels();
+        EventsMap::current().open(offer.panel);
+        for (int taps = 0; taps < 3; ++taps) {
+            run->play(0.16); // and as long for the tap
+            run->tap("buyButton");
+        }
+        run->play(5);
+        EXPECT_TRUE(isOpen(offer)) << offer.panel;
+        EXPECT_TRUE(run->tap("buyButton"));
+        run->play(5);
+        EXPECT_FALSE(isOpen(offer)) << offer.panel;
+    }
+}
+
 TEST_F(OfferPanelsTest, an_offer_that_was_bought_is_over)
 {
     open(OFFERS[0]);
