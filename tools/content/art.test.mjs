@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
+import { fileURLToPath } from 'node:url';
 import { readList } from './art/list.mjs';
 import { decode } from './art/png.mjs';
 import { Definitions, draw } from './art/svg.mjs';
@@ -186,7 +187,7 @@ function holesOf({ width, height, data }) {
 }
 
 test('every key has an open ring, also in one colour and 40 pixels high', async () => {
-    const art = path.join(import.meta.dirname, '../../content/art'), definitions = new Definitions(art);
+    const art = fileURLToPath(new URL('../../content/art', import.meta.url)), definitions = new Definitions(art);
     const keys = fs.readdirSync(path.join(art, 'items')).filter(name => /^(k|craftedK)ey/.test(name));
     assert(keys.length > 0);
     const holes = await Promise.all(keys.map(async name => {

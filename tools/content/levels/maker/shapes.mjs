@@ -39,12 +39,12 @@ function cutOut(frame, motif) {
 /// A motif above a lake, and in it.
 const reflected = ({ name, rows }) => ({
     name: `${name} twice`, family: 'twice', worlds: [11],
-    rows: [...rows.map(row => row.replaceAll('#', '+')), ...rows.toReversed()],
+    rows: [...rows.map(row => row.replaceAll('#', '+')), ...[...rows].reverse()],
 });
 
 /// A quarter of a pattern; the last row and the last sign of a row lie on the axes.
 const unfolded = ({ name, rows }) =>
-    ({ name, family: 'patterns', rows: [...rows, ...rows.toReversed().slice(1)] });
+    ({ name, family: 'patterns', rows: [...rows, ...[...rows].reverse().slice(1)] });
 
 export function readShapes(folder) {
     const read = name => readPictures(path.join(folder, `${name}.txt`));
