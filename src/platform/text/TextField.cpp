@@ -135,6 +135,7 @@ void TextField::layOut() const
             _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps, edgeWidth() / _size);
         else
             _layout.wrap(wraps ? static_cast<float>(_boxWidth / _size) : TextLayout::ENDLESS, true);
+        _layout.even();
     }
     _stale = Change::NONE;
 }

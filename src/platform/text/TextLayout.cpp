@@ -9,6 +9,7 @@ namespace {
 
 constexpr double TOLERANCE = 1e-4;
 constexpr double SIZE_STEP = 0.5; // so that a text that changes does not ask for letters of ever new sizes
+constexpr float WIDTH_STEP = 0.1f; // much less than a letter
 
 bool isSpace(char32_t c)
 {
@@ -85,6 +86,24 @@ void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool break
         x += _letters[i].advance;
     }
     addLine(first, end, true);
+}
+
+/// Finds the narrowest column that needs no more lines.
+void TextLayout::even()
+{
+    if (_lines.size() == _paragraphs.size())
+        return;
+    std::vector<Line> best = _lines;
+    float fitting = width(), tooNarrow = fitting / 2;
+    while (fitting - tooNarrow > WIDTH_STEP) {
+        const float middle = (fitting + tooNarrow) / 2;
+        wrap(middle, false);
+        const bool fits = _lines.size() == best.size() && width() <= middle + 2 * TOLERANCE;
+        (fits ? fitting : tooNarrow) = middle;
+        if (fits)
+            best = _lines;
+    }
+    _lines = std::move(best);
 }
 
 /// Spaces at which a line was broken count for nothing.

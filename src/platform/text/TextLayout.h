@@ -24,6 +24,8 @@ public:
     /// Wraps the text at the largest size, up to the given one, at which it fits with a margin all round, and tells
     /// that size.
     double fit(double size, double width, double height, bool wraps, double margin = 0);
+    /// Makes the lines of a wrapped text about equally long, so that the last one does not hold a single word.
+    void even();
 
     const std::vector<Letter>& letters() const { return _letters; }
     const std::vector<Line>& lines() const { return _lines; }

@@ -44,6 +44,18 @@ TEST_F(TextTest, a_text_shrinks_until_it_fits)
     EXPECT_EQ(write(200, 40, "Short", 30)->fittedSize(), 30);
 }
 
+TEST_F(TextTest, no_line_is_left_with_a_single_short_word)
+{
+    const Ref<TextField> line = write(1000, 40, "You can update now or later. It's", 20);
+    const double width = line->textBounds().width + 1;
+    const Ref<TextField> field = write(width, 60, "You can update now or later. It's free.", 20);
+    EXPECT_LT(field->textBounds().width, 0.7 * width);
+    EXPECT_NEAR(field->textBounds().height, 2 * 20 * TextLayout::LINE_HEIGHT, 0.01);
+
+    field->setText("You can update now or later. It's\nfree.");
+    EXPECT_GT(field->textBounds().width, 0.9 * width) << "a line that the text itself begins stays where it is";
+}
+
 TEST_F(TextTest, a_text_without_room_is_missed)
 {
     const ProgramRun run;
