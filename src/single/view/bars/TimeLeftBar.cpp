@@ -63,7 +63,11 @@ TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
 
 Rect TimeLeftBar::asTutorialBubble() const
 {
-    return matrixTo(nullptr).around(unite(_progress->bounds(), _timerSupport->bounds()));
+    Rect all = unite(_progress->bounds(), _timerSupport->bounds());
+    for (const Marker& marker : _markers)
+        if (marker.view->isVisible())
+            all = unite(all, marker.view->bounds());
+    return matrixTo(nullptr).around(_icon ? unite(all, _icon->bounds()) : all);
 }
 
 void TimeLeftBar::setupListeners()

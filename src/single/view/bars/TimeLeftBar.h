@@ -13,7 +13,7 @@ class TimeLeftBar : public CountdownBar {
 public:
     explicit TimeLeftBar(EventSender& dispatcher);
 
-    /// Around the time and the way through the stages, on the stage.
+    /// Around the time, the stages and the key at their end, on the stage.
     Rect asTutorialBubble() const;
 
 protected:

@@ -10,6 +10,7 @@
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
+#include "view/bars/TimeLeftBar.h"
 #include "view/game/Board.h"
 #include "view/game/Game.h"
 
@@ -130,6 +131,23 @@ TEST_F(GameScreenTest, the_clock_booster_of_a_house_hides_no_tile)
         }
         turn();
     }
+}
+
+TEST_F(GameScreenTest, the_light_on_a_house_s_clock_cuts_no_part_of_its_bar)
+{
+    ASSERT_TRUE(player.openLevel(30004));
+    const Rect light = LevelPlayer::screen().getTutorialBubblesForTimeLeft().place;
+    int lit = 0;
+    for (const Ref<DisplayObject>& view : LevelPlayer::screen().children())
+        if (const auto* bar = dynamic_cast<const TimeLeftBar*>(view.get()))
+            for (const Ref<DisplayObject>& part : bar->children()) {
+                const Rect whole = part->bounds(Context::stage()), seen = intersect(whole, light);
+                if (!part->isVisible() || seen.isEmpty())
+                    continue;
+                EXPECT_NEAR(seen.width * seen.height, whole.width * whole.height, 1) << "part " << lit;
+                ++lit;
+            }
+    EXPECT_GE(lit, 5) << "the way and its board, the time on its plate, and the key";
 }
 
 } // namespace
