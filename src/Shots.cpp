@@ -269,6 +269,7 @@ struct Session {
         };
         if (!player.playUntil(canPlay))
             return;
+        application.play(SETTLED); // the last tiles are still on their way
         shoot("gameScreen-loop");
         GameModel::current().endGame(GameModel::END_SUCCESS);
         const auto shootAfter = [this](double seconds, const char* name) {
