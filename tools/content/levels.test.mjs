@@ -4,6 +4,8 @@ import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { build } from './build.mjs';
+import { FAR_APART } from './levels/maker/choose.mjs';
+import { levelFiles } from './levels/maker/files.mjs';
 import { planOf } from './levels/world.mjs';
 
 const home = fs.mkdtempSync(path.join(os.tmpdir(), 'levels-'));
@@ -118,4 +120,15 @@ test('every slip in a drawing is one line with its place and what to do', async 
         assert.equal(found(start), 1, `${start}\n${lines.join('\n')}`);
     assert.ok(lines.every(line => line.includes('; ')), 'each says what to do');
     assert.ok(!fs.existsSync(path.join(out, 'parts/data/LEVELS.json')));
+});
+
+test('no level shows again what a player has just seen', () => {
+    const last = new Map(), again = [];
+    const levels = [...levelFiles()].filter(([number]) => number < 30000).sort(([a], [b]) => a - b);
+    for (const [number, file] of levels) {
+        const name = fs.readFileSync(file, 'utf8').match(/^name (.*)/m)[1];
+        if (number - last.get(name) < FAR_APART) again.push(`${name}: ${last.get(name)}, ${number}`);
+        last.set(name, number);
+    }
+    assert.deepEqual(again, []);
 });

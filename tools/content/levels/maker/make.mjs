@@ -10,20 +10,11 @@ import { writeLevel } from '../pictures.mjs';
 import { boardsOf, Chooser } from './choose.mjs';
 import { FOLDER, levelFiles } from './files.mjs';
 import { markGold } from './golden.mjs';
-import { allWishes, isHouse } from './plan.mjs';
+import { allWishes, isHouse, symbolsFor } from './plan.mjs';
 import { readShapes } from './shapes.mjs';
 
 const words = process.argv.slice(2);
 const numbers = words.filter(word => /^\d+$/.test(word)).map(Number), stencil = words.slice(numbers.length).join(' ');
-
-/// How many tiles share a symbol on boards of 50, 100 and 150 tiles; tune.mjs makes it exact.
-const TILES_PER_SYMBOL = { easy: [7, 11, 14], normal: [5, 7, 10], hard: [4, 4, 4], feast: [6, 7, 9] };
-
-function symbolsFor(feel, tiles) {
-    const [few, some, many] = TILES_PER_SYMBOL[feel], way = (tiles - 50) / 50;
-    const each = way < 1 ? few + way * (some - few) : some + (way - 1) * (many - some);
-    return Math.min(36, Math.round(tiles / Math.max(4, each)));
-}
 
 /// What the houses of a world are about: a list of names for each.
 function readSubjects() {
