@@ -126,8 +126,10 @@ void CountdownBar::onExtraTime(const GameEvent::ExtraTime& event)
             static_cast<const Tile*>(tile)->toGlobal({BoardConfig::TILE_WIDTH / 2, BoardConfig::TILE_HEIGHT / 2}), 0.5);
 }
 
+/// They can be read where they come from, and hide the time for no longer than it takes to count them.
 void CountdownBar::flySeconds(int seconds, Point from, double delay)
 {
+    constexpr double FADE = 0.15;
     const Ref<TextField> text =
         DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.txtExtraSeconds"));
     text->setText("+" + std::to_string(seconds));
@@ -137,10 +139,11 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
     _flying += seconds;
     refresh();
     const Point target = txtTime->toGlobal(txtTime->ownBounds().center());
-    AlignUtil::flyPath(*this, *text, target, {.scale = 1, .duration = 1, .delay = delay}).then([=, this] {
-        DisplayUtil::fade(*text);
-        landSeconds(seconds);
-    });
+    AlignUtil::flyPath(*this, *text, target, {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
+        .then([=, this] {
+            DisplayUtil::fade(*text, FADE);
+            landSeconds(seconds);
+        });
 }
 
 void CountdownBar::landSeconds(int seconds)
