@@ -68,9 +68,14 @@ struct GameRun {
     /// What panels show that open on the map or over a level, before these have been there.
     void loadPanels()
     {
-        AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
-        AssetsManager::current().loadAssets(game, AssetsMap::getGameAssets(1));
-        play(1);
+        constexpr int MOST = 60; // seconds, on a busy machine
+        size_t loaded = 0;
+        const auto parts = {AssetsMap::getPanelAssets(), AssetsMap::getGameAssets(1)};
+        for (const AssetsMap::Paths& paths : parts)
+            AssetsManager::current().loadAssets(game, paths, [&loaded] { ++loaded; });
+        for (int seconds = 0; seconds == 0 || (loaded < parts.size() && seconds < MOST); ++seconds)
+            play(1);
+        ASSERT_EQ(loaded, parts.size());
     }
 
     /// Presses what the player sees under this name: a button's label, or the name of a view. False when there is none,

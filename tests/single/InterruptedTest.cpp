@@ -99,6 +99,7 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
     for (const std::string_view name : panels)
         for (const auto& [example, seconds] : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));
+            run->loadPanels(); // he may have come from another screen, which has let their pictures go
             EventsMap::current().open(name, example);
             life.play(seconds);
             for (int tap = 0; tap < TAPS; ++tap) {

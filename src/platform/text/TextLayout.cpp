@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double TOLERANCE = 1e-4;
-constexpr double SIZE_STEP = 0.5; // so that a text that changes does not ask for letters of ever new sizes
+constexpr double SIZE_STEP = 0.5;  // so that a text that changes does not ask for letters of ever new sizes
 constexpr float WIDTH_STEP = 0.1f; // much less than a letter
 
 bool isSpace(char32_t c)

@@ -385,8 +385,8 @@ bool HelpersModel::bombIsUnlocked() const
 {
     constexpr int LATE_LEVEL = 21, LATE_POI = 30004;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
-    return getHelper(BOMB) && (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) ||
-                               TutorialsModel::hasBrought(BOMB));
+    return getHelper(BOMB) &&
+           (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) || TutorialsModel::hasBrought(BOMB));
 }
 
 // ---- gifts of friends
