@@ -102,7 +102,7 @@ void AdMediationModel::onConsent(ConsentFlow::End end)
         askAgainLater();
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
         if (filmOf(kind).isWanted)
-            giveUp(kind);
+            close(kind);
 }
 
 void AdMediationModel::askAgainLater()
@@ -145,10 +145,10 @@ void AdMediationModel::show(Ads::Kind kind)
     if (film.isWanted)
         return init();
     if (_kit != Kit::STARTED || !Context::isOnline())
-        return giveUp(kind);
+        return close(kind);
     if (!Ads::current().isReady(kind)) {
         if (++film.tries >= MOST_TRIES)
-            return giveUp(kind);
+            return close(kind);
         film.nextTry = timer(1000ms, &AdMediationModel::show, kind);
         return;
     }
@@ -169,19 +169,13 @@ void AdMediationModel::end(Ads::Kind kind)
     film = {};
 }
 
-/// As if it had been closed before its end.
-void AdMediationModel::giveUp(Ads::Kind kind)
-{
-    onClosed(kind);
-}
-
 void AdMediationModel::leaveFilm()
 {
     if (!_adsShowing || _running->isClosed)
         return;
     if (_kit == Kit::STARTING) // and the consent service is silent
         askAgainLater();
-    giveUp(Ads::Kind::REWARDED);
+    close(Ads::Kind::REWARDED);
 }
 
 void AdMediationModel::onFilmReady(const Ads::Event& event)
@@ -196,7 +190,7 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
 {
     Film& film = filmOf(event.kind);
     if (film.isWanted || film.isShowing)
-        giveUp(event.kind); // which asks for the next one
+        close(event.kind); // which asks for the next one
     else
         film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
 }
@@ -221,10 +215,11 @@ void AdMediationModel::onTouch()
 void AdMediationModel::onDismissed(const Ads::Event& event)
 {
     if (filmOf(event.kind).isShowing)
-        onClosed(event.kind);
+        close(event.kind);
 }
 
-void AdMediationModel::onClosed(Ads::Kind kind)
+/// By the player, or because none could be had.
+void AdMediationModel::close(Ads::Kind kind)
 {
     end(kind);
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);

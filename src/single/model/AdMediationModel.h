@@ -103,14 +103,13 @@ private:
     void loadFilm(Ads::Kind kind);
     void show(Ads::Kind kind);
     void end(Ads::Kind kind);
-    void giveUp(Ads::Kind kind);
+    void close(Ads::Kind kind);
 
     void onFilmReady(const Ads::Event& event);
     void onFilmFailed(const Ads::Event& event);
     void onCompleted(const Ads::Event& event);
     void onDismissed(const Ads::Event& event);
     void onTouch();
-    void onClosed(Ads::Kind kind);
     void onLevelEnd();
 
     void giveAtOnce();
