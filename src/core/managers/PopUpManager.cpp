@@ -1,6 +1,7 @@
 #include "managers/PopUpManager.h"
 
 #include "display/Stage.h"
+#include "events/AppUIEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/LayersManager.h"
@@ -41,6 +42,7 @@ PopUpManager::PopUpManager(LayersManager& layers, EventSender& dispatcher, int l
         throw std::invalid_argument("Invalid layers manager parent");
     if (hasResize)
         listen(dispatcher, ScreenEvent::RESIZE, &PopUpManager::onResize);
+    listen(dispatcher, AppUIEvent::PRESS_BACK_BUTTON, &PopUpManager::onBackKey);
 }
 
 PopUpManager::~PopUpManager() = default;
@@ -122,8 +124,8 @@ void PopUpManager::openPanel(Panel& panel)
     panel.setScale(1);
     panel.setAlpha(1);
     panel.setVisible(true);
-    if (std::ranges::find(_seen, &panel) == _seen.end())
-        _seen.push_back(&panel);
+    std::erase(_seen, &panel);
+    _seen.push_back(&panel);
     place(panel, panel.fitToScreen);
     panel.send(PanelEvent::ON_OPEN_TRANSITION_START);
     if (panel._isClosing || panel.isDisposed())
@@ -234,6 +236,15 @@ void PopUpManager::closeAllPanels()
 {
     for (const Ref<Panel>& panel : std::vector(_panels))
         closePanel(panel.get());
+}
+
+/// What lies below the topmost panel is not meant, also while that is on its way.
+void PopUpManager::onBackKey()
+{
+    if (_seen.empty())
+        _dispatcher.send(AppUIEvent::LEAVE_SCREEN);
+    else
+        _seen.back()->takeBackKey();
 }
 
 void PopUpManager::onResize()

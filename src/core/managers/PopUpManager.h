@@ -88,7 +88,7 @@ private:
     EventSender& _dispatcher;
     const int _layer;
     std::vector<Ref<Panel>> _panels;
-    std::vector<const Panel*> _seen;
+    std::vector<Panel*> _seen; // the topmost last
     Ref<Quad> _background;
     bool _isLandscape = false;                  // as the panels were built
     std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
@@ -106,4 +106,5 @@ private:
     void sinkBackground();
     void fadeBackground();
     void onResize();
+    void onBackKey();
 };

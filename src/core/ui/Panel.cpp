@@ -2,7 +2,6 @@
 
 #include "display/Image.h"
 #include "display/NineSlice.h"
-#include "events/AppUIEvent.h"
 #include "events/PanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "text/TextField.h"
@@ -16,8 +15,6 @@ void Panel::init()
 {
     bubble(PanelEvent::ON_CREATE, {this});
     createChildren();
-    if (dispatcher)
-        listen(*dispatcher, AppUIEvent::PRESS_BACK_BUTTON, &Panel::takeBackKey);
 }
 
 void Panel::announceContentReady()
@@ -28,7 +25,7 @@ void Panel::announceContentReady()
 
 void Panel::takeBackKey()
 {
-    if (!_isClosing && isVisible() && closeButton && closeButton->isVisible() && closeButton->alpha() > 0 &&
+    if (!_isClosing && closeButton && closeButton->isVisible() && closeButton->alpha() > 0 &&
         closeButton->isEnabled() && closeButton->isTouchable())
         onBackKey();
 }

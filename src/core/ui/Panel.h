@@ -41,7 +41,9 @@ protected:
     virtual void createChildren() {}
     void announceContentReady();
 
-    /// The device's back key was pressed while the close button can be.
+    /// The device's back key was pressed, and nothing lies above.
+    virtual void takeBackKey();
+    /// The same while the close button can be pressed. An alert's is the one that changes nothing.
     virtual void onBackKey() { close(); }
 
     /// Which layout entries and textures make the frame.
@@ -84,5 +86,4 @@ private:
     std::function<void()> _onClose;
 
     Ref<DisplayObject> createPlate(const std::string& layout, const std::string& name, const std::string& texture);
-    void takeBackKey();
 };

@@ -173,6 +173,25 @@ TEST_F(PopUpManagerTest, the_back_key_presses_a_close_button_that_can_be_pressed
     EXPECT_EQ(popUps.panelsNo(), 0);
 }
 
+TEST_F(PopUpManagerTest, the_back_key_closes_the_topmost_panel_alone_and_without_one_leaves_the_screen)
+{
+    int left = 0;
+    dispatcher.addListener<AppUIEvent>(AppUIEvent::LEAVE_SCREEN, *root, [&](const AppUIEvent&) { ++left; });
+    const auto store = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade(), .lockBackground = false});
+    play(1);
+    for (int tap = 0; tap < 2; ++tap) // many people tap everything twice
+        dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
+    play(1);
+    EXPECT_FALSE(store->isDisposed());
+    dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
+    play(1);
+    EXPECT_TRUE(store->isDisposed());
+    EXPECT_EQ(left, 0);
+    dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
+    EXPECT_EQ(left, 1);
+}
+
 TEST_F(PopUpManagerTest, nothing_on_a_panel_that_leaves_can_be_pressed)
 {
     const auto card = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});

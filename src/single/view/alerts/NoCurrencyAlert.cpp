@@ -23,8 +23,9 @@ void NoCurrencyAlert::createChildren()
     createButton("addCurrencyButton",
                  texts.getLang(currency == UserModel::CASH_CURRENCY ? "button_addCash" : "button_addCoins"),
                  [this] { onAdd(); });
-    parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { close(); })
-        ->addShadow();
+    closeButton =
+        parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { close(); });
+    closeButton->addShadow();
     listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &NoCurrencyAlert::onLeaving);
     PictureAlert::createChildren();
 }

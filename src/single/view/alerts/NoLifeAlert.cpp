@@ -11,8 +11,8 @@ void NoLifeAlert::createChildren()
     const Parts parts(*this, _look.layout);
     parts.image("itemsSupport", "panels/itemsSupport");
     parts.image("icon", _look.icon);
-    parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
-                 [this] { close([this] { onCancelled(); }); });
+    closeButton = parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
+                               [this] { onBackKey(); });
     parts.button(_look.addButton, "panels/okButton", texts.getLang(_look.addLabel), [this] {
         close();
         onAdd();
@@ -20,4 +20,10 @@ void NoLifeAlert::createChildren()
     createExtras();
     PictureAlert::createChildren();
     DealsModel::current().getProgressiveSale();
+}
+
+/// And by "Cancel".
+void NoLifeAlert::onBackKey()
+{
+    close([this] { onCancelled(); });
 }

@@ -24,6 +24,7 @@ protected:
     virtual void onAdd() = 0;
     /// The alert has closed, and the level waits no more.
     virtual void onCancelled() = 0;
+    void onBackKey() override;
 
 private:
     const Look _look;

@@ -3,10 +3,12 @@
 #include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
+#include "events/AppUIEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
 #include "model/TutorialsModel.h"
+#include "model/UserModel.h"
 #include "utils/AlignUtil.h"
 #include "view/components/Worlds.h"
 #include "view/map/Map.h"
@@ -33,6 +35,7 @@ void WorldsScreen::show(const InitObject& init)
     layOut();
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &WorldsScreen::layOut);
     listen(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
+    listen(Context::dispatcher(), AppUIEvent::LEAVE_SCREEN, &WorldsScreen::onBackKey);
 }
 
 /// Its pictures go with it.
@@ -57,6 +60,12 @@ void WorldsScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
     TutorialsModel::teachAt(TutorialMoment::WORLDS_SHOWN);
+}
+
+void WorldsScreen::onBackKey()
+{
+    if (isTouchable()) // and has not been left already
+        Map::openWorld(UserModel::current().maxMap());
 }
 
 std::vector<BubbleVO> WorldsScreen::getCurrentMapAsTutorialBubble()

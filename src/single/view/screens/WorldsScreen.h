@@ -23,4 +23,5 @@ private:
 
     void layOut();
     void onLoadingHidden();
+    void onBackKey();
 };

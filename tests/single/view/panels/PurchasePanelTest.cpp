@@ -192,9 +192,10 @@ TEST_F(PurchasePanelTest, whoever_leaves_without_coins_has_forgotten_what_was_to
     };
     const std::pair<const char*, std::function<void()>> ways[] = {
         {"the alert's answer", [this] { run->tap("cancelButton"); }},
+        {"the back key", pressBack},
         {"the alert goes", closeAll},
         {"the store's cross", [&] { goToStore(), run->tap("closeButton"); }},
-        {"the back key", [&] { goToStore(), pressBack(); }},
+        {"the back key in the store", [&] { goToStore(), pressBack(); }},
         {"the store goes", [&] { goToStore(), closeAll(); }}};
     for (const auto& [wish, want] : wishes)
         for (const auto& [way, leave] : ways) {
@@ -203,8 +204,6 @@ TEST_F(PurchasePanelTest, whoever_leaves_without_coins_has_forgotten_what_was_to
             want();
             run->play(1);
             ASSERT_TRUE(isOpen("noCurrencyAlert"));
-            pressBack();
-            ASSERT_TRUE(isOpen("noCurrencyAlert")) << "it wants an answer";
             leave();
             run->play(1);
             EXPECT_EQ(PopUpManager::current().panelsNo(), 0);

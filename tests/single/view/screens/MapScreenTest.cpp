@@ -111,4 +111,16 @@ TEST_F(MapScreenTest, new_levels_are_promised_behind_the_last_one_whenever_the_p
     }
 }
 
+TEST_F(MapScreenTest, the_back_key_leaves_the_choice_of_a_world)
+{
+    Progress::reach(100);
+    go(ScreensMap::WORLDS_SCREEN);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    GameRun::command("back");
+    GameRun::command("back");
+    run->play(8);
+    EXPECT_EQ(ScreensManager::current().currentScreenName(), ScreensMap::MAP_SCREEN);
+}
+
 } // namespace

@@ -57,8 +57,7 @@ void ExitGameAlert::createChildren()
     titleStyle = LayoutManager::askStyle("ExitGameAlert.titleStyle");
     message = texts.getLang(price.text);
     messageStyle = LayoutManager::askStyle("ExitGameAlert.messageStyle");
-    _resumeButton =
-        parts.button("resumeButton", "panels/okButton", texts.getLang("button_return"), [this] { close(); });
+    closeButton = parts.button("resumeButton", "panels/okButton", texts.getLang("button_return"), [this] { close(); });
     _exitButton = parts.button("exitButton", "panels/cancelButton", texts.getLang("button_exit"), [this] { onExit(); });
     OAlert::createChildren();
 }
@@ -85,7 +84,7 @@ void ExitGameAlert::close(std::function<void()> onClose)
 std::vector<BubbleVO> ExitGameAlert::getAllButtonAsTutorialBubbles() const
 {
     std::vector<BubbleVO> bubbles;
-    for (const Ref<Button>& button : {_resumeButton, _exitButton}) {
+    for (const Ref<Button>& button : {closeButton, _exitButton}) {
         const Rect place = button->bounds(*stage());
         bubbles.push_back({.place = {place.x - 3, place.y - 3, place.width + 6, place.height + 6}, .rectRadius = 30});
     }

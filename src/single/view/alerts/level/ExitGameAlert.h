@@ -15,7 +15,7 @@ public:
     Rect pictureField() const;
 
 private:
-    Ref<Button> _resumeButton, _exitButton;
+    Ref<Button> _exitButton;
 
     void onOpened();
     void onExit();

@@ -16,6 +16,7 @@ void PausedGameAlert::createChildren()
     parts.image("puff2", "panels/puff2");
     title = texts.getLang("alert_paused_title");
     titleStyle = LayoutManager::askStyle("PausedGameAlert.titleStyle");
-    parts.button("resumeButton", "panels/resumeButton", texts.getLang("button_resume"), [this] { close(); });
+    closeButton =
+        parts.button("resumeButton", "panels/resumeButton", texts.getLang("button_resume"), [this] { close(); });
     OAlert::createChildren();
 }

@@ -96,6 +96,11 @@ void SettingsPanel::updateButtons()
     _logOutButton->setUsable(Context::isFBConnected() && !last.isNone() && levelsWon <= last.whole());
 }
 
+void SettingsPanel::takeBackKey()
+{
+    dispatcher->send(SettingsEvent::SELECT);
+}
+
 void SettingsPanel::onSound()
 {
     dispatcher->send(SoundEvent::TOGGLE_SOUNDS);

@@ -13,6 +13,9 @@ public:
 
     void createChildren() override;
 
+protected:
+    void takeBackKey() override;
+
 private:
     Ref<Button> _soundButton, _musicButton;
     Ref<Button> _exitButton;                  // in a level
