@@ -67,15 +67,15 @@ const std::string_view LEVEL_ALERTS[] = {
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
     OpenAlertEvent::OUT_OF_MOVES_ALERT.name,      OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT.name};
 
-/// Which of them a tutorial is about, by its trigger, alone or with its value. All others are about a level.
+/// Which of them a tutorial is about, by its id or its trigger. All others are about a level.
 struct Taught {
-    std::string_view trigger, panel, example;
+    std::string_view name, panel, example;
 };
 constexpr Taught TAUGHT_PANELS[] = {
-    {"levelStartPanel 30001", OpenPanelEvent::POI_START_PANEL.name, "locked"},
-    {"levelStartPanel 30004", OpenPanelEvent::POI_START_PANEL.name, "forSale"},
-    {"levelStartPanel 30007", OpenPanelEvent::POI_START_PANEL.name, "owned"},
-    {"levelStartPanel i", OpenPanelEvent::POI_UNLOCK_PANEL.name, ""},
+    {"poi1_start", OpenPanelEvent::POI_START_PANEL.name, "locked"},
+    {"poi2_start", OpenPanelEvent::POI_START_PANEL.name, "forSale"},
+    {"poi3_start", OpenPanelEvent::POI_START_PANEL.name, "owned"},
+    {"poiUnlockPanel", OpenPanelEvent::POI_UNLOCK_PANEL.name, ""},
     {"levelStartPanel", OpenPanelEvent::LEVEL_START_PANEL.name, "medium"},
     {"chestsPanel", OpenPanelEvent::CHESTS_PANEL.name, "closed"},
     {"chestsPanelFound", OpenPanelEvent::CHESTS_PANEL.name, "closed"},
@@ -312,20 +312,17 @@ struct Session {
     void shootTutorial(const Value& entry)
     {
         const std::string id = entry["id"].text();
-        const std::string trigger = entry["trigger"][0].text(), occasion = trigger + " " + entry["trigger"][1].text();
+        const std::string trigger = entry["trigger"][0].text();
         const auto panel = std::ranges::find_if(
-            TAUGHT_PANELS, [&](const Taught& each) { return each.trigger == occasion || each.trigger == trigger; });
+            TAUGHT_PANELS, [&](const Taught& each) { return each.name == id || each.name == trigger; });
         const bool isOnPanel = panel != std::end(TAUGHT_PANELS);
         if (isOnPanel)
             EventsMap::current().open(panel->panel, panel->example);
         application.play(SETTLED);
         speakLongest("tutorial_" + id);
-        const Value shown = entry.copy();
-        shown.set("trigger", Value::list({"picture"}));
-        TutorialsModel::current().loadTutorials(Value::list({shown}));
-        Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "picture"});
-        if (!TutorialsModel::isTutorialDisplayed()) // what it speaks of is not here: its sentence alone
-            Context::dispatcher().send(OpenPanelEvent::TUTORIAL_PANEL, {.initObj = {TutorialVO::read(shown)}});
+        TutorialsModel::current().loadTutorials(Value::list({entry}));
+        if (!TutorialsModel::teachAt({.tutorialId = id})) // what it speaks of is not here: its sentence alone
+            Context::dispatcher().send(OpenPanelEvent::TUTORIAL_PANEL, {.initObj = {TutorialVO::read(entry)}});
         application.play(0.4);
         shoot("tutorial-" + id);
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
@@ -364,8 +361,9 @@ struct Session {
 
     static std::string placeOf(const Value& entry)
     {
-        constexpr std::string_view OF_MAP[] = {"returnToMap", "flewToPoi", "flewToGate",  "finishMap",
-                                               "chooseMap",   "moreLevel", "endGameLoop", "foundAllAvailableItems"};
+        constexpr std::string_view OF_MAP[] = {
+            "returnToMap", "levelCounted", "rewardsLanded", "finishMap",
+            "chooseMap",   "moreLevel",    "endGameLoop",   "foundAllAvailableItems"};
         const std::string id = entry["id"].text(), trigger = entry["trigger"][0].text();
         if (id.starts_with("level1_"))
             return "first level";

@@ -55,6 +55,15 @@ struct TutorialsModelTest : GameTest {
                                    {.trigger = trigger, .triggerValue = value, .callBack = std::move(callBack)});
         run->play(0.5);
     }
+    /// This step of the game's own table alone, whatever it usually waits for.
+    void show(const std::string& id)
+    {
+        for (const Value& entry : table().items())
+            if (entry["id"] == id)
+                teach(Value::list({entry}));
+        TutorialsModel::teachAt({.tutorialId = id});
+        run->play(0.5);
+    }
     static std::string shown()
     {
         for (const char* id : ANYWHERE)
@@ -142,11 +151,11 @@ TEST_F(TutorialsModelTest, whoever_waits_for_the_end_hears_of_it)
     EXPECT_EQ(ends, 0);
     turn(960, 540);
     EXPECT_EQ(shown(), "any1");
-    EXPECT_EQ(ends, 1) << "its panel was replaced";
+    EXPECT_EQ(ends, 0) << "its panel was only replaced";
     read();
     EXPECT_EQ(shown(), "any3") << "it follows at once";
     run->play(1);
-    EXPECT_EQ(ends, 2);
+    EXPECT_EQ(ends, 1);
     read();
     run->play(1);
     EXPECT_EQ(shown(), "any2") << "what found another one there has waited";
@@ -214,10 +223,10 @@ TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
     Progress::reach(12);
     run->loadPanels();
     for (const auto& [step, name] : cases) {
-        teach(Value::list({Value::record({{"id", step}, {"trigger", Value::list({"a"})}})}));
+        teach("[]");
         EventsMap::current().open(name);
         run->play(1);
-        tell("a");
+        show(step);
         EXPECT_EQ(shown(), step);
         PopUpManager::current().closeAllPanels();
         run->play(0.2);
@@ -230,7 +239,7 @@ TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
 TEST_F(TutorialsModelTest, the_hint_for_a_new_world_waits_for_nobody_who_has_chosen_it)
 {
     const char* const TABLE = R"([{"id": "finish_map_12", "trigger": ["b"], "persistency": true},
-                                  {"id": "select_map_2", "trigger": ["selectMap", 2], "type": "forcedClick"}])";
+                                  {"id": "select_map_2", "trigger": ["selectMap"], "type": "forcedClick"}])";
     Progress::reach(100);
     for (const bool isQuick : {false, true}) {
         teach(TABLE);
@@ -282,12 +291,13 @@ TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
         } else {
             ASSERT_TRUE(player.openLevel(1));
         }
-        const Value next = isCalled ? Value::list({"b"}) : Value::list({"tutorialClosed", first});
-        teach(Value::list({Value::record({{"id", first}, {"trigger", Value::list({"a"})}}),
-                           Value::record({{"id", second}, {"trigger", next}})}));
-        tell("a", {},
-             isCalled ? [] { Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "b"}); }
-                      : std::function<void()>());
+        teach(Value::list(
+            {Value::record({{"id", first}}),
+             Value::record({{"id", second}, {"trigger", Value::list({isCalled ? "" : "tutorialClosed", first})}})}));
+        const auto goOn = [second] { TutorialsModel::teachAt({.tutorialId = second}); };
+        TutorialsModel::teachAt(
+            {.tutorialId = first, .callBack = isCalled ? std::function<void()>(goOn) : std::function<void()>()});
+        run->play(0.5);
         ASSERT_EQ(shown(), first);
         read();
         for (int frame = 0; frame < 30; ++frame) {
@@ -383,8 +393,7 @@ TEST_F(TutorialsModelTest, the_light_on_the_way_ahead_cuts_through_no_button)
         turn(width, height);
         const std::vector<Button*> buttons = RandomPlayer::buttons();
         ASSERT_GE(buttons.size(), 3u);
-        teach(R"([{"id": "level2_1_advance", "type": "simpleClick", "trigger": ["a"]}])");
-        tell("a");
+        show("level2_1_advance");
         ASSERT_TRUE(panel()) << width << "x" << height;
         const Rect light = panel()->initObj.as<TutorialInit>().step.bubbles.front().place;
         for (const Button* button : buttons) {
@@ -621,11 +630,9 @@ TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
     Random::current().seed(1); // some deals come to a dead end before all steps have been seen
     const auto showAll = [this](const char* where) {
         for (const Value& entry : table().items()) {
-            const Value own = entry.copy();
-            own.set("trigger", Value::list({"test"}));
-            teach(Value::list({own}));
-            tell("test");
-            const std::string id = entry["id"].text(), name = std::string(where) + " " + id;
+            const std::string id = entry["id"].text();
+            show(id);
+            const std::string name = std::string(where) + " " + id;
             if (!panel()) {
                 EXPECT_FALSE(TutorialsModel::isTutorialDisplayed()) << name;
                 continue;

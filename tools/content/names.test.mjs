@@ -39,16 +39,16 @@ test('all texts are written', () => {
     assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
 });
 
-/// Some steps say themselves when they come.
-const steps = path.join(source, 'view/tutorials');
-const timed = fs.readdirSync(steps).flatMap(file => fs.readFileSync(path.join(steps, file), 'utf8').split('{.id = "').slice(1))
-    .filter(row => row.includes('.time = ')).map(row => row.slice(0, row.indexOf('"')));
-const isTimed = id => timed.some(name => id.startsWith(name));
+/// What the game tells its tutorials, each with its value: none, a text in quotes, or what only the game knows.
+const occasions = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
+    [...fs.readFileSync(path.join(source, file), 'utf8')
+        .matchAll(/(?:\.trigger = |\bfind\(|\bteachOrGoOn\()"(\w+)"(?:,\s*(?:\.triggerValue = )?(?!\.|&|\s)("\w+"|[^"]))?/g)]
+        .map(([, name, value]) => ({ name, value })));
 
-test('every occasion of a tutorial comes in the game', () => {
-    const told = new Set(quoted.map(({ text }) => text));
-    const occasions = new Set(data.TUTORIALS.filter(({ id }) => !isTimed(id)).flatMap(({ trigger }) => trigger?.slice(0, 1) ?? []));
-    assert.deepEqual([...occasions].filter(name => !told.has(name)), []);
+test('the trigger of every tutorial comes in the game', () => {
+    const isTold = ([name, value]) => occasions.some(told => told.name === name &&
+        (value === undefined ? !told.value : told.value && (!told.value.startsWith('"') || told.value === `"${value}"`)));
+    assert.deepEqual(data.TUTORIALS.filter(({ trigger }) => trigger && !isTold(trigger)).map(({ id }) => id), []);
 });
 
 test('every number of the game is described where it stands', () => {

@@ -140,7 +140,7 @@ struct TreasureInit {
 
 struct TutorialInit {
     TutorialVO step = {};
-    std::function<void()> onGone = {}; // also when it only makes room for itself in another place
+    std::function<void()> onGone = {}; // once, when it ends
     bool isSilent = false;
 };
 

@@ -11,7 +11,8 @@
 /// Whoever sees an occasion triggers; whoever sees that it was used, or has passed, asks to close. The model decides
 /// about both and tells the panel.
 struct TutorialEvent {
-    static constexpr EventType<TutorialEvent> TRIGGER_TUTORIAL{"triggerTutorial"}; // trigger, triggerValue, callBack
+    /// trigger and triggerValue, or the tutorialId of a certain step; callBack
+    static constexpr EventType<TutorialEvent> TRIGGER_TUTORIAL{"triggerTutorial"};
     static constexpr EventType<TutorialEvent> CLOSE_TUTORIAL{"closeTutorial"};
     /// There was time to read it, or it was followed.
     static constexpr EventType<TutorialEvent> TUTORIAL_READ{"tutorialRead"};
@@ -19,7 +20,7 @@ struct TutorialEvent {
 
     std::string trigger = {};
     Value triggerValue = {};
-    std::string tutorialId = {};         // a close concerns only this one
-    std::function<void()> callBack = {}; // when the tutorial ends
+    std::string tutorialId = {};         // an occasion for this one alone, or its close
+    std::function<void()> callBack = {}; // once, when the tutorial ends
     bool isMoving = false;               // it comes back at once, in another place
 };

@@ -11,6 +11,7 @@
 #include "model/CoinWish.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
+#include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
@@ -383,7 +384,7 @@ bool HelpersModel::isUnlocked(const std::string& name) const
 /// come.
 bool HelpersModel::bombIsUnlocked() const
 {
-    constexpr int LATE_LEVEL = 21, LATE_POI = 30004;
+    constexpr int LATE_LEVEL = 21, LATE_POI = LevelsModel::SECOND_HOUSE;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
     return getHelper(BOMB) &&
            (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) || TutorialsModel::hasBrought(BOMB));

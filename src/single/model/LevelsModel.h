@@ -17,6 +17,9 @@
 class LevelsModel : public Current<LevelsModel> {
 public:
     static constexpr int FIRST_POI = 30000;
+    // Where the game is taught: the houses before the first gate, and the last level there.
+    static constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
+    static constexpr int FIRST_GATE = 1, LAST_BEFORE_GATE = 20;
 
     inline static Static<int> SELECTED_MAP{1}; // the world that the player looks at
 

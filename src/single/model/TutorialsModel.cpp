@@ -43,7 +43,7 @@ bool isDue(const TutorialVO& step)
 
 TutorialsModel::TutorialsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onCheckTutorials);
+    listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onOccasion);
     listen(dispatcher, TutorialEvent::CLOSE_TUTORIAL, &TutorialsModel::hideTutorial);
     listen(dispatcher, TutorialEvent::TUTORIAL_READ, &TutorialsModel::onRead);
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::forgetWaiting);
@@ -133,35 +133,30 @@ bool TutorialsModel::teach(const std::string& booster)
 {
     const TutorialVO* lesson = lessonOf(booster);
     if (lesson)
-        current().onCheckTutorials({.trigger = lesson->triggerName().text(), .triggerValue = lesson->triggerValue()});
+        teachAt({.tutorialId = lesson->id});
     return lesson;
 }
 
-const TutorialVO* TutorialsModel::lessonAt(TutorialMoment moment, bool mustBeDue)
+const TutorialVO* TutorialsModel::lessonAt(const std::string& trigger)
 {
-    if (!exists())
-        return nullptr;
-    const auto& steps = current()._tutorials;
-    const auto lesson = std::ranges::find_if(steps, [moment, mustBeDue](const TutorialVO& step) {
-        const TutorialStep::Time& time = TutorialStep::find(step.id).time;
-        return !step.viewed && time.moment == moment && time.hasCome() && (!mustBeDue || isDue(step));
-    });
-    return lesson == steps.end() ? nullptr : &*lesson;
+    return exists() ? current().findFor({.trigger = trigger}, false) : nullptr;
 }
 
-bool TutorialsModel::teachAt(TutorialMoment moment, std::function<void()> then)
+bool TutorialsModel::teachAt(const TutorialEvent& occasion)
 {
-    const TutorialVO* lesson = lessonAt(moment, true);
-    if (lesson)
-        current()._dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = lesson->triggerName().text(),
-                                                                     .triggerValue = lesson->triggerValue(),
-                                                                     .callBack = std::move(then)});
-    return lesson;
+    const TutorialVO* step = exists() ? current().findFor(occasion, true) : nullptr;
+    if (!step)
+        return false;
+    if (current()._current)
+        current()._waiting.push_back(occasion);
+    else
+        current().show(TutorialVO(*step), occasion);
+    return true;
 }
 
-bool TutorialsModel::isTeachingAt(TutorialMoment moment)
+bool TutorialsModel::isTeachingAt(const std::string& trigger)
 {
-    return exists() && current()._current && TutorialStep::find(current()._current->step.id).time.moment == moment;
+    return exists() && current()._current && current()._current->event.trigger == trigger;
 }
 
 bool TutorialsModel::isLocationPermitted(Point place)
@@ -179,32 +174,29 @@ void TutorialsModel::registerOrigin(const std::string& name, DisplayObject& view
 
 // ---- a step comes
 
-void TutorialsModel::onCheckTutorials(const TutorialEvent& event)
+/// Whoever names a step needs no trigger for it, and has seen for himself how far the player is.
+const TutorialVO* TutorialsModel::findFor(const TutorialEvent& occasion, bool mustBeDue) const
 {
-    const TutorialVO* step = findFor(event);
-    if (!step)
-        return;
-    if (_current)
-        _waiting.push_back(event);
-    else
-        show(TutorialVO(*step), event);
-}
-
-const TutorialVO* TutorialsModel::findFor(const TutorialEvent& event) const
-{
-    const auto step = std::ranges::find_if(_tutorials, [&event](const TutorialVO& each) {
-        return !each.viewed && each.triggerName() == event.trigger && each.triggerValue().isLike(event.triggerValue) &&
-               isDue(each);
+    const auto isMeant = [&occasion](const TutorialVO& step) {
+        return occasion.tutorialId.empty()
+                   ? step.triggerName() == occasion.trigger && step.triggerValue().isLike(occasion.triggerValue) &&
+                         TutorialStep::find(step.id).hasCome()
+                   : step.id == occasion.tutorialId;
+    };
+    const auto step = std::ranges::find_if(_tutorials, [&](const TutorialVO& each) {
+        return !each.viewed && isMeant(each) && (!mustBeDue || isDue(each));
     });
     return step == _tutorials.end() ? nullptr : &*step;
 }
 
+/// One whose time has passed meanwhile keeps nobody waiting.
 void TutorialsModel::takeWaiting()
 {
     while (!_current && !_waiting.empty()) {
-        const TutorialEvent event = std::move(_waiting.front());
+        const TutorialEvent occasion = std::move(_waiting.front());
         _waiting.pop_front();
-        onCheckTutorials(event);
+        if (!teachAt(occasion) && occasion.callBack)
+            occasion.callBack();
     }
 }
 

@@ -5,7 +5,6 @@
 #include "base/Static.h"
 #include "events/TutorialEvent.h"
 #include "model/vos/TutorialVO.h"
-#include "systems/tutorials/TutorialMoment.h"
 
 #include <deque>
 #include <map>
@@ -15,9 +14,9 @@
 
 class DisplayObject;
 
-/// What the game teaches, and how far the player has come with it. Whoever sees an occasion for it tells the bus
-/// (`TutorialEvent`); the first step of the table that waits for it and was not seen yet shows, one at a time. An
-/// occasion that finds another step there waits for its end, as long as what it speaks of is still so. While a step
+/// What the game teaches, and how far the player has come with it. Whoever sees an occasion for it says so
+/// (`TutorialEvent`); the first step of the table that waits for it, is due and was not seen yet shows, one at a time.
+/// An occasion that finds another step there waits for its end, as long as what it speaks of is still so. While a step
 /// shows, a level stands still. Without this model nothing is taught.
 class TutorialsModel : public Owner, public Current<TutorialsModel> {
 public:
@@ -45,13 +44,14 @@ public:
     static bool hasBrought(const std::string& booster);
     /// Whoever reaches for a booster before its lesson has that now. False when there is none to come.
     static bool teach(const std::string& booster);
-    /// The first step whose time comes at this moment; none when there is nothing to teach. What it speaks of may still
-    /// have to come, unless it must be due.
-    static const TutorialVO* lessonAt(TutorialMoment moment, bool mustBeDue = false);
-    /// It shows, or waits for the one that does, and `then` is called when it ends. False when there is none.
-    static bool teachAt(TutorialMoment moment, std::function<void()> then = {});
-    /// What shows belongs to this moment.
-    static bool isTeachingAt(TutorialMoment moment);
+    /// The first step that waits for this trigger and for nothing more that the player has to reach; none when there is
+    /// nothing to teach. What it speaks of may still have to come.
+    static const TutorialVO* lessonAt(const std::string& trigger);
+    /// As the bus does, and tells whether a step shows for it or waits for the one that does. When there is none,
+    /// nobody is called back.
+    static bool teachAt(const TutorialEvent& occasion);
+    /// What shows came for this trigger.
+    static bool isTeachingAt(const std::string& trigger);
     /// While one shows, the game takes touches only where it allows them.
     static bool isLocationPermitted(Point place);
 
@@ -85,8 +85,8 @@ private:
     static std::vector<std::string> taughtWith(const std::string& id);
     void markViewed(const std::string& id, bool isViewed);
 
-    void onCheckTutorials(const TutorialEvent& event);
-    const TutorialVO* findFor(const TutorialEvent& event) const;
+    void onOccasion(const TutorialEvent& event) { teachAt(event); }
+    const TutorialVO* findFor(const TutorialEvent& occasion, bool mustBeDue) const;
     void forgetWaiting() { _waiting.clear(); }
     void takeWaiting();
 

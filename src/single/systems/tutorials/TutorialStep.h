@@ -1,7 +1,6 @@
 #pragma once
 
 #include "model/vos/TutorialVO.h"
-#include "systems/tutorials/TutorialMoment.h"
 
 #include <concepts>
 #include <functional>
@@ -27,15 +26,11 @@ struct TutorialStep {
         std::function<bool()> _holds;
     };
 
-    struct Time {
-        TutorialMoment moment = TutorialMoment::NEVER;
-        std::function<bool()> hasCome = [] { return true; }; // how far the player is
-    };
-
     std::string id;
     /// What it speaks of is there, and can be seen. Without that the step does not come, and goes if it shows.
     Condition isDue;
-    Time time = {};
+    /// How far the player has to be, where the trigger of its entry leaves that open.
+    std::function<bool()> hasCome = [] { return true; };
     bool isRepeatable = false;  // it comes again at its next occasion
     bool isOffer = false;       // a tap elsewhere closes it at once
     bool leadsOn = false;       // the next step takes its place at once, so that the two read as one

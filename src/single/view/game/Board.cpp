@@ -163,7 +163,7 @@ void Board::beginLessons()
         tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
     tell(number);
     if (!isPoi())
-        TutorialsModel::teachAt(TutorialMoment::LEVEL_BEGINS);
+        TutorialsModel::teachAt({.trigger = "gameReady"});
     timer(300ms, [this] { tutorials().checkMatchTutorial(true); });
 }
 

@@ -184,7 +184,7 @@ void FlowersTime::readTuning(const Value& data)
 FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
     : _levelNo(levelNo),
       _dispatcher(dispatcher),
-      _isTutorial(TutorialsModel::lessonAt(TutorialMoment::FLOWERS_FALL)),
+      _isTutorial(TutorialsModel::lessonAt("flowerTimeStart")),
       _dim(addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
 {
     constexpr double DARK = 0.3;
@@ -238,7 +238,7 @@ void FlowersTime::onSplashEnd()
     showSplash("FlowersSplashTutorEnd");
     _splash->stopAt(1);
     listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
-    TutorialsModel::teachAt(TutorialMoment::FLOWERS_FALL);
+    TutorialsModel::teachAt({.trigger = "flowerTimeStart"});
 }
 
 Rect FlowersTime::getFlowerAsTutorialBubble() const

@@ -34,8 +34,6 @@ constexpr double LESSON_AFTER_CAMERA = 0.5, FIRST_LESSON = 1.01;
 constexpr double EGL_ARROW_WAIT = 0.3, ARROW_WAIT = 0.1;
 constexpr double PANEL_WAIT = 0.5;
 
-using Moment = TutorialMoment;
-
 bool isStartPanelOpen()
 {
     return EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
@@ -77,7 +75,7 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
         return loop.openStartPanel();
     if (UserModel::current().maxCompletedLevel() == 1)
         _map.camera().remember();
-    if (TutorialsModel::isTeachingAt(Moment::WORLD_WON))
+    if (TutorialsModel::isTeachingAt("finishMap"))
         return;
     const bool isFree = !isLessonDue();
     const bool isReplay = event.levelNo != 0 && GameModel::current().wasZonePassed;
@@ -88,7 +86,7 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
     const bool isWon = event.levelNo != 0 && event.isCompleted, isReturn = event.levelNo == 0 && !event.isCompleted;
     if (isFree && (isWon || isReturn) && takeNextStep(event.levelNo))
         return keepArrow();
-    if (_map.camera().updateZoom(true, TutorialsModel::lessonAt(Moment::MAP_RESTS)))
+    if (_map.camera().updateZoom(true, TutorialsModel::lessonAt("returnToMap")))
         later(LESSON_AFTER_CAMERA, &MapGuide::runLesson);
     else
         runLesson();
@@ -120,17 +118,17 @@ bool MapGuide::takeNextStep(int levelNo)
 
 bool MapGuide::isLessonDue()
 {
-    return TutorialsModel::isTutorialDisplayed() || TutorialsModel::lessonAt(Moment::MAP_RESTS);
+    return TutorialsModel::isTutorialDisplayed() || TutorialsModel::lessonAt("returnToMap");
 }
 
 void MapGuide::runLesson()
 {
-    if (!TutorialsModel::lessonAt(Moment::MAP_RESTS))
+    if (!TutorialsModel::lessonAt("returnToMap"))
         showArrow(nextPlace());
     else if (isBusy())
         later(ASK_AGAIN, &MapGuide::runLesson);
     else
-        TutorialsModel::teachAt(Moment::MAP_RESTS);
+        TutorialsModel::teachAt({.trigger = "returnToMap"});
 }
 
 void MapGuide::runLevelStartLesson()
@@ -166,15 +164,16 @@ void MapGuide::onRewardsLanded()
         if (guide)
             guide->closeInvisiblePanel();
     };
-    if (!TutorialsModel::teachAt(Moment::REWARDS_LANDED, isOther ? std::function<void()>() : goOn) || isOther)
+    if (!TutorialsModel::teachAt({.trigger = "rewardsLanded", .callBack = isOther ? std::function<void()>() : goOn}) ||
+        isOther)
         goOn();
 }
 
 void MapGuide::onCheckTutorial(const MapEvent::Level& event)
 {
     if (event.levelNo == UserModel::current().maxCompletedLevel())
-        TutorialsModel::teachAt(Moment::LEVEL_COUNTED,
-                                [] { AutoPopController::current().forceExecutePendingEvents(); });
+        TutorialsModel::teachAt(
+            {.trigger = "levelCounted", .callBack = [] { AutoPopController::current().forceExecutePendingEvents(); }});
 }
 
 // ---- the invisible panels
@@ -251,12 +250,12 @@ void MapGuide::checkMoveToNextMap()
         return;
     if (_isMoveDue)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
-    teachOrGoOn(Moment::WORLD_WON, &MapGuide::checkChooseMap);
+    teachOrGoOn("finishMap", &MapGuide::checkChooseMap);
 }
 
 void MapGuide::checkChooseMap()
 {
-    teachOrGoOn(Moment::WORLD_LEFT, &MapGuide::checkCompletedMaxLevel);
+    teachOrGoOn("chooseMap", &MapGuide::checkCompletedMaxLevel);
 }
 
 void MapGuide::checkCompletedMaxLevel()
@@ -264,27 +263,28 @@ void MapGuide::checkCompletedMaxLevel()
     if (UserModel::current().maxCompletedLevel() < UserModel::releasedLevels())
         return;
     hideEglArrow();
-    teachOrGoOn(Moment::ALL_WON, &MapGuide::checkEndGameLoop);
+    teachOrGoOn("moreLevel", &MapGuide::checkEndGameLoop);
 }
 
 void MapGuide::checkEndGameLoop()
 {
-    if (PopUpManager::current().panelsNo() == 0 && TutorialsModel::teachAt(Moment::LOOP_OPEN, [guide = Weak(this)] {
-            if (guide)
-                guide->showEglArrow();
-        }))
+    if (PopUpManager::current().panelsNo() == 0 &&
+        TutorialsModel::teachAt({.trigger = "endGameLoop", .callBack = [guide = Weak(this)] {
+                                     if (guide)
+                                         guide->showEglArrow();
+                                 }}))
         return hideEglArrow();
     showEglArrow();
     runLevelStartLesson();
 }
 
-void MapGuide::teachOrGoOn(Moment moment, void (MapGuide::*next)())
+void MapGuide::teachOrGoOn(const char* trigger, void (MapGuide::*next)())
 {
     const auto goOn = [guide = Weak(this), next] {
         if (guide)
             (guide.get()->*next)();
     };
-    if (!TutorialsModel::teachAt(moment, goOn))
+    if (!TutorialsModel::teachAt({.trigger = trigger, .callBack = goOn}))
         goOn();
 }
 
@@ -415,8 +415,8 @@ void MapGuide::showAllPoiPassedArrow()
 
 void MapGuide::showEglArrow()
 {
-    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isTeachingAt(Moment::LOOP_OPEN) ||
-        TutorialsModel::isTeachingAt(Moment::ALL_WON))
+    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isTeachingAt("endGameLoop") ||
+        TutorialsModel::isTeachingAt("moreLevel"))
         return showAllPoiPassedArrow();
     hideEglArrow();
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();

@@ -4,7 +4,6 @@
 #include "display/Image.h"
 #include "display/Quad.h"
 #include "events/MapEvent.h"
-#include "systems/tutorials/TutorialMoment.h"
 
 #include <functional>
 #include <string>
@@ -63,7 +62,7 @@ private:
     void onLoadingHidden() { _isSeen = true; }
     void onPanelClosed(const PanelEvent& event);
     /// Goes on when the lesson ends, or at once if there is none.
-    void teachOrGoOn(TutorialMoment moment, void (MapGuide::*next)());
+    void teachOrGoOn(const char* trigger, void (MapGuide::*next)());
     /// One shows, or is to come before the player goes on.
     static bool isLessonDue();
 

@@ -26,7 +26,9 @@ MapNextStep offerPoi(int levelNo)
 
 int MapNextStep::houseAfter(int levelNo)
 {
-    for (const auto& [level, house] : {std::pair(5, 30001), {10, 30004}, {20, 30007}})
+    for (const auto& [level, house] : {std::pair(5, LevelsModel::FIRST_HOUSE),
+                                       {10, LevelsModel::SECOND_HOUSE},
+                                       {LevelsModel::LAST_BEFORE_GATE, LevelsModel::THIRD_HOUSE}})
         if (levelNo == level && !UserModel::current().isLevelFinished(house))
             return house;
     return 0;

@@ -59,7 +59,7 @@ void WorldsScreen::layOut()
 void WorldsScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
-    TutorialsModel::teachAt(TutorialMoment::WORLDS_SHOWN);
+    TutorialsModel::teachAt({.trigger = "selectMap"});
 }
 
 void WorldsScreen::onBackKey()

@@ -418,7 +418,7 @@ const TutorialStep::Rows rows{
     meeting("meet_incidental_bomb", "b"),
     {.id = "level2_3_flowers", // after the level's end
      .isDue = hasFlower,
-     .time = {TutorialMoment::FLOWERS_FALL, isFirstFlowers},
+     .hasCome = isFirstFlowers,
      .shown = Funnel::FUNNEL_TUTORIAL_FLOWER,
      .closed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
      .prepare = lightFlower},
@@ -478,7 +478,6 @@ const TutorialStep::Rows rows{
      .finish = endBooster},
     {.id = "level_helper_bomb",
      .isDue = isUseful(Helpers::BOMB),
-     .time = {TutorialMoment::LEVEL_BEGINS},
      .helper = Helpers::BOMB,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
      .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,

@@ -30,8 +30,7 @@ namespace {
 
 using Bubbles = std::vector<BubbleVO>;
 
-constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
-constexpr int FIRST_GATE = 1, LAST_BEFORE_GATE = 20;
+using Levels = LevelsModel;
 
 /// While a step points at the map, a finger must not move it away.
 void enableDragging(bool isEnabled)
@@ -102,7 +101,7 @@ void lightWay(TutorialVO& step)
     PopUpManager::current().closeAllPanels();
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(false);
-    const Bubbles house = MapScreen::getLevelAsTutorialBubble(THIRD_HOUSE);
+    const Bubbles house = MapScreen::getLevelAsTutorialBubble(Levels::THIRD_HOUSE);
     if (house.empty())
         return;
     const double edge = house.front().place.y;
@@ -171,9 +170,9 @@ void placeUnder(TutorialVO& step, double distance)
 
 void meetHouse(TutorialVO& step)
 {
-    lookAt(nodeOf(FIRST_HOUSE));
+    lookAt(nodeOf(Levels::FIRST_HOUSE));
     enableDragging(false);
-    lightHouse(step, FIRST_HOUSE, false);
+    lightHouse(step, Levels::FIRST_HOUSE, false);
     placeUnder(step, -30);
 }
 
@@ -182,7 +181,7 @@ std::function<void(TutorialVO&)> toHouse(int levelNo)
     return [levelNo](TutorialVO& step) {
         clearMap(levelNo);
         lightHouse(step, levelNo, true);
-        if (levelNo == FIRST_HOUSE)
+        if (levelNo == Levels::FIRST_HOUSE)
             placeUnder(step, -30);
     };
 }
@@ -258,38 +257,35 @@ void tellRelease(TutorialVO& step)
 
 // ---- when their time has come
 
-using Moment = TutorialMoment;
-
 int levelsWon()
 {
     return UserModel::current().maxCompletedLevel();
 }
 
-TutorialStep::Time toHouseAt(int house)
+std::function<bool()> toHouseAt(int house)
 {
-    return {Moment::MAP_RESTS,
-            [house] { return MapNextStep::houseAfter(levelsWon()) == house && GameModel::checkPoiReady(house); }};
+    return [house] { return MapNextStep::houseAfter(levelsWon()) == house && GameModel::checkPoiReady(house); };
 }
 
 /// That of the first gate, of which there are so many.
-TutorialStep::Time withKeys(int keys)
+std::function<bool()> withKeys(int keys)
 {
-    return {Moment::REWARDS_LANDED, [keys] {
-                const Value taught = Context::config()["SHOW_GATE_TUTORIAL"];
-                return ItemsModel::current().getAmount(ItemsModel::KEY) == keys &&
-                       !UserModel::current().isLockOpened(FIRST_GATE) &&
-                       std::ranges::any_of(taught.items(), [keys](const Value& each) { return each.whole() == keys; });
-            }};
+    return [keys] {
+        const Value taught = Context::config()["SHOW_GATE_TUTORIAL"];
+        return ItemsModel::current().getAmount(ItemsModel::KEY) == keys &&
+               !UserModel::current().isLockOpened(Levels::FIRST_GATE) &&
+               std::ranges::any_of(taught.items(), [keys](const Value& each) { return each.whole() == keys; });
+    };
 }
 
 /// All levels before the first gate are won, and this is the first house that is not.
-TutorialStep::Time atGateWithout(std::function<bool(int house)> isMeant)
+std::function<bool()> atGateWithout(std::function<bool(int house)> isMeant)
 {
-    return {Moment::MAP_RESTS, [isMeant = std::move(isMeant)] {
-                const int house = MapNextStep::firstUnfinishedPoi(FIRST_GATE);
-                return levelsWon() == LAST_BEFORE_GATE && !UserModel::current().isLockOpened(FIRST_GATE) &&
-                       house != 0 && isMeant(house);
-            }};
+    return [isMeant = std::move(isMeant)] {
+        const int house = MapNextStep::firstUnfinishedPoi(Levels::FIRST_GATE);
+        return levelsWon() == Levels::LAST_BEFORE_GATE && !UserModel::current().isLockOpened(Levels::FIRST_GATE) &&
+               house != 0 && isMeant(house);
+    };
 }
 
 bool isWon(int map)
@@ -304,75 +300,76 @@ using Funnel = FunnelController;
 const TutorialStep::Rows rows{
     {.id = "level2_1_advance",
      .isDue = isMapShown,
-     .time = {Moment::LEVEL_COUNTED,
-              [] { return levelsWon() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].whole(); }},
+     .hasCome = [] { return levelsWon() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].whole(); },
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
      .prepare = lightWay,
      .finish = endWay},
     {.id = "level2_2_advance",
      .isDue = isMapShown,
-     .time = {Moment::MAP_RESTS, [] { return levelsWon() == 1; }},
+     .hasCome = [] { return levelsWon() == 1; },
      .shown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
      .prepare = lightSecondLevel,
      .finish = releaseMap},
     {.id = "poi1_meet",
      .isDue = isMapShown,
-     .time = {Moment::REWARDS_LANDED, [] { return levelsWon() == 2; }},
+     .hasCome = [] { return levelsWon() == 2; },
      .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = meetHouse,
      .finish = closeMeeting},
     {.id = "poi1_advance",
      .isDue = isMapShown,
-     .time = toHouseAt(FIRST_HOUSE),
+     .hasCome = toHouseAt(Levels::FIRST_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI12,
      .closed = "clickPOI1",
-     .prepare = toHouse(FIRST_HOUSE),
+     .prepare = toHouse(Levels::FIRST_HOUSE),
      .finish = releaseMap},
     {.id = "poi2_advance",
      .isDue = isMapShown,
-     .time = toHouseAt(SECOND_HOUSE),
+     .hasCome = toHouseAt(Levels::SECOND_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI2,
      .closed = "clickPOI2",
-     .prepare = toHouse(SECOND_HOUSE),
+     .prepare = toHouse(Levels::SECOND_HOUSE),
      .finish = releaseMap},
     {.id = "gate1_meet",
      .isDue = isMapShown,
-     .time = withKeys(1),
+     .hasCome = withKeys(1),
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
      .prepare = meetGate,
      .finish = closeMeeting},
     {.id = "gate2_meet",
      .isDue = isMapShown,
-     .time = withKeys(2),
+     .hasCome = withKeys(2),
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
      .prepare = meetGate,
      .finish = closeMeeting},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
-     .time = atGateWithout([](int house) { return house != THIRD_HOUSE; }),
+     .hasCome = atGateWithout([](int house) { return house != Levels::THIRD_HOUSE; }),
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
-     .time = atGateWithout([](int house) { return house == THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
+     .hasCome =
+         atGateWithout([](int house) { return house == Levels::THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
-     .time = atGateWithout([](int house) { return house == THIRD_HOUSE && GameModel::checkPoiReady(house); }),
+     .hasCome =
+         atGateWithout([](int house) { return house == Levels::THIRD_HOUSE && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "pois_find_stars", .isDue = isMapShown, .isRepeatable = true},
-    {.id = "more_level_coming_soon", .isDue = isMapShown, .time = {Moment::ALL_WON}, .prepare = tellRelease},
+    {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = tellRelease},
     {.id = "end_game_loop",
      .isDue = hasEglButton,
-     .time = {Moment::LOOP_OPEN, [] { return EndGameLoopModel::current().showEndGameTutorial(); }},
+     .hasCome = [] { return EndGameLoopModel::current().showEndGameTutorial(); },
      .prepare = lightEglButton},
 };
 
@@ -383,24 +380,23 @@ const TutorialStep::Rows worlds = [] {
         const std::string no = std::to_string(map);
         steps.push_back({.id = "finish_map_" + no + "1",
                          .isDue = isShown(map),
-                         .time = {Moment::WORLD_WON, [map] { return isWon(map); }},
+                         .hasCome = [map] { return isWon(map); },
                          .leadsOn = true,
                          .prepare = [](TutorialVO&) { PopUpManager::current().closeAllPanels(); }});
         if (map == SetupMap::MAPS)
             break;
         steps.push_back({.id = "finish_map_" + no + "2",
                          .isDue = isShown(map),
-                         .time = {Moment::WORLD_LEFT,
-                                  [no] {
-                                      return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "1") &&
-                                             !EndGameLoopModel::current().isAvailable();
-                                  }},
+                         .hasCome =
+                             [no] {
+                                 return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "1") &&
+                                        !EndGameLoopModel::current().isAvailable();
+                             },
                          .followsOn = true,
                          .prepare = lightWorldsButton});
         steps.push_back({.id = "select_map_" + std::to_string(map + 1),
                          .isDue = isNewest(map + 1),
-                         .time = {Moment::WORLDS_SHOWN,
-                                  [no] { return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "2"); }},
+                         .hasCome = [no] { return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "2"); },
                          .prepare = lightWorld});
     }
     return TutorialStep::Rows(std::span<const TutorialStep>(steps));

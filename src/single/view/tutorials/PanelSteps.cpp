@@ -184,14 +184,11 @@ void warnWhoLeaves(TutorialVO& step)
 
 // ---- when their time has come
 
-using Moment = TutorialMoment;
-
 /// The player was sent back for something.
 bool isSentBack()
 {
-    constexpr int LAST_LEVEL = 20;
     const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
-    return panel && panel->levelNo() <= LAST_LEVEL;
+    return panel && panel->levelNo() <= LevelsModel::LAST_BEFORE_GATE;
 }
 
 /// The first chests that are chosen, and not opened by themselves.
@@ -200,8 +197,6 @@ bool isFirstChoice()
     constexpr int LEVEL = 2;
     return GameModel::current().levelNo() == LEVEL && LevelsModel::current().autoCollectFirstLevel() == LEVEL;
 }
-
-constexpr int FIRST_HOUSE = 30001, THIRD_HOUSE = 30007, LAST_BEFORE_GATE = 20;
 
 /// Whose panel is open.
 int startingHouse()
@@ -212,7 +207,7 @@ int startingHouse()
 
 bool isFirstHouse()
 {
-    return startingHouse() == FIRST_HOUSE && TutorialsModel::hasCompletedTutorial("poi1_advance");
+    return startingHouse() == LevelsModel::FIRST_HOUSE && TutorialsModel::hasCompletedTutorial("poi1_advance");
 }
 
 bool isClockForSale()
@@ -226,7 +221,7 @@ bool isLastKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
-    return startingHouse() == THIRD_HOUSE && user.isLevelFinished(LAST_BEFORE_GATE) &&
+    return startingHouse() == LevelsModel::THIRD_HOUSE && user.isLevelFinished(LevelsModel::LAST_BEFORE_GATE) &&
            std::ranges::count_if(houses,
                                  [&user](const LevelVO* each) { return !user.isLevelFinished(each->number); }) == 1;
 }
@@ -234,7 +229,8 @@ bool isLastKeyMissing()
 bool lacksThings()
 {
     const PoiUnlockPanel* panel = PopUpManager::current().getPanel<PoiUnlockPanel>();
-    return panel && panel->poiLevelNo() <= THIRD_HOUSE && UserModel::current().isLevelFinished(LAST_BEFORE_GATE) &&
+    return panel && panel->poiLevelNo() <= LevelsModel::THIRD_HOUSE &&
+           UserModel::current().isLevelFinished(LevelsModel::LAST_BEFORE_GATE) &&
            !panel->getItemsAsTutorialBubble().empty();
 }
 
@@ -253,32 +249,26 @@ const TutorialStep::Rows rows{
     {.id = "level_again_start_s", .isDue = isSentBack, .isRepeatable = true, .prepare = lightPlayAgainStars},
     {.id = "level2_4_prize",
      .isDue = isOpen<ChestsPanel>,
-     .time = {Moment::CHESTS_WAIT, isFirstChoice},
+     .hasCome = isFirstChoice,
      .shown = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
      .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
      .prepare = lightSecondChest},
     {.id = "level2_5_advance",
      .isDue = isOpen<ChestsPanel>,
-     .time = {Moment::ITEM_FOUND, isFirstChoice},
+     .hasCome = isFirstChoice,
      .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
      .prepare = lightClaim,
      .learnt = reportClaim},
     {.id = "poi1_start",
      .isDue = isOpen<PoiStartPanel>,
-     .time = {Moment::HOUSE_STARTS, isFirstHouse},
+     .hasCome = isFirstHouse,
      .shown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = lightHousePlay},
-    {.id = "poi2_start",
-     .isDue = isOpen<PoiStartPanel>,
-     .time = {Moment::HOUSE_STARTS, isClockForSale},
-     .prepare = lightEndlessTime},
-    {.id = "poi3_start",
-     .isDue = isOpen<PoiStartPanel>,
-     .time = {Moment::HOUSE_STARTS, isLastKeyMissing},
-     .isRepeatable = true},
+    {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isClockForSale, .prepare = lightEndlessTime},
+    {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isLastKeyMissing, .isRepeatable = true},
     {.id = "pois_find_items",
      .isDue = isOpen<PoiUnlockPanel>,
-     .time = {Moment::HOUSE_LACKS_THINGS, lacksThings},
+     .hasCome = lacksThings,
      .isRepeatable = true,
      .prepare = lightMissingItems},
     {.id = "level3_2_helper",

@@ -133,8 +133,7 @@ void ChestsPanel::readChests()
     _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
                         ? StorageManager::current().getOpenedChests(_game.levelNo)
                         : Value::list({0, 0, 0});
-    _shouldShowTutorial =
-        !_openedChests[size_t{1}] && !_grantedItem.empty() && TutorialsModel::lessonAt(TutorialMoment::CHESTS_WAIT);
+    _shouldShowTutorial = !_openedChests[size_t{1}] && !_grantedItem.empty() && TutorialsModel::lessonAt("chestsPanel");
 }
 
 void ChestsPanel::createChests(const Parts& parts)
@@ -195,7 +194,7 @@ void ChestsPanel::createItems(const Parts& parts)
 void ChestsPanel::onOpened()
 {
     if (_shouldShowTutorial)
-        TutorialsModel::teachAt(TutorialMoment::CHESTS_WAIT);
+        TutorialsModel::teachAt({.trigger = "chestsPanel"});
     later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
     if (STAT_ON)
         showStat();
@@ -339,7 +338,7 @@ void ChestsPanel::showClose()
     if (_shouldShowTutorial)
         _foundTutorial = later(chestTiming->isHurried ? chestTiming->tutorialAfter : 0, [] {
             if (PopUpManager::current().panelsNo() <= 1)
-                TutorialsModel::teachAt(TutorialMoment::ITEM_FOUND);
+                TutorialsModel::teachAt({.trigger = "chestsPanelFound"});
         });
     if (chestTiming->isHurried)
         _autoClaim = later(chestTiming->claimsAfter, &ChestsPanel::claimByItself);

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr int FIRST_GATE = 1;                                              // whose steps are reported
+constexpr int FIRST_GATE = LevelsModel::FIRST_GATE;                        // whose steps are reported
 constexpr double MARK = 0.1, TOGETHER = 0.8, COMBINED = 1.18, DONE = 1.68; // seconds after the panel has opened
 
 const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,

@@ -136,10 +136,10 @@ void PoiStartPanel::update()
 void PoiStartPanel::onOpened()
 {
     VoiceLines::playStartCurrentSound();
-    TutorialsModel::teachAt(TutorialMoment::HOUSE_STARTS, [panel = Weak(this)] {
-        if (panel)
-            panel->showArrow();
-    });
+    TutorialsModel::teachAt({.trigger = "poiStartPanel", .callBack = [panel = Weak(this)] {
+                                 if (panel)
+                                     panel->showArrow();
+                             }});
     showArrow();
 }
 

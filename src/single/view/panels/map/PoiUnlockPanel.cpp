@@ -18,7 +18,6 @@
 namespace {
 
 constexpr const char* LAYOUT = "PoiUnlockPanel";
-constexpr int TAUGHT_LEVEL = 20; // from which on the player is told how to find what is missing
 
 const EventsMap::Route<PoiUnlockPanel> route{
     OpenPanelEvent::POI_UNLOCK_PANEL, {{"", {PoiExamples::FIRST}, [] { PoiExamples::gather(PoiExamples::FIRST, 1); }}}};
@@ -45,7 +44,7 @@ void PoiUnlockPanel::createChildren()
 
 void PoiUnlockPanel::onOpened()
 {
-    if (!TutorialsModel::teachAt(TutorialMoment::HOUSE_LACKS_THINGS))
+    if (!TutorialsModel::teachAt({.trigger = "poiUnlockPanel"}))
         pointAt(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
 }
 
@@ -58,10 +57,10 @@ const UnlockPoiItem* PoiUnlockPanel::firstMissing() const
 /// With nothing to show, the map tells that there is nothing more to find.
 void PoiUnlockPanel::onLookFor(const std::string& item)
 {
-    constexpr int FIRST_GATE = 1;
     const std::vector<int> levels = levelsWith(item);
     const UserModel& user = UserModel::current();
-    if (!levels.empty() && user.isLevelFinished(TAUGHT_LEVEL) && !user.isLockOpened(FIRST_GATE))
+    if (!levels.empty() && user.isLevelFinished(LevelsModel::LAST_BEFORE_GATE) &&
+        !user.isLockOpened(LevelsModel::FIRST_GATE))
         LevelStartPanel::PLAY_AGAIN_ITEM = item;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     dispatcher->send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = levels});

@@ -103,15 +103,6 @@ void TutorialPanel::chooseWay(bool isSilent)
     durations = {own.followsOn ? AT_ONCE : usual, own.leadsOn ? AT_ONCE : usual};
 }
 
-void TutorialPanel::dispose()
-{
-    if (isDisposed())
-        return;
-    Panel::dispose();
-    if (const auto onGone = initObj.as<TutorialInit>().onGone)
-        onGone();
-}
-
 void TutorialPanel::createDarkness()
 {
     const double usual = _step.invisibleBubble ? 0 : LayoutManager::ask("TutorialPanel.overlay.alpha").number();
@@ -315,5 +306,5 @@ void TutorialPanel::onOver(const TutorialEvent& event)
     if (event.isMoving)
         PopUpManager::current().removePanel(*this);
     else
-        close();
+        close(initObj.as<TutorialInit>().onGone);
 }

@@ -18,7 +18,6 @@ public:
     static constexpr Point DEFAULT_PANEL_OFFSETS{10, 10}; // from what is light to the sentence
 
     void createChildren() override;
-    void dispose() override;
 
 private:
     TutorialVO _step;
