@@ -24,7 +24,12 @@ const std::vector<std::vector<const char*>> VERSIONS{
      "CREATE TABLE open_accounts (user TEXT PRIMARY KEY)",
      "INSERT INTO open_accounts SELECT user FROM players UNION SELECT guest FROM merges",
      "ALTER TABLE merges ADD COLUMN record TEXT",
-     "UPDATE calls SET params = json_remove(params, '$.token') WHERE json_valid(params)"}};
+     "UPDATE calls SET params = json_remove(params, '$.token') WHERE json_valid(params)"},
+    {// Until then every newcomer began with so much.
+     "UPDATE players SET record = json_set(record, '$.server.start', json('{\"coins\": 500, \"cash\": 0}')) "
+     "WHERE json_valid(record)",
+     "UPDATE merges SET record = json_set(record, '$.server.start', json('{\"coins\": 500, \"cash\": 0}')) "
+     "WHERE json_valid(record)"}};
 
 size_t sizeOf(const Value& call)
 {
@@ -214,14 +219,14 @@ Value Accounts::mergeGuest(const Request& request)
     return Value::record({{"secret", _secrets.give(user)}});
 }
 
-/// What every newcomer gets, the account has had with its first guest. Only as much counts as this one has left: what
-/// he has spent of it is not taken from the account, where coins may be that were paid for.
+/// What this guest began with, the account has had with its first guest. Only as much counts as he has left: what he
+/// has spent of it is not taken from the account, where coins may be that were paid for.
 Value Accounts::startOf(const Value& guest) const
 {
     const Value start = PlayerRecord::make(guest["userData"]["userId"].text(), world());
     for (const char* currency : {"coins", "cash"})
-        start["userData"].set(currency,
-                              std::min(start["userData"][currency].whole(), guest["userData"][currency].whole()));
+        start["userData"].set(
+            currency, std::min(guest["server"]["start"][currency].whole(), guest["userData"][currency].whole()));
     return start;
 }
 
@@ -237,7 +242,7 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
     const auto shared = earlier.empty() ? std::nullopt : Json::read(earlier[0][0]);
     const Value record = known.isNone() ? from : known;
     if (!known.isNone())
-        PlayerRecord::merge(record, from, shared ? *shared : startOf(from), worldOf(record));
+        PlayerRecord::merge(record, from, shared ? *shared : startOf(from), world());
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", true);
@@ -250,14 +255,13 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
     _database.run("UPDATE orders SET user = ? WHERE user = ?", {user, guest});
 }
 
-/// A report counts when the player did it, however late it comes. What was counted up to some moment stays.
-World Accounts::worldOf(const Value& record, const Value& report) const
+/// A report counts when the player did it, however late it comes. It tells the moment, or how long ago it was; none is
+/// still to come.
+World Accounts::worldOf(const Value& report) const
 {
     World then = world();
-    const Value own = record["server"];
-    const int64_t from = std::min(own["countedTo"].whole(), then.heard);
-    then.now = std::max(from, then.heard - amountOf(report["age"]));
-    own.set("countedTo", then.now);
+    then.now = std::min(then.heard, report.has("at") ? std::max<int64_t>(0, report["at"].whole())
+                                                     : then.heard - amountOf(report["age"]));
     return then;
 }
 
@@ -280,8 +284,7 @@ Value Accounts::processCalls(const Request& request)
             _options.onStranger(endpoint.text());
         if (!isOwn(user, params))
             continue;
-        if (const Value one =
-                PlayerRecord::report({user, record, params, worldOf(record, call), *this}, endpoint.view()))
+        if (const Value one = PlayerRecord::report({user, record, params, worldOf(call), *this}, endpoint.view()))
             answer = one;
     }
     keep(user, record);
@@ -293,7 +296,7 @@ Value Accounts::processCalls(const Request& request)
 Value Accounts::answer(const Request& request, Theme::Answer question)
 {
     const Value record = open(request);
-    const Value answer = question({request.user, record, request.data, worldOf(record), *this});
+    const Value answer = question({request.user, record, request.data, world(), *this});
     keep(request.user, record);
     return answer.isNone() ? Value(false) : answer;
 }

@@ -68,7 +68,7 @@ private:
     Secrets _secrets{_database};
 
     Value startOf(const Value& guest) const;
-    World worldOf(const Value& record, const Value& report = {}) const;
+    World worldOf(const Value& report) const;
     void update();
     void keep(const std::string& user, const Value& record);
     Value open(const Request& request);

@@ -10,8 +10,7 @@ std::vector<const Theme*>& Theme::list()
 
 Value PlayerRecord::make(const std::string& user, const World& world)
 {
-    const Value record = Value::record(
-        {{"userData", Value::record({{"userId", user}})}, {"server", Value::record({{"countedTo", world.now}})}});
+    const Value record = Value::record({{"userData", Value::record({{"userId", user}})}, {"server", Value::record()}});
     for (const Theme* theme : Theme::all())
         if (theme->make)
             theme->make(record, world);

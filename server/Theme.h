@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+struct LifeCounter;
+
 /// What a change depends on besides the player.
 struct World {
     Value data;        // the game's own tables
@@ -109,6 +111,9 @@ Value entryOf(const Value& list, const Value& name);
 void credit(const PlayerCall& call, const Value& award);
 /// The same for a list of {"name": "bomb", "amount": 2}, as levels and videos give it.
 void creditAll(const PlayerCall& call, const Value& rewards);
+/// What there is at the moment; a count goes back for no late report.
+LifeCounter countLives(LifeCounter counted, const World& world);
+bool hasEvenedOut(int64_t countedTo, const World& world);
 /// Brings the lives up to the moment.
 void growLives(const Value& record, const World& world);
 void addLives(const PlayerCall& call, double lives);

@@ -13,6 +13,7 @@ void make(const Value& record, const World& world)
     user.set("locale", "en");
     user.set("coins", fresh.has("coins") ? amountOf(fresh["coins"]) : 500);
     user.set("cash", amountOf(fresh["cash"]));
+    record["server"].set("start", Value::record({{"coins", user["coins"]}, {"cash", user["cash"]}}));
     user.set("chests", Value::list());
     user.set("ratings", Value::record());
     record.set("profile", Value::record({{"trophies", Value::list()}, {"storyNo", 0}, {"poiTime", Value::list()}}));

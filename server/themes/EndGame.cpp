@@ -1,6 +1,8 @@
 // The endless sets of levels after the last designed one.
 #include "Theme.h"
 
+#include <tuple>
+
 namespace {
 
 constexpr int64_t TIME_FOR_A_LEVEL = 6 * 3600; // when new designed levels are out
@@ -36,9 +38,20 @@ Value attemptsAt(const Value& set, const Value& level)
     return set["history"][place];
 }
 
+/// Earlier versions did not tell.
+bool isOfAnotherSet(const Value& set, const Value& params)
+{
+    return params.has("seed") && params["seed"] != set["seed"];
+}
+
+/// Whatever was won in a set that is over is still the player's.
 Value complete(const PlayerCall& call)
 {
     const Value set = call.record["endGame"], &params = call.params;
+    if (isOfAnotherSet(set, params)) {
+        credit(call, params["awards_data"]);
+        return {};
+    }
     const Value attempts = attemptsAt(set, params["end_game_level"]);
     if (attempts.isNone() || attempts[1])
         return {};
@@ -58,6 +71,8 @@ Value complete(const PlayerCall& call)
 
 Value fail(const PlayerCall& call)
 {
+    if (isOfAnotherSet(call.record["endGame"], call.params))
+        return {};
     const Value attempts = attemptsAt(call.record["endGame"], call.params["end_game_level"]);
     if (attempts.isNone())
         return {};
@@ -96,11 +111,14 @@ Value setActive(const PlayerCall& call)
     return {};
 }
 
+/// The one counts who has come further.
 void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
-    const Value own = record["endGame"], from = guest["endGame"];
-    if (from["seed"] && (!own["seed"] || from["complete_sets"].whole() > own["complete_sets"].whole()))
-        record.set("endGame", from.copy());
+    const auto progress = [](const Value& set) {
+        return std::tuple(static_cast<bool>(set["seed"]), set["complete_sets"].whole(), set["current_level"].whole());
+    };
+    if (progress(guest["endGame"]) > progress(record["endGame"]))
+        record.set("endGame", guest["endGame"].copy());
 }
 
 const Theme::Registered END_GAME{{.make = make,

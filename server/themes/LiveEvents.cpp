@@ -1,5 +1,6 @@
 // Events that open on some days, last some days for whoever joins, and have levels, rewards and energy of their own.
 #include "Theme.h"
+#include "systems/lives/LifeCounter.h"
 
 #include <algorithm>
 
@@ -78,14 +79,14 @@ void tell(const PlayerCall& call)
 void growEnergy(const Value& event, const World& world)
 {
     const Value lives = event["lives"];
-    const double slots = lives[SLOTS].number(), secondsForOne = world.config()["FREE_LIFE_TIME"].number();
-    const int64_t passed = lives[TIME] ? std::max<int64_t>(0, world.now - lives[TIME].whole()) : 0;
-    const int64_t unlimited = std::min(passed, lives[UNLIMITED].whole());
-    lives.set(UNLIMITED, lives[UNLIMITED].whole() - unlimited);
-    if (lives[ENERGY].number() < slots && secondsForOne > 0)
-        lives.set(ENERGY,
-                  std::min(slots, lives[ENERGY].number() + static_cast<double>(passed - unlimited) / secondsForOne));
-    lives.set(TIME, world.now);
+    const LifeCounter now = countLives({.lives = lives[ENERGY].number(),
+                                        .slots = static_cast<int>(amountOf(lives[SLOTS])),
+                                        .unlimitedSeconds = amountOf(lives[UNLIMITED]),
+                                        .time = lives[TIME] ? lives[TIME].whole() : world.now},
+                                       world);
+    lives.set(ENERGY, now.lives);
+    lives.set(UNLIMITED, now.unlimitedSeconds);
+    lives.set(TIME, now.time);
 }
 
 bool hasEnergy(const Value& event)
@@ -95,7 +96,7 @@ bool hasEnergy(const Value& event)
 
 void changeEnergy(const Value& event, const World& world, int by)
 {
-    if (!hasEnergy(event))
+    if (!hasEnergy(event) || hasEvenedOut(event["lives"][TIME].whole(), world))
         return;
     growEnergy(event, world);
     const Value lives = event["lives"];
@@ -175,9 +176,10 @@ void giveRewards(const PlayerCall& call, const Value& event, const Value& reward
     for (const Value& reward : rewards.items())
         if (reward["name"] != "liveops_life")
             creditAll(call, Value::list({reward}));
-        else if (hasEnergy(event) && reward["unlimitedFor"])
+        else if (hasEnergy(event) && reward["unlimitedFor"]) {
+            growEnergy(event, call.world);
             change(event["lives"], UNLIMITED, amountOf(reward["unlimitedFor"]));
-        else
+        } else
             changeEnergy(event, call.world, static_cast<int>(std::min<int64_t>(100, amountOf(reward["amount"]))));
 }
 
@@ -233,11 +235,22 @@ Value get(const PlayerCall& call)
     return call.record["userData"]["liveOps"];
 }
 
+int64_t levelsWon(const Value& event)
+{
+    int64_t count = 0;
+    for (const auto [step, cell] : event["progress"].members())
+        count += cell[WINS].whole() > 0 ? 1 : 0;
+    return count;
+}
+
+/// Of an event in which both have played, the one counts who won more. The rewards of the other are among his.
 void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
     for (const Value& event : guest["userData"]["liveOps"].items())
-        if (findEvent(record, event["event_id"]).isNone())
+        if (const Value own = findEvent(record, event["event_id"]); own.isNone())
             record["userData"]["liveOps"].add(event.copy());
+        else if (!own["completed"] && (event["completed"] || levelsWon(event) > levelsWon(own)))
+            layOver(own, event.copy());
 }
 
 const Theme::Registered LIVE_EVENTS{{.make = make,

@@ -1,19 +1,38 @@
 // Lives: spent, given back, bought, and growing again until all slots are full. For some time they may cost nothing.
 #include "Theme.h"
+#include "systems/lives/LifeCounter.h"
 
 #include <algorithm>
+
+double secondsForOne(const World& world)
+{
+    return LifeCounter::sound(world.config()["FREE_LIFE_TIME"].number());
+}
+
+LifeCounter countLives(LifeCounter counted, const World& world)
+{
+    return counted.at(std::max(counted.time, world.now), secondsForOne(world));
+}
+
+/// Another device has counted since, and by then time had brought back what was lost, or would have brought what was
+/// won.
+bool hasEvenedOut(int64_t countedTo, const World& world)
+{
+    const double late = static_cast<double>(countedTo - world.now), one = secondsForOne(world);
+    return late > 0 && one > 0 && late >= one;
+}
 
 void growLives(const Value& record, const World& world)
 {
     const Value lives = record["lives"], own = record["server"];
-    const double secondsForOne = world.config()["FREE_LIFE_TIME"].number();
-    const int64_t passed = std::max<int64_t>(0, world.now - own["livesTime"].whole());
-    const int64_t unlimited = std::min(passed, lives["freeLives"].whole());
-    lives.set("freeLives", lives["freeLives"].whole() - unlimited);
-    const double slots = lives["lifeSlots"].number(), had = lives["lives"].number();
-    if (had < slots && secondsForOne > 0)
-        lives.set("lives", std::min(slots, had + static_cast<double>(passed - unlimited) / secondsForOne));
-    own.set("livesTime", world.now);
+    const LifeCounter now = countLives({.lives = lives["lives"].number(),
+                                        .slots = static_cast<int>(amountOf(lives["lifeSlots"])),
+                                        .unlimitedSeconds = amountOf(lives["freeLives"]),
+                                        .time = own["livesTime"].whole()},
+                                       world);
+    lives.set("lives", now.lives);
+    lives.set("freeLives", now.unlimitedSeconds);
+    own.set("livesTime", now.time);
 }
 
 void addLives(const PlayerCall& call, double count)
@@ -23,10 +42,14 @@ void addLives(const PlayerCall& call, double count)
     lives.set("lives", std::clamp(lives["lives"].number() + count, 0., static_cast<double>(MOST)));
 }
 
+/// Reported late, a part of them has passed.
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
 {
     growLives(call.record, call.world);
-    change(call.record["lives"], "freeLives", seconds);
+    const Value lives = call.record["lives"];
+    const int64_t passed =
+        lives["freeLives"].whole() > 0 ? 0 : call.record["server"]["livesTime"].whole() - call.world.now;
+    change(lives, "freeLives", std::max<int64_t>(0, seconds - passed));
 }
 
 void grantLives(const PlayerCall& call, const Value& award)
@@ -64,9 +87,11 @@ void tell(const PlayerCall& call)
 /// An attempt begins. It costs nothing while lives are unlimited, and no part of a life is spent.
 Value remove(const PlayerCall& call)
 {
+    const Value lives = call.record["lives"], own = call.record["server"];
+    own.set("isPlaying", true);
+    if (hasEvenedOut(own["livesTime"].whole(), call.world))
+        return {};
     growLives(call.record, call.world);
-    call.record["server"].set("isPlaying", true);
-    const Value lives = call.record["lives"];
     if (lives["freeLives"].whole() == 0 && lives["lives"].number() >= 1)
         lives.set("lives", lives["lives"].number() - 1);
     return {};
@@ -76,21 +101,26 @@ Value remove(const PlayerCall& call)
 /// each slot.
 Value add(const PlayerCall& call)
 {
-    growLives(call.record, call.world);
     const Value lives = call.record["lives"], own = call.record["server"];
+    if (own["isPlaying"] && hasEvenedOut(own["livesTime"].whole(), call.world)) {
+        own.set("isPlaying", false);
+        return {};
+    }
+    growLives(call.record, call.world);
     if (own["isPlaying"] || lives["lives"].whole() < lives["lifeSlots"].whole())
         addLives(call, 1);
     own.set("isPlaying", false);
     return {};
 }
 
-/// With the last order of each package that is in there.
+/// With the last order of each package that is in there. Who only looks changes nothing: another device may have to
+/// report what happened before.
 Value get(const PlayerCall& call)
 {
-    growLives(call.record, call.world);
-    const Value lives = call.record["lives"].copy();
-    lives.set("orders", call.record["server"]["livesOrders"]);
-    return lives;
+    const Value told = call.record.copy();
+    growLives(told, call.world);
+    told["lives"].set("orders", told["server"]["livesOrders"]);
+    return told["lives"];
 }
 
 Value packageOf(const World& world, const Value& id)

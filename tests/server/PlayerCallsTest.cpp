@@ -1,5 +1,7 @@
 #include "server/ServerTest.h"
 
+#include <tuple>
+
 namespace {
 
 struct PlayerCallsTest : ServerTest {
@@ -131,15 +133,28 @@ TEST_F(PlayerCallsTest, what_is_reported_late_counts_when_it_was_done)
         EXPECT_EQ(player["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}].whole(), energy) << when;
     };
     now += 5000;
+    ask("single/getLives", "{}"); // another device has only looked
     lose(4, 2500);
     expect(4, 5, "all have grown again since");
-    lose(4, 2500);
-    expect(0, 1, "none grows twice in the same time");
-    lose(1, 1'000'000'000);
-    expect(0, 0, "whoever claims that it was long ago has no more of them");
+    lose(4, 0);
+    expect(0, 1, "just now");
+    now += 1200;
+    expect(2, 3, "two have grown");
+    lose(1, 1000);
+    expect(2, 3, "what was lost long before another device has played has grown back");
     lose(1, -1'000'000'000);
     now += 600;
-    expect(1, 1, "nor did anybody play tomorrow");
+    expect(2, 3, "nor did anybody play tomorrow");
+}
+
+/// However wrong the device's clock was by then: it tells the moment by the server's.
+TEST_F(PlayerCallsTest, a_moment_that_was_told_stays_what_it_was)
+{
+    const std::string at = R"("at": )" + std::to_string(NOON + 100);
+    now += 1000;
+    ServerTest::ask("processCalls", user,
+                    R"([{"endpoint": "universalAward", "params": {"awards_data": {"lives": 3600}}, )" + at + "}]");
+    EXPECT_EQ(told({"lives", "freeLives"}), "2700");
 }
 
 TEST_F(PlayerCallsTest, lives_whose_answer_was_lost_are_sold_once)
@@ -307,6 +322,50 @@ TEST_F(PlayerCallsTest, endless_sets_are_counted)
     EXPECT_EQ(told({"endGame", "current_level"}), "1");
 }
 
+/// Without a network it can be reported after the set is over.
+TEST_F(PlayerCallsTest, a_victory_counts_in_its_own_set)
+{
+    report("single/startEndGame", R"({"seed": 7, "level_count": 9})");
+    report("single/completeEndGame", R"({"seed": 7, "end_game_level": 1})");
+    report("single/completeEndGame", R"({"seed": 5, "end_game_level": 6, "awards_data": {"coins": 30}})");
+    report("single/failEndGame", R"({"seed": 5, "end_game_level": 2})");
+    EXPECT_EQ(told({"endGame", "current_level"}), "2");
+    EXPECT_EQ(told({"endGame", "history"}), "[[1,1,0,0]]");
+    EXPECT_EQ(coins(), 530) << "the gift is his";
+}
+
+TEST_F(PlayerCallsTest, of_what_both_have_played_the_one_counts_who_won_more)
+{
+    const std::string event = std::to_string(eventId("festival"));
+    const auto play = [&](const std::string& player, int levels) {
+        ServerTest::ask("liveOpsStartEvent", player, R"({"eventId": )" + event + "}");
+        ServerTest::report(player, "single/startEndGame", R"({"seed": 7, "level_count": 9})");
+        for (int level = 1; level <= levels; ++level) {
+            const std::string step = std::to_string(level);
+            ServerTest::report(player, "LiveOpsSaveData",
+                               R"({"eventId": )" + event + R"(, "eventStep": )" + step + R"(, "success": true})");
+            ServerTest::report(player, "single/completeEndGame", R"({"seed": 7, "end_game_level": )" + step + "}");
+        }
+    };
+    startGame(MEMBER, TOKEN);
+    play(MEMBER, 0);
+    int64_t coins = 500 + 200;
+    for (const auto& [levels, most, reward] : {std::tuple(1, 1, 0), {2, 2, 40}, {1, 2, 0}}) {
+        const std::string guest = newGuest();
+        play(guest, levels);
+        merge(MEMBER, guest);
+        user = MEMBER;
+        int won = 0;
+        for (const auto [step, cell] : startGame(MEMBER)["userData"]["liveOps"][size_t{0}]["progress"].members())
+            won += cell[6].whole() > 0 ? 1 : 0;
+        EXPECT_EQ(won, most);
+        EXPECT_EQ(told({"endGame", "current_level"}), std::to_string(most + 1));
+        EXPECT_EQ(this->coins(), coins += reward);
+    }
+    play(MEMBER, 2);
+    EXPECT_EQ(this->coins(), coins) << "the rewards are won once";
+}
+
 TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
 {
     server->makePlayer("kim");
@@ -405,6 +464,18 @@ TEST_F(PlayerCallsTest, what_a_newcomer_starts_with_counts_once_for_a_person)
     report("removeCoins", R"({"amount": 100})");
     merge(MEMBER, user);
     expect(769, "a fourth, on which something was bought for what a newcomer gets");
+}
+
+TEST_F(PlayerCallsTest, newcomers_who_get_more_cost_an_earlier_guest_nothing)
+{
+    startGame(MEMBER, TOKEN);
+    report("addCoins", R"({"amount": 450})");
+    const Value richer = Json::read(tables).value();
+    richer["SERVER_NEW_PLAYER"].set("coins", 1000);
+    write("content/assets/serverData.json", Json::write(richer));
+    start();
+    merge(MEMBER, user);
+    EXPECT_EQ(server->player(MEMBER)["userData"]["coins"].whole(), 500 + 450 + 200);
 }
 
 TEST_F(PlayerCallsTest, daily_packs_of_guest_and_account_add_up_once)

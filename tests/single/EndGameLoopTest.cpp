@@ -200,11 +200,7 @@ TEST_F(EndGameLoopTest, new_levels_give_the_set_some_time)
     EXPECT_EQ(loop().expireTimeOut() / 3600, 11) << "six hours for each level that is left";
 
     loop().setMapActive(false);
-    const int left = loop().expireTimeOut();
-    run->play(5);
-    EXPECT_EQ(loop().expireTimeOut(), left) << "while a level is played it stands still";
-
-    UserModel::current().user()->currentTime += 13 * 3600;
+    ServerClock::current().tell(ServerClock::current().now() + 13 * 3600);
     loop().setMapActive(true);
     EXPECT_FALSE(loop().isAvailable());
     EXPECT_EQ(loop().currentSet(), 1);
@@ -228,7 +224,7 @@ TEST_F(EndGameLoopTest, a_set_may_run_out_while_the_map_is_hidden)
     show(ScreensMap::MAP_SCREEN);
     ASSERT_TRUE(run->sees("eglButton"));
     show(ScreensMap::WORLDS_SCREEN);
-    UserModel::current().user()->currentTime += 13 * 3600;
+    ServerClock::current().tell(ServerClock::current().now() + 13 * 3600);
     show(ScreensMap::MAP_SCREEN);
     EXPECT_FALSE(run->sees("eglButton"));
 }

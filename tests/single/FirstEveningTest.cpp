@@ -182,13 +182,7 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
     }
     /// Without lives the evening is over.
-    void sleep()
-    {
-        run->application.deactivate();
-        Clock::current().setUnixTime(Clock::current().unixTime() + 10 * 3'600'000);
-        run->play(0);
-        run->application.activate();
-    }
+    void sleep() { run->sleep(10 * 3600); }
 };
 
 TEST_P(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)

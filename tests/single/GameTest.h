@@ -17,6 +17,7 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "native/DebugCommands.h"
+#include "service/ServerClock.h"
 #include "text/Fonts.h"
 #include "touch/Touches.h"
 #include "ui/Button.h"
@@ -38,21 +39,24 @@ inline const GameServer::Options SERVER{.content = CONTENT,
 /// finds.
 struct GameRun {
     Application application;
+    const bool isClockSet; // the device's clock, before the game looks at it
     GameBase game;
 
+    /// The device's clock says so many milliseconds since 1970, while the server has its own time; 0 is the usual
+    /// time for both.
     GameRun(const std::string& server, const TestFolder& folder, int width = 540, int height = 960,
-            const std::string& key = "")
+            const std::string& key = "", int64_t deviceTime = 0)
         : application({.width = width,
                        .height = height,
                        .isHeld = true,
                        .decodesLate = true,
                        .packagedFolder = CONTENT,
                        .privateFolder = folder.path(),
-                       .launchParameters = {{"server", server}, {"key", key}}})
+                       .launchParameters = {{"server", server}, {"key", key}}}),
+          isClockSet(setClocks(deviceTime))
     {
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
-        serverTime = Clock::current().unixTime() / 1000;
     }
     ~GameRun()
     {
@@ -64,6 +68,22 @@ struct GameRun {
     {
         application.play(seconds);
         serverTime = Clock::current().unixTime() / 1000;
+    }
+    static bool setClocks(int64_t deviceTime)
+    {
+        if (deviceTime != 0)
+            Clock::current().setUnixTime(deviceTime);
+        else
+            serverTime = Clock::current().unixTime() / 1000;
+        return true;
+    }
+    /// The game lies in a pocket.
+    void sleep(double seconds)
+    {
+        application.deactivate();
+        Clock::current().advance(seconds);
+        play(0); // the server's clock follows
+        application.activate();
     }
     /// What panels show that open on the map or over a level, before these have been there.
     void loadPanels()

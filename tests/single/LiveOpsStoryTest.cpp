@@ -334,7 +334,7 @@ TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)
 TEST_F(LiveOpsStoryTest, time_runs_out)
 {
     AutoPopController::current().setRules({}); // nobody offers anything meanwhile
-    const auto runOut = [this] { run->play(op()->timeToOut + 5); };
+    const auto runOut = [this] { run->play(op()->timeToOut() + 5); };
     const auto end = [this](const char* where) {
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << where;
         run->play(1);
@@ -347,8 +347,8 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     const auto begin = [] { // anew
         const Value fresh = op()->toObject().copy();
         fresh.set("ack", false);
-        fresh.set("event_start", UserModel::current().user()->currentTime);
-        fresh.set("event_end", UserModel::current().user()->currentTime + RUNS);
+        fresh.set("event_start", ServerClock::current().now());
+        fresh.set("event_end", ServerClock::current().now() + RUNS);
         events().loadData(Value::record({{"liveOps", Value::list({fresh})}}));
     };
     Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {op()->event_id}});

@@ -104,12 +104,9 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     }
     void sleep()
     {
-        constexpr int64_t NIGHT = 10 * 3'600'000;
+        constexpr double NIGHT = 10 * 3600;
         random.note("next morning");
-        run->application.deactivate();
-        Clock::current().setUnixTime(Clock::current().unixTime() + NIGHT);
-        run->play(0); // the server's clock follows
-        run->application.activate();
+        run->sleep(NIGHT);
     }
     void changeSomething()
     {

@@ -151,7 +151,7 @@ struct UpdateTest : testing::Test {
             win(level);
         CallsMap::current().setTutorialStep(TAUGHT);
         CallsMap::current().startEndGame(7, 10);
-        CallsMap::current().completeEndGame(1, Value::record({{"coins", 10}}), false);
+        CallsMap::current().completeEndGame(7, 1, Value::record({{"coins", 10}}), false);
         CallsMap::current().awardTrophy(3);
         run->play(2);
         start();

@@ -14,7 +14,9 @@
 
 namespace {
 
-constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *TIME = "time", *SECRET = "secret";
+constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
+constexpr const char *AT = "at", *AGE = "age";
+constexpr const char* TIME_BEFORE = "time"; // by the device's clock, as earlier versions kept it
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
 std::string newMessageId()
@@ -75,6 +77,7 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
          [this, userId, life = owner.lifetime(), onEnd = std::move(onEnd)](const Answer& answer) {
              ++_requests; // what it was asked may have changed the player's record
              _asking.erase(std::ranges::find(_asking, life));
+             keepTime(userId, answer.value);
              keepSecret(userId, answer.value);
              onEnd(answer);
          });
@@ -100,6 +103,23 @@ void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
     _storage.getUserData(named.empty() ? userId : named).set(SECRET, answer[SECRET]);
     _storage.flushData();
     answer.remove(SECRET);
+}
+
+/// What was reported by a wrong clock in this run is put right.
+void ServiceCaller::keepTime(const std::string& userId, const Value& answer)
+{
+    const int64_t now = answer["currentTime"].whole();
+    if (now <= 0)
+        return;
+    for (const Value& call : _queue.items())
+        if (_guessed.contains(call[BATCH_ID].text()))
+            call.set(AT, call[AT].whole() + now - _clock.now());
+    _guessed.clear();
+    _room = 0;
+    _clock.tell(now);
+    const std::string named = answer["userData"]["userId"].text();
+    _storage.getUserData(named.empty() ? userId : named).set("offsetTime", _clock.offset());
+    _storage.flushData();
 }
 
 void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<void(const std::string&)> onComplete,
@@ -157,13 +177,15 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
     if (_room == 0) {
         _openBatch = newMessageId();
         _room = LONGEST_BATCH;
+        if (!_clock.isTold())
+            _guessed.insert(_openBatch);
     }
     --_room;
     _queue.add(Value::record({{"endpoint", endpoint},
                               {"params", kept},
                               {"isEncrypted", *USE_CIPHER},
                               {"pendingAnswer", false},
-                              {TIME, Clock::current().unixTime()},
+                              {AT, _clock.now()},
                               {BATCH_ID, _openBatch}}));
     ++_requests;
     _storage.flushData();
@@ -274,17 +296,21 @@ std::string ServiceCaller::chooseCalls()
     return id;
 }
 
-/// The calls as they are stored, but for the token, which is put in here, and for their time: the server hears how many
-/// seconds ago each was made, since the device's clock may be wrong.
+/// The calls as they are stored, but for the token, which is put in here. As long as the device has to guess the time,
+/// it tells how many seconds ago a call was made.
 std::string ServiceCaller::writeBatch() const
 {
     Value batch = Value::list();
     for (const Value& stored : _sent) {
         const Value call = stored.copy();
         call.remove(BATCH_ID);
-        call.remove(TIME);
-        if (stored.has(TIME))
-            call.set("age", std::max<int64_t>(0, Clock::current().unixTime() - stored[TIME].whole()) / 1000);
+        if (_guessed.contains(stored[BATCH_ID].text())) {
+            call.remove(AT);
+            call.set(AGE, _clock.now() - stored[AT].whole());
+        } else if (stored.has(TIME_BEFORE)) {
+            call.remove(TIME_BEFORE);
+            call.set(AGE, std::max<int64_t>(0, Clock::current().unixTime() - stored[TIME_BEFORE].whole()) / 1000);
+        }
         if (call["params"].has("token"))
             call["params"].set("token", _token);
         batch.add(call);

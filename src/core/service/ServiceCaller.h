@@ -5,9 +5,11 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "net/HttpRequest.h"
+#include "service/ServerClock.h"
 #include "time/Timer.h"
 
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,6 +22,8 @@ class StorageManager;
 /// What waits goes out as one batch, a long queue as several. Each call is stored with the id of its batch from the
 /// first: when it is sent again, since the answer was lost, the game was killed or the device is full, the server
 /// counts it only once.
+///
+/// Each call tells the moment at which it was made, by the server's clock: it counts then, however late it arrives.
 ///
 /// Others may know a player's id. So the server gives each player a secret, which is kept in the player's record and
 /// goes with every request.
@@ -122,6 +126,7 @@ private:
     StorageManager& _storage;
     std::function<bool()> _isDisabled;
     EventSender& _dispatcher;
+    ServerClock _clock{_dispatcher};
     std::string _userId;
     std::string _token;
 
@@ -129,11 +134,12 @@ private:
     Value _queue = Value::list();
     State _state = State::IDLE;
     bool _isHeld = false;
-    Value _sentFrom;          // the queue from which the batch in flight was made
-    std::vector<Value> _sent; // its calls
-    std::string _openBatch;   // of what is reported now
-    size_t _room = 0;         // calls that it still takes
-    int _failures = 0;        // since the last success
+    Value _sentFrom;                // the queue from which the batch in flight was made
+    std::vector<Value> _sent;       // its calls
+    std::string _openBatch;         // of what is reported now
+    size_t _room = 0;               // calls that it still takes
+    std::set<std::string> _guessed; // batches of this run whose calls had to guess the time
+    int _failures = 0;              // since the last success
     int _requests = 0;
     std::vector<Lifetime> _asking; // whoever waits for an answer, once for each
     Timer _retry;
@@ -143,6 +149,7 @@ private:
                             const std::string& messageId) const;
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
     void keepSecret(const std::string& userId, const Value& answer);
+    void keepTime(const std::string& userId, const Value& answer);
 
     void takeActiveQueue();
     bool canSend() const { return _queue.size() > 0 && !_isHeld && !_isDisabled(); }

@@ -161,10 +161,12 @@ void CallsMap::liveOpsAddLife(int eventId, int amount, int unlimitedFor, bool is
         reportEvent("LiveOpsAddLife", {{"eventId", eventId}, {"amount", amount}, {"extra_lives_award", isExtra}});
 }
 
-void CallsMap::completeEndGame(int level, const Value& awards, bool isSetComplete)
+void CallsMap::completeEndGame(int seed, int level, const Value& awards, bool isSetComplete)
 {
-    reportPlain("single/completeEndGame",
-                Value::record({{"end_game_level", level}, {"awards_data", awards}, {"set_complete", isSetComplete}}));
+    reportPlain(
+        "single/completeEndGame",
+        Value::record(
+            {{"seed", seed}, {"end_game_level", level}, {"awards_data", awards}, {"set_complete", isSetComplete}}));
 }
 
 void CallsMap::setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer, OnError onError)

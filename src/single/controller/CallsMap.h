@@ -101,16 +101,18 @@ public:
     /// The event's own energy: so much of it, or as much as the player likes for some seconds.
     void liveOpsAddLife(int eventId, int amount, int unlimitedFor = 0, bool isExtra = false);
 
-    // The endless sets of levels after the last designed one. Levels count within the set, from 1.
+    // The endless sets of levels after the last designed one. Levels count within the set, from 1; its seed
+    // names it.
 
     void startEndGame(int seed, int levels)
     {
         reportPlain("single/startEndGame", Value::record({{"seed", seed}, {"level_count", levels}}));
     }
-    void completeEndGame(int level, const Value& awards, bool isSetComplete);
-    void failEndGame(int level, bool isClose)
+    void completeEndGame(int seed, int level, const Value& awards, bool isSetComplete);
+    void failEndGame(int seed, int level, bool isClose)
     {
-        reportPlain("single/failEndGame", Value::record({{"end_game_level", level}, {"is_close", isClose}}));
+        reportPlain("single/failEndGame",
+                    Value::record({{"seed", seed}, {"end_game_level", level}, {"is_close", isClose}}));
     }
     /// Answers with the moment at which the set expires, in seconds of the server's time.
     void setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer, OnError onError);

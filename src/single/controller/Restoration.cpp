@@ -83,13 +83,14 @@ void reportLoop(const Value& loop, const Value& known)
     for (int64_t sets = loop["complete_sets"].whole() - known["complete_sets"].whole(), i = 0; i < std::min(sets, MOST);
          ++i) {
         calls.startEndGame(1, 1);
-        calls.completeEndGame(1, {}, true);
+        calls.completeEndGame(1, 1, {}, true);
     }
     if (!loop["active"])
         return;
-    calls.startEndGame(static_cast<int>(loop["seed"].whole()), static_cast<int>(loop["history"].size()));
+    const auto seed = static_cast<int>(loop["seed"].whole());
+    calls.startEndGame(seed, static_cast<int>(loop["history"].size()));
     for (int level = 1; level < std::min(loop["current_level"].whole(), MOST); ++level)
-        calls.completeEndGame(level, {}, false);
+        calls.completeEndGame(seed, level, {}, false);
 }
 
 } // namespace

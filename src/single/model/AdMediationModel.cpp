@@ -197,10 +197,10 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
 
 void AdMediationModel::onCompleted(const Ads::Event&)
 {
-    if (!_running || (!_rewarded.isShowing && !_running->isClosed)) // of a film that was left before
+    if (!_running || _running->isCompleted ||
+        (!_rewarded.isShowing && !_running->isClosed)) // of a film that was left before
         return;
-    CallsMap::current().setPlacement(_running->placement.name);
-    _running->isCompleted = true;
+    book();
     _dispatcher.send(AdsEvent::UN_PAUSE);
     checkRewardAfterComplete();
 }
@@ -256,8 +256,8 @@ void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function
 
 void AdMediationModel::giveAtOnce()
 {
-    _running->isCompleted = _running->isClosed = true;
-    CallsMap::current().setPlacement(_running->placement.name);
+    book();
+    _running->isClosed = true;
     endPlacement();
 }
 
@@ -270,26 +270,35 @@ void AdMediationModel::endPlacement()
     _adsShowing = false;
 }
 
-/// The player must have seen the film to its end and have closed it.
+/// The server hears of the placement and gives the same, so both are done in one turn.
+void AdMediationModel::book()
+{
+    const AdPlacementVO& placement = _running->placement;
+    _running->isCompleted = true;
+    CallsMap::current().setPlacement(placement.name);
+    _cooldowns[placement.name] = placement.duration;
+    StatsController::current().awardAdsStat(
+        Value::record({{"name", placement.name}, {"duration", placement.duration}}));
+    std::ranges::for_each(placement.awards, addLocalReward);
+}
+
+/// The player must have seen the film to its end and have closed it. Then he sees what it has brought.
 void AdMediationModel::checkRewardAfterComplete()
 {
     if (!_running->isCompleted || !_running->isClosed || std::exchange(_running->isPaid, true))
         return;
-    const AdPlacementVO placement = _running->placement;
-    _cooldowns[placement.name] = placement.duration;
-    StatsController::current().awardAdsStat(
-        Value::record({{"name", placement.name}, {"duration", placement.duration}}));
     _dispatcher.send(AdsEvent::UN_PAUSE);
-    std::ranges::for_each(placement.awards, addLocalReward);
+    for (const AdPlacementVO::Award& award : _running->placement.awards)
+        if (award.name == UserModel::COINS_CURRENCY)
+            UserModel::current().landCoins(award.amount);
     if (const auto callBack = std::exchange(_running->callBack, {}))
         callBack();
 }
 
-/// The server has heard of the placement and gives the same.
 void AdMediationModel::addLocalReward(const AdPlacementVO::Award& award)
 {
     if (award.name == UserModel::COINS_CURRENCY)
-        UserModel::current().credit({.coins = award.amount}, true);
+        UserModel::current().earnCoins(award.amount, true);
     else if (award.name == "life")
         LivesModel::current().awardOfflineLives(award.unlimitedFor > 0 ? 0 : award.amount, award.unlimitedFor);
     else if (award.type == "helper")

@@ -113,6 +113,7 @@ private:
     void onLevelEnd();
 
     void giveAtOnce();
+    void book();
     void endPlacement();
     void checkRewardAfterComplete();
     static void addLocalReward(const AdPlacementVO::Award& award);

@@ -5,9 +5,11 @@
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/GameInit.h"
 #include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
@@ -21,6 +23,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "model/vos/RewardVO.h"
+#include "service/ServerClock.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "systems/board/BoardUtils.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
@@ -40,11 +43,6 @@ static const Wiring::Player player{Wiring::EVENTS,
 namespace {
 
 constexpr int STARS = 3; // every victory counts as a full one
-
-int64_t serverTime()
-{
-    return UserModel::current().user()->currentTime;
-}
 
 /// The first row whose levels hold this one.
 template <class Row>
@@ -75,6 +73,7 @@ std::string line(const char* name, const std::vector<double>& chances)
 EndGameLoopModel::EndGameLoopModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, GameEvent::END_GAME_LOOP, &EndGameLoopModel::onEnd);
+    listen(dispatcher, ClockEvent::SECOND, &EndGameLoopModel::tick);
 }
 
 void EndGameLoopModel::loadGameData(const Value& data)
@@ -106,8 +105,8 @@ void EndGameLoopModel::loadData(const Value& record)
         store();
     else
         StorageManager::current().getUserData().set("egl", Value::record());
-    updateCountdown();
     expireIfDue();
+    _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
     requestExpire();
     checkToExpireRemove();
 }
@@ -241,7 +240,7 @@ PlayState::Event EndGameLoopModel::playState() const
             .step = _currentLevel,
             .isPlayed = _isSetStarted,
             .attempts = attempt().fails + 1,
-            .secondsLeft = _expireTimeOut,
+            .secondsLeft = expireTimeOut(),
             .expiry = _expireTime == NEVER ? std::nullopt : std::optional(_expireTime),
             .levels = totalLevels(),
             .levelsLeft = levelsLeft(),
@@ -347,7 +346,7 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
         UserModel::current().earnCoins(winCoinReward());
     }
     LivesModel::current().addLife();
-    CallsMap::current().completeEndGame(_currentLevel, _levelRewards, isLastLevel);
+    CallsMap::current().completeEndGame(_seed, _currentLevel, _levelRewards, isLastLevel);
     reports.levelCompleteStat({.levelNo = boardLevelNo,
                                .score = score,
                                .stars = STARS,
@@ -359,7 +358,7 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
         if (_expireTime != NEVER) {
             _isActive = false;
             _expireTime = NEVER;
-            updateCountdown();
+            _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
         }
         reports.specialEventsStat("end", true);
     }
@@ -375,7 +374,7 @@ void EndGameLoopModel::onLost(const std::string& ending, int boardLevelNo)
         Played& level = played(_currentLevel);
         ++level.fails;
         level.closeFails += isClose ? 1 : 0;
-        CallsMap::current().failEndGame(_currentLevel, isClose);
+        CallsMap::current().failEndGame(_seed, _currentLevel, isClose);
         store();
     }
     StatsController::current().levelFailedStat(
@@ -407,29 +406,30 @@ void EndGameLoopModel::onEnd()
 
 // ---- the time that is left
 
-void EndGameLoopModel::setMapActive(bool isActive)
+int EndGameLoopModel::expireTimeOut() const
 {
-    _countdown.stop();
-    if (!isActive)
-        return;
-    updateCountdown();
-    expireIfDue();
+    return _expireTime == NEVER ? 0
+                                : static_cast<int>(std::max<int64_t>(0, _expireTime - ServerClock::current().now()));
 }
 
-void EndGameLoopModel::updateCountdown()
+void EndGameLoopModel::setMapActive(bool isActive)
 {
-    _countdown.stop();
-    _expireTimeOut = _expireTime == NEVER ? 0 : static_cast<int>(std::max<int64_t>(0, _expireTime - serverTime()));
-    if (_expireTimeOut > 0)
-        _countdown = repeat(1000ms, &EndGameLoopModel::tick);
-    _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
+    _isMapActive = isActive;
+    if (isActive)
+        tick();
 }
 
 void EndGameLoopModel::tick()
 {
-    if (--_expireTimeOut > 0)
-        return _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
-    _countdown.stop();
+    if (!_isMapActive)
+        return;
+    if (_isEndUntold && !AutoPopController::current().hasEvents() && PopUpManager::current().panelsNo() == 0) {
+        _isEndUntold = false;
+        _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                         {.initObj = {.title = "alert_outOfTime_title", .error = "alert_endGameLoop_over"}});
+    }
+    if (_expireTime == NEVER)
+        return;
     expireIfDue();
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
 }
@@ -445,7 +445,7 @@ void EndGameLoopModel::requestExpire()
             if (!answer.isNumber() || answer.whole() <= 0 || seed != _seed)
                 return;
             _expireTime = answer.whole();
-            updateCountdown();
+            _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
             store();
         },
         [] {});
@@ -456,19 +456,21 @@ void EndGameLoopModel::checkToExpireRemove()
     if (!_isActive || _expireTime == NEVER || !UserModel::current().isMaxLevelLatest())
         return;
     _expireTime = NEVER;
-    updateCountdown();
+    _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
     CallsMap::current().removeEndGameExpire();
     store();
 }
 
-/// A fresh set of the same number waits until the player has caught up.
+/// Not by a guess of the device. A fresh set of the same number waits until the player has caught up.
 void EndGameLoopModel::expireIfDue()
 {
-    if (!_isActive || _expireTime == NEVER || _expireTimeOut > 0 || UserModel::current().isMaxLevelLatest())
+    if (!_isActive || _expireTime == NEVER || expireTimeOut() > 0 || !ServerClock::current().isTold() ||
+        UserModel::current().isMaxLevelLatest())
         return;
     _nextLevel = _isActive = false;
+    _isEndUntold = true;
     _expireTime = NEVER;
-    updateCountdown();
+    _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
     CallsMap::current().setEndGameActive(false);
     StatsController::current().specialEventsStat("end", false);
     generateNewSet(false);

@@ -6,7 +6,6 @@
 #include "model/LevelPools.h"
 #include "model/vos/EglInfoVO.h"
 #include "model/vos/UserVO.h"
-#include "time/Timer.h"
 
 #include <map>
 #include <optional>
@@ -70,8 +69,8 @@ public:
     // The time that is left, in seconds.
 
     int64_t expireTime() const { return _expireTime; } // of the server; -1 for none
-    int expireTimeOut() const { return _expireTimeOut; }
-    /// The time runs while the map is shown.
+    int expireTimeOut() const;
+    /// The set ends while the map is shown, or when the player comes back to it.
     void setMapActive(bool isActive);
     /// The player has caught up with the designed levels.
     void checkToExpireRemove();
@@ -133,8 +132,8 @@ private:
     bool _nextLevel = false;
     int _task = 0; // of the present level
     Value _levelRewards;
-    int _expireTimeOut = 0;
-    Timer _countdown;
+    bool _isMapActive = false;
+    bool _isEndUntold = false; // the time for the set has run out, which the player hears on the map
     std::vector<double> _taskChances, _difficultyChances; // that were drawn with last
 
     void readRecord(const Value& record);
@@ -151,7 +150,6 @@ private:
     void reportGift(int giftNo, int boardLevelNo) const;
     void onEnd();
 
-    void updateCountdown();
     void tick();
     void requestExpire();
     void expireIfDue();

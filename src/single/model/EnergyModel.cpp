@@ -1,13 +1,14 @@
 #include "model/EnergyModel.h"
 
 #include "controller/CallsMap.h"
+#include "events/ClockEvent.h"
 #include "events/HelperEvent.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
-#include "model/UserModel.h"
+#include "service/ServerClock.h"
 
 #include <algorithm>
 
@@ -15,22 +16,16 @@ namespace {
 
 enum Place : size_t { ENERGY, SLOTS, WRITTEN, UNLIMITED };
 
-int64_t serverTime()
-{
-    const UserVO* user = UserModel::current().user();
-    return user ? user->currentTime : 0;
-}
-
 } // namespace
 
 EnergyModel::EnergyModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &EnergyModel::onHelper);
+    listen(dispatcher, ClockEvent::SECOND, &EnergyModel::tick);
 }
 
 void EnergyModel::loadEnergy(int eventId, const Value& lives)
 {
-    _ticker.stop();
     _count = {};
     if (std::exchange(_eventId, eventId) != eventId)
         dischargeOpenLevel(); // it belonged to another event
@@ -38,69 +33,50 @@ void EnergyModel::loadEnergy(int eventId, const Value& lives)
     _lives = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())
         return;
-    _count.lives = LifeCounter::sound(lives[ENERGY].number());
-    _count.slots = static_cast<int>(LifeCounter::sound(lives[SLOTS].number()));
-    _count.unlimitedSeconds = static_cast<int>(LifeCounter::sound(lives[UNLIMITED].number()));
-    if (const int64_t written = lives[WRITTEN].whole(); written != 0)
-        _count.catchUp(serverTime() - written);
-    if (!_count.isAtRest())
-        startTicker();
+    _count.set({.lives = LifeCounter::sound(lives[ENERGY].number()),
+                .slots = static_cast<int>(LifeCounter::sound(lives[SLOTS].number())),
+                .unlimitedSeconds = static_cast<int>(LifeCounter::sound(lives[UNLIMITED].number())),
+                .time = lives[WRITTEN] ? lives[WRITTEN].whole() : ServerClock::current().now()});
     store();
     _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
     openCharged();
 }
 
-void EnergyModel::store(bool flush) const
+void EnergyModel::store() const
 {
     if (useRegularLives())
         return;
-    _lives.set(ENERGY, _count.lives);
-    _lives.set(SLOTS, _count.slots);
-    _lives.set(WRITTEN, serverTime());
-    _lives.set(UNLIMITED, _count.unlimitedSeconds);
-    if (flush)
-        LiveOpsModel::current().updateSO();
+    const LifeCounter count = _count.now();
+    _lives.set(ENERGY, count.lives);
+    _lives.set(SLOTS, count.slots);
+    _lives.set(WRITTEN, count.time);
+    _lives.set(UNLIMITED, count.unlimitedSeconds);
+    LiveOpsModel::current().updateSO();
 }
 
-void EnergyModel::startTicker()
-{
-    if (!_ticker.isRunning())
-        _ticker = repeat(1000ms, &EnergyModel::tick);
-}
-
-/// What grows is counted anew at the next start, so it is not written every second.
 void EnergyModel::tick()
 {
-    constexpr int WRITE_EVERY = 30; // seconds without end of energy
-    const bool wasUnlimited = _count.isUnlimited(), wasGrowing = _count.isGrowing();
-    const bool isChanged = _count.tick();
-    if (wasGrowing || _count.isUnlimited())
-        startTicker();
-    else
-        _ticker.stop();
-    if (isChanged)
+    const auto isChanged = useRegularLives() ? std::nullopt : _count.tick();
+    if (isChanged == true)
         _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
-    if (wasUnlimited)
-        store(_count.unlimitedSeconds % WRITE_EVERY == 0);
-    else if (wasGrowing && !_count.isGrowing())
-        store();
-    _dispatcher.send(LiveOpsEvent::ENERGY_TICK);
+    if (isChanged)
+        _dispatcher.send(LiveOpsEvent::ENERGY_TICK);
 }
 
 // ---- changes
 
-void EnergyModel::change(double energy)
+void EnergyModel::change(double energy, int unlimitedSeconds)
 {
-    _count.lives += energy;
-    _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
-    tick();
+    _count.add(energy, unlimitedSeconds);
     store();
+    _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
+    _dispatcher.send(LiveOpsEvent::ENERGY_TICK);
 }
 
 void EnergyModel::removeEnergy()
 {
     dischargeOpenLevel(); // whoever plays waits for none
-    _isAttemptPaid = !hasUnlimitedEnergy() && _count.lives >= 1;
+    _isAttemptPaid = !hasUnlimitedEnergy() && _count.now().lives >= 1;
     if (_isAttemptPaid)
         change(-1);
     else
@@ -114,23 +90,20 @@ void EnergyModel::addEnergy()
 
 void EnergyModel::refillEnergy()
 {
-    if (!_count.isGrowing())
+    const LifeCounter count = _count.now();
+    if (!count.isGrowing())
         return;
-    CallsMap::current().liveOpsAddLife(_eventId, _count.slots);
-    change(_count.slots - _count.lives);
+    CallsMap::current().liveOpsAddLife(_eventId, count.slots);
+    change(count.slots - count.lives);
     openCharged();
 }
 
 void EnergyModel::awardOfflineEnergy(int energy, int unlimitedSeconds)
 {
-    if (energy > 0)
-        _count.lives = std::min<double>(_count.lives + energy, _count.slots);
     if (unlimitedSeconds > 0)
         refillEnergy();
-    _count.unlimitedSeconds += unlimitedSeconds;
-    tick();
-    store();
-    _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
+    const LifeCounter count = _count.now();
+    change(std::clamp<double>(count.slots - count.lives, 0, energy), unlimitedSeconds);
 }
 
 void EnergyModel::onHelper(const HelperEvent& event)

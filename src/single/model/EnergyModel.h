@@ -3,9 +3,8 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
-#include "model/LifeCounter.h"
+#include "model/CurrentLives.h"
 #include "model/LivesModel.h"
-#include "time/Timer.h"
 
 #include <string>
 
@@ -23,13 +22,16 @@ public:
     /// The present event costs lives, as the other levels do.
     static bool useRegularLives() { return !exists() || current()._lives.isNone(); }
     /// That can be spent.
-    int fullEnergy() const { return _count.full(); }
-    int energySlots() const { return _count.slots; }
+    int fullEnergy() const { return _count.now().full(); }
+    int energySlots() const { return _count.now().slots; }
     int timeToNextEnergy() const { return _count.secondsToNext(); }
-    bool hasUnlimitedEnergy() const { return _count.isUnlimited(); }
-    bool hasMaximumEnergy() const { return _count.isFull(); }
+    bool hasUnlimitedEnergy() const { return _count.now().isUnlimited(); }
+    bool hasMaximumEnergy() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeForLives(_count.unlimitedSeconds); }
+    std::string timeLeftForUnlimitedEnergy() const
+    {
+        return LivesModel::getTimeForLives(static_cast<int>(_count.now().unlimitedSeconds));
+    }
 
     void removeEnergy();
     /// Whoever gives up the attempt that is on loses energy by it.
@@ -49,15 +51,13 @@ private:
     EventSender& _dispatcher;
     int _eventId = 0;
     Value _lives; // the event's own list; none when it costs lives
-    LifeCounter _count;
+    CurrentLives _count;
     int _chargedLevel = 0;
     bool _isAttemptPaid = false; // with energy
-    Timer _ticker;
 
-    void startTicker();
     void tick();
-    void change(double energy);
-    void store(bool flush = true) const;
+    void change(double energy, int unlimitedSeconds = 0);
+    void store() const;
     void openCharged();
     void onHelper(const struct HelperEvent& event);
 };

@@ -27,6 +27,7 @@
 #include "model/MapMerchantModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "service/ServerClock.h"
 #include "systems/attempt/CoinAwards.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "systems/attempt/ScoreRules.h"
@@ -111,7 +112,7 @@ void GameModel::startGame(int levelNo)
     if (LiveOpsModel::isActive())
         return LiveOpsModel::current().startGame(levelNo);
     if (int64_t& firstAttempt = user.user()->levelFirstAttempts[levelNo]; firstAttempt == 0)
-        firstAttempt = user.user()->currentTime;
+        firstAttempt = ServerClock::current().now();
     StatsController::current().setRoundHash();
     if (const LevelVO* level = levels.getLevel(levelNo))
         startClock(timeLimit(*level));

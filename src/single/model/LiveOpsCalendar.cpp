@@ -5,15 +5,21 @@
 #include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
+#include "events/ClockEvent.h"
 #include "events/LiveOpsEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
+#include "model/HelpersModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
-#include "time/Clock.h"
+#include "service/ServerClock.h"
 #include "tween/Tween.h"
+#include "ui/Panel.h"
 #include "utils/MathUtil.h"
 #include "utils/StringUtil.h"
 
@@ -21,7 +27,6 @@
 
 namespace {
 
-constexpr auto TICK = 900ms;
 constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
 /// In the order of the list.
@@ -35,12 +40,8 @@ int rankOf(const LiveOpVO& op)
 LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher), _pictures(dispatcher)
 {
     listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsCalendar::onPictures);
+    listen(dispatcher, ClockEvent::SECOND, &LiveOpsCalendar::tick);
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
-}
-
-int64_t LiveOpsCalendar::now()
-{
-    return UserModel::current().user() ? UserModel::current().user()->currentTime : 0;
 }
 
 int LiveOpsCalendar::maxCompletedLevel(const LiveOpVO& op)
@@ -66,6 +67,8 @@ void LiveOpsCalendar::loadData(const Value& source)
     Ops shown;
     std::ranges::copy_if(_ops, std::back_inserter(shown), [](const Ref<LiveOpVO>& op) { return !op->ack; });
     _pictures.load(shown);
+    if (_isPlayerHere)
+        checkEventProgress();
 }
 
 /// Of each theme one event runs at a time, and while it does no other can be joined.
@@ -87,8 +90,6 @@ void LiveOpsCalendar::add(const Ref<LiveOpVO>& op)
 void LiveOpsCalendar::updateActiveOps()
 {
     _active = getActiveOpsByType();
-    if (!_active.empty() && !_ticker.isRunning())
-        _ticker = repeat(TICK, &LiveOpsCalendar::tick);
     updateSO();
 }
 
@@ -137,36 +138,26 @@ LiveOpVO* LiveOpsCalendar::getOpByEventId(int eventId) const
 
 // ---- time
 
-std::string LiveOpsCalendar::formatTime(double seconds)
+std::string LiveOpsCalendar::formatTime(int64_t seconds)
 {
     constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}};
     if (seconds <= 0)
         return "0";
     for (const auto& [length, name] : UNITS)
-        if (seconds >= length) {
-            const auto count = static_cast<int>(MathUtil::round(seconds / length));
+        if (const int64_t count = seconds / length; count > 1 || seconds == length || (count == 1 && length == HOUR))
             return LangManager::current().getLang(std::string("panel_allsales_") + name + (count == 1 ? "" : "s"),
                                                   count);
-        }
-    return StringUtil::formatTime(seconds);
+    return StringUtil::formatTime(static_cast<double>(seconds));
 }
 
-/// A second is the least that a tick takes.
 void LiveOpsCalendar::tick()
 {
     if (_active.empty())
         return;
-    const int64_t time = Clock::current().now();
-    const double elapsed = _lastTick ? static_cast<double>(time - *_lastTick) / 1000 : 1;
-    _lastTick = time;
-    for (size_t i = _active.size(); i-- > 0;) {
-        const Ref<LiveOpVO> op = _active[i];
-        if (!op->isActiveStarted() || op->timeToOut <= 0)
+    for (const Ref<LiveOpVO>& op : Ops(_active)) {
+        if (!op->isInactiveStarted())
             continue;
-        op->timeToOut = static_cast<int>(op->timeToOut - elapsed);
-        if (op->timeToOut > 0)
-            continue;
-        _active.erase(_active.begin() + static_cast<std::ptrdiff_t>(i));
+        std::erase(_active, op);
         sendStat(op->event_id, "end", false);
         const std::string& screen = ScreensManager::current().currentScreenName();
         if (screen != ScreensMap::GAME_SCREEN && screen != ScreensMap::START_SCREEN)
@@ -175,11 +166,16 @@ void LiveOpsCalendar::tick()
     dispatcher.send(LiveOpsEvent::UPDATE_TIME);
 }
 
-/// A chest comes first.
+/// What begins or sells something for the event closes with it. A chest comes before its goodbye.
 void LiveOpsCalendar::endTime(int eventId)
 {
     EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name);
     EventsMap::close(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name);
+    EventsMap::close(OpenAlertEvent::NO_ENERGY_ALERT.name);
+    constexpr std::string_view PURCHASE = OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name;
+    if (const Panel* panel = PopUpManager::current().getPanel(PURCHASE);
+        panel && panel->initObj.as<ConfirmBuyInit>().name == HelpersModel::REFILL_ENERGY)
+        EventsMap::close(PURCHASE);
     if (isChestDue(eventId) || PopUpManager::current().getPanel(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name))
         later(1, &LiveOpsCalendar::endTime, eventId);
     else if (const LiveOpVO* op = getOpByEventId(eventId))
@@ -271,8 +267,7 @@ void LiveOpsCalendar::onJoined(int eventId)
     if (!op || op->optin)
         return;
     op->optin = op->showIntro = true;
-    op->timeToOut = static_cast<int>(op->duration);
-    op->event_start = now();
+    op->event_start = ServerClock::current().now();
     op->event_end = op->ownEnd();
     if (op->isCounter())
         MapMerchantModel::current().startMerchant();
@@ -393,8 +388,9 @@ int LiveOpsCalendar::countReminders(const LiveOpVO& op) const
         const Value conditions = rule["conditions"];
         count += static_cast<int>(std::ranges::count_if(conditions.items(), [&](const Value& condition) {
             return isIn(level, condition["event_level_range"]) &&
-                   isIn(static_cast<double>(now() - op.event_start), condition["event_time_elapsed"]) &&
-                   isIn(op.timeToOut, condition["event_time_left"]);
+                   isIn(static_cast<double>(ServerClock::current().now() - op.event_start),
+                        condition["event_time_elapsed"]) &&
+                   isIn(static_cast<double>(op.timeToOut()), condition["event_time_left"]);
         }));
     }
     return count;

@@ -4,10 +4,8 @@
 #include "controller/PlayState.h"
 #include "model/LiveOpsPictures.h"
 #include "model/vos/LiveOpVO.h"
-#include "time/Timer.h"
 
 #include <functional>
-#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -40,8 +38,8 @@ public:
     LiveOpVO* getOpByEventId(int eventId) const;
     int numLevelsLeft(const LiveOpVO& op) const { return op.levelsNo() - maxCompletedLevel(op); }
 
-    /// "2 days", "59:59"
-    static std::string formatTime(double seconds);
+    /// What is left, rather less than more: "2 days", "36 hours", "59:59".
+    static std::string formatTime(int64_t seconds);
 
     /// Joins the event; the server agrees or not.
     void liveOpsStartEvent(int eventId);
@@ -65,7 +63,6 @@ protected:
 
     /// The highest level that was won; of the merchant, how many.
     static int maxCompletedLevel(const LiveOpVO& op);
-    static int64_t now();
     PlayState::Event statOf(const LiveOpVO& op) const;
     /// Which events run may have changed.
     void updateActiveOps();
@@ -83,9 +80,7 @@ private:
     bool _isPlayerHere = false; // on the map or beyond
     Value _reminders;
     std::set<int> _shown;
-    std::set<int> _joining;           // asked for, not answered
-    std::optional<int64_t> _lastTick; // milliseconds
-    Timer _ticker;
+    std::set<int> _joining; // asked for, not answered
 
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
     void add(const Ref<LiveOpVO>& op);

@@ -19,6 +19,7 @@
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "service/ServerClock.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "systems/board/BoardUtils.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
@@ -97,7 +98,7 @@ void LiveOpsModel::finishOp()
 
 bool LiveOpsModel::checkTimeOut(bool showPanel) const
 {
-    if (!_op || _op->timeToOut > 0)
+    if (!_op || !_op->isOver())
         return false;
     if (showPanel)
         openFailPanel(*_op);
@@ -240,9 +241,9 @@ void LiveOpsModel::startAttempt(bool isEasyModeCandidate)
         return;
     const Value cell = _op->cell(nextLevelNo());
     if (!cell[LiveOpVO::FIRST_START])
-        cell.set(LiveOpVO::FIRST_START, now());
+        cell.set(LiveOpVO::FIRST_START, ServerClock::current().now());
     if (!isEasyModeCandidate)
-        cell.set(LiveOpVO::LAST_START, now());
+        cell.set(LiveOpVO::LAST_START, ServerClock::current().now());
 }
 
 /// When the event has gone meanwhile, nothing is booked.

@@ -33,7 +33,7 @@ public:
     void finishOp();
     /// Whether the current event's time has run out. Then its panel comes.
     bool checkTimeOut(bool showPanel = true) const;
-    int64_t getTimeToExp() const { return _op ? _op->ownEnd() - now() : 0; }
+    int64_t getTimeToExp() const { return _op ? _op->timeToOut() : 0; }
 
     int totalLevels() const { return _op ? _op->levelsNo() : 0; }
     int maxCompletedLevel() const { return _op ? _op->maxCompletedLevel() : 0; }

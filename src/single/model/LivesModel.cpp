@@ -4,6 +4,7 @@
 #include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/ClockEvent.h"
 #include "events/HelperEvent.h"
 #include "events/LifeEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -16,6 +17,7 @@
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "native/Notifications.h"
+#include "service/ServerClock.h"
 #include "time/Clock.h"
 #include "utils/StringUtil.h"
 
@@ -40,11 +42,21 @@ std::string reportName(const std::string& locale)
     return name == NAMES.end() ? locale : name->second;
 }
 
+/// When they were counted. Earlier versions wrote down what the device's clock said; the server tells how they are now.
+int64_t timeOf(const Value& record)
+{
+    const int64_t now = ServerClock::current().now();
+    if (record.has("timeStamp"))
+        return now - (Clock::current().unixTime() - record["timeStamp"].whole()) / 1000;
+    return record.has("time") ? record["time"].whole() : now;
+}
+
 } // namespace
 
 LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
+    listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
 }
 
 // ---- the record
@@ -58,17 +70,13 @@ void LivesModel::loadPlayer(const Value& record)
 void LivesModel::loadLives(const Value& record)
 {
     constexpr int NEW_PLAYERS = 4;
-    _count.lives = _count.slots = NEW_PLAYERS;
-    _count.unlimitedSeconds = 0;
-    if (record.isRecord()) {
-        _count.lives = LifeCounter::sound(record["lives"].number());
-        _count.slots = static_cast<int>(LifeCounter::sound(record["lifeSlots"].number()));
-        _count.unlimitedSeconds = static_cast<int>(LifeCounter::sound(record["freeLives"].number()));
-    }
-    if (record.has("timeStamp"))
-        _count.catchUp((Clock::current().unixTime() - record["timeStamp"].whole()) / 1000);
-    if (!_count.isAtRest())
-        startTicker();
+    LifeCounter count{.lives = NEW_PLAYERS, .slots = NEW_PLAYERS};
+    if (record.isRecord())
+        count = {.lives = LifeCounter::sound(record["lives"].number()),
+                 .slots = static_cast<int>(LifeCounter::sound(record["lifeSlots"].number())),
+                 .unlimitedSeconds = static_cast<int>(LifeCounter::sound(record["freeLives"].number()))};
+    count.time = timeOf(record);
+    _count.set(count);
     store();
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
     planNotification();
@@ -109,10 +117,11 @@ void LivesModel::store()
 {
     ++_changes;
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("lives", Value::record({{"lives", _count.lives},
-                                                      {"lifeSlots", _count.slots},
-                                                      {"freeLives", _count.unlimitedSeconds},
-                                                      {"timeStamp", Clock::current().unixTime()}}));
+    const LifeCounter count = _count.now();
+    storage.getUserData().set("lives", Value::record({{"lives", count.lives},
+                                                      {"lifeSlots", count.slots},
+                                                      {"freeLives", count.unlimitedSeconds},
+                                                      {"time", count.time}}));
     storage.flushData();
 }
 
@@ -130,31 +139,22 @@ std::string LivesModel::getTimeForLives(int seconds)
     return StringUtil::formatTime(seconds);
 }
 
-void LivesModel::startTicker()
-{
-    if (!_ticker.isRunning())
-        _ticker = repeat(1000ms, &LivesModel::tick);
-}
-
 void LivesModel::tick()
 {
-    const bool isAtRest = _count.isAtRest();
-    if (_count.tick())
+    const auto isChanged = _count.tick();
+    if (isChanged == true)
         _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    if (isAtRest)
-        _ticker.stop();
-    else
-        startTicker();
-    _dispatcher.send(LifeEvent::LIVES_TICK);
+    if (isChanged)
+        _dispatcher.send(LifeEvent::LIVES_TICK);
 }
 
 // ---- changes
 
-void LivesModel::change(double lives)
+void LivesModel::change(double lives, int unlimitedSeconds)
 {
-    _count.lives += lives;
+    _count.add(lives, unlimitedSeconds);
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    tick();
+    _dispatcher.send(LifeEvent::LIVES_TICK);
     store();
     planNotification();
 }
@@ -162,7 +162,7 @@ void LivesModel::change(double lives)
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
 {
     dischargeOpenLevel(); // whoever plays waits for none
-    _isAttemptPaid = !hasUnlimitedLives() && _count.lives >= 1;
+    _isAttemptPaid = !hasUnlimitedLives() && _count.now().lives >= 1;
     if (_isAttemptPaid)
         change(-1);
     else
@@ -179,33 +179,29 @@ void LivesModel::addLife()
 /// The server hears of one life for each slot, and fills as many as it finds empty.
 void LivesModel::refillLives()
 {
-    if (!_count.isGrowing())
+    const LifeCounter count = _count.now();
+    if (!count.isGrowing())
         return;
-    change(_count.slots - _count.lives);
-    for (int i = 0; i < _count.slots; ++i)
+    change(count.slots - count.lives);
+    for (int i = 0; i < count.slots; ++i)
         CallsMap::current().addLife();
 }
 
 void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
 {
-    _count.lives += lives;
-    _count.unlimitedSeconds += unlimitedSeconds;
-    _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    store();
-    if (unlimitedSeconds > 0)
-        tick();
+    change(lives, unlimitedSeconds);
 }
 
 void LivesModel::addVisualLife()
 {
-    ++_count.lives;
+    _count.add(1);
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
 }
 
 void LivesModel::alterLives(int lives, bool callUpdate)
 {
     constexpr int BEYOND_SLOTS = 5;
-    if (!hasUnlimitedLives() && _count.lives < _count.slots + BEYOND_SLOTS)
+    if (!hasUnlimitedLives() && _count.now().lives < lifeSlots() + BEYOND_SLOTS)
         change(lives);
     if (callUpdate)
         getLives();
@@ -310,12 +306,13 @@ void LivesModel::notify()
         return;
     service.cancel(FULL_LIVES);
     const double secondsForOne = Context::config()["FREE_LIFE_TIME"].number();
-    if (_count.lives >= _count.slots || secondsForOne <= 0)
+    const LifeCounter count = _count.now();
+    if (count.lives >= count.slots || secondsForOne <= 0)
         return;
     const LangManager& texts = LangManager::current();
     service.schedule({.id = FULL_LIVES,
                       .alert = texts.getLang("full_lives_notification_label"),
                       .title = texts.getLang("full_lives_notification_title"),
                       .body = texts.getLang("full_lives_notification_message"),
-                      .delay = static_cast<int64_t>((_count.slots - _count.lives) * secondsForOne)});
+                      .delay = static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});
 }

@@ -4,7 +4,7 @@
 #include "base/Owner.h"
 #include "base/Static.h"
 #include "codec/Value.h"
-#include "model/LifeCounter.h"
+#include "model/CurrentLives.h"
 #include "time/GrowingPause.h"
 #include "time/Timer.h"
 
@@ -16,8 +16,8 @@
 /// The player's lives. An attempt costs one, a victory gives it back, and time brings new ones until all slots are
 /// full. For some time a player may have as many as he likes.
 ///
-/// The server counts on its own. Each change is made here at once and reported; what the server gives by itself is only
-/// noted here, until the next answer replaces all.
+/// The server counts on its own, by the same rules and the same clock. Each change is made here at once and reported;
+/// what the server gives by itself is only noted here, until the next answer replaces all.
 class LivesModel : public Owner, public Current<LivesModel> {
 public:
     /// The device tells the player when all lives are back.
@@ -33,13 +33,16 @@ public:
     void getLives(std::function<void()> onEnd = {});
 
     /// Those that can be spent.
-    int fullLives() const { return _count.full(); }
-    int lifeSlots() const { return _count.slots; }
+    int fullLives() const { return _count.now().full(); }
+    int lifeSlots() const { return _count.now().slots; }
     int timeToNextLife() const { return _count.secondsToNext(); }
-    bool hasUnlimitedLives() const { return _count.isUnlimited(); }
-    bool hasMaximumLives() const { return _count.isFull(); }
+    bool hasUnlimitedLives() const { return _count.now().isUnlimited(); }
+    bool hasMaximumLives() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedLives() const { return getTimeForLives(_count.unlimitedSeconds); }
+    std::string timeLeftForUnlimitedLives() const
+    {
+        return getTimeForLives(static_cast<int>(_count.now().unlimitedSeconds));
+    }
     /// How the whole game writes how long something lasts: "2 days", "3 h", "12:05".
     static std::string getTimeForLives(int seconds);
 
@@ -88,17 +91,16 @@ private:
     };
 
     EventSender& _dispatcher;
-    LifeCounter _count;
+    CurrentLives _count;
     int _changes = 0;
     bool _isAttemptPaid = false; // with a life
     std::optional<ChargedLevel> _chargedLevel;
     std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
-    Timer _ticker, _notificationPlan, _nextQuestion;
+    Timer _notificationPlan, _nextQuestion;
     GrowingPause _pause; // before it
 
-    void startTicker();
     void tick();
-    void change(double lives);
+    void change(double lives, int unlimitedSeconds = 0);
     void store();
 
     void charge(int levelNo, Kind kind);

@@ -179,15 +179,13 @@ bool MapMerchantModel::canStartEvent() const
 bool MapMerchantModel::canShowTime() const
 {
     const LiveOpVO* event = activeEvent();
-    return event && event->optin && !event->ack && event->timeToOut > 0;
+    return event && event->optin && !event->ack && event->timeToOut() > 0;
 }
 
 std::string MapMerchantModel::getTimeLabel() const
 {
     const LiveOpVO* event = activeEvent();
-    return event ? LiveOpsModel::formatTime(event->isActiveStarted() ? event->timeToOut
-                                                                     : static_cast<double>(event->duration))
-                 : "";
+    return event ? LiveOpsModel::formatTime(event->isActiveStarted() ? event->timeToOut() : event->duration) : "";
 }
 
 bool MapMerchantModel::shouldShowDisabled(int level) const
@@ -346,7 +344,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
     const auto place = placeOf(levelNo);
     if (!_playNewLevel || !event || !event->optin || event->ack || !place)
         return;
-    if ((event->timeToOut <= 0 && !hasParcel) || !isWon)
+    if ((event->isOver() && !hasParcel) || !isWon)
         return;
     LiveOpsModel::current().liveOpsSaveData(event->event_id, static_cast<int>(levels()[*place]["id"].whole()), true,
                                             isFuuu);
@@ -432,7 +430,7 @@ PlayState::Event MapMerchantModel::playState() const
             .id = std::to_string(event->event_id),
             .step = currentStep(),
             .isPlayed = event->optin && !event->ack && _playNewLevel,
-            .secondsLeft = event->ownEnd() - UserModel::current().user()->currentTime,
+            .secondsLeft = event->timeToOut(),
             .expiry = event->ownEnd(),
             .levels = totalLevels(),
             .levelsLeft = totalLevels() - currentStep(),

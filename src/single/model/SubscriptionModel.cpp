@@ -5,6 +5,7 @@
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/MapEvent.h"
 #include "events/SubscriptionEvent.h"
@@ -12,14 +13,15 @@
 #include "managers/ScreensManager.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
-#include "time/Clock.h"
+#include "service/ServerClock.h"
 #include "utils/StringUtil.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
-constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
 const Wiring::Tables tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
@@ -38,6 +40,7 @@ int daysOnSale()
 SubscriptionModel::SubscriptionModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &SubscriptionModel::onActivated);
+    listen(dispatcher, ClockEvent::SECOND, &SubscriptionModel::tick);
 }
 
 void SubscriptionModel::loadData(const Value& table)
@@ -56,14 +59,13 @@ void SubscriptionModel::setActive(const Value& subscription)
 {
     if (!subscription.isRecord())
         return;
-    _secondsLeft = _benefits.empty() ? 0 : static_cast<int>(subscription["expire"].whole());
-    if (!isActive())
-        return;
-    if (!_countdown.isRunning())
-        _countdown = repeat(900ms, &SubscriptionModel::tick);
+    const int64_t now = ServerClock::current().now(), left = _benefits.empty() ? 0 : subscription["expire"].whole();
+    _end = now + left;
+    if (left <= 0)
+        return tick();
     enjoy();
     _giftsLeft = subscription.has("gifts") ? static_cast<int>(subscription["gifts"].whole()) : 1;
-    _nextGift = Clock::current().now() + 1000 * subscription["cooldown"].whole();
+    _nextGift = now + subscription["cooldown"].whole();
     showAwarding = false;
     giveWhenDue();
 }
@@ -81,11 +83,11 @@ void SubscriptionModel::onActivated()
 
 void SubscriptionModel::giveWhenDue()
 {
-    const int64_t now = Clock::current().now();
+    const int64_t now = ServerClock::current().now();
     if (_giftsLeft <= 0 || now < _nextGift)
         return;
     --_giftsLeft;
-    _nextGift = now + 1000 * Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole();
+    _nextGift = now + Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole();
     showAwarding = true;
     giveDailyAward();
 }
@@ -139,35 +141,35 @@ void SubscriptionModel::giveDailyAward() const
     CallsMap::current().subscriptionAward(gift);
 }
 
-/// Each tick takes a whole second at least, so the end comes rather too early than too late.
+int SubscriptionModel::expireTme() const
+{
+    return static_cast<int>(std::max<int64_t>(0, _end - ServerClock::current().now()));
+}
+
 void SubscriptionModel::tick()
 {
-    if (_secondsLeft <= 0) {
-        _secondsLeft = 0;
+    if (_end == 0)
+        return;
+    if (!isActive()) {
+        _end = 0;
         _hasUnlimitedLamp = false;
         _coinsMultiplier = 1;
-        _lastTick.reset();
-        return _countdown.stop();
     }
-    const int64_t now = Clock::current().now();
-    const double seconds = _lastTick ? static_cast<double>(now - *_lastTick) / 1000 : 1;
-    _lastTick = now;
-    _secondsLeft = static_cast<int>(_secondsLeft - seconds);
     _dispatcher.send(SubscriptionEvent::CURRENT_TIME_UPDATE);
 }
 
 SubscriptionModel::TimeLeft SubscriptionModel::timeLeft() const
 {
-    if (_secondsLeft <= 0)
+    const int left = expireTme();
+    if (left <= 0)
         return {"0"};
     const auto inUnits = [](int count, const char* one, const char* several) -> TimeLeft {
         return {std::to_string(count),
                 StringUtil::trim(LangManager::current().getLang(count == 1 ? one : several, ""))};
     };
-    if (const int days = _secondsLeft / DAY; days > 0)
+    if (const int days = left / DAY; days > 0)
         return inUnits(days, "panel_allsales_day", "panel_allsales_days");
-    const int hours = _secondsLeft / HOUR, minutes = _secondsLeft % HOUR / MINUTE;
-    if (hours > 0)
-        return inUnits(hours + (minutes > 29 ? 1 : 0), "panel_allsales_hour", "panel_allsales_hours");
-    return {StringUtil::formatTime(_secondsLeft)};
+    if (const int hours = left / HOUR; hours > 0)
+        return inUnits(hours, "panel_allsales_hour", "panel_allsales_hours");
+    return {StringUtil::formatTime(left)};
 }

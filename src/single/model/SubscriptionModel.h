@@ -4,10 +4,8 @@
 #include "base/Owner.h"
 #include "codec/Value.h"
 #include "model/vos/SubscriptionAwardVO.h"
-#include "time/Timer.h"
 
 #include <map>
-#include <optional>
 #include <string>
 
 struct ProductVO;
@@ -26,8 +24,8 @@ public:
     /// The player has just paid for it. Half a day is a present; what runs already runs on.
     void startBought(const ProductVO& product);
 
-    bool isActive() const { return _secondsLeft > 0; }
-    int expireTme() const { return _secondsLeft; }
+    bool isActive() const { return expireTme() > 0; }
+    int expireTme() const; // in seconds
     /// The time left in its largest unit, "3", and that unit, "days"; with less than an hour a clock and no unit.
     std::string daysLeft() const { return timeLeft().number; }
     std::string timeLabel() const { return timeLeft().unit; }
@@ -53,13 +51,11 @@ private:
     EventSender& _dispatcher;
     std::map<int, SubscriptionAwardVO> _benefits;
     int _coinsDropNo = 0, _livesDropNo = 0;
-    int _secondsLeft = 0;
+    int64_t _end = 0; // by the server's clock; 0 while there is none
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;
     int _giftsLeft = 0;
-    int64_t _nextGift = 0; // by the game's clock
-    Timer _countdown;
-    std::optional<int64_t> _lastTick;
+    int64_t _nextGift = 0;
 
     TimeLeft timeLeft() const;
     void enjoy();

@@ -13,9 +13,10 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
 #include "native/SocialLogin.h"
+#include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
-#include "time/Clock.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
 
@@ -26,14 +27,12 @@
 static const Wiring::Tuning tuning{[](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
 static const Wiring::Player player{Wiring::ACCOUNT,
                                    [](const Value& answer) {
-                                       UserModel& model = UserModel::current();
-                                       model.setUserId(answer["userData"]["userId"].text());
-                                       model.loadUserData(answer["userData"]);
-                                       model.setCurrentTime(answer["currentTime"].whole());
+                                       UserModel::current().setUserId(answer["userData"]["userId"].text());
+                                       UserModel::current().loadUserData(answer["userData"]);
                                    },
                                    [](const Value& stored) {
+                                       ServerClock::current().guess(stored["offsetTime"].whole());
                                        UserModel::current().loadUserData(stored["userData"]);
-                                       UserModel::current().setCurrentLocalTime(stored["offsetTime"].number());
                                    }};
 
 namespace {
@@ -45,6 +44,13 @@ Value newPlayer()
                           {"photoPath", "anonymous"},
                           {"locale", UserModel::DEFAULT_LOCALE},
                           {"xpLevel", 1}});
+}
+
+/// As the server pays it.
+int prizeOf(int stars)
+{
+    const Value prizes = Context::config()["STARS_PRIZE"];
+    return stars > 0 ? static_cast<int>(prizes[static_cast<size_t>(stars - 1)].whole()) : 0;
 }
 
 } // namespace
@@ -61,8 +67,6 @@ void UserModel::loadUserData(const Value& source)
         _user->levelLastAttempts = stored.levelLastAttempts;
     updateSO();
     tellChange();
-    if (!_clock.isRunning())
-        _clock = repeat(1000ms, &UserModel::tick);
 }
 
 void UserModel::updateSO()
@@ -133,28 +137,6 @@ bool UserModel::rateGame()
     StatsController::current().queueAwardStat(RATE_GAME_CURRENCY, bonus, "rate_game_bonus");
     StatsController::current().ratingStat(true);
     return true;
-}
-
-// ---- the clock
-
-void UserModel::setCurrentTime(int64_t time)
-{
-    _user->currentTime = time;
-    StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("offsetTime", time - Clock::current().unixTime() / 1000);
-    storage.flushData();
-}
-
-void UserModel::setCurrentLocalTime(double offset)
-{
-    const double seconds = static_cast<double>(Clock::current().unixTime()) / 1000;
-    _user->currentTime = static_cast<int64_t>(seconds + (std::abs(offset) < 1e12 ? offset : 0));
-}
-
-void UserModel::tick()
-{
-    if (_user)
-        ++_user->currentTime;
 }
 
 // ---- money
@@ -237,7 +219,7 @@ void UserModel::landCoins(int coins)
 
 void UserModel::noteBoardStart(int levelNo)
 {
-    _user->levelLastAttempts[levelNo] = _user->currentTime;
+    _user->levelLastAttempts[levelNo] = ServerClock::current().now();
     updateSO();
 }
 
@@ -246,9 +228,9 @@ void UserModel::startAttempt(bool isEasyModeCandidate, int levelNo, int stage)
     AttemptVO& attempt = _user->attempt(levelNo, stage);
     for (int64_t* first : {&attempt.firstTime, &_user->firstAttempt})
         if (*first == 0)
-            *first = _user->currentTime;
+            *first = ServerClock::current().now();
     if (!isEasyModeCandidate)
-        attempt.lastTime = _user->lastAttempt = _user->currentTime;
+        attempt.lastTime = _user->lastAttempt = ServerClock::current().now();
 }
 
 void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
@@ -287,11 +269,14 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
         ++best.wins;
         noteZone(*level, wasZonePassed);
     }
-    change(MoneyVO::of(getStarsPrize(starsWon), STARS_CURRECY));
+    const int prize = getStarsPrize(starsWon);
+    change(MoneyVO::of(prize, STARS_CURRECY));
     addPoints(result.score);
     tellChange();
     updateSO();
     CallsMap::current().saveUserData(result);
+    if (const int ofSubscription = prize - prizeOf(starsWon); ofSubscription > 0)
+        CallsMap::current().addCoins(ofSubscription);
 }
 
 /// Points make experience, and a new level of it pays.
@@ -313,8 +298,7 @@ void UserModel::addPoints(int score)
 
 int UserModel::getStarsPrize(int starsWon)
 {
-    const Value prizes = Context::config()["STARS_PRIZE"];
-    return starsWon > 0 ? static_cast<int>(prizes[static_cast<size_t>(starsWon - 1)].whole()) : 0;
+    return static_cast<int>(prizeOf(starsWon) * SubscriptionModel::coinsMultiplier());
 }
 
 /// The time between a zone's last level and its last point of interest is kept.
@@ -328,8 +312,8 @@ void UserModel::noteZone(const LevelVO& level, bool wasPassed) const
         times.setFinishedZoneTimestamp(0);
         times.setLastOpenedChestTimestamp(0);
     } else if (isLastLevel && times.finishedZoneTimestamp() == 0) {
-        times.setFinishedZoneTimestamp(_user->currentTime);
-        times.setLastOpenedChestTimestamp(_user->currentTime);
+        times.setFinishedZoneTimestamp(ServerClock::current().now());
+        times.setLastOpenedChestTimestamp(ServerClock::current().now());
     }
 }
 

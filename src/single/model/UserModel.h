@@ -7,7 +7,6 @@
 #include "model/vos/LevelVO.h"
 #include "model/vos/MoneyVO.h"
 #include "model/vos/UserVO.h"
-#include "time/Timer.h"
 
 #include <functional>
 #include <optional>
@@ -56,12 +55,6 @@ public:
     bool hasRated() const;
     /// Pays for it and opens the device's own question; false when it was done before.
     bool rateGame();
-
-    // The server's clock, in seconds. It runs on by itself.
-
-    void setCurrentTime(int64_t time);
-    /// By the device's clock and what the server's differed from it.
-    void setCurrentLocalTime(double offset);
 
     // Money: all that the player spends and gets goes this way. `localOnly` is for what the server learns in another
     // one.
@@ -131,7 +124,6 @@ private:
     std::string _userId;
     std::string _token;
     int _coinsUnderWay = 0; // earned, but not shown yet; never more than there are
-    Timer _clock;
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void change(const MoneyVO& money);
@@ -139,5 +131,4 @@ private:
     void addPoints(int score);
     void noteZone(const LevelVO& level, bool wasPassed) const;
     void tellChange();
-    void tick();
 };

@@ -16,8 +16,8 @@
 
 namespace {
 
-/// Game data and records come from a server or a stored file. Whatever is wrong in one place, the game goes on, and with
-/// sound data it is as before.
+/// Game data and records come from a server or a stored file. Whatever is wrong in one place, the game goes on, and
+/// with sound data it is as before.
 struct DamagedDataTest : GameTest, Owner {
     std::mt19937 random{1};
     const std::vector<Value> damages{Value(),
@@ -122,8 +122,7 @@ TEST_F(DamagedDataTest, no_record_of_a_player_harms_the_game)
     UserModel::current().addCoins(30);
     run->play(1);
     Value sound;
-    CallsMap::current().initGame(
-        *this, [&sound](const Value& answer) { sound = answer; }, {});
+    CallsMap::current().initGame(*this, [&sound](const Value& answer) { sound = answer; }, {});
     run->play(1);
     ASSERT_TRUE(sound);
     for (const auto [key, member] : sound.members())

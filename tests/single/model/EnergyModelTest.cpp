@@ -11,7 +11,7 @@ namespace {
 
 struct EnergyModelTest : GameTest {
     static EnergyModel& energy() { return EnergyModel::current(); }
-    static int64_t now() { return UserModel::current().user()->currentTime; }
+    static int64_t now() { return ServerClock::current().now(); }
     /// The event's own list, as the player's store will have it.
     static Value open(double amount, int slots, int64_t written, int unlimited)
     {

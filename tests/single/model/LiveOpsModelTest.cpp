@@ -11,7 +11,7 @@ constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
 struct LiveOpsModelTest : GameTest {
     LiveOpsModel& events() { return LiveOpsModel::current(); }
-    int64_t now() const { return UserModel::current().user()->currentTime; }
+    int64_t now() const { return ServerClock::current().now(); }
 
     /// An event that the player has joined, or can join: six levels, with chests at 3 and 6.
     Value event(int id, const char* category, const char* type, bool isJoined, int64_t start = 0) const
@@ -83,9 +83,9 @@ TEST_F(LiveOpsModelTest, of_a_theme_one_event_runs)
 
 TEST_F(LiveOpsModelTest, times_are_told_in_words)
 {
-    const std::pair<double, const char*> cases[] = {
-        {-5, "0"},        {7, "0:07"},           {605, "10:05"},      {HOUR - 1, "59:59"}, {1.5 * HOUR, "2 hours"},
-        {HOUR, "1 hour"}, {1.5 * DAY, "2 days"}, {10 * DAY, "1 week"}};
+    const std::pair<int64_t, const char*> cases[] = {
+        {-5, "0"},        {7, "0:07"},    {605, "10:05"},          {HOUR - 1, "59:59"},     {2 * HOUR - 1, "1 hour"},
+        {HOUR, "1 hour"}, {DAY, "1 day"}, {36 * HOUR, "36 hours"}, {3 * DAY - 1, "2 days"}, {10 * DAY, "10 days"}};
     for (const auto& [seconds, text] : cases)
         EXPECT_EQ(LiveOpsModel::formatTime(seconds), text);
 }
@@ -94,8 +94,8 @@ TEST_F(LiveOpsModelTest, time_runs_for_whoever_has_joined)
 {
     load({event(1, "regatta", "regular", true), event(2, "fair", "regular", false)});
     run->play(60);
-    EXPECT_NEAR(events().getOpByEventId(1)->timeToOut, HOUR - 60, 8);
-    EXPECT_EQ(events().getOpByEventId(2)->timeToOut, HOUR);
+    EXPECT_NEAR(events().getOpByEventId(1)->timeToOut(), HOUR - 60, 1);
+    EXPECT_EQ(events().getOpByEventId(2)->timeToOut(), HOUR - 60) << "the time to join passes, too";
 }
 
 /// A journey leads back to the first level of its stage, unless the level is won.

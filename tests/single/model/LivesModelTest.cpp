@@ -149,7 +149,7 @@ TEST_F(LivesModelTest, any_record_is_understood)
         int lives, toNext;
     } cases[] = {{"null", 4, 1200},
                  {R"({"lives": 0.5, "lifeSlots": 5, "timeStamp": )" + hourAgo + "}", 3, 600},
-                 {R"({"lives": 7, "lifeSlots": 5, "timeStamp": )" + now + "}", 5, 1200},
+                 {R"({"lives": 7, "lifeSlots": 5, "timeStamp": )" + now + "}", 7, 1200},
                  {R"({"lives": 7, "lifeSlots": 5})", 7, 1200},
                  {R"({"lives": 5, "lifeSlots": 5, "timeStamp": )" + later + "}", 5, 1200},
                  {R"({"lives": 0, "lifeSlots": 5, "freeLives": 60})", 1, 1200},

@@ -47,18 +47,6 @@ TEST_F(ModelsTest, the_bar_never_shows_less_than_nothing)
     EXPECT_EQ(user.shownCoins(), 10) << "what is shown is taken first";
 }
 
-TEST_F(ModelsTest, the_servers_clock_runs_on_and_is_known_without_it)
-{
-    UserModel& user = UserModel::current();
-    const int64_t before = user.user()->currentTime;
-    run->play(10);
-    EXPECT_EQ(user.user()->currentTime, before + 10);
-    user.setCurrentTime(before + 5000);
-    const Value offset = StorageManager::current().getUserData()["offsetTime"];
-    user.setCurrentLocalTime(offset.number());
-    EXPECT_NEAR(static_cast<double>(user.user()->currentTime), static_cast<double>(before + 5000), 1);
-}
-
 TEST_F(ModelsTest, a_language_is_kept_everywhere)
 {
     UserModel::current().setLocale("de");

@@ -147,7 +147,7 @@ TEST_F(Difficulty, who_loses_again_and_again_gets_an_easy_board)
                                 "hoursAfterFirstAttempt": 4, "hoursAfterLastAttempt": 2,
                                 "attempts": [{"range": [1, 99], "easyModeChance": 1}]},
                    "attempts": [{"range": [1, 1], "closeChance": [0, 1], "rigChance": 1}]})");
-    const int64_t now = player().currentTime, hour = 3600;
+    const int64_t now = ServerClock::current().now(), hour = 3600;
     const struct {
         const char* who;
         AttemptVO attempt;

@@ -1,6 +1,6 @@
 #include "model/vos/LiveOpVO.h"
 
-#include "model/UserModel.h"
+#include "service/ServerClock.h"
 
 #include <algorithm>
 #include <cctype>
@@ -54,13 +54,21 @@ LiveOpVO::LiveOpVO(const Value& source)
     const Value entries = data["levels"];
     for (const Value& entry : entries.items())
         _levels.emplace_back(levelsNo() + 1, entry);
-    timeToOut = static_cast<int>(std::clamp<int64_t>(event_end - now(), INT32_MIN, INT32_MAX));
 }
 
 int64_t LiveOpVO::now()
 {
-    const UserVO* user = UserModel::current().user();
-    return user ? user->currentTime : 0;
+    return ServerClock::current().now();
+}
+
+int64_t LiveOpVO::timeToOut() const
+{
+    return std::max<int64_t>(0, (optin ? ownEnd() : event_end) - now());
+}
+
+bool LiveOpVO::isOver() const
+{
+    return optin && timeToOut() == 0 && ServerClock::current().isTold();
 }
 
 // ---- what it is

@@ -66,7 +66,6 @@ public:
     std::string category; // names its pictures, texts and clips
 
     // Of this run alone.
-    int timeToOut = 0; // seconds left
     bool showIntro = false, showEnd = false;
 
     explicit LiveOpVO(const Value& source);
@@ -79,11 +78,15 @@ public:
     bool isActivePassed() const { return isRunning() && completed && awarded; }
     bool isActiveFailed() const { return isRunning() && completed && !awarded; }
     /// Its time ran out while nobody looked.
-    bool isInactiveStarted() const { return optin && !completed && !ack && ownEnd() <= now(); }
+    bool isInactiveStarted() const { return isOver() && !completed && !ack; }
     /// The last level was won, and the game ended before it said so.
     bool isVictoryUnseen() const { return optin && awarded && !ack; }
     /// For whoever has joined.
     int64_t ownEnd() const { return event_start + duration; }
+    /// In seconds: to join it, then to play it.
+    int64_t timeToOut() const;
+    /// It has ended for the player. While the device can only guess the time, none does.
+    bool isOver() const;
 
     // What it is.
 

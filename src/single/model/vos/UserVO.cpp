@@ -51,7 +51,6 @@ UserVO::UserVO(const Value& source)
     readFields(*this, source);
     firstAttempt = source["firstAttempt"].whole();
     lastAttempt = source["lastAttempt"].whole();
-    currentTime = source["currentTime"].whole();
     levels = processLevelsData(source);
     levelFirstAttempts = readTimes(source["levelFirstAttempts"]);
     levelLastAttempts = readTimes(source["levelLastAttempts"]);

@@ -50,7 +50,6 @@ public:
     Value ratings = Value::record();
     int64_t firstAttempt = 0; // since the newest level was last won
     int64_t lastAttempt = 0;
-    int64_t currentTime = 0; // of the server
     int lastPackagePurchased = 0;
     std::map<int, LevelResultVO> levels; // by number
     std::map<int, int64_t> levelFirstAttempts, levelLastAttempts;

@@ -9,6 +9,7 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
+#include "service/ServerClock.h"
 #include "systems/difficulty/RigTables.h"
 #include "time/Random.h"
 #include "utils/MathUtil.h"
@@ -110,7 +111,7 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
     if (!segment.easyMode)
         return false;
     const RigEasyModeVO& rule = *segment.easyMode;
-    const int64_t now = UserModel::current().user()->currentTime;
+    const int64_t now = ServerClock::current().now();
     const int64_t first = attempt.firstTime == 0 ? now : attempt.firstTime;
     const int64_t last = attempt.lastTime == 0 ? first : attempt.lastTime;
     const auto isOver = [now](int64_t time, double hours) { return static_cast<double>(now - time) >= hours * HOUR; };

@@ -46,7 +46,7 @@ void LiveOpsMapBar::addNew()
 {
     for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
         for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
-            if (op->optin && op->timeToOut > 0 && !_buttons.contains(op->event_id) && LiveOpsPictures::areLoaded(*op))
+            if (op->optin && op->timeToOut() > 0 && !_buttons.contains(op->event_id) && LiveOpsPictures::areLoaded(*op))
                 addButton(*op);
 }
 
@@ -54,7 +54,7 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op)
 {
     const Ref<Button> button = Button::createButton(
         AssetsManager::current().getTexture(op.artName() + "Button"),
-        [id = op.event_id] { LiveOpsModel::current().openEvent(id); }, LiveOpsModel::formatTime(op.timeToOut),
+        [id = op.event_id] { LiveOpsModel::current().openEvent(id); }, LiveOpsModel::formatTime(op.timeToOut()),
         LayoutManager::askStyle("MapScreen.liveOpButton.label"));
     button->name = op.artName() + "Button";
     _buttons[op.event_id] = _column->addChild(button);
@@ -69,8 +69,8 @@ void LiveOpsMapBar::onTime()
 {
     for (auto it = _buttons.begin(); it != _buttons.end();) {
         const LiveOpVO* op = LiveOpsModel::current().getOpByEventId(it->first);
-        if (op && op->isActiveStarted() && op->timeToOut > 0) {
-            it->second->setLabel(LiveOpsModel::formatTime(op->timeToOut));
+        if (op && op->isActiveStarted() && op->timeToOut() > 0) {
+            it->second->setLabel(LiveOpsModel::formatTime(op->timeToOut()));
             ++it;
             continue;
         }

@@ -226,11 +226,11 @@ void LiveOpMapScreen::createTimeLeft(const std::string& layout)
 void LiveOpMapScreen::showTime()
 {
     const LiveOpVO* event = op();
-    const bool isRunning = event && !event->isActivePassed() && event->timeToOut > 0;
+    const bool isRunning = event && !event->isActivePassed() && event->timeToOut() > 0;
     _txtTimeLeft->parent()->setVisible(isRunning);
     if (isRunning)
         _txtTimeLeft->setText(
-            LangManager::current().getLang("panel_allsales_timer_label", LiveOpsModel::formatTime(event->timeToOut)));
+            LangManager::current().getLang("panel_allsales_timer_label", LiveOpsModel::formatTime(event->timeToOut())));
 }
 
 Point LiveOpMapScreen::coinsPlace()

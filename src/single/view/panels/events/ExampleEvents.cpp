@@ -4,6 +4,7 @@
 #include "controller/Wiring.h"
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
+#include "service/ServerClock.h"
 
 static Static<Value> offers;
 static const Wiring::Tables tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
@@ -15,8 +16,8 @@ void ExampleEvents::load()
         const Value event = offer.copy();
         event.set("event_id", events.size() + 1);
         event.set("optin", true);
-        event.set("event_start", UserModel::current().user()->currentTime);
-        event.set("event_end", UserModel::current().user()->currentTime + offer["duration"].whole());
+        event.set("event_start", ServerClock::current().now());
+        event.set("event_end", ServerClock::current().now() + offer["duration"].whole());
         event.set("data", Value::record({{"levels", offer["levels"]}}));
         events.add(event);
     }

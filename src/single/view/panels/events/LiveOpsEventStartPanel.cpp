@@ -63,7 +63,7 @@ void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const Parts& part
 void LiveOpsEventStartPanel::showTime()
 {
     if (const LiveOpVO* event = op(); event && _txtTime)
-        _txtTime->setText(LiveOpsModel::formatTime(event->timeToOut));
+        _txtTime->setText(LiveOpsModel::formatTime(event->timeToOut()));
 }
 
 void LiveOpsEventStartPanel::onOpened()

@@ -5,6 +5,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
+#include "service/ServerClock.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ void MerchantExample::prepare(int wonLevels)
     const Value levels = Value::list();
     for (int id = 1; id <= 9; ++id)
         levels.add(Value::record({{"id", id}, {"rewards", id % 3 == 0 ? parcel(id * 10, "undo") : Value::list()}}));
-    const int64_t now = user.user()->currentTime;
+    const int64_t now = ServerClock::current().now();
     const Value event = Value::record({{"event_id", EVENT},
                                        {"type", LiveOpVO::TYPE_COUNTER},
                                        {"category", "merchant"},

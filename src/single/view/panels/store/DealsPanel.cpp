@@ -41,7 +41,7 @@ void DealsPanel::createMore(const Parts& parts)
     const LangManager& texts = LangManager::current();
     parts.text("txtBody", texts.getLang("panel_deals_body"));
     parts.text("txtFooter", texts.getLang("panel_deals_footer"));
-    listen(*dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &DealsPanel::showTime);
+    listen(*dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &DealsPanel::onSecond);
 }
 
 std::string DealsPanel::timeLeft() const

@@ -50,7 +50,7 @@ void ProgressiveSalePanel::createMore(const Parts& parts)
             _boosters->addChild(make<SaleHelperItem>(helper.helper, helper.amount));
     }
     fillShelf();
-    listen(*dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &ProgressiveSalePanel::showTime);
+    listen(*dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &ProgressiveSalePanel::onSecond);
 }
 
 void ProgressiveSalePanel::onTurn()

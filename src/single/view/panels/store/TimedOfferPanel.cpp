@@ -2,6 +2,7 @@
 
 #include "events/PanelEvent.h"
 #include "events/ProductEvent.h"
+#include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
@@ -56,6 +57,14 @@ void TimedOfferPanel::createPriceCut(const Parts& parts) const
 void TimedOfferPanel::showTime()
 {
     _txtTimer->setText(timeLeft());
+}
+
+/// The offer ends with its time. What is being paid for comes all the same.
+void TimedOfferPanel::onSecond(const ProfileEvent& event)
+{
+    showTime();
+    if (event.cooldown <= 0)
+        close();
 }
 
 void TimedOfferPanel::onPaid(const ProductEvent& event)

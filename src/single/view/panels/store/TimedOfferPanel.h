@@ -25,7 +25,7 @@ protected:
     virtual std::string shownLives(const ProductVO& product) const { return livesText(product); }
     virtual std::string timeLeft() const = 0;
 
-    void showTime();
+    void onSecond(const struct ProfileEvent& event);
     void onPaid(const ProductEvent& event) override;
 
 private:
@@ -33,6 +33,7 @@ private:
     Ref<TextField> _txtTimer;
     bool _isClosed = false;
 
+    void showTime();
     void createGoods(const Parts& parts);
     void createPriceCut(const Parts& parts) const;
 };

@@ -1,0 +1,30 @@
+#include "systems/lives/LifeCounter.h"
+
+#include <algorithm>
+#include <cmath>
+
+LifeCounter LifeCounter::at(int64_t moment, double secondsForOne) const
+{
+    constexpr double ROUNDING = 1e-6;
+    LifeCounter then = *this;
+    const int64_t passed = std::max<int64_t>(0, moment - time), free = std::min(passed, unlimitedSeconds);
+    then.time = moment;
+    then.unlimitedSeconds -= free;
+    if (lives >= slots || secondsForOne <= 0)
+        return then;
+    then.lives = std::min<double>(slots, lives + static_cast<double>(passed - free) / secondsForOne);
+    if (const double whole = std::round(then.lives); std::abs(then.lives - whole) < ROUNDING)
+        then.lives = whole;
+    return then;
+}
+
+int LifeCounter::secondsToNext(double secondsForOne) const
+{
+    return static_cast<int>(std::lround(sound(secondsForOne) * (1 - (lives - std::floor(lives)))));
+}
+
+double LifeCounter::sound(double amount)
+{
+    constexpr double MOST = 1e9;
+    return amount > 0 ? std::min(amount, MOST) : 0;
+}

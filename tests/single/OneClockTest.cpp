@@ -1,0 +1,217 @@
+// Time is the server's: what passes, passes alike on all devices and at the server, whether the game is open or not,
+// and whatever the device's own clock says.
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "events/LiveOpsEvent.h"
+#include "model/AdMediationModel.h"
+#include "model/EndGameLoopModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "native/Ads.h"
+#include "single/GameTest.h"
+
+namespace {
+
+constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+
+GameServer::Options withAJourney()
+{
+    GameServer::Options options = SERVER;
+    options.event = "training";
+    return options;
+}
+
+struct OneClockTest : GameTest {
+    TestFolder tablet;
+    const TestFolder* device = &folder;
+
+    OneClockTest() : GameTest(withAJourney()) {}
+
+    /// Somebody who is on his way.
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        for (int level = 1; level <= 12; ++level)
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 3, .ttf = 60});
+        pass(1);
+    }
+    static LivesModel& lives() { return LivesModel::current(); }
+    void pass(int64_t seconds) const
+    {
+        constexpr int64_t STEP = 5 * MINUTE;
+        for (int64_t left = seconds; left > 0; left -= STEP) {
+            run->application.play(static_cast<double>(std::min(left, STEP)));
+            serverTime += std::min(left, STEP);
+        }
+    }
+    /// The player puts the device away, and takes this one later. Its clock is wrong by so much.
+    void take(const TestFolder& next, int64_t later, bool isOnline = true, int64_t clockError = 0)
+    {
+        pass(1); // what he did last is written
+        const int64_t now = serverTime + later;
+        GameRun::kill(run, *device);
+        device = &next;
+        serverTime = now;
+        run = std::make_unique<GameRun>(server.address(), next, 540, 960, "", (now + clockError) * 1000);
+        if (!isOnline)
+            GameRun::command("network off");
+        pass(8);
+    }
+    void expectLives(int count, const char* when) const
+    {
+        EXPECT_EQ(lives().fullLives(), count) << when;
+        EXPECT_FALSE(lives().hasUnlimitedLives()) << when;
+    }
+    static void lose(int attempts)
+    {
+        for (int i = 0; i < attempts; ++i)
+            lives().removeLife(1, false, 0, 0);
+    }
+    /// As a treasure gives it.
+    static void winAnHour()
+    {
+        lives().awardOfflineLives(0, HOUR);
+        CallsMap::current().universalAward(Value::record({{"lives", HOUR}}));
+    }
+    void signIn() const
+    {
+        CallsMap::current().loginUser();
+        pass(6);
+        ASSERT_EQ(GameRun::user(), "100200300");
+    }
+};
+
+TEST_F(OneClockTest, an_hour_without_end_of_lives_passes_while_the_game_is_closed)
+{
+    take(folder, 0, false);
+    winAnHour();
+    pass(30 * MINUTE);
+    EXPECT_TRUE(lives().hasUnlimitedLives());
+    take(folder, 20 * MINUTE, false);
+    EXPECT_TRUE(lives().hasUnlimitedLives()) << "ten minutes are left";
+    take(folder, DAY, false);
+    expectLives(4, "the next day");
+    lose(4);
+    expectLives(0, "they cost something again");
+    take(folder, 1);
+    expectLives(0, "so the server says");
+}
+
+TEST_F(OneClockTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
+{
+    signIn();
+    take(tablet, 1);
+    signIn();
+    for (const bool isPlayed : {false, true}) {
+        SCOPED_TRACE(isPlayed ? "the tablet is played on" : "the tablet is only looked at");
+        take(folder, 1, false);
+        lose(4);
+        pass(1);
+        expectLives(0, "lost in the train");
+        take(tablet, 6 * HOUR);
+        expectLives(4, "the tablet knows nothing of it");
+        if (isPlayed)
+            lose(1);
+        lives().getLives();
+        pass(2);
+        take(folder, MINUTE);
+        expectLives(isPlayed ? 3 : 4, "in the evening");
+        take(tablet, MINUTE);
+        expectLives(isPlayed ? 3 : 4, "on the tablet, too");
+        pass(HOUR);
+    }
+}
+
+/// Also when the player corrects it while reports wait.
+TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_is_there_by_the_right_one)
+{
+    for (const int64_t error : {-DAY, DAY}) {
+        for (const bool isCorrectedFirst : {false, true}) {
+            SCOPED_TRACE(std::to_string(error) + (isCorrectedFirst ? ", corrected before" : ", corrected after"));
+            take(folder, 2 * DAY, true, isCorrectedFirst ? error : 0);
+            take(folder, MINUTE, false, isCorrectedFirst ? 0 : error);
+            winAnHour();
+            pass(10 * MINUTE);
+            GameRun::command("network on");
+            pass(MINUTE);
+            EXPECT_TRUE(lives().hasUnlimitedLives()) << "the network comes";
+            take(folder, MINUTE);
+            EXPECT_TRUE(lives().hasUnlimitedLives()) << "a new start";
+            pass(HOUR);
+            expectLives(4, "an hour later");
+        }
+        take(folder, 2 * DAY, true, error);
+        winAnHour();
+        GameRun::command("network off");
+        lose(1);
+        take(folder, 10 * MINUTE, true);
+        EXPECT_TRUE(lives().hasUnlimitedLives()) << "the reports have waited";
+    }
+}
+
+/// Players set it ahead for new lives.
+TEST_F(OneClockTest, a_clock_that_is_set_ahead_ends_nothing)
+{
+    constexpr int64_t MONTH = 30 * DAY;
+    const auto event = [] { return LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front(); };
+    const auto isEndlessSetOn = [] { return EndGameLoopModel::current().expireTime() > 0; };
+    const auto comeToTheMap = [&] {
+        Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
+        EndGameLoopModel::current().setMapActive(true);
+        pass(5);
+    };
+    comeToTheMap();
+    ASSERT_TRUE(event()->isActiveStarted());
+    CallsMap::current().startEndGame(7, 10);
+    pass(2);
+    take(folder, 1);
+    pass(2);
+    ASSERT_TRUE(isEndlessSetOn());
+
+    take(folder, MINUTE, false, MONTH);
+    comeToTheMap();
+    EXPECT_FALSE(event()->isActiveStarted()) << "as far as the device knows";
+    EXPECT_TRUE(LiveOpsModel::current().getStartEvents().empty()) << "but nobody says goodbye";
+    EXPECT_TRUE(isEndlessSetOn());
+    GameRun::command("network on");
+    pass(MINUTE);
+    EXPECT_TRUE(event()->isActiveStarted()) << "the server knows better";
+    take(folder, MINUTE);
+    comeToTheMap();
+    EXPECT_TRUE(event()->isActiveStarted());
+    EXPECT_TRUE(isEndlessSetOn());
+
+    take(folder, MONTH, false);
+    comeToTheMap();
+    EXPECT_FALSE(event()->ack);
+    GameRun::command("network on");
+    pass(MINUTE);
+    EXPECT_FALSE(isEndlessSetOn()) << "now it is over indeed";
+}
+
+/// While a film still shows its last picture, the device may hear from the server.
+TEST_F(OneClockTest, the_coins_of_a_film_show_once)
+{
+    AdMediationModel& ads = AdMediationModel::current();
+    const int before = UserModel::current().coins();
+    ads.showAdsAndGetAward(AdMediationModel::AD_COINS);
+    for (int tenth = 0; tenth < 100 && !ads.isFilmRunning(); ++tenth)
+        run->play(0.1);
+    ASSERT_TRUE(ads.isFilmRunning());
+    run->play(0.1);
+    Ads::current().send(Ads::Event::COMPLETED, {Ads::Kind::REWARDED});
+    run->play(0.1);
+    const int after = UserModel::current().coins();
+    EXPECT_GT(after, before);
+    LoadController::current().loadInitEndpoint();
+    run->play(1);
+    EXPECT_TRUE(ads.isFilmRunning());
+    EXPECT_EQ(UserModel::current().coins(), after);
+    run->play(5);
+    EXPECT_FALSE(ads.isFilmRunning());
+    EXPECT_EQ(UserModel::current().coins(), after);
+    EXPECT_EQ(UserModel::current().shownCoins(), after);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), after);
+}
+
+} // namespace
