@@ -21,7 +21,7 @@ struct GlyphPicture {
 /// What a text is written in: a family of font files, or letters that an artist has drawn.
 class Font : public Counted {
 public:
-    /// Places the characters of one line, one after the other.
+    /// Places the characters of one paragraph, in the order in which they are read.
     virtual void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) = 0;
     virtual float capHeight() const = 0;
 

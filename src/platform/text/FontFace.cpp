@@ -208,6 +208,8 @@ void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Lette
     hb_buffer_add_utf32(buffer, reinterpret_cast<const uint32_t*>(text.data()), length, 0, length);
     hb_buffer_guess_segment_properties(buffer);
     hb_shape(_handles->font, buffer, nullptr, 0);
+    if (HB_DIRECTION_IS_BACKWARD(hb_buffer_get_direction(buffer)))
+        hb_buffer_reverse(buffer);
     unsigned count = 0;
     const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);

@@ -40,7 +40,7 @@ public:
     float advance(uint32_t glyph) const;
     /// By how much two characters move together, or apart.
     float kerning(char32_t left, char32_t right) const;
-    /// Places a text whose letters depend on each other, such as Arabic or Hindi, from left to right as it is seen.
+    /// Places a text whose letters depend on each other, such as Arabic or Hindi, in the order in which it is read.
     void shape(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const;
 
     float capHeight() const { return _capHeight; }

@@ -1,5 +1,6 @@
 #include "text/FontFamily.h"
 
+#include "text/Direction.h"
 #include "text/Fonts.h"
 
 #include <algorithm>
@@ -36,25 +37,13 @@ bool isMark(char32_t c)
            isIn(c, 0x20d0, 0x20ff) || isIn(c, 0x3099, 0x309a) || isIn(c, 0xfe20, 0xfe2f);
 }
 
-bool isRightToLeft(char32_t c)
-{
-    return isIn(c, 0x590, 0x8ff) || isIn(c, 0xfb1d, 0xfdff) || isIn(c, 0xfe70, 0xfefc);
-}
-
-/// Words of such a script follow each other from right to left as well.
-bool isBetweenRightToLeft(std::u32string_view text, size_t at)
-{
-    return text[at] == ' ' && at > 0 && at + 1 < text.size() && isRightToLeft(text[at - 1]) &&
-           isRightToLeft(text[at + 1]);
-}
-
 /// Its look or place depends on its neighbours: Hebrew, Arabic, the scripts of India and South-East Asia, marks.
 bool isJoined(char32_t c)
 {
     if (c < 0x300)
         return false;
-    return isRightToLeft(c) || isIn(c, 0x900, 0x10ff) || isIn(c, 0x1700, 0x1cff) || isIn(c, 0xa800, 0xabff) ||
-           isMark(c);
+    return Direction::isRightToLeft(c) || isIn(c, 0x900, 0x10ff) || isIn(c, 0x1700, 0x1cff) ||
+           isIn(c, 0xa800, 0xabff) || isMark(c);
 }
 
 } // namespace
@@ -68,7 +57,7 @@ void FontFamily::shape(std::u32string_view text, bool hasKerning, std::vector<Le
         const char32_t character = text[i];
         if (isJoined(character) || (i + 1 < text.size() && isMark(text[i + 1]))) {
             size_t end = i + 1;
-            while (end < text.size() && (isJoined(text[end]) || isBetweenRightToLeft(text, end)))
+            while (end < text.size() && isJoined(text[end]))
                 ++end;
             shapeJoined(text, i, end, letters);
             i = end - 1;
@@ -90,7 +79,7 @@ void FontFamily::shapeJoined(std::u32string_view text, size_t from, size_t to, s
     while (from < to) {
         const FontFace* face = sign(text[from]).face;
         size_t end = from + 1;
-        while (end < to && (isMark(text[end]) || text[end] == ' ' || sign(text[end]).face == face))
+        while (end < to && (isMark(text[end]) || sign(text[end]).face == face))
             ++end;
         if (face)
             face->shape(text.substr(from, end - from), static_cast<uint32_t>(from), letters);

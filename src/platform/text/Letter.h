@@ -13,4 +13,5 @@ struct Letter {
     float advance = 0;
     float x = 0; // where it is drawn, apart from where it stands
     float y = 0;
+    uint8_t depth = 0; // as `Direction` tells
 };

@@ -1,5 +1,6 @@
 #include "text/TextLayout.h"
 
+#include "text/Direction.h"
 #include "text/Utf8.h"
 
 #include <algorithm>
@@ -45,25 +46,55 @@ void TextLayout::setText(Font& font, std::string_view text, bool hasKerning)
     std::replace(characters.begin(), characters.end(), U'\t', U' ');
     _letters.clear();
     _paragraphs.clear();
+    _asRead.clear();
     for (size_t at = 0; at <= characters.size();) {
         const size_t end = std::min(characters.find_first_of(U"\n\r\u2028\u2029", at), characters.size());
         const size_t first = _letters.size();
-        font.shape(std::u32string_view(characters).substr(at, end - at), hasKerning, _letters);
-        for (size_t i = first; i < _letters.size(); ++i)
-            _letters[i].start += static_cast<uint32_t>(at);
+        thread_local std::u32string paragraph;
+        paragraph.assign(characters, at, end - at);
+        const std::vector<uint8_t> depths = Direction::resolve(paragraph);
+        font.shape(paragraph, hasKerning, _letters);
+        for (size_t i = first; i < _letters.size(); ++i) {
+            Letter& letter = _letters[i];
+            if (!depths.empty())
+                letter.depth = depths[letter.start];
+            letter.start += static_cast<uint32_t>(at);
+        }
         _paragraphs.push_back(_letters.size());
         const bool isPair = end + 1 < characters.size() && characters[end] == '\r' && characters[end + 1] == '\n';
         at = end + (isPair ? 2 : 1);
     }
+    if (std::ranges::any_of(_letters, [](const Letter& letter) { return letter.depth > 0; }))
+        _asRead = _letters;
 }
 
 void TextLayout::wrap(float width, bool breaksWords)
 {
     _lines.clear();
+    if (!_asRead.empty())
+        _letters = _asRead;
     size_t first = 0;
     for (const size_t end : _paragraphs) {
         wrapParagraph(first, end, width, breaksWords);
         first = end;
+    }
+    if (!_asRead.empty())
+        for (const Line& line : _lines)
+            orderAsSeen(line);
+}
+
+/// The deepest parts are turned around first.
+void TextLayout::orderAsSeen(const Line& line)
+{
+    const auto begin = _letters.begin() + static_cast<ptrdiff_t>(line.first);
+    const auto end = _letters.begin() + static_cast<ptrdiff_t>(line.end);
+    for (const int depth : {2, 1}) {
+        const auto isInside = [depth](const Letter& letter) { return letter.depth >= depth; };
+        for (auto first = std::find_if(begin, end, isInside); first != end;) {
+            const auto last = std::find_if_not(first, end, isInside);
+            std::reverse(first, last);
+            first = std::find_if(last, end, isInside);
+        }
     }
 }
 
@@ -91,7 +122,7 @@ void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool break
 /// Finds the narrowest column that needs no more lines.
 void TextLayout::even()
 {
-    if (_lines.size() == _paragraphs.size())
+    if (_lines.size() == _paragraphs.size() || !_asRead.empty())
         return;
     std::vector<Line> best = _lines;
     float fitting = width(), tooNarrow = fitting / 2;

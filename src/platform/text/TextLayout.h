@@ -33,11 +33,13 @@ public:
     float height() const { return static_cast<float>(_lines.size()) * LINE_HEIGHT; }
 
 private:
-    std::vector<Letter> _letters;
+    std::vector<Letter> _letters;    // in each line in the order in which they are seen
+    std::vector<Letter> _asRead;     // the same, where that differs
     std::vector<size_t> _paragraphs; // where each one ends
     std::vector<Line> _lines;
 
     void wrapParagraph(size_t first, size_t end, float width, bool breaksWords);
+    void orderAsSeen(const Line& line);
     void addLine(size_t first, size_t end, bool isLast);
     bool fits(double size, double width, double height, bool wraps, double margin);
 };

@@ -1,6 +1,7 @@
 #include "ShippedTables.h"
 #include "platform/text/TextTest.h"
 #include "text/FontFace.h"
+#include "text/TextLayout.h"
 #include "text/Utf8.h"
 
 #include <fstream>
@@ -24,12 +25,42 @@ TEST_F(TextTest, each_character_comes_from_the_first_font_that_has_it)
         EXPECT_GT(letter.glyph, 0u);
 }
 
-TEST_F(TextTest, hebrew_is_written_from_right_to_left)
+/// The lines as they are seen, from left to right.
+std::string seen(Fonts& fonts, const std::u32string& text, float width = TextLayout::ENDLESS)
 {
-    const auto letters = shape(fonts, "Plain", U"אב גד");
-    ASSERT_EQ(letters.size(), 5u);
-    EXPECT_EQ(letters.front().character, U'ד');
-    EXPECT_EQ(letters.back().character, U'א');
+    TextLayout layout;
+    layout.setText(*fonts.find("Plain"), encodeUtf8(text), true);
+    layout.wrap(width, false);
+    std::u32string all;
+    for (const TextLayout::Line& line : layout.lines()) {
+        for (size_t i = line.first; i < line.end; ++i)
+            all += layout.letters()[i].character;
+        all += '|';
+    }
+    return encodeUtf8(all);
+}
+
+TEST_F(TextTest, hebrew_and_arabic_run_from_the_right_and_all_else_from_the_left)
+{
+    struct {
+        const char32_t *text, *seen;
+        float width = TextLayout::ENDLESS;
+    } const CASES[] = {
+        {U"אב גד", U"דג בא|"},
+        {U"אב-גד", U"דג-בא|"},
+        {U"אב (גד)", U"(דג) בא|"},
+        {U"אב גד הו", U"בא|דג|וה|", 1.5},
+        {U"אב גד sent 5 gifts!", U"דג בא sent 5 gifts!|"},
+        {U"To אב 25 גד:", U"To דג 25 בא:|"},
+        {U"אב ab גד", U"בא ab דג|"},
+        {U"١٩٫٩٩", U"١٩٫٩٩|"},
+        {U"۱۲۳٬۰۰۰", U"۱۲۳٬۰۰۰|"},
+        {U"US$ ١٩٫٩٩", U"US$ ١٩٫٩٩|"},
+        {U"19.90 ₪", U"19.90 ₪|"},
+        {U"1,234.50 אב", U"בא 1,234.50|"},
+    };
+    for (const auto& [text, expected, width] : CASES)
+        EXPECT_EQ(seen(fonts, text, width), encodeUtf8(expected));
 }
 
 TEST_F(TextTest, a_table_names_the_families)

@@ -1,0 +1,94 @@
+#include "text/Direction.h"
+
+#include <algorithm>
+
+namespace {
+
+enum class Kind { LEFT, RIGHT, NUMBER, NEUTRAL };
+
+bool isIn(char32_t c, char32_t first, char32_t last)
+{
+    return first <= c && c <= last;
+}
+
+bool isArabicNumber(char32_t c)
+{
+    return isIn(c, 0x660, 0x66c) || isIn(c, 0x6f0, 0x6f9);
+}
+
+Kind kindOf(char32_t c)
+{
+    constexpr char32_t MARK_OF_LEFT = 0x200e, MARK_OF_RIGHT = 0x200f;
+    if (Direction::isRightToLeft(c) || c == MARK_OF_RIGHT)
+        return Kind::RIGHT;
+    if (isIn(c, '0', '9') || isArabicNumber(c))
+        return Kind::NUMBER;
+    const bool isSign = c < 'A' || isIn(c, '[', '`') || isIn(c, '{', 0xbf) || isIn(c, 0x2000, 0x2bff) ||
+                        isIn(c, 0x3000, 0x303f) || isIn(c, 0xfe00, 0xfe0f) || isIn(c, 0x1f000, 0x1faff);
+    return isSign && c != MARK_OF_LEFT ? Kind::NEUTRAL : Kind::LEFT;
+}
+
+/// "1.234,56" and "$5" are numbers as a whole.
+void joinNumbers(const std::u32string& text, std::vector<Kind>& kinds)
+{
+    constexpr std::u32string_view SEPARATORS = U".,:/\u00a0\u202f", SIGNS = U"$€£¥₪₹%";
+    const auto isNumber = [&kinds](size_t at) { return at < kinds.size() && kinds[at] == Kind::NUMBER; };
+    for (size_t i = 0; i < text.size(); ++i)
+        if ((SEPARATORS.find(text[i]) != SEPARATORS.npos && isNumber(i - 1) && isNumber(i + 1)) ||
+            (SIGNS.find(text[i]) != SIGNS.npos && (isNumber(i - 1) || isNumber(i + 1))))
+            kinds[i] = Kind::NUMBER;
+}
+
+/// What stands between two parts of one direction belongs to them, all else to the text as a whole.
+void joinNeutrals(std::vector<Kind>& kinds, Kind whole)
+{
+    const auto directionAt = [&](size_t at) {
+        return at >= kinds.size() ? whole : kinds[at] == Kind::LEFT ? Kind::LEFT : Kind::RIGHT;
+    };
+    for (size_t first = 0, end; first < kinds.size(); first = end + 1) {
+        for (end = first; end < kinds.size() && kinds[end] == Kind::NEUTRAL;)
+            ++end;
+        const Kind before = directionAt(first - 1), after = directionAt(end);
+        std::fill(kinds.begin() + static_cast<ptrdiff_t>(first), kinds.begin() + static_cast<ptrdiff_t>(end),
+                  before == after ? before : whole);
+    }
+}
+
+void turnBracket(char32_t& character)
+{
+    constexpr std::u32string_view BRACKETS = U"()[]{}<>«»";
+    if (const size_t at = BRACKETS.find(character); at != BRACKETS.npos)
+        character = BRACKETS[at ^ 1];
+}
+
+} // namespace
+
+bool Direction::isRightToLeft(char32_t c)
+{
+    return (isIn(c, 0x590, 0x8ff) && !isArabicNumber(c)) || isIn(c, 0xfb1d, 0xfdff) || isIn(c, 0xfe70, 0xfefc);
+}
+
+std::vector<uint8_t> Direction::resolve(std::u32string& text)
+{
+    if (std::ranges::none_of(text, isRightToLeft))
+        return {};
+    std::vector<Kind> kinds(text.size());
+    std::ranges::transform(text, kinds.begin(), kindOf);
+    const Kind whole = std::ranges::find(kinds, Kind::LEFT) == kinds.end() ? Kind::RIGHT : Kind::LEFT;
+    joinNumbers(text, kinds);
+    Kind last = whole;
+    for (Kind& kind : kinds)
+        if (kind == Kind::LEFT || kind == Kind::RIGHT)
+            last = kind;
+        else if (kind == Kind::NUMBER && last == Kind::LEFT)
+            kind = Kind::LEFT;
+    joinNeutrals(kinds, whole);
+
+    std::vector<uint8_t> depths(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        depths[i] = kinds[i] == Kind::RIGHT ? 1 : kinds[i] == Kind::NUMBER || whole == Kind::RIGHT ? 2 : 0;
+        if (depths[i] % 2 != 0)
+            turnBracket(text[i]);
+    }
+    return depths;
+}
