@@ -11,17 +11,25 @@ LangManager::LangManager(std::string locale) : _locale(std::move(locale)) {}
 
 std::string LangManager::getLang(std::string_view key, const std::vector<std::string>& arguments) const
 {
-    const auto texts = _langBundles.find(_locale);
-    if (texts == _langBundles.end())
+    if (!_langBundles.contains(_locale))
         return std::string(key);
-    const auto found = texts->second.find(key);
-    if (found == texts->second.end() || found->second.empty()) {
+    const std::string* found = find(key);
+    if (!found) {
         Missing::report("text", _locale + " " + std::string(key));
         return std::string(key);
     }
-    std::string text = fill(found->second, arguments);
+    std::string text = fill(*found, arguments);
     text = StringUtil::replace(StringUtil::replace(text, "|c", _clickSmall), "|C", _clickCapital);
     return text.empty() ? std::string(key) : text;
+}
+
+const std::string* LangManager::find(std::string_view key) const
+{
+    const auto texts = _langBundles.find(_locale);
+    if (texts == _langBundles.end())
+        return nullptr;
+    const auto found = texts->second.find(key);
+    return found == texts->second.end() || found->second.empty() ? nullptr : &found->second;
 }
 
 /// From the last argument to the first, so that "%1" does not take a part of "%10".
@@ -79,17 +87,19 @@ void LangManager::setLocale(const std::string& locale)
 {
     LayoutManager::USE_CHINESE = locale == "cn";
     _locale = locale;
-    updateClickValues();
+    readWords();
 }
 
 void LangManager::setMobile(bool isMobile)
 {
     _isMobile = isMobile;
-    updateClickValues();
+    readWords();
 }
 
-void LangManager::updateClickValues()
+void LangManager::readWords()
 {
+    const std::string* separator = find("digit_separator");
+    StringUtil::DIGIT_SEPARATOR = separator ? *separator : ",";
     _clickCapital = getLang(_isMobile ? "Tap_key" : "Click_key");
     _clickSmall = getLang(_isMobile ? "tap_key" : "click_key");
 }

@@ -59,6 +59,8 @@ private:
     bool _isMobile = false;
     std::string _clickSmall, _clickCapital;
 
+    const std::string* find(std::string_view key) const;
     std::string fill(std::string text, const std::vector<std::string>& arguments) const;
-    void updateClickValues();
+    /// Those that others use again and again.
+    void readWords();
 };

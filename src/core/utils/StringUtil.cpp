@@ -64,6 +64,45 @@ Amount readAmount(std::string_view price)
     return {StringUtil::remove(StringUtil::remove(digits, "."), ","), '.'};
 }
 
+/// How a store writes its prices.
+struct PriceForm {
+    std::string before, behind; // the digits
+    std::string separator, decimalPoint;
+
+    explicit PriceForm(std::string_view price)
+    {
+        const size_t first = std::min(price.find_first_of(DIGITS), price.size());
+        const size_t end = price.find_last_of(DIGITS) + 1;
+        before = price.substr(0, first);
+        behind = price.substr(std::max(first, end));
+        size_t digits = 0; // since the last separator
+        for (size_t at = first; at < end;) {
+            const size_t next = std::min(price.find_first_of(DIGITS, at), end);
+            if (next > at) {
+                separator = separator.empty() ? decimalPoint : separator;
+                decimalPoint = price.substr(at, next - at);
+                digits = 0;
+            }
+            ++digits;
+            at = next + 1;
+        }
+        constexpr size_t CENTS = 2, GROUP = 3;
+        if (digits != CENTS)
+            separator = std::exchange(decimalPoint, "");
+        const bool isShort = end - first <= GROUP + (decimalPoint.empty() ? 0 : decimalPoint.size() + CENTS);
+        if (isShort && *StringUtil::DIGIT_SEPARATOR != decimalPoint) // the price doesn't tell
+            separator = *StringUtil::DIGIT_SEPARATOR;
+    }
+    std::string write(double amount) const
+    {
+        char digits[32];
+        std::snprintf(digits, sizeof digits, "%.*f", decimalPoint.empty() ? 0 : 2, amount);
+        const std::string_view all = digits, whole = all.substr(0, all.find('.'));
+        const std::string cents = decimalPoint.empty() ? "" : decimalPoint + std::string(all.substr(whole.size() + 1));
+        return before + StringUtil::addDigitSeparators(whole, separator) + cents + behind;
+    }
+};
+
 } // namespace
 
 std::string StringUtil::formatTime(double seconds)
@@ -242,6 +281,12 @@ char StringUtil::getDecimalPoint(std::string_view price)
 bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
 {
     return trim(price).starts_with(extractCurrency(price));
+}
+
+std::string StringUtil::writeLikePrice(double amount, std::string_view price)
+{
+    const PriceForm form(price);
+    return form.write(extractAmount(price)) == price ? form.write(amount) : "";
 }
 
 int64_t StringUtil::getVersionNumber(std::string_view version)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Static.h"
+
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,9 +10,11 @@
 struct StringUtil {
     /// 65 gives "1:05", 3661 gives "1:01:01".
     static std::string formatTime(double seconds);
+    /// What the present language writes between thousands.
+    inline static Static<std::string> DIGIT_SEPARATOR{","};
     /// 1234567 gives "1,234,567".
-    static std::string addDigitSeparators(std::string_view number, std::string_view separator = ",");
-    static std::string addDigitSeparators(int64_t number, std::string_view separator = ",");
+    static std::string addDigitSeparators(std::string_view number, std::string_view separator = *DIGIT_SEPARATOR);
+    static std::string addDigitSeparators(int64_t number, std::string_view separator = *DIGIT_SEPARATOR);
     /// 1550 gives "1.5k", 2500000 gives "2.5M".
     static std::string compressNumber(double number);
     /// 5 gives "05".
@@ -40,6 +44,9 @@ struct StringUtil {
     static double extractAmount(std::string_view price);
     static char getDecimalPoint(std::string_view price);
     static bool isCurrencyBeforeAmount(std::string_view price);
+    /// Another amount as the store writes this price: 5000 like "25.000 ₫" gives "5.000 ₫". Nothing when the way in
+    /// which it is written is not understood.
+    static std::string writeLikePrice(double amount, std::string_view price);
 
     /// To compare versions by: "v15.0.22" gives 15000022.
     static int64_t getVersionNumber(std::string_view version);

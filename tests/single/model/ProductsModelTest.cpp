@@ -254,7 +254,15 @@ TEST(ProductVOTest, an_old_price_is_told_in_the_currency_of_the_new_one)
                                      {"21,00 kr.", "52,50 kr."},
                                      {"€ 2,00", "€ 5,00"},
                                      {"¥300", "¥750"},
-                                     {"1.234,56 kr.", "3086,40 kr."}}) {
+                                     {"1.234,56 kr.", "3.086,40 kr."},
+                                     {"$39.00", "$97.50"},
+                                     {"25.000 ₫", "63.000 ₫"},
+                                     {"1\u202f200 FCFA", "3\u202f000 FCFA"},
+                                     {"Rp 30.000", "Rp 75.000"},
+                                     {"¥600", "¥1,500"},
+                                     {"KWD 0.300", ""},
+                                     {"₹1,00,000.00", ""},
+                                     {"١٩٫٩٩ ر.س.", ""}}) {
         product.setPrice(price);
         EXPECT_EQ(product.oldPriceDisplay(), old) << price;
     }

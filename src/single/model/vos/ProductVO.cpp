@@ -3,6 +3,8 @@
 #include "utils/MathUtil.h"
 #include "utils/StringUtil.h"
 
+#include <cmath>
+
 ProductVO ProductVO::fromPackage(const Value& package, const std::string& type)
 {
     auto product = fromValue<ProductVO>(package);
@@ -33,15 +35,12 @@ void ProductVO::setPrice(const std::string& text)
 
 std::string ProductVO::oldPriceDisplay() const
 {
+    constexpr double ROUND = 1000; // as prices are where money has many zeros
     const double oldPrice = StringUtil::extractAmount(defaultPrice);
-    if (oldPrice == 0 || originalPrice == 0 || currency == originalCurrency)
+    const bool isSameCurrency = currency == originalCurrency && oldPrice > price; // there are many dollars
+    if (oldPrice == 0 || originalPrice == 0 || isSameCurrency)
         return defaultPrice;
-    constexpr const char* DIGITS = "0123456789";
-    const size_t first = priceDisplay.find_first_of(DIGITS), end = priceDisplay.find_last_of(DIGITS) + 1;
-    const char point = end >= first + 4 ? priceDisplay[end - 3] : '0'; // or a digit, where prices have no cents
-    const bool hasCents = point < '0' || point > '9';
-    char digits[32];
-    std::snprintf(digits, sizeof digits, "%.*f", hasCents ? 2 : 0, oldPrice / originalPrice * price);
-    return priceDisplay.substr(0, first) + StringUtil::replace(digits, ".", std::string(1, point)) +
-           priceDisplay.substr(end);
+    const double old = oldPrice / originalPrice * price;
+    const bool isRound = std::fmod(price, ROUND) == 0;
+    return StringUtil::writeLikePrice(isRound ? std::round(old / ROUND) * ROUND : old, priceDisplay);
 }

@@ -66,7 +66,7 @@ struct ProductVO {
     /// From the game server's record of a package.
     static ProductVO fromPackage(const Value& package, const std::string& type);
     void setPrice(const std::string& text);
-    /// What it cost before the offer, written as the store writes the present price.
+    /// What it cost before the offer, written as the store writes the present price. Nothing where that is not known.
     std::string oldPriceDisplay() const;
 
     static void fields(auto&& field)

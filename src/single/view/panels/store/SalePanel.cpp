@@ -21,8 +21,8 @@ void SalePanel::createChildren()
     parts.text("txtSubtitle", texts.getLang("panel_sale_subtitle"));
     createGoods(parts);
     createBuyButton(parts, "panels/okButton");
-    if (product()) {
-        parts.text("txtOldCost", product()->oldPriceDisplay());
+    if (const std::string oldPrice = product() ? product()->oldPriceDisplay() : ""; !oldPrice.empty()) {
+        parts.text("txtOldCost", oldPrice);
         parts.image("crossedLine", "panels/bigCrossedLine");
     }
     parts.text("txtFooter", texts.getLang("panel_sale_footer"));
