@@ -3,11 +3,14 @@
 #include "base/Missing.h"
 #include "managers/AssetsManager.h"
 #include "sound/Mixer.h"
+#include "time/Clock.h"
 #include "utils/LogUtil.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr double BLINK = 0.1; // seconds
 
 /// Packaged files have no revisions.
 std::string packagedFile(const std::string& address)
@@ -29,13 +32,30 @@ bool SoundsManager::loadSound(const Owner& owner, const std::string& id, const s
     if (_sounds.contains(id) || _categories.contains(id))
         return false;
     const std::string address = AssetsManager::completePath(path, AssetsManager::REMOTE_BASE_PATH, SOUNDS_REV);
-    const bool isRemote = address.starts_with("http");
-    const Ref<SoundStream> stream = SoundStream::load(isRemote ? address : packagedFile(address));
-    if (callBack)
-        stream->addListener<SoundStream::Event>(SoundStream::LOADED, owner, [callBack](const auto&) { callBack(); });
-    stream->addListener<SoundStream::Event>(SoundStream::FAILED, *this,
-                                            [address](const auto&) { LogUtil::log("Sound IO Error", address); });
+    const auto onLoaded = [life = owner.lifetime(), callBack = std::move(callBack)] {
+        if (callBack && !life.isOver())
+            callBack();
+    };
+    const Ref<SoundStream> stream = SoundStream::load(address.starts_with("http") ? address : packagedFile(address));
+    stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [onLoaded](const auto&) { onLoaded(); });
+    stream->addListener<SoundStream::Event>(SoundStream::FAILED, *this, [=, this](const auto&) {
+        LogUtil::log("Sound IO Error", address);
+        if (address.starts_with("http"))
+            takePackaged(id, path, onLoaded);
+    });
     return loadSound(id, Ref<Sound>(stream), volume, synch);
+}
+
+/// What the network did not bring.
+void SoundsManager::takePackaged(const std::string& id, const std::string& path, const std::function<void()>& onLoaded)
+{
+    const auto sound = _sounds.find(id);
+    if (sound == _sounds.end())
+        return;
+    stop(sound->second);
+    const Ref<SoundStream> stream = SoundStream::load(path);
+    stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [onLoaded](const auto&) { onLoaded(); });
+    sound->second.sound = stream;
 }
 
 bool SoundsManager::loadSound(const std::string& id, Ref<Sound> sound, double volume, bool synch)
@@ -127,28 +147,36 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
         return nullptr;
     }
     GameSound& sound = found->second;
-    if (sound.synchronized && sound.channel)
+    if ((sound.synchronized && sound.channel) || Clock::current().seconds() < sound.begun + BLINK)
         return sound.channel;
     if (sound.muted)
         return nullptr;
     sound.start = start;
     sound.end = end;
     sound.loops = loops > 0 ? loops : WITHOUT_END;
-    sound.fading = 0;
     if (volume > 0)
         sound.volume = volume;
-    const Ref<SoundChannel> channel = sound.sound->play(sound.volume, start, end == -1 ? sound.loops : 1);
+    return begin(id, sound, start);
+}
+
+Ref<SoundChannel> SoundsManager::begin(const std::string& id, GameSound& sound, double start)
+{
+    const Ref<SoundChannel> channel = sound.sound->play(sound.volume, start, sound.end == -1 ? sound.loops : 1);
     if (!channel) {
         LogUtil::log("Sound Error: " + id);
         return nullptr;
     }
     sound.channel = channel;
+    sound.fading = 0;
+    sound.begun = Clock::current().seconds();
+    if (onPlay)
+        onPlay(id, *channel);
     channel->addListener<SoundChannel::Event>(
         SoundChannel::COMPLETE, *this, [this, id, own = channel.get()](const auto&) {
             if (const auto ended = _sounds.find(id); ended != _sounds.end() && ended->second.channel == own)
                 endPass(id, ended->second);
         });
-    if (end != -1)
+    if (sound.end != -1)
         startTick();
     return channel;
 }
@@ -159,22 +187,25 @@ void SoundsManager::startTick()
         _tick = repeat(std::chrono::milliseconds(TIMER_STEP), &SoundsManager::tick);
 }
 
-/// Rests when no sound fades or has a range to end.
+/// Rests when no sound grows louder or quieter or has a range to end.
 void SoundsManager::tick()
 {
     bool isNeeded = false;
     for (auto& [id, sound] : _sounds) {
         if (!sound.channel)
             continue;
-        if (sound.fading > 0) {
-            if (sound.channel->volume() == 0)
+        if (sound.fading != 0) {
+            const double volume = sound.channel->volume() - sound.fading, end = sound.fading > 0 ? 0 : sound.volume;
+            const bool isThere = sound.fading > 0 ? volume <= end : volume >= end;
+            sound.channel->setVolume(isThere ? end : volume);
+            if (isThere)
+                sound.fading = 0;
+            if (isThere && end == 0)
                 stop(sound);
-            else
-                sound.channel->setVolume(std::max(0.0, sound.channel->volume() - sound.fading));
         }
         if (sound.channel && sound.end != -1 && sound.channel->position() > sound.end)
             endPass(id, sound);
-        isNeeded |= sound.channel && (sound.fading > 0 || sound.end != -1);
+        isNeeded |= sound.channel && (sound.fading != 0 || sound.end != -1);
     }
     if (!isNeeded)
         _tick.stop();
@@ -185,10 +216,10 @@ void SoundsManager::endPass(const std::string& id, GameSound& sound)
 {
     const double volume = sound.channel->volume(), fading = sound.fading;
     stop(sound);
-    if (sound.end == -1 || sound.loops <= 0)
+    if (sound.end == -1 || sound.loops <= 0 || sound.muted)
         return;
-    const Ref<SoundChannel> next = playSoundRange(id, 0, sound.start, sound.end, sound.loops);
-    if (!next || fading <= 0)
+    const Ref<SoundChannel> next = begin(id, sound, sound.start);
+    if (!next || fading == 0)
         return;
     next->setVolume(volume);
     sound.fading = fading;
@@ -206,8 +237,10 @@ void SoundsManager::stop(GameSound& sound)
 
 void SoundsManager::stopSound(const std::string& id)
 {
-    for (const std::string& each : soundsOf(id))
+    for (const std::string& each : soundsOf(id)) {
         stop(_sounds[each]);
+        _sounds[each].begun = LONG_AGO;
+    }
 }
 
 double SoundsManager::pauseSound(const std::string& id)
@@ -219,6 +252,7 @@ double SoundsManager::pauseSound(const std::string& id)
     sound.channel->stop();
     sound.channel = nullptr;
     sound.position = position;
+    sound.begun = LONG_AGO;
     return position;
 }
 
@@ -236,12 +270,21 @@ void SoundsManager::fadeSound(const std::string& id, double targetVolume, double
         GameSound& sound = _sounds[each];
         if (!sound.channel)
             continue;
-        sound.fading = (sound.channel->volume() - targetVolume) * TIMER_STEP / duration;
+        const double step = (sound.channel->volume() - targetVolume) * TIMER_STEP / duration;
+        sound.fading = std::max(sound.fading, step); // asked again it takes no longer
         if (targetVolume > 0)
             sound.volume = targetVolume;
-        if (sound.muted)
-            stop(sound); // silent already; it must not come back when it is heard again
+        if (sound.channel->volume() == 0)
+            stop(sound); // also one that is muted: it must not come back when it is heard again
     }
+    startTick();
+}
+
+void SoundsManager::swellSound(const std::string& id, double duration)
+{
+    for (const std::string& each : soundsOf(id))
+        if (GameSound& sound = _sounds[each]; sound.channel && !sound.muted)
+            sound.fading = -sound.volume * TIMER_STEP / duration;
     startTick();
 }
 
@@ -289,6 +332,7 @@ void SoundsManager::muteSound(bool mute, const std::string& id)
     for (const std::string& each : soundsOf(id)) {
         GameSound& sound = _sounds[each];
         sound.muted = mute;
+        sound.fading = std::max(0.0, sound.fading);
         if (sound.channel)
             sound.channel->setVolume(mute ? 0 : sound.volume);
     }

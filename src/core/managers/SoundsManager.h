@@ -47,7 +47,8 @@ public:
     /// As long as somebody holds what it gives, the sound begins at once when it is played; others may be a moment
     /// late.
     Sound::Ready prepareSound(const std::string& id) const;
-    /// Volume 0 is the sound's own; `loops` 0 plays on and on. None when it is muted or unknown.
+    /// Volume 0 is the sound's own; `loops` 0 plays on and on. None when it is muted or unknown. Asked for again within
+    /// a blink, it is one sound.
     Ref<SoundChannel> playSound(const std::string& id, double volume = 0, double offset = 0, int loops = 1);
     /// Plays from start to end, in milliseconds, so many times.
     Ref<SoundChannel> playSoundRange(const std::string& id, double volume = 0, double start = 0, double end = -1,
@@ -58,6 +59,8 @@ public:
     void stopSound(const std::string& id);
     /// Grows silent and stops.
     void fadeSound(const std::string& id, double targetVolume = 0, double duration = 1000);
+    /// Grows from where it is to its own volume, also when it was fading.
+    void swellSound(const std::string& id, double duration = 1000);
     void stopAllSounds();
     void fadeAllSound() { fadeAllSoundExcept(""); }
     void fadeAllSoundExcept(const std::string& id);
@@ -78,7 +81,11 @@ public:
     bool isFading(const std::string& id) const;
     bool hasSound(const std::string& id) const { return _sounds.contains(id); }
 
+    /// Told of each sound that begins: for whoever wants to know what the game plays.
+    std::function<void(const std::string& id, const SoundChannel& channel)> onPlay;
+
 private:
+    static constexpr double LONG_AGO = -1;
     struct GameSound {
         Ref<Sound> sound;
         Ref<SoundChannel> channel;
@@ -89,7 +96,8 @@ private:
         double end = -1;
         double position = 0;
         bool synchronized = false;
-        double fading = 0; // how much quieter with each step
+        double fading = 0; // how much quieter with each step; below 0 it grows louder
+        double begun = LONG_AGO;
         DelayedCall stopping;
     };
     std::map<std::string, GameSound> _sounds;
@@ -98,6 +106,8 @@ private:
     Timer _tick;
 
     std::vector<std::string> soundsOf(const std::string& id) const;
+    void takePackaged(const std::string& id, const std::string& path, const std::function<void()>& onLoaded);
+    Ref<SoundChannel> begin(const std::string& id, GameSound& sound, double start);
     void tick();
     void stop(GameSound& sound);
     void endPass(const std::string& id, GameSound& sound);

@@ -6,6 +6,8 @@
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/UserModel.h"
+#include "model/WorldPlan.h"
 #include "utils/DeviceUtil.h"
 
 #include <algorithm>
@@ -14,27 +16,39 @@ static const Wiring::Tuning tuning{[](const Value& data) { SoundsMap::SOUNDS_CAT
 
 namespace {
 
-/// The numbers of the tracks of each map; later maps share those of earlier ones.
-struct MapMusic {
-    int track;
-    double mapVolume;
-    int story;
+/// The numbers of the tunes of each world; later worlds share those of earlier ones.
+struct WorldMusic {
+    int tune, story;
 };
-constexpr MapMusic MAPS[] = {{1, 0.5, 1}, {2, 0.2, 2}, {3, 0.3, 3}, {4, 0.4, 4}, {5, 0.5, 5},
-                             {6, 0.5, 6}, {7, 0.5, 4}, {8, 0.5, 1}, {3, 0.5, 3}, {2, 0.2, 2},
-                             {3, 0.3, 3}, {1, 0.5, 1}, {5, 0.5, 5}, {1, 0.5, 1}, {5, 0.5, 5}};
+constexpr WorldMusic WORLDS_MUSIC[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 4}, {8, 1},
+                                       {3, 3}, {2, 2}, {3, 3}, {1, 1}, {5, 5}, {1, 1}, {5, 5}};
+constexpr double MAP_VOLUMES[] = {0.5, 0.2, 0.3, 0.4, 0.5, 0.5, 0.5, 0.5}; // of each tune
+constexpr int TUNES = static_cast<int>(std::size(MAP_VOLUMES));
+constexpr int LEVELS_A_TUNE = 3;
 constexpr const char* POI_MUSIC = "poiMusic";
 constexpr double OTHERS_ARE_SILENT = 4; // seconds after a change of music
 constexpr const char* NORMAL_MODE = "normal";
 
-const MapMusic& musicOf(int map)
+const WorldMusic& musicOf(int world)
 {
-    return MAPS[std::clamp(map, 1, static_cast<int>(std::size(MAPS))) - 1];
+    return WORLDS_MUSIC[std::clamp(world, 1, static_cast<int>(std::size(WORLDS_MUSIC))) - 1];
 }
 
-std::string track(const char* kind, int number)
+std::string storyMusic(int world)
 {
-    return kind + std::to_string(number);
+    return "storyMusic" + std::to_string(musicOf(world).story);
+}
+
+/// Each world begins with its own tune; every few levels comes the next.
+std::string levelMusic(int level)
+{
+    const int world = WorldPlan::worldOf(level), before = std::max(0, level - 1 - WorldPlan::levelsBefore(world));
+    return "gameMusic" + std::to_string((musicOf(world).tune - 1 + before / LEVELS_A_TUNE) % TUNES + 1);
+}
+
+std::string nextLevelMusic()
+{
+    return levelMusic(UserModel::current().maxCompletedLevel() + 1);
 }
 
 } // namespace
@@ -86,15 +100,14 @@ void SoundsMap::initMusic(int map)
 
 void SoundsMap::loadMusicByMap(int map)
 {
-    const MapMusic& music = musicOf(map);
-    loadMusic({track("mapMusic", music.track), music.mapVolume});
-    loadMusic({track("gameMusic", music.track)});
+    loadMusic(mapMusic(map));
+    loadMusic({nextLevelMusic()});
     loadStoryMusic(map);
 }
 
 void SoundsMap::loadStoryMusic(int map)
 {
-    loadMusic({track("storyMusic", musicOf(map).story)}, false);
+    loadMusic({storyMusic(map)}, false);
 }
 
 /// A track that streams plays before it is whole, so it is mute from the beginning when the player wants it so.
@@ -112,60 +125,87 @@ void SoundsMap::loadMusic(const Music& music, bool synch)
 
 void SoundsMap::onMusicLoaded()
 {
-    if (musicActive())
+    if (musicActive() && !_isSilent)
         playCurrentMusic();
+}
+
+SoundsMap::Music SoundsMap::mapMusic(int map)
+{
+    const int tune = musicOf(map).tune;
+    return {"mapMusic" + std::to_string(tune), MAP_VOLUMES[tune - 1]};
 }
 
 SoundsMap::Music SoundsMap::currentMusic()
 {
     const GameModel& game = GameModel::current();
-    const MapMusic& music = musicOf(LevelsModel::SELECTED_MAP);
     if (game.storyStarted())
-        return {track("storyMusic", music.story)};
+        return {storyMusic(LevelsModel::SELECTED_MAP)};
     if (game.gameStarted())
-        return {game.mode == NORMAL_MODE ? track("gameMusic", music.track) : POI_MUSIC};
+        return {game.mode == NORMAL_MODE ? levelMusic(game.levelNo()) : POI_MUSIC};
     if (game.mapStarted())
-        return {track("mapMusic", music.track), music.mapVolume};
+        return mapMusic(LevelsModel::SELECTED_MAP);
     return {};
 }
 
-void SoundsMap::fadeGameMusic()
+void SoundsMap::keepPlaces(const std::string& except)
 {
-    SoundsManager::current().fadeSound(track("gameMusic", musicOf(LevelsModel::SELECTED_MAP).track));
+    const SoundsManager& sounds = SoundsManager::current();
+    for (const std::string& id : _requested)
+        if (id != except && sounds.isPlaying(id) && !sounds.isFading(id))
+            _places[id] = sounds.getPosition(id);
+}
+
+void SoundsMap::fadeMusic()
+{
+    constexpr double QUICKLY = 400;
+    keepPlaces();
+    _isSilent = true;
+    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, QUICKLY);
 }
 
 void SoundsMap::onScreenUpdate()
 {
-    const std::string id = currentMusic().id;
-    SoundsManager::current().fadeAllSoundExcept(id);
-    SoundsManager::current().stopAllMusicExcept(id);
+    const Music music = currentMusic();
+    keepPlaces(music.id);
+    SoundsManager::current().fadeAllSoundExcept(music.id);
+    SoundsManager::current().stopAllMusicExcept(music.id);
+    if (!music.id.empty())
+        loadMusic(music);
     playCurrentMusic();
     cancelLater(&SoundsMap::dropOtherMusic);
     later(OTHERS_ARE_SILENT, &SoundsMap::dropOtherMusic);
 }
 
-/// Only one world's music stays in memory.
+/// Only what is heard on the present map stays in memory.
 void SoundsMap::dropOtherMusic()
 {
-    const MapMusic& music = musicOf(LevelsModel::SELECTED_MAP);
-    const std::set<std::string> own{track("mapMusic", music.track), track("gameMusic", music.track),
-                                    track("storyMusic", music.story), POI_MUSIC};
+    const int world = LevelsModel::SELECTED_MAP;
+    const std::set<std::string> own{mapMusic(world).id, nextLevelMusic(), storyMusic(world), POI_MUSIC,
+                                    currentMusic().id};
     SoundsManager& sounds = SoundsManager::current();
     std::erase_if(_requested, [&](const std::string& id) {
         return !own.contains(id) && !sounds.isPlaying(id) && sounds.unloadSound(id);
     });
 }
 
+/// It goes on where it was last heard.
 void SoundsMap::playCurrentMusic()
 {
     const Music music = currentMusic();
     SoundsManager& sounds = SoundsManager::current();
+    _isSilent = false;
     if (music.id.empty() || !sounds.hasSound(music.id) || sounds.isMute(music.id))
         return;
-    if (sounds.isFading(music.id)) // it was to go, and is wanted again
-        sounds.stopSound(music.id);
-    if (!sounds.isPlaying(music.id))
-        sounds.playSound(music.id, music.volume, 0, 0);
+    if (sounds.isFading(music.id))
+        return sounds.swellSound(music.id);
+    if (sounds.isPlaying(music.id))
+        return;
+    const double place = _places[music.id];
+    const Ref<SoundChannel> channel = sounds.playSound(music.id, music.volume, place, 0);
+    if (!channel || place == 0)
+        return;
+    channel->setVolume(0);
+    sounds.swellSound(music.id);
 }
 
 void SoundsMap::toggleMusic()

@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 
+#include <map>
 #include <set>
 #include <string>
 
@@ -22,8 +23,8 @@ public:
     void initMusic(int map);
     void loadMusicByMap(int map);
     void loadStoryMusic(int map);
-    /// The level's music grows silent.
-    static void fadeGameMusic();
+    /// All music grows silent until the next screen has its own.
+    void fadeMusic();
 
     /// The player's switches.
     static bool musicActive() { return isActive("music"); }
@@ -35,15 +36,19 @@ private:
         double volume = 1;
     };
     std::set<std::string> _requested;
+    std::map<std::string, double> _places; // where each tune goes on
+    bool _isSilent = false;                // until there is another screen
     bool _areSoundsLoaded = false;
 
     static bool isActive(const char* key);
     static void setActive(const char* key, bool isActive);
+    static Music mapMusic(int map);
     static Music currentMusic();
 
     void loadMusic(const Music& music, bool synch = true);
     void onMusicLoaded();
     void dropOtherMusic();
+    void keepPlaces(const std::string& except = "");
     void onScreenUpdate();
     void playCurrentMusic();
     void toggleMusic();

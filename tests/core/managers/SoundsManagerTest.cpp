@@ -29,10 +29,24 @@ TEST_F(SoundsManagerTest, a_synchronised_sound_plays_once_at_a_time)
     const Ref<SoundChannel> first = sounds.playSound("song", 0.5);
     EXPECT_EQ(sounds.playSound("song", 1), first);
     EXPECT_EQ(sounds.getVolume("song"), 0.5);
-    EXPECT_NE(sounds.playSound("tap"), sounds.playSound("tap"));
     application.play(2.1);
     EXPECT_FALSE(sounds.isPlaying("song"));
     EXPECT_EQ(sounds.getVolume("song"), -1);
+}
+
+TEST_F(SoundsManagerTest, asked_for_again_within_a_blink_a_sound_is_one)
+{
+    int begun = 0;
+    sounds.onPlay = [&begun](const auto&, const auto&) { ++begun; };
+    const Ref<SoundChannel> first = sounds.playSound("tap");
+    application.play(0.05);
+    EXPECT_EQ(sounds.playSound("tap"), first);
+    EXPECT_EQ(begun, 1);
+    application.play(0.1);
+    EXPECT_NE(sounds.playSound("tap"), first);
+    sounds.stopSound("tap");
+    EXPECT_TRUE(sounds.playSound("tap")) << "somebody wants it anew";
+    EXPECT_EQ(begun, 3);
 }
 
 TEST_F(SoundsManagerTest, a_fade_ends_in_a_stop_and_leaves_the_volume_for_the_next_play)
@@ -46,6 +60,27 @@ TEST_F(SoundsManagerTest, a_fade_ends_in_a_stop_and_leaves_the_volume_for_the_ne
     application.play(0.6);
     EXPECT_FALSE(sounds.isPlaying("song"));
     EXPECT_EQ(sounds.playSound("song")->volume(), 0.8);
+}
+
+TEST_F(SoundsManagerTest, however_often_it_is_asked_to_fade_it_is_silent_after_a_second)
+{
+    sounds.playSound("song", 0.8, 0, 0);
+    for (int i = 0; i < 11; ++i) {
+        sounds.fadeSound("song");
+        application.play(0.1);
+    }
+    EXPECT_FALSE(sounds.isPlaying("song"));
+}
+
+TEST_F(SoundsManagerTest, what_fades_can_swell_again)
+{
+    sounds.playSound("song", 0.8, 0, 0);
+    sounds.fadeSound("song");
+    application.play(0.5);
+    sounds.swellSound("song");
+    EXPECT_FALSE(sounds.isFading("song"));
+    application.play(1);
+    EXPECT_EQ(sounds.getVolume("song"), 0.8);
 }
 
 TEST_F(SoundsManagerTest, a_range_is_played_as_often_as_asked)

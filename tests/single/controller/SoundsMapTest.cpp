@@ -42,6 +42,65 @@ TEST_F(SoundsMapTest, every_place_has_its_music)
     EXPECT_EQ(playing(), "storyMusic1 ");
 }
 
+/// Whoever taps on quickly comes to the next place while the music of the last one still fades.
+TEST_F(SoundsMapTest, however_hastily_one_comes_somewhere_its_music_is_heard)
+{
+    GameModel& game = GameModel::current();
+    const auto go = [&game](const std::string& mode) {
+        game.mode = mode;
+        mode.empty() ? game.setMapStarted(true) : game.setGameStarted(true);
+    };
+    for (const double pause : {0.02, 0.35, 0.9, 1.0, 1.02, 2.5, 3.1})
+        for (const auto& [mode, music, volume] : {std::tuple("normal", "gameMusic1", 1.0), {"egl", "poiMusic", 1.0}}) {
+            go(mode);
+            run->play(pause);
+            go("");
+            run->play(pause);
+            go(mode);
+            run->play(pause);
+            GameModel::current().setGameStarted(false); // between two levels
+            run->play(pause);
+            go(mode);
+            run->play(1.2);
+            EXPECT_EQ(SoundsManager::current().getVolume(music), volume) << music << " after " << pause;
+            run->play(4);
+            EXPECT_EQ(playing(), std::string(music) + " ") << "after " << pause;
+            EXPECT_EQ(SoundsManager::current().getVolume(music), volume) << music << " after " << pause;
+        }
+}
+
+TEST_F(SoundsMapTest, a_tune_goes_on_where_it_stopped)
+{
+    GameModel& game = GameModel::current();
+    const auto place = [] { return SoundsManager::current().getPosition("mapMusic1") / 1000; };
+    game.setMapStarted(true);
+    run->play(20);
+    const double left = place();
+    EXPECT_GT(left, 19);
+    game.mode = "normal";
+    game.setGameStarted(true);
+    run->play(30);
+    game.setMapStarted(true);
+    run->play(2);
+    EXPECT_NEAR(place(), left + 2, 0.2);
+}
+
+TEST_F(SoundsMapTest, the_tune_of_the_levels_changes_every_few_levels)
+{
+    std::string heard;
+    for (int level = 1; level <= 25; ++level) {
+        GameModel::current().startGame(level);
+        run->play(0.5);
+        for (int tune = 1; tune <= 8; ++tune)
+            if (const std::string id = "gameMusic" + std::to_string(tune);
+                SoundsManager::current().isPlaying(id) && !SoundsManager::current().isFading(id))
+                heard += std::to_string(tune);
+        GameModel::current().setGameStarted(false);
+        run->play(5);
+    }
+    EXPECT_EQ(heard, "1112223334445556667778881");
+}
+
 TEST_F(SoundsMapTest, only_one_world_keeps_its_music)
 {
     const auto has = [](const char* id) { return SoundsManager::current().hasSound(id); };
@@ -53,7 +112,7 @@ TEST_F(SoundsMapTest, only_one_world_keeps_its_music)
     GameModel::current().setMapStarted(true);
     run->play(6);
     EXPECT_TRUE(SoundsManager::current().isPlaying("mapMusic2"));
-    EXPECT_FALSE(has("mapMusic1") || has("gameMusic1"));
+    EXPECT_FALSE(has("mapMusic1"));
     EXPECT_TRUE(has("poiMusic"));
     SoundsMap::current().loadMusicByMap(1); // on the way back
     EXPECT_TRUE(has("mapMusic1"));

@@ -94,6 +94,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
                                  : AssetsManager::current().createBundleAnimation("LevelFailed", "GameAll");
     if (!clip)
         return finish(then);
+    SoundsMap::current().fadeMusic();
     VoiceLines::playEndCurrentSound(ending);
     if (isWon)
         SoundsManager::current().playSound(wonJingle(), SoundsMap::getSoundVolume(wonJingle()));
@@ -137,6 +138,6 @@ void LevelEndAnimations::place()
 void LevelEndAnimations::finish(const Then& then)
 {
     _jingles.clear();
-    SoundsMap::fadeGameMusic();
+    SoundsMap::current().fadeMusic();
     later(0, then);
 }

@@ -7,6 +7,7 @@
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
+#include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
@@ -28,6 +29,7 @@ static const Wiring::Tuning tuning{CountdownBar::readTuning};
 namespace {
 
 constexpr double OUT_OF_SIGHT = -200; // above the bar
+constexpr int LAST_SECONDS = 10;
 
 int secondsOf(const std::string& helper)
 {
@@ -64,7 +66,7 @@ void CountdownBar::dispose()
 
 void CountdownBar::setupListeners()
 {
-    listen(dispatcher, GameEvent::TIME_CHANGED, &CountdownBar::refresh);
+    listen(dispatcher, GameEvent::TIME_CHANGED, &CountdownBar::onTimeChanged);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
     listen(dispatcher, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &CountdownBar::dismissClock);
@@ -83,6 +85,15 @@ void CountdownBar::prepare()
     _isClockHidden = true;
     _clockButton->setVisible(false);
     _clockButton->setY(OUT_OF_SIGHT);
+}
+
+/// The last seconds are heard.
+void CountdownBar::onTimeChanged()
+{
+    refresh();
+    const int seconds = GameModel::current().timeLeft();
+    if (!isInfinityTime && 0 < seconds && seconds <= LAST_SECONDS)
+        SoundsManager::current().playSound("second");
 }
 
 void CountdownBar::refresh()

@@ -70,6 +70,7 @@ private:
     int _flying = 0; // seconds that are the player's already
     Ref<Quad> _blocker;
 
+    void onTimeChanged();
     void onActivateHelper(const HelperEvent& event);
     void onExtraTime(const GameEvent::ExtraTime& event);
     void flySeconds(int seconds, Point from, double delay);

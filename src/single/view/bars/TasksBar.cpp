@@ -5,7 +5,6 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
-#include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
@@ -129,7 +128,6 @@ void TasksBar::flyDiamond(ITile& golden)
         });
     tween(*diamond, 0.8, {.alpha = 0}, Ease::cubicIn);
     CometTail::current().makeTail(*diamond);
-    SoundsManager::current().playSound("tileFly");
 }
 
 void TasksBar::onDiamondLanded()

@@ -4,6 +4,7 @@
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -325,7 +326,11 @@ TEST_F(AttemptTest, time_stands_still_when_there_is_nothing_left_to_match)
     begin(HOUSE);
     while (BoardUtils::current().tilesLeft() > 2)
         ASSERT_TRUE(player.followWay());
+    int ticks = 0;
+    SoundsManager::current().onPlay = [&ticks](const std::string& id, const auto&) { ticks += id == "second"; };
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 1; }, 1200));
+    EXPECT_EQ(ticks, 10) << "the last seconds are heard";
+    SoundsManager::current().onPlay = {};
     run->play(0.4);
     ASSERT_TRUE(player.followWay());
     run->play(8);

@@ -10,7 +10,6 @@
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
-#include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/CoinWish.h"
 #include "model/DealsModel.h"
@@ -103,7 +102,7 @@ void PurchasePanel::forgetCharged()
 
 void PurchasePanel::createChildren()
 {
-    SoundsManager::current().playSound("openPurchasePanel");
+    sounds = {"openPurchasePanel", "closePanel"};
     const auto [tab, wish] = initObj.as<PurchaseInit>();
     if (wish) {
         wish->lieWith(*this);
