@@ -8,6 +8,7 @@
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/SoundEvent.h"
+#include "events/UserEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
@@ -51,7 +52,9 @@ void AdMediationModel::load(const Value& initData)
         _lastTick = Clock::current().seconds();
         _ticker = repeat(1000ms, &AdMediationModel::tick);
     }
+    _coins = UserModel::current().coins();
     listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
+    listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::onUserData);
 }
 
 void AdMediationModel::tick()
@@ -60,9 +63,24 @@ void AdMediationModel::tick()
     for (auto& [name, seconds] : _cooldowns)
         if (seconds >= 0 && (seconds -= elapsed) <= 0) {
             seconds = -1;
-            _dispatcher.send(AdsEvent::UPDATE_HELPERS);
-            _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+            tellOffers();
         }
+}
+
+void AdMediationModel::onUserData()
+{
+    const int coins = UserModel::current().coins();
+    const auto [fewer, more] = std::minmax({coins, std::exchange(_coins, coins)});
+    if (std::ranges::any_of(_placements, [fewer = fewer, more = more](const AdPlacementVO& placement) {
+            return placement.maxCoins && fewer <= *placement.maxCoins && *placement.maxCoins < more;
+        }))
+        tellOffers();
+}
+
+void AdMediationModel::tellOffers()
+{
+    _dispatcher.send(AdsEvent::UPDATE_HELPERS);
+    _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
 }
 
 const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
@@ -71,7 +89,10 @@ const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
     const auto cooldown = _cooldowns.find(name);
     if (placement == _placements.end() || cooldown == _cooldowns.end() || cooldown->second > 0)
         return nullptr;
-    return UserModel::current().maxCompletedLevel() < placement->minLevel ? nullptr : &*placement;
+    const UserModel& user = UserModel::current();
+    const bool isFor = user.maxCompletedLevel() >= placement->minLevel &&
+                       (!placement->maxCoins || user.coins() <= *placement->maxCoins);
+    return isFor ? &*placement : nullptr;
 }
 
 bool AdMediationModel::isReady(const std::string& name) const

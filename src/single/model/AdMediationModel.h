@@ -87,6 +87,7 @@ private:
     std::map<std::string, double> _cooldowns; // seconds; below 0 nothing is to be told any more
     Timer _ticker;
     double _lastTick = 0;
+    int _coins = 0; // of the player, when offers were last compared with them
     ConsentFlow _consent;
     Kit _kit = Kit::NOT_STARTED;
     Timer _nextQuestion;             // to the player, for his consent
@@ -96,6 +97,8 @@ private:
     int _interstitials = 0; // tried in this run
 
     void tick();
+    void onUserData();
+    void tellOffers();
     void onConsent(ConsentFlow::End end);
     void askAgainLater();
     void startKit();

@@ -1,6 +1,7 @@
 #include "model/AdMediationModel.h"
 
 #include "codec/Json.h"
+#include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "single/GameTest.h"
 #include "systems/attempt/GamePause.h"
@@ -62,6 +63,25 @@ TEST_F(AdMediationModelTest, an_offer_comes_back_after_its_time_and_waits_for_it
 
     offer(R"([{"name": "adUnlimTime", "minLevel": 1}])");
     EXPECT_FALSE(ads().getItem("adUnlimTime"));
+}
+
+TEST_F(AdMediationModelTest, a_film_stands_for_a_price_only_while_there_are_few_coins)
+{
+    run->setCoins(301);
+    offer(R"([{"name": "openChest", "maxCoins": 300}, {"name": "adCoins"}])");
+    int told = 0;
+    Context::dispatcher().addListener(AdsEvent::UPDATE_ADS_READY, run->game, [&told] { ++told; });
+    const struct {
+        int coins;
+        bool isOffered;
+        int told;
+    } cases[] = {{1000, false, 0}, {300, true, 1}, {0, true, 1}, {300, true, 1}, {301, false, 2}};
+    for (const auto& [coins, isOffered, times] : cases) {
+        run->setCoins(coins);
+        EXPECT_EQ(ads().getItem("openChest") != nullptr, isOffered) << coins;
+        EXPECT_TRUE(ads().getItem("adCoins")) << "it has no price";
+        EXPECT_EQ(told, times) << "views hear of it at once, " << coins;
+    }
 }
 
 TEST_F(AdMediationModelTest, films_come_back_by_themselves)

@@ -72,7 +72,7 @@ const inSteps = seconds => 15 * Math.round(seconds / 15);
 function live(kind) {
     const me = { ...KINDS[kind], coins: NEW.coins, lives: NEW.lives, level: 0, stock: {} };
     const seen = {
-        levels: [], coins: [], worlds: [], gates: [], wish: Infinity, earned: 0, spent: 0, used: 0, bought: 0, chests: 0, houses: 0,
+        levels: [], coins: [], worlds: [], gates: [], wish: Infinity, earned: 0, spent: 0, used: 0, bought: 0, watched: 0, chests: 0, houses: 0,
         sessions: 0, waits: 0, attempts: 0, losses: 0, lostInARow: 0, firstTry: 0, timed: 0, taps: 0,
     };
     const things = new Map(), past = new Map(), watched = {}, houseTimes = [];
@@ -84,10 +84,14 @@ function live(kind) {
         if (lives) unlimitedUntil = Math.max(unlimitedUntil, now) + lives.amount;
         for (const { helper, name = helper, amount } of helpers) me.stock[name] = (me.stock[name] ?? 0) + amount;
     };
+    const isOffered = name => {
+        const { minLevel = 0, maxCoins = Infinity } = videos[name] ?? { minLevel: Infinity };
+        return me.level >= minLevel && me.coins <= maxCoins && now >= (watched[name] ?? 0);
+    };
     const watches = name => {
-        const video = videos[name];
-        if (!video || me.level < (video.minLevel ?? 0) || now < (watched[name] ?? 0) || !chance(me.videos)) return false;
-        watched[name] = now + video.duration;
+        if (!isOffered(name) || !chance(me.videos)) return false;
+        watched[name] = now + videos[name].duration;
+        ++seen.watched;
         return true;
     };
     /// Wants it so often, and buys it if the savings stay whole.
@@ -96,15 +100,16 @@ function live(kind) {
         if (me.coins < cost + savings) { seen.wish = Math.min(seen.wish, now / DAY); return false; }
         me.coins -= cost;
         seen.spent += cost;
+        ++seen.bought;
         return true;
     };
+    /// Chests and boosters show one of them: a film, if there is one, or the price.
+    const watchesOrBuys = (name, cost, wish, savings) => isOffered(name) ? watches(name) : buys(cost, wish, savings);
+    /// When there is no pair left, a film stands beside the price.
     const uses = (name, wish, savings, video) => {
         const { cost } = boosters[name], owns = me.stock[name] > 0;
         if (owns) --me.stock[name];
-        else if (!watches(video) && cost > 0) {
-            if (!buys(cost, wish, savings)) return false;
-            ++seen.bought;
-        }
+        else if (cost > 0 && !(video ? watches(video) || buys(cost, wish, savings) : watchesOrBuys(name, cost, wish, savings))) return false;
         ++seen.used;
         return true;
     };
@@ -160,7 +165,7 @@ function live(kind) {
         find(number);
         for (const cost of CONFIG.UNLOCK_CHEST_COST.slice(1)) {
             if (number < CONFIG.MIN_OPEN_MULTIPLE_CHESTS_LEVEL || things.get(number) === 3) break;
-            if (!watches('openChest') && !buys(cost, me.collects, me.savings)) break;
+            if (!watchesOrBuys('openChest', cost, me.collects, me.savings)) break;
             find(number);
             past.set(`${number}gems`, { losses: 0, at: now, learnt: win.learnt });
         }
@@ -255,7 +260,8 @@ const rows = {
     'coins spent a day': aDay(p => p.spent),
     'first wish that waits for coins, day': players => Math.ceil(middle(players.map(p => p.wish))),
     'boosters used a day': aDay(p => p.used - p.taps),
-    'of them bought': aDay(p => p.bought),
+    'chests, boosters and lives bought a day': aDay(p => p.bought),
+    'got for films a day': aDay(p => p.watched),
     'houses won': players => middle(players.map(p => p.houses)),
     'treasures found': players => middle(players.map(p => p.chests)),
     'taps on the clock, a timed board': players => (players.reduce((sum, p) => sum + p.taps, 0) / players.reduce((sum, p) => sum + p.timed, 0)).toFixed(2),

@@ -2,6 +2,7 @@
 
 #include "utils/Fields.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -27,6 +28,7 @@ struct AdPlacementVO {
     int duration = 0;          // seconds until it is offered again
     bool adshow = false;       // without a film it is given at once
     int minLevel = 0;          // that the player must have won
+    std::optional<int> maxCoins; // that he may have: with more of them he pays, and the price is shown instead
     int cooldown = 0;          // seconds until it is offered first
     // Of films between two levels alone:
     double showPercentage = 0;
@@ -39,6 +41,7 @@ struct AdPlacementVO {
         field("duration", &AdPlacementVO::duration);
         field("adshow", &AdPlacementVO::adshow);
         field("minLevel", &AdPlacementVO::minLevel);
+        field("maxCoins", &AdPlacementVO::maxCoins);
         field("cooldown", &AdPlacementVO::cooldown);
         field("showPercentage", &AdPlacementVO::showPercentage);
         field("cap", &AdPlacementVO::cap);

@@ -1,13 +1,12 @@
 #include "view/bars/HelperCostBar.h"
 
-#include "events/AdsEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/AdMediationModel.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 
-HelperCostBar::HelperCostBar(EventSender& dispatcher, std::string helper)
+HelperCostBar::HelperCostBar(std::string helper)
     : _helper(std::move(helper)),
       _costBg(addPicture("bars/helperCostSupport", "costBg")),
       _coinIcon(addPicture("bars/helperCostCoin", "coinIcon")),
@@ -16,9 +15,6 @@ HelperCostBar::HelperCostBar(EventSender& dispatcher, std::string helper)
       _txtCost(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperCostBar.txtCost"))))
 {
     setTouchable(false);
-    listen(dispatcher, AdsEvent::UPDATE_HELPERS, &HelperCostBar::update);
-    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &HelperCostBar::update);
-    update();
 }
 
 Ref<Image> HelperCostBar::addPicture(const char* texture, const char* name)
@@ -30,20 +26,14 @@ Ref<Image> HelperCostBar::addPicture(const char* texture, const char* name)
 
 void HelperCostBar::setCost(int cost)
 {
-    _cost = cost;
-    update();
-}
-
-void HelperCostBar::update()
-{
     const AdMediationModel& films = AdMediationModel::current();
-    const bool isUnlimited = _cost == UNLIMITED;
+    const bool isUnlimited = cost == UNLIMITED;
     const bool isForFilm = !isUnlimited && films.getItem(_helper) && films.isReady(_helper);
     _adsBtn->setVisible(isForFilm);
     _costBg->setVisible(!isForFilm);
     _lampInfinitySign->setVisible(isUnlimited);
     _coinIcon->setVisible(!isUnlimited && !isForFilm);
     _txtCost->setVisible(!isUnlimited && !isForFilm);
-    _txtCost->setText(StringUtil::addDigitSeparators(int64_t{_cost}));
-    _price.show(isUnlimited || isForFilm ? 0 : _cost);
+    _txtCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
+    _price.show(isUnlimited || isForFilm ? 0 : cost);
 }

@@ -10,8 +10,9 @@ class HelperCostBar : public Container {
 public:
     static constexpr int UNLIMITED = -1; // a subscriber uses it as often as he likes
 
-    HelperCostBar(EventSender& dispatcher, std::string helper);
+    explicit HelperCostBar(std::string helper);
 
+    /// Asks anew whether there is a film instead.
     void setCost(int cost);
     bool hasAdsBtn() const { return _adsBtn->isVisible(); }
     /// Not for coins that were not asked for a moment ago.
@@ -21,9 +22,7 @@ private:
     const std::string _helper;
     Ref<Image> _costBg, _coinIcon, _lampInfinitySign, _adsBtn;
     Ref<TextField> _txtCost;
-    int _cost = 0;
     NewPrice _price;
 
     Ref<Image> addPicture(const char* texture, const char* name);
-    void update();
 };

@@ -177,7 +177,7 @@ void HelperView::showCost(const HelperVO& record)
     }
     const bool isNew = !_costBar;
     if (isNew)
-        _costBar = _container->addChild(make<HelperCostBar>(_dispatcher, helper));
+        _costBar = _container->addChild(make<HelperCostBar>(helper));
     _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED : record.cost);
     if (!isNew)
         return;

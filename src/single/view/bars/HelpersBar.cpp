@@ -1,6 +1,7 @@
 #include "view/bars/HelpersBar.h"
 
 #include "controller/Context.h"
+#include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/ScoreEvent.h"
@@ -30,6 +31,8 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, GameEvent::END_GAME_INITIATED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::GOLD_FOUND_ANIMATION, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::TASKS_UPDATED, &HelpersBar::updateHelpers);
+    listen(dispatcher, AdsEvent::UPDATE_HELPERS, &HelpersBar::updateHelpers);
+    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &HelpersBar::updateHelpers);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &HelpersBar::updateHelpers);
 }
 

@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr int FEW = 300; // coins, so that films are offered
+
 /// A player who has come far, in a level.
 struct HelpersBarTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
@@ -154,9 +156,10 @@ TEST_F(HelpersBarTest, a_booster_that_waits_for_coins_is_used_and_paid_once_and_
 TEST_F(HelpersBarTest, a_film_pays_for_a_booster_that_the_player_has_not)
 {
     begin("complete");
+    GameRun::setCoins(FEW);
     tap("lamp");
     run->play(6);
-    EXPECT_EQ(coins(), 500);
+    EXPECT_EQ(coins(), FEW);
     EXPECT_GT(bar().lampProgressNo(), 0);
     EXPECT_EQ(amount("lamp"), 0);
 }
@@ -164,13 +167,14 @@ TEST_F(HelpersBarTest, a_film_pays_for_a_booster_that_the_player_has_not)
 TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
 {
     begin("complete", 41, false);
+    GameRun::setCoins(FEW);
     tap("lamp");
     for (int i = 0; i < 10; ++i) {
         run->play(0.3);
         tap("lamp");
     }
     run->play(6);
-    EXPECT_EQ(coins(), 500);
+    EXPECT_EQ(coins(), FEW);
     EXPECT_EQ(amount("lamp"), 0);
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
@@ -178,24 +182,39 @@ TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
 TEST_F(HelpersBarTest, a_film_that_ends_after_the_level_pays_all_the_same)
 {
     begin("complete");
+    GameRun::setCoins(FEW);
     tap("lamp");
     GameModel::current().endGame(GameModel::END_EXIT);
     run->play(8);
-    EXPECT_EQ(coins(), 500);
+    EXPECT_EQ(coins(), FEW);
     EXPECT_EQ(amount("lamp"), 1);
 }
 
 TEST_F(HelpersBarTest, who_gets_no_films_can_pay)
 {
     begin("complete", 41, false);
+    GameRun::setCoins(FEW);
     GameRun::command("consent fail");
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), 500);
+    EXPECT_EQ(coins(), FEW);
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), 470);
+    EXPECT_EQ(coins(), FEW - 30);
     EXPECT_GT(bar().lampProgressNo(), 0);
+}
+
+/// And no film stands in his way. As he spends them, it comes.
+TEST_F(HelpersBarTest, who_has_coins_can_spend_them)
+{
+    begin("complete");
+    GameRun::setCoins(FEW + 1);
+    EXPECT_TRUE(bar().hasCost());
+    tap("lamp");
+    run->play(3);
+    EXPECT_EQ(coins(), FEW + 1 - 30);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+    EXPECT_FALSE(bar().hasCost());
 }
 
 TEST_F(HelpersBarTest, nothing_is_for_sale_that_has_no_effect_or_is_not_taught)

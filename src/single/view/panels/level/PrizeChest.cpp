@@ -106,10 +106,10 @@ void PrizeChest::choose()
 
 // ---- for a film
 
-bool PrizeChest::checkAds()
+void PrizeChest::checkAds()
 {
-    if (_isOpened || !AdMediationModel::current().getItem(AdMediationModel::AD_OPEN_CHEST))
-        return false;
+    if (_isOpened)
+        return;
     if (!_adsButton) {
         _adsButton = Parts(*this, "PrizeChest")
                          .button("adsChest", "ads3Button", LangManager::current().getLang("button_unlock"),
@@ -117,7 +117,6 @@ bool PrizeChest::checkAds()
         _adsButton->setVisible(false);
     }
     updateAds();
-    return true;
 }
 
 /// After a film the next one takes a moment to come. Its button stays meanwhile, and does nothing.

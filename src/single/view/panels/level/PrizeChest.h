@@ -29,8 +29,8 @@ public:
     void setCost(int cost);
     /// It can't be opened any more.
     void lock();
-    /// Offers a film instead of the price; false when there is none to offer.
-    bool checkAds();
+    /// From now on a film is offered instead of the price whenever there is one for this player.
+    void checkAds();
 
     /// Once. The function is called when the player has seen the item, whose pictures are then given by `item`.
     void open(const std::string& itemName, int amount, double iconScale, std::function<void(PrizeChest&)> callBack);

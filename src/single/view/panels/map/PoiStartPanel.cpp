@@ -92,8 +92,6 @@ void PoiStartPanel::createBuyTimeButton(const Parts& parts)
 
 void PoiStartPanel::createAdsButton(const Parts& parts)
 {
-    if (!AdMediationModel::current().getItem(AdMediationModel::AD_UNLIM_TIME))
-        return;
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
     Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
@@ -108,9 +106,9 @@ void PoiStartPanel::update()
     const int number = poi().level;
     const bool isLocked = number < Context::config()["MIN_INFINITY_TIME_LEVEL"].whole();
     const bool isOwned = !isLocked && ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
-    if (_adsButton)
-        _adsButton->setVisible(!isLocked && !isOwned &&
-                               AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME));
+    const AdMediationModel& films = AdMediationModel::current();
+    _adsButton->setVisible(!isLocked && !isOwned && films.getItem(AdMediationModel::AD_UNLIM_TIME) &&
+                           films.isReady(AdMediationModel::AD_UNLIM_TIME));
 
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
@@ -119,7 +117,7 @@ void PoiStartPanel::update()
     else
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
-    _coinIcon->setVisible(!isOwned && !(_adsButton && _adsButton->isVisible()));
+    _coinIcon->setVisible(!isOwned && !_adsButton->isVisible());
     _toolTip->setLabel(isLocked ? "tooltip_unlockHelperPoi" : "button_buy_infinityTime");
 
     _txtTime->setVisible(!isOwned);
@@ -155,7 +153,7 @@ void PoiStartPanel::onBuyTime()
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     }
-    if (_adsButton && _adsButton->isVisible())
+    if (_adsButton->isVisible())
         return onFilm();
     if (const ItemVO* item = items.getItem(ItemsModel::INFINITY_TIME))
         dispatcher->send(
