@@ -29,19 +29,31 @@
 #include "time/Random.h"
 
 #include <algorithm>
+#include <ctime>
 
 static const Wiring::Player player{
     Wiring::OFFERS, [](const Value& answer) { AutoPopController::current().setRules(answer["autoPop"]); }};
 
 namespace {
 
-constexpr int64_t DAY = 86'400'000; // milliseconds
 constexpr int FIRST_WELCOME = 3;    // levels that a guest has won before we ask who it is
 constexpr int FIRST_FRIENDS = 3;    // levels that are won before friends come in
 
 bool isWon(const GameEndVO& game)
 {
     return game.ending == GameModel::END_SUCCESS;
+}
+
+/// By the player's own calendar.
+bool isSameDay(int64_t unixTime, int64_t other)
+{
+    const auto dayOf = [](int64_t milliseconds) {
+        const auto seconds = static_cast<std::time_t>(milliseconds / 1000);
+        std::tm day{};
+        localtime_r(&seconds, &day);
+        return std::pair(day.tm_year, day.tm_yday);
+    };
+    return dayOf(unixTime) == dayOf(other);
 }
 
 } // namespace
@@ -116,7 +128,8 @@ void AutoPopController::showAutoPopElements()
     else {
         if (game)
             addGameEnd(*game);
-        addOffers(game ? game->levelNo : 0);
+        if (ScreensManager::current().currentScreenName() != ScreensMap::LIVE_OP_MAP_SCREEN)
+            addOffers(game ? game->levelNo : 0);
         if (game)
             addFlight(*game);
         else if (GameModel::current().gateUnlockedNo == -1)
@@ -185,7 +198,7 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
 void AutoPopController::addOffers(int levelNo)
 {
     UserModel& user = UserModel::current();
-    if (Context::isRegisteredGuest() && user.maxCompletedLevel() >= FIRST_WELCOME && isTimeFor("welcomePanel"))
+    if (Context::isRegisteredGuest() && user.maxCompletedLevel() >= FIRST_WELCOME && isTimeFor("welcomePanel", levelNo))
         add(OpenPanelEvent::WELCOME_PANEL);
     for (const char* rule : {"specialOffer", "subscription"})
         if (isTimeForSubscription(rule, levelNo))
@@ -305,7 +318,7 @@ bool AutoPopController::isFirstToday(const std::string& name)
         record.set("autoPopTimeStamps", Value::record());
     const Value stamps = record["autoPopTimeStamps"];
     const int64_t now = Clock::current().unixTime();
-    if (now - stamps[name].whole() <= DAY)
+    if (isSameDay(now, stamps[name].whole()))
         return false;
     stamps.set(name, now);
     storage.flushData();

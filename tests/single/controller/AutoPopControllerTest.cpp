@@ -48,7 +48,8 @@ TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
 TEST_F(AutoPopControllerTest, guests_are_invited_to_sign_in)
 {
     win(12);
-    GameModel::current().gameSessionsCounter = 3;
+    AutoPopController::current().registerGameEndData(
+        {.levelNo = 12, .mode = "normal", .ending = GameModel::END_SUCCESS});
     AutoPopController::current().showAutoPopElements();
     bool isInvited = false;
     for (int panel = 0; panel < 6; ++panel, PopUpManager::current().closeAllPanels()) {
@@ -58,18 +59,25 @@ TEST_F(AutoPopControllerTest, guests_are_invited_to_sign_in)
     EXPECT_TRUE(isInvited);
 }
 
-TEST_F(AutoPopControllerTest, once_a_day_means_a_whole_day)
+/// Also for somebody who comes a little earlier each day.
+TEST_F(AutoPopControllerTest, once_a_day_goes_by_the_players_calendar)
 {
     AutoPopController& pops = AutoPopController::current();
     pops.setRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
     GameModel::current().gameSessionsCounter = 1;
     Clock& clock = Clock::current();
-    const int64_t now = clock.unixTime();
-    EXPECT_TRUE(pops.isTimeFor("offer"));
-    clock.setUnixTime(now + 86'400'000);
-    EXPECT_FALSE(pops.isTimeFor("offer"));
-    clock.setUnixTime(now + 86'400'001);
-    EXPECT_TRUE(pops.isTimeFor("offer"));
+    const auto setTime = [&clock](int day, int hour) {
+        std::tm time{.tm_hour = hour, .tm_mday = day, .tm_year = 126, .tm_isdst = -1};
+        clock.setUnixTime(int64_t{std::mktime(&time)} * 1000);
+    };
+    const struct {
+        int day, hour;
+        bool comes;
+    } visits[] = {{1, 20, true}, {1, 23, false}, {2, 19, true}, {3, 18, true}, {3, 18, false}, {2, 18, true}};
+    for (const auto& [day, hour, comes] : visits) {
+        setTime(day, hour);
+        EXPECT_EQ(pops.isTimeFor("offer"), comes) << "on day " << day << " at " << hour;
+    }
 }
 
 TEST_F(AutoPopControllerTest, each_panel_waits_for_the_one_before_it)
