@@ -67,7 +67,7 @@ void openAlways(const Value& events, const std::string& wanted)
         names += " " + name;
         if (name != wanted)
             continue;
-        event.set("opens", Value::record({{"weekday", 0}, {"week", 1}, {"of", 1}}));
+        event.set("opens", Value::list({Value::record({{"weekday", 0}, {"week", 1}, {"of", 1}})}));
         event.set("joinable", WEEK);
         return;
     }

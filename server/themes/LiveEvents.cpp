@@ -16,11 +16,14 @@ constexpr size_t ENERGY = 0, SLOTS = 1, TIME = 2, UNLIMITED = 3;
 /// When the event opened last.
 int64_t openingOf(const Value& event, int64_t now)
 {
-    const Value opens = event["opens"];
-    const int64_t weeks = std::max<int64_t>(1, opens["of"].whole());
-    const int64_t first = SUNDAY + (opens["week"].whole() - 1) * WEEK + opens["weekday"].whole() * DAY;
-    const int64_t cycle = weeks * WEEK;
-    return now < first ? 0 : first + (now - first) / cycle * cycle;
+    int64_t last = 0;
+    for (const Value& opens : event["opens"].items()) {
+        const int64_t cycle = std::max<int64_t>(1, opens["of"].whole()) * WEEK;
+        const int64_t first = SUNDAY + (opens["week"].whole() - 1) * WEEK + opens["weekday"].whole() * DAY;
+        if (now >= first)
+            last = std::max(last, first + (now - first) / cycle * cycle);
+    }
+    return last;
 }
 
 /// The event as whoever has not joined yet is told of it. Everybody meets the same levels in it.

@@ -1,8 +1,11 @@
 #include "Database.h"
+#include "ShippedTables.h"
 #include "codec/Amf3.h"
 #include "codec/Hash.h"
 #include "codec/Zlib.h"
 #include "server/ServerTest.h"
+
+#include <set>
 
 namespace {
 
@@ -541,6 +544,31 @@ TEST_F(GameServerTest, accounts_of_an_older_server_are_filled_in)
     EXPECT_EQ(answer["userData"]["coins"].whole(), 7);
     EXPECT_EQ(answer["helpers"].size(), 1u);
     EXPECT_EQ(answer["lives"]["lives"].whole(), 4);
+}
+
+/// By the calendar that is shipped, whichever week it is.
+TEST_F(GameServerTest, two_events_of_different_kinds_open_each_week)
+{
+    const Value shipped = readJson("build/content/assets/serverData.json");
+    ASSERT_TRUE(shipped["SERVER_LIVE_OPS"].isList());
+    write("content/assets/serverData.json", Json::write(shipped));
+    start();
+    constexpr int64_t DAY = 86'400, WEEK = 7 * DAY, SUNDAY = 20'002 * DAY;
+    for (int week = 0; week < 14; ++week) {
+        std::set<std::string> kinds;
+        int events = 0;
+        for (int day = 0; day < 7; ++day) {
+            now = SUNDAY + week * WEEK + day * DAY;
+            const Value offered = startGame("unidentified")["userData"]["liveOps"];
+            for (const Value& event : offered.items())
+                if (event["event_start"].whole() == now && event["category"] != "merchant") {
+                    kinds.insert(event["category"].text());
+                    ++events;
+                }
+        }
+        EXPECT_EQ(events, 2) << "week " << week;
+        EXPECT_EQ(kinds.size(), 2u) << "week " << week;
+    }
 }
 
 } // namespace

@@ -29,11 +29,11 @@ inline constexpr const char* SMALL_TABLES = R"({
     "SERVER_PROGRESSIVE_SALE": {"statusFlag": true, "saleId": "9001", "defaultClientCooldown": 86400, "pause": 1209600},
     "SERVER_DAILY_BONUS": {"config": {"spinCost": 40, "spinCostCurrency": "coins"}, "cooldown": 72000,
                            "paytable": [{"id": 3, "award": {"helper": "lamp"}, "weight": 1}]},
-    "SERVER_LIVE_OPS": [{"category": "festival", "type": "regular", "opens": {"weekday": 0, "week": 1, "of": 1},
+    "SERVER_LIVE_OPS": [{"category": "festival", "type": "regular", "opens": [{"weekday": 0, "week": 1, "of": 1}],
                          "joinable": 604800, "duration": 1000, "tier": 1, "lives": [5, 5, 0, 0],
                          "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "name": "coins", "amount": 40},
                                                                     {"type": "helper", "name": "undo", "amount": 2}]}]},
-                        {"category": "journey", "type": "training", "opens": {"weekday": 0, "week": 1, "of": 1},
+                        {"category": "journey", "type": "training", "opens": [{"weekday": 0, "week": 1, "of": 1}],
                          "joinable": 604800, "duration": 1000, "tier": 1, "lives": [0, 0, 0, 0],
                          "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "amount": 40}]}, {"id": 3}, {"id": 4}]}]
 })";

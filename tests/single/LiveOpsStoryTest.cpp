@@ -32,7 +32,7 @@ GameServer::Options withJourney()
 {
     GameServer::Options options = SERVER;
     options.tables = *Json::read(R"({"SERVER_LIVE_OPS": [{"category": "training", "type": "training",
-        "opens": {"weekday": 0, "week": 1, "of": 1}, "joinable": 604800, "duration": 21600, "tier": 1,
+        "opens": [{"weekday": 0, "week": 1, "of": 1}], "joinable": 604800, "duration": 21600, "tier": 1,
         "lives": [3, 3, 0, 0], "levels": [
         {"id": 1, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0], "pos": [1170, 2580], "type": 1,
          "holder": [46, -36], "character": [322, 124, 1], "localeNo": 1, "panelArt": [1, 2, 3]},
