@@ -1,4 +1,5 @@
 // The daily bonus as players meet it: for thirty days, with a price, and with the game killed in the middle of it.
+#include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
@@ -11,7 +12,9 @@
 #include "service/ServiceCaller.h"
 #include "single/GameTest.h"
 #include "single/OwnServer.h"
+#include "view/components/Landing.h"
 #include "view/panels/bonus/DailyBonusPanel.h"
+#include "view/screens/MapScreen.h"
 
 #include <atomic>
 #include <httplib.h>
@@ -233,8 +236,10 @@ TEST_F(DailyBonusTest, the_maps_button_counts_down_to_the_next_free_turn)
     EXPECT_EQ(countdown->text().substr(0, 6), "19:59:") << "of twenty hours";
     comeBackAfter(20 * HOUR - 30);
     play(15);
-    PopUpManager::current().closeAllPanels(); // offers of the new day
-    play(1);
+    while (PopUpManager::current().panelsNo() > 0) { // offers of the new day
+        PopUpManager::current().closeAllPanels();
+        play(1);
+    }
     ASSERT_TRUE(run->tap("dailyBonusButton"));
     play(1);
     EXPECT_TRUE(run->tap("Free spin"));
@@ -320,6 +325,30 @@ TEST_F(DailyBonusTest, a_start_without_a_network_knows_what_was_won_before_it)
     run = std::make_unique<GameRun>(address, folder);
     run->play(6);
     EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
+}
+
+TEST_F(DailyBonusTest, coins_find_the_purse_when_the_device_is_turned_while_they_fly)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    play(6);
+    PopUpManager::current().closeAllPanels();
+    play(1);
+    open();
+    ASSERT_TRUE(run->tap("Free spin"));
+    play(5);
+    Window::current().resize(960, 540);
+    play(0.5);
+    int landings = 0;
+    for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+        if (const auto* landing = dynamic_cast<const Landing*>(child.get())) {
+            ++landings;
+            EXPECT_EQ(landing->position(), MapScreen::coinsTarget());
+        }
+    EXPECT_GT(landings, 0);
+    play(15);
+    for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+        EXPECT_FALSE(dynamic_cast<const Landing*>(child.get())) << "nothing stays behind";
 }
 
 TEST_F(DailyBonusTest, the_back_key_waits_for_the_reels)

@@ -16,6 +16,7 @@
 #include "utils/MathUtil.h"
 #include "utils/StringUtil.h"
 #include "view/bars/UserBalanceBar.h"
+#include "view/components/Landing.h"
 #include "view/game/elements/CometTail.h"
 
 namespace {
@@ -120,7 +121,9 @@ void EglBar::dropCoin(bool isLast)
 void EglBar::flyCoins()
 {
     const Image& icon = _screen.showUserBalance().coinIcon();
-    const Rect target = icon.bounds(*this);
+    const double size = icon.bounds(*this).width;
+    const Ref<Landing> landing =
+        addChild(make<Landing>([this, icon = Weak(&icon)] { return icon ? icon->bounds(*this).center() : Point(); }));
     const int count = static_cast<int>(_droppedCoins.size()), won = EndGameLoopModel::current().winCoinReward();
     double delay = 0;
     for (int i = 0; i < count; ++i) {
@@ -128,11 +131,12 @@ void EglBar::flyCoins()
         delay += BETWEEN_COINS;
         Tweens::current().stop(*coin);
         coin->setAlpha(1);
+        landing->adopt(*coin);
         later(delay, [] { play("useBombHelper"); });
         later(delay + 0.5, [coin] { CometTail::current().makeTail(*coin, TAIL_CHANCE); });
         later(delay + 0.9, [coin] { CometTail::current().removeTail(*coin); });
-        AlignUtil::flyPath(*this, *coin, target.center(),
-                           {.scale = target.width / coin->ownBounds().width, .duration = COIN_FLIGHT, .delay = delay})
+        AlignUtil::flyPath(*this, *coin, {},
+                           {.scale = size / coin->ownBounds().width, .duration = COIN_FLIGHT, .delay = delay})
             .then([coin, share = MathUtil::share(won, count, i)] {
                 DisplayUtil::fade(*coin);
                 play("coinFly");

@@ -11,6 +11,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/components/Landing.h"
 #include "view/game/elements/CometTail.h"
 #include "view/liveops/LiveOpsMapLevel.h"
 #include "view/map/MapRewards.h"
@@ -35,7 +36,7 @@ void play(const char* sound)
 
 LiveOpCoins::~LiveOpCoins()
 {
-    for (const Ref<Image>& picture : _pictures)
+    for (const Ref<DisplayObject>& picture : _pictures)
         picture->dispose();
 }
 
@@ -77,10 +78,13 @@ void LiveOpCoins::fly(const LiveOpsMapLevel& level)
 void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
 {
     const Matrix onStage = symbol->matrixTo(nullptr);
-    const Point origin = onStage * Point{symbol->pivotX(), symbol->pivotY()}, target = LiveOpMapScreen::coinsPlace();
+    const Ref<Landing> landing = make<Landing>(LiveOpMapScreen::coinsPlace);
+    LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below the curtain
+    _pictures.push_back(landing);
+    const Point origin = landing->fromGlobal(onStage * Point{symbol->pivotX(), symbol->pivotY()});
     for (int i = 0; i < count; ++i) {
         const Ref<Image> coin = createCoin();
-        LayersManager::current().addChild(coin, LayersManager::BARS_LAYER); // below the curtain
+        landing->addChild(coin);
         const double endScale = coin->scaleX();
         coin->setScale(std::abs(onStage.a));
         coin->setPosition(origin);
@@ -88,9 +92,9 @@ void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
               {.x = origin.x + 3 * MathUtil::randomInt(-5, 5), .y = origin.y + 3 * MathUtil::randomInt(-5, 5)});
         const double delay = BETWEEN * (i + 1);
         const int value = i + 1 == count ? coins - coins / count * i : coins / count; // the last one brings the rest
-        later(delay, [this, coin, target, endScale, value] {
+        later(delay, [this, coin, endScale, value] {
             play("useBombHelper");
-            AlignUtil::flyPath(*this, *coin, target, {.scale = endScale, .duration = FLIGHT}).then([coin, value] {
+            AlignUtil::flyPath(*this, *coin, {}, {.scale = endScale, .duration = FLIGHT}).then([coin, value] {
                 land(coin, value);
             });
         });

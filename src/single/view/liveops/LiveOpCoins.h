@@ -18,7 +18,7 @@ public:
 
 private:
     Container& _layer;
-    std::vector<Ref<Image>> _pictures;
+    std::vector<Ref<DisplayObject>> _pictures;
 
     Ref<Image> createCoin();
     void split(const Ref<Image>& symbol, int count, int coins);

@@ -6,7 +6,6 @@
 #include "controller/Wiring.h"
 #include "display/Image.h"
 #include "events/GameEvent.h"
-#include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -19,6 +18,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/components/Landing.h"
 #include "view/game/elements/CometTail.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
@@ -75,7 +75,6 @@ MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current()
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);
-    listen(dispatcher, ScreenEvent::RESIZE, &MapRewards::followBar);
 }
 
 int MapRewards::keysUnderWay(int zone) const
@@ -233,9 +232,8 @@ void MapRewards::flyKeys(const IMapControl& start, Point landing)
 void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
 {
     sound("coinSplittingUp");
-    _atBar = _map.sheet().parent()->addChild(make<Container>());
+    _atBar = _map.sheet().parent()->addChild(make<Landing>(MapScreen::coinsTarget));
     _atBar->name = "flyingCoins";
-    followBar();
     const Point origin = _atBar->fromGlobal(symbol->parent()->toGlobal(symbol->position()));
     const int award = GameModel::current().totalAwardCoinsNo;
     for (int i = 0; i < icons; ++i) {
@@ -248,13 +246,6 @@ void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
         flyCoin(coin, 0.1 + PER_COIN * i, MathUtil::share(award, icons, i), i + 1 == icons);
     }
     symbol->dispose();
-}
-
-/// The device may be turned while they fly.
-void MapRewards::followBar()
-{
-    if (_atBar)
-        _atBar->setPosition(MapScreen::coinsTarget());
 }
 
 void MapRewards::flyCoin(const Ref<Image>& coin, double delay, int value, bool isLast)

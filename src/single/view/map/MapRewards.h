@@ -62,7 +62,6 @@ private:
     Point hop(const Ref<DisplayObject>& icon, const IMapControl& start, double delay,
               std::optional<Point> landing = {});
     void splitCoin(const Ref<Image>& symbol, int icons);
-    void followBar();
     void flyCoin(const Ref<Image>& coin, double delay, int value, bool isLast);
     void onAllLanded(bool isGate);
     void settle(bool isGate);

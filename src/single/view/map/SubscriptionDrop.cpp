@@ -6,6 +6,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
+#include "view/components/Landing.h"
 #include "view/game/elements/CometTail.h"
 
 namespace {
@@ -20,7 +21,7 @@ void sound(const char* id)
 
 } // namespace
 
-SubscriptionDrop::SubscriptionDrop(const std::string& texture, int count, Point from, Point to,
+SubscriptionDrop::SubscriptionDrop(const std::string& texture, int count, Point from, std::function<Point()> to,
                                    std::function<void(int no)> onLanded)
     : _count(count), _onLanded(std::move(onLanded))
 {
@@ -34,7 +35,7 @@ SubscriptionDrop::SubscriptionDrop(const std::string& texture, int count, Point 
         later(BETWEEN * i, [this, thing, from, seconds] { drop(thing, from, seconds); });
         thing->setVisible(false);
     }
-    later(longest, &SubscriptionDrop::fly, to);
+    later(longest, [this, to] { fly(to); });
 }
 
 void SubscriptionDrop::drop(const Ref<Image>& thing, Point from, double seconds)
@@ -51,16 +52,18 @@ void SubscriptionDrop::drop(const Ref<Image>& thing, Point from, double seconds)
     later(seconds, [] { sound("coinHit"); });
 }
 
-void SubscriptionDrop::fly(Point to)
+void SubscriptionDrop::fly(const std::function<Point()>& to)
 {
     const std::vector<Ref<DisplayObject>> things = children();
+    const Ref<Landing> landing = addChild(make<Landing>(to));
     for (int i = 0; i < _count; ++i) {
         const Ref<DisplayObject> thing = things[static_cast<size_t>(i)];
+        landing->adopt(*thing);
         const double delay = BETWEEN * i;
         later(delay, [] { sound("useBombHelper"); });
         later(delay + TRAIL_BEGINS, [thing] { CometTail::current().makeTail(*thing, TRAIL); });
         later(delay + TRAIL_ENDS, [thing] { CometTail::current().removeTail(*thing); });
-        AlignUtil::flyPath(*this, *thing, to + Point{thing->width() / 2, thing->height() / 2},
+        AlignUtil::flyPath(*this, *thing, {thing->width() / 2, thing->height() / 2},
                            {.duration = FLIGHT, .delay = delay})
             .then([this, thing, i] {
                 DisplayUtil::fade(*thing);

@@ -11,12 +11,13 @@
 class SubscriptionDrop : public Container {
 public:
     /// How the things look, where they come from, where they go; what happens as each of them lands.
-    SubscriptionDrop(const std::string& texture, int count, Point from, Point to, std::function<void(int no)> onLanded);
+    SubscriptionDrop(const std::string& texture, int count, Point from, std::function<Point()> to,
+                     std::function<void(int no)> onLanded);
 
 private:
     const int _count;
     const std::function<void(int no)> _onLanded;
 
     void drop(const Ref<Image>& thing, Point from, double seconds);
-    void fly(Point to);
+    void fly(const std::function<Point()>& to);
 };

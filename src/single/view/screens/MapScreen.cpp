@@ -387,13 +387,13 @@ void MapScreen::onSubscriptionAward()
     const auto goOn = [] { AutoPopController::current().forceExecutePendingEvents(); };
     if (coins != benefits.end()) {
         const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/coin", count, from, coinsTarget(), [=](int no) {
+        addChild(make<SubscriptionDrop>("bars/coin", count, from, &MapScreen::coinsTarget, [=](int no) {
             UserModel::current().landCoins(MathUtil::share(all, count, no - 1));
             goOn();
         }));
     }
     if (lives != benefits.end())
-        addChild(make<SubscriptionDrop>("bars/life", subscription.livesDropNo(), from, livesTarget(),
+        addChild(make<SubscriptionDrop>("bars/life", subscription.livesDropNo(), from, &MapScreen::livesTarget,
                                         [goOn, last = subscription.livesDropNo()](int no) {
                                             LivesModel::current().addVisualLife();
                                             if (no == last)

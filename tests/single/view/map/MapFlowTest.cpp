@@ -50,6 +50,13 @@ struct MapFlowTest : GameTest {
                MapScreen::mapTouchSheet()->enabled;
     }
     bool becomesFree() { return player.playUntil(isFree, 40); }
+    /// The same when somebody greets the player or has something for him.
+    static bool isFreeOfOffers()
+    {
+        for (const std::string_view offer : {OpenPanelEvent::MAP_MERCHANT_PANEL.name, OpenPanelEvent::DAILY_BONUS_PANEL.name})
+            EventsMap::close(offer);
+        return isFree();
+    }
 };
 
 TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
@@ -129,6 +136,7 @@ TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
     const MapCharacter& guide = map.character();
     for (double time = 0; time < 15; time += 0.1) {
         run->play(0.1);
+        EventsMap::close(OpenPanelEvent::DAILY_BONUS_PANEL.name);
         if (guide.isPlayingEndLevelEmotions())
             DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
         ASSERT_FALSE(guide.isSpeaking()) << "nobody sees him, " << time;
@@ -187,10 +195,7 @@ TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("levelEndPanel"); }));
         run->play(2);
         ASSERT_TRUE(run->tap("Continue"));
-        ASSERT_TRUE(player.playUntil([] {
-            EventsMap::close("mapMerchantPanel"); // he may greet
-            return isFree();
-        }));
+        ASSERT_TRUE(player.playUntil(isFreeOfOffers));
         run->play(2);
         const auto* keys =
             dynamic_cast<const TextField*>(GameRun::find(*MapScreen::shownMap()->chest(zone), "txtKeys"));

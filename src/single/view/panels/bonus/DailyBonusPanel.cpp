@@ -15,6 +15,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/components/Landing.h"
 #include "view/game/elements/CometTail.h"
 #include "view/screens/MapScreen.h"
 
@@ -202,9 +203,10 @@ void DailyBonusPanel::flyPrize()
 {
     const DailyBonusVO::Award award = DailyBonusModel::current().award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
-    const Point target = isLife    ? MapScreen::livesTarget()
-                         : isCoins ? MapScreen::coinsTarget()
-                                   : Point{AlignUtil::STAGE_WIDTH / 2, 0};
+    const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, 0}; };
+    const Ref<Landing> target = isLife    ? make<Landing>(MapScreen::livesTarget)
+                                : isCoins ? make<Landing>(MapScreen::coinsTarget)
+                                          : make<Landing>(above);
     fly(*_slots->resultSymbol(), target, "useBombHelper",
         isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins);
     if (isCoins)
@@ -236,7 +238,7 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
     };
     if (!day.icon)
         day.icon = addToDay(day, "coin", "bars/coin");
-    fly(*day.icon, MapScreen::coinsTarget(), "collectFlower1", DailyBonusModel::current().gatFlyCoinsCount(), coins,
+    fly(*day.icon, make<Landing>(MapScreen::coinsTarget), "collectFlower1", DailyBonusModel::current().gatFlyCoinsCount(), coins,
         onLanded);
 }
 
@@ -278,15 +280,14 @@ void DailyBonusPanel::markDay()
 }
 
 /// Copies of the picture, one after the other, each with its share of the coins.
-void DailyBonusPanel::fly(const Image& source, Point target, const char* sound, int count, int coins,
+void DailyBonusPanel::fly(const Image& source, const Ref<Landing>& target, const char* sound, int count, int coins,
                           const std::function<void()>& onLanded)
 {
-    Container& layer = PopUpManager::current().displayRoot();
+    PopUpManager::current().displayRoot().addChild(target);
     double delay = 0;
     for (int i = 0; i < count; ++i) {
-        const Ref<Image> copy = layer.addChild(make<Image>(source.texture()));
-        copy->setMatrix(source.matrixTo(&layer));
-        copy->setTouchable(false);
+        const Ref<Image> copy = target->addChild(make<Image>(source.texture()));
+        copy->setMatrix(source.matrixTo(target.get()));
         AlignUtil::pivotCenter(copy.get());
         copy->setVisible(false);
         later(delay, [sound] { play(sound); });
@@ -298,10 +299,11 @@ void DailyBonusPanel::fly(const Image& source, Point target, const char* sound, 
             if (own)
                 CometTail::current().removeTail(*own.get());
         });
-        AlignUtil::flyPath(*copy, *copy, target,
+        AlignUtil::flyPath(*copy, *copy, {},
                            {.scale = copy->scaleX() * LANDED_SIZE, .duration = FLIGHT, .delay = delay})
-            .then([copy = copy.get(), share = MathUtil::share(coins, count, i), onLanded] {
-                DisplayUtil::fade(*copy);
+            .then([flown = i + 1 == count ? static_cast<DisplayObject*>(target.get()) : copy.get(),
+                   share = MathUtil::share(coins, count, i), onLanded] {
+                DisplayUtil::fade(*flown);
                 UserModel::current().landCoins(share);
                 if (onLanded)
                     onLanded();

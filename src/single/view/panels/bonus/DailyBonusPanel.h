@@ -51,6 +51,6 @@ private:
     void flyCoins(Day& day, int coins);
     void openGift(const Day& day, const RewardVO& reward);
     void markDay();
-    void fly(const Image& source, Point target, const char* sound, int count, int coins,
+    void fly(const Image& source, const Ref<class Landing>& target, const char* sound, int count, int coins,
              const std::function<void()>& onLanded = {});
 };
