@@ -5,6 +5,7 @@
 #include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
+#include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
@@ -14,6 +15,7 @@
 
 namespace {
 
+constexpr const char* INVITATION = "invitation"; // which is sent like a gift
 constexpr const char* PERMISSION = "hasPublishPermission"; // in the player's record
 constexpr const char* PERMISSIONS_PATH = "/me/permissions";
 
@@ -51,6 +53,11 @@ void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friend
         askAboutGift();
 }
 
+void Sharing::inviteFriends(std::vector<std::string> friends)
+{
+    sendGifts(INVITATION, std::move(friends));
+}
+
 /// Some may have got a life while this one waited.
 void Sharing::askAboutGift()
 {
@@ -61,6 +68,13 @@ void Sharing::askAboutGift()
         std::erase_if(gift.friends, [](const std::string& id) { return !FriendsModel::current().canSendLife(id); });
     if (gift.friends.empty() || !SocialLogin::current().isSupported())
         return endGift(false);
+    if (gift.name == INVITATION) {
+        const LangManager& texts = LangManager::current();
+        return SocialLogin::current().showRequestDialog({.title = texts.getLang("panel_inviteFriends_title"),
+                                                         .message = texts.getLang("panel_inviteFriends_subtitle"),
+                                                         .data = "",
+                                                         .recipients = gift.friends});
+    }
     const Value data = Value::record({{"data", Value::record({{"gift", gift.name}, {"qty", "1"}})}});
     SocialLogin::current().showRequestDialog({.title = "Send Free Gifts to Your Friends",
                                               .message = "Enjoy a FREE Life. Mahjong Kelmara!",
@@ -73,6 +87,10 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
     if (_gifts.empty() || event.requestId.empty())
         return endGift(false);
     const Gift& gift = _gifts.front();
+    if (gift.name == INVITATION) {
+        FriendsModel::current().markInvited(gift.friends);
+        return endGift(true);
+    }
     const Value friends = toValue(gift.friends);
     CallsMap& calls = CallsMap::current();
     calls.sendGift(friends, gift.name);

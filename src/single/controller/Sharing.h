@@ -18,6 +18,8 @@ public:
     /// out. In the end it tells whether the gift has gone.
     void sendGifts(const std::string& gift, std::vector<std::string> friends,
                    std::function<void(bool hasGone)> then = {});
+    /// To play as well; asked about in the same way.
+    void inviteFriends(std::vector<std::string> friends);
 
     // Posts, for players who are connected. Without leave to publish, the last one waits for it.
 

@@ -89,6 +89,13 @@ std::vector<const FriendVO*> FriendsModel::getFriendsToInvite() const
     return friends;
 }
 
+void FriendsModel::markInvited(const std::vector<std::string>& userIds)
+{
+    for (FriendVO& one : _invitableFriends)
+        one.invitationSent = one.invitationSent || std::ranges::count(userIds, one.userId) > 0;
+    _dispatcher.send(UserEvent::FRIENDS_CHANGE);
+}
+
 const FriendVO* FriendsModel::getFriendById(const std::string& userId) const
 {
     const auto one = std::ranges::find(_gameFriends, userId, &FriendVO::userId);

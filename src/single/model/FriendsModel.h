@@ -29,6 +29,7 @@ public:
     const std::vector<FriendVO>& gameFriends() const { return _gameFriends; }
     const std::vector<FriendVO>& invitableFriends() const { return _invitableFriends; }
     std::vector<const FriendVO*> getFriendsToInvite() const;
+    void markInvited(const std::vector<std::string>& userIds);
     /// The player among the friends; none before the server was reached.
     const FriendVO* myself() const { return _myself ? &*_myself : nullptr; }
     /// Of those who play, the player included.

@@ -17,6 +17,14 @@ constexpr double READABLE = 0.85;   // part of its usual size to which a text wi
 constexpr size_t SHORTEST_NAME = 6; // letters that always stay
 constexpr const char* OMISSION = "…";
 
+/// A name can be empty, or nothing but emoji, which texts leave out.
+bool isSeen(TextField& field, std::string name)
+{
+    std::erase(name, ' ');
+    field.setText(name);
+    return field.textBounds().width > 0;
+}
+
 } // namespace
 
 Ref<Image> FriendParts::photo(const std::string& name, const std::string& address) const
@@ -40,9 +48,11 @@ Ref<TextField> FriendParts::friendName(const std::string& name, const std::strin
                                        const Phrase& phrase) const
 {
     const auto say = [&phrase](const std::string& shown) { return phrase ? phrase(shown) : shown; };
-    const Ref<TextField> field = text(name, say(friendName));
+    const Ref<TextField> field = text(name, "");
+    const std::string seen = isSeen(*field, friendName) ? friendName : LangManager::current().getLang("friend_unnamed");
+    field->setText(say(seen));
     std::u32string letters;
-    decodeUtf8(friendName, letters);
+    decodeUtf8(seen, letters);
     const double least = READABLE * field->size();
     for (double size = field->fittedSize(); size < least && letters.size() > SHORTEST_NAME;
          size = field->fittedSize()) {

@@ -1,5 +1,6 @@
 #include "view/components/HighScoresItem.h"
 
+#include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
@@ -23,7 +24,8 @@ HighScoresItem::HighScoresItem(int rank, const FriendVO& one, int levelNo) : _us
     parts.text("txtRank", std::to_string(rank));
     parts.friendName("txtName", one.username);
     if (score == 0) {
-        parts.text("txtInvite", LangManager::current().getLang("highScores_invite"));
+        parts.button("inviteButton", "panels/inviteAllButton", LangManager::current().getLang("highScores_invite"),
+                     [id = _userId] { CallsMap::current().inviteFriends({id}); });
         return;
     }
     parts.text("txtScore", StringUtil::addDigitSeparators(int64_t{score}));

@@ -32,10 +32,10 @@ void GiftsPanel::createChildren()
     announceContentReady();
 }
 
-/// Anew when the player has signed in or out.
+/// Anew when the player has signed in or out. Whoever comes for a gift sees it first.
 void GiftsPanel::build()
 {
-    const int tab = _tabs ? _tabs->selectedIndex() : 0;
+    const int tab = _tabs ? _tabs->selectedIndex() : HelpersModel::current().giftsPendingAccept() > 0 ? 1 : 0;
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     _messages = nullptr;

@@ -182,7 +182,9 @@ void InviteFriendsPanel::onSend()
         FriendsModel::current().sendLife(chosen);
     else if (!_init.gift.empty())
         CallsMap::current().sendGifts(_init.gift, chosen);
-    close(); // invitations are not sent in this version
+    else if (!_init.askGift) // nobody can be asked for a gift in this version
+        CallsMap::current().inviteFriends(chosen);
+    close();
 }
 
 void InviteFriendsPanel::dispose()

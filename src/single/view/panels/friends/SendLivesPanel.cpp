@@ -104,9 +104,11 @@ void SendLivesPanel::updateButtons()
 {
     if (_rows.empty())
         return;
-    _selectAllButton->setSelected(
-        std::ranges::all_of(_rows, [](const auto& row) { return row->isSelected() || row->isDisabled(); }));
-    _sendButton->setEnabled(!selected().empty());
+    const bool isAnybody = !selected().empty();
+    _selectAllButton->setSelected(isAnybody && std::ranges::all_of(_rows, [](const auto& row) {
+                                      return row->isSelected() || row->isDisabled();
+                                  }));
+    _sendButton->setEnabled(isAnybody);
 }
 
 std::vector<std::string> SendLivesPanel::selected() const

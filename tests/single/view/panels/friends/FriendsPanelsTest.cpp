@@ -94,6 +94,8 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
 {
     LivesModel::current().refillLives();
     open("giftsPanel");
+    EXPECT_TRUE(reads("A gift from Jonas: Shuffle")) << "which the envelope has told of";
+    ASSERT_TRUE(run->tap("sendTab"));
     EXPECT_TRUE(reads("Life")) << "what can be sent";
     ASSERT_TRUE(run->tap("Received"));
     EXPECT_TRUE(reads("A gift from Jonas: Shuffle"));
@@ -116,6 +118,7 @@ TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
     FriendsModel::current().loadGameFriends(
         Json::read(R"([{"userId": "sofia", "username": "Sofia"}, {"userId": "anna", "username": "Anna"}])").value());
     open("giftsPanel");
+    ASSERT_TRUE(run->tap("sendTab"));
     ASSERT_TRUE(run->tap("sendButton"));
     run->play(1);
     const auto* panel = PopUpManager::current().getPanel<SendLivesPanel>();
@@ -140,6 +143,38 @@ TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
     ASSERT_TRUE(subtitle);
     EXPECT_EQ(subtitle->text(), LangManager::current().getLang("panel_sendLives_allSent"))
         << "nobody is left to ask for";
+    const auto* all = dynamic_cast<const Button*>(GameRun::find(Context::stage(), "Select all"));
+    EXPECT_TRUE(all && !all->isSelected()) << "nobody is chosen";
+}
+
+/// Nothing but emoji, or nothing at all.
+TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_a_friend)
+{
+    for (const char* name : {"", "  ", "🦊 🐻"}) {
+        FriendsModel::current().loadGameFriends(
+            Value::list({Value::record({{"userId", "sofia"}, {"username", name}})}));
+        open("sendLivesPanel");
+        EXPECT_TRUE(reads("\nFriend\n")) << '"' << name << '"';
+        closeAll();
+    }
+}
+
+TEST_F(FriendsPanelsTest, friends_who_do_not_play_yet_are_invited_by_a_tap)
+{
+    FriendsModel::current().loadGameFriends(Value::list());
+    FriendsModel::current().loadInvitableFriends(
+        Json::read(R"([{"userId": "luca", "username": "Luca"}])").value());
+    UserModel::current().user()->levels[1].highScore = 0;
+    run->command("login cancel");
+    for (const bool isSent : {false, true}) {
+        open("levelStarPanel");
+        ASSERT_TRUE(reads("Luca"));
+        ASSERT_TRUE(run->tap("Invite"));
+        run->play(1);
+        EXPECT_EQ(reads("Luca"), !isSent);
+        closeAll();
+        run->command("login ok");
+    }
 }
 
 TEST_F(FriendsPanelsTest, friends_compete_in_a_level)
