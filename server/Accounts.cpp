@@ -216,7 +216,9 @@ Value Accounts::mergeGuest(const Request& request)
         throw Refusal{Refusal::BAD};
     if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
         takeOver(guest, user);
-    return Value::record({{"secret", _secrets.give(user)}});
+    const bool isFirst = find(user)["server"]["hadMergeBonus"] == guest;
+    return Value::record({{"secret", _secrets.give(user)},
+                          {"bonus", isFirst ? amountOf(world().config()["MERGE_GUEST_BONUS"]) : 0}});
 }
 
 /// What this guest began with, the account has had with its first guest. Only as much counts as he has left: what he
@@ -245,7 +247,7 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
         PlayerRecord::merge(record, from, shared ? *shared : startOf(from), world());
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
-        record["server"].set("hadMergeBonus", true);
+        record["server"].set("hadMergeBonus", guest);
         change(record["userData"], "coins", amountOf(world().config()["MERGE_GUEST_BONUS"]));
     }
     keep(user, record);

@@ -5,6 +5,7 @@
 #include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
+#include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
@@ -24,10 +25,11 @@ void SignIn::startFacebookAPI()
     if (const auto token = network.accessToken(); token && !Context::isRegisteredGuest())
         UserModel::current().setToken(token->text);
     listen(network, SocialLogin::Event::LOGIN, &SignIn::onLoggedIn);
-    listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onLoggedFailed);
+    listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
     listen(_dispatcher, UserEvent::LOGIN_LEFT, &SignIn::onLoginLeft);
+    listen(_dispatcher, UserEvent::USER_LOADED, &SignIn::showBonus);
 }
 
 bool SignIn::isFacebookAuthenticated()
@@ -174,6 +176,7 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
     if (answer.isGood()) {
         takeOver(guestId, login.userId);
         UserModel::current().setToken(login.token);
+        _bonus = static_cast<int>(answer.value["bonus"].whole());
     }
     ServiceCaller::current().hold(false);
     if (!answer.isGood())
@@ -197,6 +200,12 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
     UserModel::current().setUserId(userId);
 }
 
+void SignIn::showBonus()
+{
+    if (const int coins = std::exchange(_bonus, 0))
+        _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});
+}
+
 void SignIn::onMergeFailed()
 {
     const Value report = Value::record({{"type", "Merge Error"}});
@@ -210,6 +219,13 @@ void SignIn::finalizeLogin(bool reloadData, const Value& answer)
     _explicitLogin = false;
     _dispatcher.send(UserEvent::USER_LOGIN);
     _dispatcher.send(UserEvent::ASK_PLAYER, {.clearsGameData = reloadData, .answer = answer});
+}
+
+/// Which is no failure to tell of.
+void SignIn::onCancelled()
+{
+    _dispatcher.send(UserEvent::LOGIN_CANCELLED);
+    onLoggedFailed();
 }
 
 /// The network may have let the player in already, which the next start would take up.

@@ -36,6 +36,7 @@ private:
         std::string token;
     };
 
+    int _bonus = 0;               // that the player got for signing in, and has not heard of yet
     bool _explicitLogin = false;  // the player began a login or logout, which is still under way
     std::unique_ptr<Owner> _wait; // for the server, which has to know of the login first
 
@@ -48,8 +49,10 @@ private:
     void mergeGuestToFB(const std::string& guestId, const Login& login);
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
     void onMergeFailed();
+    void showBonus();
     void finalizeLogin(bool reloadData = false, const Value& answer = {});
     void onLoggedFailed();
+    void onCancelled();
     void onProfileChanged(const SocialLogin::Event& event);
     void onLoggedOut();
 };

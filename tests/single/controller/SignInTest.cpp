@@ -1,6 +1,7 @@
 #include "controller/CallsMap.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
+#include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
@@ -55,6 +56,7 @@ TEST_F(SignInTest, a_guest_takes_the_progress_along)
     EXPECT_EQ(run->user(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
     EXPECT_EQ(UserModel::current().coins(), 740) << "the guest's, and a bonus for the account";
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name)) << "which he hears of";
     EXPECT_TRUE(server.player(guest).isNone());
 
     CallsMap::current().logoutUser();
@@ -74,6 +76,8 @@ TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
         run->play(2);
         EXPECT_EQ(heard, "userLoginFailed userLogout ") << outcome;
         EXPECT_EQ(run->user(), guest);
+        const bool isTold = PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name);
+        EXPECT_EQ(isTold, outcome == std::string("fail")) << "who turned back himself knows it";
     }
 }
 

@@ -16,6 +16,7 @@
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
+#include "view/components/GainSign.h"
 #include "view/panels/store/StoreItem.h"
 
 namespace {
@@ -288,11 +289,34 @@ TEST_F(PurchasePanelTest, a_film_brings_coins)
     open("coins");
     const int seconds = GameModel::current().timeLeft();
     EXPECT_TRUE(run->tap("ads1Btn"));
+    const GainSign* sign = nullptr;
+    for (int moment = 0; moment < 200 && !sign; ++moment) {
+        run->play(0.1);
+        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+            sign = sign ? sign : dynamic_cast<const GainSign*>(child.get());
+    }
+    EXPECT_TRUE(sign) << "he sees what he has got";
     run->play(20);
     EXPECT_EQ(coins(), 530);
     EXPECT_EQ(GameModel::current().timeLeft(), seconds) << "the level waits behind the store";
     EXPECT_FALSE(run->sees("ads1Btn")) << "the next one comes later";
     EXPECT_TRUE(store());
+}
+
+/// The cross is near.
+TEST_F(PurchasePanelTest, a_tap_beside_the_goods_of_the_top_offer_buys_nothing)
+{
+    open("coins");
+    run->play(2);
+    const Rect cross = store()->childByName("closeButton")->bounds(Context::stage());
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    player.tap(Point{cross.center().x + 10, cross.bottom() + 0.5 * cross.height});
+    run->play(3);
+    EXPECT_EQ(orders(), 0u);
+    ASSERT_TRUE(store());
+    player.tap(*GameRun::find(*store(), "coinsIcon"));
+    run->play(3);
+    EXPECT_EQ(orders(), 1u);
 }
 
 TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)

@@ -27,6 +27,7 @@ void FBConnectingPanel::createChildren()
     _okButton->setVisible(false);
     timer(PATIENCE, [this] { _okButton->setVisible(true); });
     listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onLoaded);
+    listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onCancelled);
     listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onFailed);
     announceContentReady();
 }
@@ -38,9 +39,16 @@ void FBConnectingPanel::onOk()
     close();
 }
 
-void FBConnectingPanel::onFailed()
+void FBConnectingPanel::onCancelled()
 {
     _isWaiting = false;
+    close();
+}
+
+void FBConnectingPanel::onFailed()
+{
+    if (!std::exchange(_isWaiting, false))
+        return;
     const LangManager& texts = LangManager::current();
     _points.stop();
     if (txtTitle)

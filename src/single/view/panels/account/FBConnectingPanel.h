@@ -15,6 +15,7 @@ private:
     bool _isWaiting = true;
 
     void onLoaded() { close(); }
+    void onCancelled();
     void onFailed();
     void onOk();
 };

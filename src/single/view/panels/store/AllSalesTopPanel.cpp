@@ -1,7 +1,6 @@
 #include "view/panels/store/AllSalesTopPanel.h"
 
 #include "controller/Context.h"
-#include "display/Quad.h"
 #include "events/ComponentEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ProfileEvent.h"
@@ -66,8 +65,7 @@ AllSalesTopPanel::AllSalesTopPanel()
 void AllSalesTopPanel::createFrame(const Parts& parts)
 {
     parts.image("glow", "panels/shopBackGlow")->setTouchable(false);
-    const Ref<NineSlice> support =
-        parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(parts.key("support.grid")));
+    parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(parts.key("support.grid")));
     parts.image("glow2", "glow2");
     parts.image("lavri1", "lavri");
     parts.image("lavri2", "lavri");
@@ -76,11 +74,8 @@ void AllSalesTopPanel::createFrame(const Parts& parts)
     _buyButton = parts.button("specialButton", "panels/cancelButton", LangManager::current().getLang("button_buy"),
                               [this] { onBuy(); });
     _price.show(1);
-    const Ref<Quad> face = addChild(make<Quad>(support->width(), support->height(), 0));
-    face->setPosition(support->position());
-    face->setAlpha(0);
-    _buyButton->container().adopt(*face);
-    _buyButton->container().moveChild(*face, 0);
+    _face = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
+    _face->setAlpha(0);
 }
 
 // ---- what is offered
@@ -132,6 +127,10 @@ void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* a
     const LangManager& texts = LangManager::current();
     const Ref<NineSlice> window =
         parts.frame(isLow ? "exclusiveSupport" : "specialSupport", "panels/imagesSupportSmall");
+    const Rect goods = window->bounds(_buyButton->container());
+    _face->setPosition(goods.x, goods.y);
+    _face->setWidth(goods.width);
+    _face->setHeight(-goods.y); // down to the button
     if (_mode == Mode::NORMAL) {
         parts.image("coinsIconBack", "panels/itemsSupport");
         parts.image("livesIconBack", "panels/itemsSupport");

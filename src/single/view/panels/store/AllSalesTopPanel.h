@@ -1,6 +1,7 @@
 #pragma once
 
 #include "display/Container.h"
+#include "display/Quad.h"
 #include "events/ProductEvent.h"
 #include "model/vos/ProductVO.h"
 #include "text/TextField.h"
@@ -11,7 +12,7 @@
 class Parts;
 
 /// The offer at the head of the store: the deal that is running, else the progressive sale, else a package that fits
-/// what the player bought last. All of it is the buy button.
+/// what the player bought last. A tap on the goods buys them as well.
 class AllSalesTopPanel : public Container {
 public:
     AllSalesTopPanel();
@@ -32,6 +33,7 @@ private:
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // of the mode
     Ref<Button> _buyButton;
+    Ref<Quad> _face; // the goods, as a part of the button
     bool _isPaying = false; // for this offer or something else
     Timer _payment;
 

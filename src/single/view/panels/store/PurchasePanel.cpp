@@ -4,6 +4,7 @@
 #include "controller/EventsMap.h"
 #include "controller/SetupMap.h"
 #include "display/Quad.h"
+#include "display/Stage.h"
 #include "events/AdsEvent.h"
 #include "events/ComponentEvent.h"
 #include "events/PanelEvent.h"
@@ -26,6 +27,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/components/GainSign.h"
 #include "view/panels/store/AddCurrencyTab.h"
 #include "view/panels/store/AddLivesTab.h"
 #include "view/panels/store/AllSalesTopPanel.h"
@@ -243,12 +245,17 @@ void PurchasePanel::updateAdsButton()
 
 void PurchasePanel::onFilm()
 {
-    dispatcher->send(OpenPanelEvent::FILM_PANEL, {.initObj = {.placement = placement(), .onSeen = [store = Weak(this)] {
-                                                                  if (!store || !store->_adsButton)
-                                                                      return;
-                                                                  store->_adsButton->setVisible(false);
-                                                                  store->updateAdsButton();
-                                                              }}});
+    const AdPlacementVO* offer = AdMediationModel::current().getItem(placement());
+    const int amount = offer ? AdMediationModel::getCoins(*offer) : 0;
+    dispatcher->send(OpenPanelEvent::FILM_PANEL,
+                     {.initObj = {.placement = placement(), .onSeen = [store = Weak(this), amount] {
+                                      if (!store || !store->_adsButton)
+                                          return;
+                                      GainSign::show(store->_adsButton->bounds(Context::stage()).center(),
+                                                     store->_isLives ? "bars/life" : "bars/coin", amount);
+                                      store->_adsButton->setVisible(false);
+                                      store->updateAdsButton();
+                                  }}});
 }
 
 // ---- purchases
