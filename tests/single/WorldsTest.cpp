@@ -2,6 +2,7 @@
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
+#include "app/Window.h"
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
@@ -214,6 +215,30 @@ TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
         ASSERT_TRUE(run->tap("closeButton"));
         run->play(2);
         EXPECT_TRUE(isRead);
+    }
+}
+
+/// Side by side on a wide screen, one above the other on a high one, also after a turn.
+TEST_F(WorldsTest, a_page_of_the_story_fills_the_screen)
+{
+    SetupMap::FIRST_RUN = false;
+    ASSERT_TRUE(ProfileModel::current().setStory(1));
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [] {}}});
+    run->play(2);
+    const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
+    ASSERT_TRUE(story);
+    constexpr Point SCREENS[] = {{540, 960}, {1024, 768}, {768, 1024}, {960, 540}, {540, 960}};
+    for (const Point& screen : SCREENS) {
+        Window::current().resize(static_cast<int>(screen.x), static_cast<int>(screen.y));
+        run->play(1);
+        const Rect stage = AlignUtil::stageRect();
+        const Rect picture = story->childByName("picture")->bounds(Context::stage());
+        const Rect text = story->childByName("txtStory")->bounds(Context::stage());
+        const Rect hidden = intersect(picture, text);
+        SCOPED_TRACE(testing::PrintToString(screen.x));
+        EXPECT_GT(picture.width * picture.height, 0.35 * stage.width * stage.height);
+        EXPECT_LT(hidden.width * hidden.height, 0.15 * text.width * text.height);
+        EXPECT_TRUE(intersect(text, stage) == text);
     }
 }
 

@@ -70,7 +70,8 @@ TEST_F(AdMediationModelTest, a_film_stands_for_a_price_only_while_there_are_few_
     run->setCoins(301);
     offer(R"([{"name": "openChest", "maxCoins": 300}, {"name": "adCoins"}])");
     int told = 0;
-    Context::dispatcher().addListener(AdsEvent::UPDATE_ADS_READY, run->game, [&told] { ++told; });
+    Context::dispatcher().addListener<AdsEvent>(AdsEvent::UPDATE_ADS_READY, run->game,
+                                                [&told](const AdsEvent&) { ++told; });
     const struct {
         int coins;
         bool isOffered;

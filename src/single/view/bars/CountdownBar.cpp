@@ -100,8 +100,8 @@ void CountdownBar::refresh()
 {
     const int seconds = GameModel::current().timeLeft();
     showTime(std::max(0, seconds - _flying));
-    if (seconds <= appearTime && _isClockHidden)
-        slideClock(true);
+    if (_isClockHidden ? seconds <= appearTime : seconds > appearTime + 1)
+        slideClock(_isClockHidden);
 }
 
 void CountdownBar::showTime(int seconds)
@@ -117,10 +117,8 @@ void CountdownBar::onActivateHelper(const HelperEvent& event)
     const int seconds = secondsOf(event.helper);
     if (seconds == 0 || isInfinityTime)
         return;
-    const bool isClock = event.helper == HelpersModel::CLOCK;
-    if (isClock && !_isClockHidden && GameModel::current().timeLeft() > appearTime + 1)
-        slideClock(false);
-    flySeconds(seconds, placeOfHelper(event.helper), isClock ? 0 : HelpersSystem::TUNING->effectDelay);
+    flySeconds(seconds, placeOfHelper(event.helper),
+               event.helper == HelpersModel::CLOCK ? 0 : HelpersSystem::TUNING->effectDelay);
 }
 
 Point CountdownBar::placeOfHelper(const std::string&) const

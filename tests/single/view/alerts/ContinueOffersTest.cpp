@@ -77,6 +77,19 @@ TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
     EXPECT_EQ(owned(), 0);
 }
 
+/// With what it says of its price or its seconds.
+TEST_F(ContinueOffersTest, the_clock_goes_as_soon_as_there_is_time_again)
+{
+    ASSERT_TRUE(player.openLevel(30001));
+    run->play(GameModel::current().timeLeft() - 5);
+    EXPECT_TRUE(run->sees("clockButton"));
+    HelpersModel::current().awardHelper(HelpersModel::EXTRA_TIME, 1);
+    EXPECT_TRUE(HelpersModel::current().useHelper(HelpersModel::EXTRA_TIME));
+    run->play(4);
+    EXPECT_GT(GameModel::current().timeLeft(), 60);
+    EXPECT_FALSE(run->sees("clockButton"));
+}
+
 TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
 {
     const std::function<void()> ways[] = {[&] { run->play(17); }, // fifteen seconds, and a moment

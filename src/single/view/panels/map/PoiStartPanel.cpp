@@ -75,7 +75,7 @@ void PoiStartPanel::createPlayButton(const Parts& parts)
     _playButton = parts.button("playButton", "panels/poiButton", LangManager::current().getLang("button_play"),
                                [this] { onPlay(); });
     _playButton->addShadow();
-    _timeMark = parts.image("timeMark", "panels/itemFoundMark");
+    _timeMark = parts.image("timeMark", "panels/poiInfinityIcon");
     _playButton->container().adopt(*_timeMark);
 }
 
@@ -117,7 +117,10 @@ void PoiStartPanel::update()
     else
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
-    _coinIcon->setVisible(!isOwned && !_adsButton->isVisible());
+    const bool isForCoins = !isOwned && !_adsButton->isVisible();
+    _coinIcon->setVisible(isForCoins);
+    _buyTimeButton->setSkin(Button::UP_STATE, AssetsManager::current().getTexture(
+                                                  isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
     _toolTip->setLabel(isLocked ? "tooltip_unlockHelperPoi" : "button_buy_infinityTime");
 
     _txtTime->setVisible(!isOwned);

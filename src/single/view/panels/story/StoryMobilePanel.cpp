@@ -47,6 +47,7 @@ constexpr Color PAGE = 0x2A1230; // nothing shines through while one reads
 constexpr double FAR_SWIPE = 100;
 constexpr double BELOW_TEXT = 14;   // to the edge of the screen
 constexpr double BESIDE_TEXT = 40;  // to the picture
+constexpr double LEAST_COLUMN = 340, ARROW = 90; // of a text beside its picture; between it and the edge
 constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text, as far as that is free
 constexpr double SLANT = 180;       // of the edge that uncovers the text
 
@@ -105,6 +106,7 @@ void StoryMobilePanel::onLoaded()
     _page = addChildAt(make<Quad>(1, 1, PAGE), 1);
     _page->setTouchable(false);
     _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("StoryPanel.txtStory")));
+    _text->name = "txtStory";
     createButtons();
     startStory();
     later(0.1, [this] {
@@ -163,6 +165,7 @@ void StoryMobilePanel::setCurrentStory(int number)
     const std::string name = "story" + std::to_string(number);
     const AssetsManager& assets = AssetsManager::current();
     _picture = addChildAt(make<Image>(assets.hasTexture(name) ? assets.getTexture(name) : nullptr), 2);
+    _picture->name = "picture";
     _picture->setTouchable(false);
     _text->setText(LangManager::current().getLang("story" + LevelsModel::current().getStoryInfo(number)));
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_picture.get(), _text.get()})
@@ -193,13 +196,18 @@ void StoryMobilePanel::layOut()
     _previousButton->setVisible(_currentStory > _firstPage);
 }
 
-/// Above its text, or beside it where the screen has room for both at full size. Returns the height of its field.
+/// Returns the height of the field that the picture has.
 double StoryMobilePanel::placePicture(const Rect& stage)
 {
+    const TextStyle style = LayoutManager::askStyle("StoryPanel.txtStory");
     const Rect own = _picture->ownBounds();
-    const double width = own.height > 0 ? stage.height * own.width / own.height : 0;
-    const double left = (stage.width - width - BESIDE_TEXT - _text->width()) / 2;
-    if (width > 0 && left > 0) {
+    const bool isBeside = stage.width > stage.height && !own.isEmpty();
+    const double most = stage.width - BESIDE_TEXT - LEAST_COLUMN - ARROW;
+    const double width = isBeside ? std::min(most, stage.height * own.width / own.height) : 0;
+    resizeText(isBeside ? std::min<double>(style.width, stage.width - width - BESIDE_TEXT - ARROW) : style.width,
+               isBeside ? stage.height - 2 * ARROW : style.height);
+    if (isBeside) {
+        const double left = (stage.width - width - BESIDE_TEXT - _text->width() - ARROW) / 2;
         AlignUtil::fit(Rect{left, 0, width, stage.height}, _picture.get(), {.shrinkOnly = false});
         _text->setPosition(left + width + BESIDE_TEXT, (stage.height - _text->height()) / 2);
         return stage.height;
@@ -211,6 +219,17 @@ double StoryMobilePanel::placePicture(const Rect& stage)
     const double end = _picture->y() + own.bottom() * _picture->scaleY(); // a long screen has more room below it
     _text->setY(std::min(_text->y(), (end + stage.height - _text->height()) / 2));
     return area.height;
+}
+
+/// What is being written goes on.
+void StoryMobilePanel::resizeText(double width, double height)
+{
+    if (_text->mask()) {
+        _textMask->setScaleX(_textMask->scaleX() * width / _text->width());
+        _textMask->setScaleY(_textMask->scaleY() * height / _text->height());
+    }
+    _text->setWidth(width);
+    _text->setHeight(height);
 }
 
 void StoryMobilePanel::onResize()

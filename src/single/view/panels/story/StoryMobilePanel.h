@@ -58,6 +58,7 @@ private:
     void startStory();
     void layOut();
     double placePicture(const Rect& stage);
+    void resizeText(double width, double height);
     void funnel(const char* first, const char* gate) const;
 
     void writeText();
