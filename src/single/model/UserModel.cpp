@@ -212,7 +212,7 @@ void UserModel::landCoins(int coins)
         return;
     _coinsUnderWay -= landed;
     tellChange();
-    SoundsManager::current().playSound("coinsGeneral");
+    SoundsManager::current().playSound("coinFly");
 }
 
 // ---- attempts

@@ -139,7 +139,6 @@ void EglBar::flyCoins()
                            {.scale = size / coin->ownBounds().width, .duration = COIN_FLIGHT, .delay = delay})
             .then([coin, share = MathUtil::share(won, count, i)] {
                 DisplayUtil::fade(*coin);
-                play("coinFly");
                 UserModel::current().landCoins(share);
             });
     }

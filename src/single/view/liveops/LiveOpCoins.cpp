@@ -108,6 +108,5 @@ void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
 void LiveOpCoins::land(const Ref<Image>& coin, int value)
 {
     DisplayUtil::fade(*coin);
-    play("coinFly");
     UserModel::current().landCoins(value);
 }

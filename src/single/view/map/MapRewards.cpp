@@ -256,7 +256,6 @@ void MapRewards::flyCoin(const Ref<Image>& coin, double delay, int value, bool i
     AlignUtil::flyPath(*this, *coin, {}, {.scale = 1, .duration = COIN_FLIES, .delay = delay})
         .then([this, coin, value, isLast] {
             DisplayUtil::fade(*coin);
-            sound("coinFly");
             UserModel::current().landCoins(value);
             if (isLast)
                 report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);

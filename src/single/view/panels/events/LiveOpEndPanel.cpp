@@ -12,6 +12,7 @@ namespace {
 
 /// How many lines the birds of an event have for each ending.
 const std::map<std::string, int, std::less<>> SOUNDS_DATA{{"training", 3}};
+constexpr double SENTENCE = 1.3; // seconds that the world's guide speaks
 
 } // namespace
 
@@ -47,8 +48,9 @@ void LiveOpEndPanel::onOpened()
     VoiceLines::playEndCurrentSound(_ending);
     const std::string category = op() ? op()->category : "";
     const auto own = SOUNDS_DATA.find(category);
-    SoundsManager::current().playSound(
-        own == SOUNDS_DATA.end() ? _otherVoice
-                                 : category + "_" + _kind + "_" + std::to_string(MathUtil::randomInt(1, own->second)));
+    const std::string answer = own == SOUNDS_DATA.end()
+                                   ? _otherVoice
+                                   : category + "_" + _kind + "_" + std::to_string(MathUtil::randomInt(1, own->second));
+    later(SENTENCE, [answer] { SoundsManager::current().playSound(answer); });
     LiveOpPanel::onOpened();
 }

@@ -10,8 +10,9 @@ static const EventsMap::Route<MapMerchantFailPanel> route{
 
 void MapMerchantFailPanel::createChildren()
 {
-    for (const char* words : {"merchantFail2", "merchantFail"})
-        SoundsManager::current().playSound(words);
+    constexpr double SENTENCE = 1.5; // seconds
+    SoundsManager::current().playSound("merchantFail2");
+    later(SENTENCE, [] { SoundsManager::current().playSound("merchantFail"); });
     MapMerchantModel::current().fail(initObj.as<MerchantFailInit>().event_id);
     build("map_merchant_fail", "merchantFailIcon");
 }

@@ -3,10 +3,13 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ProductEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
 #include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/LayoutManager.h"
 
 static const EventsMap::Route<SalePanel> route{OpenPanelEvent::SALE_PANEL};
 
@@ -21,14 +24,26 @@ void SalePanel::createChildren()
     parts.text("txtSubtitle", texts.getLang("panel_sale_subtitle"));
     createGoods(parts);
     createBuyButton(parts, "panels/okButton");
-    if (const std::string oldPrice = product() ? product()->oldPriceDisplay() : ""; !oldPrice.empty()) {
-        parts.text("txtOldCost", oldPrice);
-        parts.image("crossedLine", "panels/bigCrossedLine");
-    }
+    _txtOldCost = parts.text("txtOldCost", "");
+    _crossedLine = parts.image("crossedLine", "panels/bigCrossedLine");
+    showOldPrice();
+    listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &SalePanel::showOldPrice);
     parts.text("txtFooter", texts.getLang("panel_sale_footer"));
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
     checkStore();
+}
+
+/// Without one the new price stands in the middle.
+void SalePanel::showOldPrice()
+{
+    const std::string price = product() ? product()->oldPriceDisplay() : "";
+    _txtOldCost->setText(price);
+    _txtOldCost->setVisible(!price.empty());
+    _crossedLine->setVisible(!price.empty());
+    LayoutManager::position(buyButton.get(), "SalePanel.buyButton");
+    if (price.empty())
+        AlignUtil::center(support, buyButton.get());
 }
 
 void SalePanel::createGoods(const Parts& parts)

@@ -8,5 +8,9 @@ public:
     void createChildren() override;
 
 private:
+    Ref<TextField> _txtOldCost;
+    Ref<Image> _crossedLine;
+
     void createGoods(const Parts& parts);
+    void showOldPrice();
 };
