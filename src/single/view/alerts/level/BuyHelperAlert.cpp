@@ -112,9 +112,10 @@ void BuyHelperAlert::count(int seconds)
 {
     if (isTutor)
         return;
-    _timer = seconds;
+    const bool isFirst = std::exchange(_timer, seconds) == 0; // the alert's coming is heard
     _txtTimer->setText(std::to_string(seconds));
-    tick(seconds > LAST_SECONDS ? 1 : 2);
+    if (!isFirst)
+        tick(seconds > LAST_SECONDS ? 1 : 2);
     if (seconds > 0)
         _countdown = later(SECOND, &BuyHelperAlert::count, seconds - 1);
     else

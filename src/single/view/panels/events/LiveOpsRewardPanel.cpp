@@ -133,7 +133,7 @@ void LiveOpsRewardPanel::flyIn()
 
 void LiveOpsRewardPanel::onStart()
 {
-    SoundsManager::current().playSound("moveToChest");
+    sounds = {"moveToChest", "closePanel"};
 }
 
 // ---- opened

@@ -11,7 +11,7 @@ static const EventsMap::Route<MapMerchantFailPanel> route{
 void MapMerchantFailPanel::createChildren()
 {
     constexpr double SENTENCE = 1.5; // seconds
-    SoundsManager::current().playSound("merchantFail2");
+    sounds = {"merchantFail2", "closePanel"};
     later(SENTENCE, [] { SoundsManager::current().playSound("merchantFail"); });
     MapMerchantModel::current().fail(initObj.as<MerchantFailInit>().event_id);
     build("map_merchant_fail", "merchantFailIcon");

@@ -9,7 +9,6 @@
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
-#include "managers/SoundsManager.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
@@ -43,7 +42,7 @@ MapMerchantPanel::MapMerchantPanel()
 void MapMerchantPanel::createChildren()
 {
     centerOnScreen = false; // it fills the stage
-    SoundsManager::current().playSound("merchantIntro");
+    sounds = {"merchantIntro", "closePanel"};
     build();
     listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onFail);
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTime);

@@ -1,7 +1,6 @@
 #include "view/panels/merchant/MapMerchantWinPanel.h"
 
 #include "controller/EventsMap.h"
-#include "managers/SoundsManager.h"
 #include "model/MapMerchantModel.h"
 #include "view/panels/merchant/MerchantExample.h"
 
@@ -10,7 +9,7 @@ static const EventsMap::Route<MapMerchantWinPanel> route{OpenPanelEvent::MAP_MER
 
 void MapMerchantWinPanel::createChildren()
 {
-    SoundsManager::current().playSound("merchantWin");
+    sounds = {"merchantWin", "closePanel"};
     MapMerchantModel::current().setWaitingReward(false);
     MapMerchantModel::current().removeMerchantLevel();
     build("map_merchant_win", "merchantWinIcon");
