@@ -66,6 +66,7 @@ struct MapMerchantTest : testing::Test {
         play(1);
         for (const auto& open : LiveOpsModel::current().getStartEvents())
             open();
+        EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name); // of others
         play(1);
     }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; }

@@ -3,6 +3,7 @@
 #include "MapFaults.h"
 #include "Progress.h"
 #include "app/Window.h"
+#include "controller/AutoPopController.h"
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
@@ -32,7 +33,7 @@ struct WorldsTest : GameTest {
         ASSERT_TRUE(player.playUntil([world] {
             PopUpManager::current().closeAllPanels();
             const Map* map = MapScreen::shownMap();
-            return map && map->mapNo() == world && map->isTouchable();
+            return map && map->mapNo() == world && map->isTouchable() && !AutoPopController::current().hasEvents();
         }));
     }
     void turn()

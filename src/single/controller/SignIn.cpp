@@ -3,11 +3,14 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
+#include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
@@ -30,6 +33,7 @@ void SignIn::startFacebookAPI()
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
     listen(_dispatcher, UserEvent::LOGIN_LEFT, &SignIn::onLoginLeft);
     listen(_dispatcher, UserEvent::USER_LOADED, &SignIn::showBonus);
+    listen(_dispatcher, ScreenEvent::LOADING_HIDED, &SignIn::showBonus);
 }
 
 bool SignIn::isFacebookAuthenticated()
@@ -200,10 +204,11 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
     UserModel::current().setUserId(userId);
 }
 
+/// On the map. Before the first level a story and lessons come first.
 void SignIn::showBonus()
 {
-    if (const int coins = std::exchange(_bonus, 0))
-        _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});
+    if (_bonus > 0 && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = std::exchange(_bonus, 0)}});
 }
 
 void SignIn::onMergeFailed()

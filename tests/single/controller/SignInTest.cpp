@@ -3,6 +3,7 @@
 #include "controller/StatsController.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
 #include "single/GameTest.h"
@@ -56,7 +57,6 @@ TEST_F(SignInTest, a_guest_takes_the_progress_along)
     EXPECT_EQ(run->user(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
     EXPECT_EQ(UserModel::current().coins(), 740) << "the guest's, and a bonus for the account";
-    EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name)) << "which he hears of";
     EXPECT_TRUE(server.player(guest).isNone());
 
     CallsMap::current().logoutUser();
@@ -64,6 +64,28 @@ TEST_F(SignInTest, a_guest_takes_the_progress_along)
     EXPECT_EQ(heard, "userLogin userLogout ");
     EXPECT_FALSE(Context::isFBConnected());
     EXPECT_EQ(run->user(), "100200300");
+}
+
+TEST_F(SignInTest, a_guest_on_the_map_hears_of_his_bonus_once)
+{
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
+    SetupMap::FIRST_RUN = false;
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(8);
+    PopUpManager::current().closeAllPanels();
+    const auto isTold = [] { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); };
+    CallsMap::current().loginUser();
+    int times = 0;
+    for (int moment = 0; moment < 100; ++moment) {
+        run->play(0.2);
+        if (!isTold())
+            continue;
+        ++times;
+        run->play(2.5);
+        EXPECT_TRUE(run->tap("OK"));
+        run->play(1);
+    }
+    EXPECT_EQ(times, 1);
 }
 
 TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
