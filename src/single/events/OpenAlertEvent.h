@@ -66,25 +66,27 @@ struct ServerErrorInit {
     std::function<void()> smartCallback = {}; // sends what the server does not have yet
 };
 
-/// The names of all alerts.
-struct OpenAlertEvent {
-    static constexpr EventType<OpenAlert<AwardCoinInit>> AWARD_COIN_ALERT{"awardCoinAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> EXIT_GAME_ALERT{"exitGameAlert"};
-    static constexpr EventType<OpenAlert<LevelGoalInit>> LEVEL_GOAL_ALERT{"levelGoalAlert"};
-    static constexpr EventType<OpenAlert<NoCurrencyInit>> NO_CURRENCY_ALERT{"noCurrencyAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> NO_LIVES_ALERT{"noLivesAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> NO_ENERGY_ALERT{"noEnergyAlert"};
-    static constexpr EventType<OpenAlert<ContinueInit>> NO_POSSIBLE_MOVES_ALERT{"noPossibleMovesAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> OUT_OF_TIME_ALERT{"outOfTimeAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> OUT_OF_CHEST_TIME_ALERT{"outOfChestTimeAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> OUT_OF_MOVES_ALERT{"outOfMovesAlert"};
-    static constexpr EventType<OpenAlert<ContinueInit>> OUT_OF_MOVES_TIME_ALERT{"outOfMovesTimeAlert"};
-    static constexpr EventType<OpenAlert<HelperUnlockedInit>> HELPER_UNLOCKED_ALERT{"helperUnlockedAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> PAUSED_GAME_ALERT{"pausedGameAlert"};
-    static constexpr EventType<OpenAlert<UpdateAppInit>> UPDATE_APP_ALERT{"updateAppAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> OFFLINE_ALERT{"offlineAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> INFO_ALERT{"infoAlert"};
-    static constexpr EventType<OpenAlert<MessageInit>> MESSAGE_ALERT{"messageAlert"};
-    static constexpr EventType<OpenAlert<NoInit>> CONNECT_ALERT{"connectAlert"};
-    static constexpr EventType<OpenAlert<ServerErrorInit>> SERVER_ERROR_ALERT{"serverErrorAlert"};
-};
+/// The names of alerts. A new one brings its own, as a panel does.
+namespace OpenAlertEvent {
+
+inline constexpr EventType<OpenAlert<AwardCoinInit>> AWARD_COIN_ALERT{"awardCoinAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> EXIT_GAME_ALERT{"exitGameAlert"};
+inline constexpr EventType<OpenAlert<LevelGoalInit>> LEVEL_GOAL_ALERT{"levelGoalAlert"};
+inline constexpr EventType<OpenAlert<NoCurrencyInit>> NO_CURRENCY_ALERT{"noCurrencyAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> NO_LIVES_ALERT{"noLivesAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> NO_ENERGY_ALERT{"noEnergyAlert"};
+inline constexpr EventType<OpenAlert<ContinueInit>> NO_POSSIBLE_MOVES_ALERT{"noPossibleMovesAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> OUT_OF_TIME_ALERT{"outOfTimeAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> OUT_OF_CHEST_TIME_ALERT{"outOfChestTimeAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> OUT_OF_MOVES_ALERT{"outOfMovesAlert"};
+inline constexpr EventType<OpenAlert<ContinueInit>> OUT_OF_MOVES_TIME_ALERT{"outOfMovesTimeAlert"};
+inline constexpr EventType<OpenAlert<HelperUnlockedInit>> HELPER_UNLOCKED_ALERT{"helperUnlockedAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> PAUSED_GAME_ALERT{"pausedGameAlert"};
+inline constexpr EventType<OpenAlert<UpdateAppInit>> UPDATE_APP_ALERT{"updateAppAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> OFFLINE_ALERT{"offlineAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> INFO_ALERT{"infoAlert"};
+inline constexpr EventType<OpenAlert<MessageInit>> MESSAGE_ALERT{"messageAlert"};
+inline constexpr EventType<OpenAlert<NoInit>> CONNECT_ALERT{"connectAlert"};
+inline constexpr EventType<OpenAlert<ServerErrorInit>> SERVER_ERROR_ALERT{"serverErrorAlert"};
+
+} // namespace OpenAlertEvent

@@ -144,57 +144,63 @@ struct TutorialInit {
     bool isSilent = false;
 };
 
-/// The names of all panels.
-struct OpenPanelEvent {
-    static constexpr EventType<OpenPanel<PurchaseInit>> PURCHASE_PANEL{"purchasePanel"};
-    static constexpr EventType<OpenPanel<FilmInit>> FILM_PANEL{"filmPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> SALE_PANEL{"salePanel"};
-    static constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_PANEL{"dealSubscriptionPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_INFO_PANEL{"dealSubscriptionInfoPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> DEALS_PANEL{"dealsPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> PROGRESSIVE_SALE_PANEL{"progressiveSalePanel"};
-    static constexpr EventType<OpenPanel<CrossPromotionInit>> CROSS_PROMOTION_PANEL{"crossPromotionPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> DAILY_BONUS_PANEL{"dailyBonusPanel"};
-    static constexpr EventType<OpenPanel<StoryInit>> STORY_PANEL{"storyPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> GIFTS_PANEL{"giftsPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> LIKE_PANEL{"likePanel"};
-    static constexpr EventType<OpenPanel<ShareInit>> SHARE_PANEL{"sharePanel"};
-    static constexpr EventType<OpenPanel<NoInit>> RATE_PANEL{"ratePanel"};
-    static constexpr EventType<OpenPanel<HelperInit>> PERMANENT_HELPER_PANEL{"permanentHelperPanel"};
-    static constexpr EventType<OpenPanel<PassedFriendInit>> PASSED_FRIEND_PANEL{"passedFriendPanel"};
-    static constexpr EventType<OpenPanel<InviteFriendsInit>> INVITE_FRIENDS_PANEL{"inviteFriendsPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> SEND_LIVES_PANEL{"sendLivesPanel"};
-    static constexpr EventType<OpenPanel<LevelInit>> LEVEL_START_PANEL{"levelStarPanel"};
-    static constexpr EventType<OpenPanel<GameEndVO>> LEVEL_END_PANEL{"levelEndPanel"};
-    static constexpr EventType<OpenPanel<LevelInit>> EGL_LEVEL_START_PANEL{"eglLevelStartPanel"};
-    static constexpr EventType<OpenPanel<LevelInit>> LIVE_OPS_LEVEL_START_PANEL{"liveOpsLevelStartPanel"};
-    static constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_START_PANEL{"liveOpsEventStartPanel"};
-    static constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_WIN_PANEL{"LiveOpsEventWinPanel"};
-    static constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_FAIL_PANEL{"liveOpsEventFailPanel"};
-    static constexpr EventType<OpenPanel<LiveOpRewardInit>> LIVE_OPS_REWARD_PANEL{"liveOpRewardPanel"};
-    static constexpr EventType<OpenPanel<LocalesInit>> LOCALES_PANEL{"localesPanel"};
-    static constexpr EventType<OpenPanel<GateInit>> GATE_UNLOCK_PANEL{"unlockPanel"};
-    static constexpr EventType<OpenPanel<LevelInit>> POI_UNLOCK_PANEL{"unlockPoiPanel"};
-    static constexpr EventType<OpenPanel<FindItemInit>> FIND_POI_ITEM_PANEL{"findPoiItemPanel"};
-    static constexpr EventType<OpenPanel<LevelInit>> POI_START_PANEL{"poiStartPanel"};
-    static constexpr EventType<OpenPanel<GameEndVO>> POI_END_PANEL{"poiEndPanel"};
-    static constexpr EventType<OpenPanel<LevelInit>> POI_COMPLETE_PANEL{"poiCompletePanel"};
-    static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_PANEL{"chestsPanel"};
-    static constexpr EventType<OpenPanel<GameEndVO>> CHESTS_POI_PANEL{"chestsPoiPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> MAP_CHESTS_PANEL{"mapChestsPanel"};
-    static constexpr EventType<OpenPanel<TutorialInit>> TUTORIAL_PANEL{"tutorialPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> FB_CONNECTING_PANEL{"fbConnectingPanel"};
-    static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};
-    static constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> WELCOME_PANEL{"welcomePanel"};
-    static constexpr EventType<OpenPanel<NoInit>> LOGOUT_PANEL{"logoutPanel"};
-    static constexpr EventType<OpenPanel<PermissionsInit>> PERMISSIONS_PANEL{"permissionsPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> FLYING_ITEMS_PANEL{"flyingItemsPanelPanel"};
-    static constexpr EventType<OpenPanel<MapCharacterInit>> MAP_CHARACTER_PANEL{"mapCharacterPanelPanel"};
-    static constexpr EventType<OpenPanel<TreasureInit>> TREASURE_REWARD_PANEL{"treasureRewardPanel"};
-    static constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_PANEL{"mapMerchantPanel"};
-    static constexpr EventType<OpenPanel<NoInit>> TEST_PANEL{"testPanel"};
-    static constexpr EventType<OpenPanel<MerchantFailInit>> MAP_MERCHANT_FAIL{"mapMerchantFail"};
-    static constexpr EventType<OpenPanel<NoInit>> MAP_MERCHANT_WIN{"mapMerchantWin"};
-    static constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_REWARD_PANEL{"mapMerchantRewardPanel"};
-};
+/// The names of panels. A new one brings its own, in the header of its class, and nobody else is built anew:
+///
+///     namespace OpenPanelEvent {
+///     inline constexpr EventType<OpenPanel<NoInit>> NEWS_PANEL{"newsPanel"};
+///     }
+namespace OpenPanelEvent {
+
+inline constexpr EventType<OpenPanel<PurchaseInit>> PURCHASE_PANEL{"purchasePanel"};
+inline constexpr EventType<OpenPanel<FilmInit>> FILM_PANEL{"filmPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> SALE_PANEL{"salePanel"};
+inline constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_PANEL{"dealSubscriptionPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_INFO_PANEL{"dealSubscriptionInfoPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> DEALS_PANEL{"dealsPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> PROGRESSIVE_SALE_PANEL{"progressiveSalePanel"};
+inline constexpr EventType<OpenPanel<CrossPromotionInit>> CROSS_PROMOTION_PANEL{"crossPromotionPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> DAILY_BONUS_PANEL{"dailyBonusPanel"};
+inline constexpr EventType<OpenPanel<StoryInit>> STORY_PANEL{"storyPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> GIFTS_PANEL{"giftsPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> LIKE_PANEL{"likePanel"};
+inline constexpr EventType<OpenPanel<ShareInit>> SHARE_PANEL{"sharePanel"};
+inline constexpr EventType<OpenPanel<NoInit>> RATE_PANEL{"ratePanel"};
+inline constexpr EventType<OpenPanel<HelperInit>> PERMANENT_HELPER_PANEL{"permanentHelperPanel"};
+inline constexpr EventType<OpenPanel<PassedFriendInit>> PASSED_FRIEND_PANEL{"passedFriendPanel"};
+inline constexpr EventType<OpenPanel<InviteFriendsInit>> INVITE_FRIENDS_PANEL{"inviteFriendsPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> SEND_LIVES_PANEL{"sendLivesPanel"};
+inline constexpr EventType<OpenPanel<LevelInit>> LEVEL_START_PANEL{"levelStarPanel"};
+inline constexpr EventType<OpenPanel<GameEndVO>> LEVEL_END_PANEL{"levelEndPanel"};
+inline constexpr EventType<OpenPanel<LevelInit>> EGL_LEVEL_START_PANEL{"eglLevelStartPanel"};
+inline constexpr EventType<OpenPanel<LevelInit>> LIVE_OPS_LEVEL_START_PANEL{"liveOpsLevelStartPanel"};
+inline constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_START_PANEL{"liveOpsEventStartPanel"};
+inline constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_WIN_PANEL{"LiveOpsEventWinPanel"};
+inline constexpr EventType<OpenPanel<LiveOpInit>> LIVE_OPS_EVENT_FAIL_PANEL{"liveOpsEventFailPanel"};
+inline constexpr EventType<OpenPanel<LiveOpRewardInit>> LIVE_OPS_REWARD_PANEL{"liveOpRewardPanel"};
+inline constexpr EventType<OpenPanel<LocalesInit>> LOCALES_PANEL{"localesPanel"};
+inline constexpr EventType<OpenPanel<GateInit>> GATE_UNLOCK_PANEL{"unlockPanel"};
+inline constexpr EventType<OpenPanel<LevelInit>> POI_UNLOCK_PANEL{"unlockPoiPanel"};
+inline constexpr EventType<OpenPanel<FindItemInit>> FIND_POI_ITEM_PANEL{"findPoiItemPanel"};
+inline constexpr EventType<OpenPanel<LevelInit>> POI_START_PANEL{"poiStartPanel"};
+inline constexpr EventType<OpenPanel<GameEndVO>> POI_END_PANEL{"poiEndPanel"};
+inline constexpr EventType<OpenPanel<LevelInit>> POI_COMPLETE_PANEL{"poiCompletePanel"};
+inline constexpr EventType<OpenPanel<GameEndVO>> CHESTS_PANEL{"chestsPanel"};
+inline constexpr EventType<OpenPanel<GameEndVO>> CHESTS_POI_PANEL{"chestsPoiPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> MAP_CHESTS_PANEL{"mapChestsPanel"};
+inline constexpr EventType<OpenPanel<TutorialInit>> TUTORIAL_PANEL{"tutorialPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> FB_CONNECTING_PANEL{"fbConnectingPanel"};
+inline constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};
+inline constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> WELCOME_PANEL{"welcomePanel"};
+inline constexpr EventType<OpenPanel<NoInit>> LOGOUT_PANEL{"logoutPanel"};
+inline constexpr EventType<OpenPanel<PermissionsInit>> PERMISSIONS_PANEL{"permissionsPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> FLYING_ITEMS_PANEL{"flyingItemsPanelPanel"};
+inline constexpr EventType<OpenPanel<MapCharacterInit>> MAP_CHARACTER_PANEL{"mapCharacterPanelPanel"};
+inline constexpr EventType<OpenPanel<TreasureInit>> TREASURE_REWARD_PANEL{"treasureRewardPanel"};
+inline constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_PANEL{"mapMerchantPanel"};
+inline constexpr EventType<OpenPanel<NoInit>> TEST_PANEL{"testPanel"};
+inline constexpr EventType<OpenPanel<MerchantFailInit>> MAP_MERCHANT_FAIL{"mapMerchantFail"};
+inline constexpr EventType<OpenPanel<NoInit>> MAP_MERCHANT_WIN{"mapMerchantWin"};
+inline constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_REWARD_PANEL{"mapMerchantRewardPanel"};
+
+} // namespace OpenPanelEvent
