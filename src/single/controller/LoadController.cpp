@@ -35,7 +35,6 @@
 
 namespace {
 
-constexpr const char* LOCAL_CACHE = "localCache";
 constexpr auto PATIENCE = 4s;         // of a player whom the device knows
 constexpr auto CATCH_UP_PAUSE = 15s;  // between two tries to hear from the server while the game goes on
 constexpr double PICTURES_PART = 0.9; // of the way, while something else is missing
@@ -273,7 +272,6 @@ void LoadController::onInitEndpointDisk()
     }
     AssetsManager::BASE_PATH = ".";
     SetupMap::REMOTE_BASE_PATH = ".";
-    _initData = LOCAL_CACHE;
     _state = State::LOADING;
     const StorageManager& storage = StorageManager::current();
     if (storage.gameDataRev() != 0) {

@@ -60,7 +60,7 @@ private:
     Question _question;
     Timer _patience; // runs while the player waits for the server
     Timer _nextTry;  // to hear from it, while the game goes on
-    Value _initData; // the server's answer, or the word that the device's own state serves
+    Value _initData; // the server's answer; none when the device's own state serves
     bool _hasRestoredServer = false;
     Value _gameData;
     bool _isDataMissing = false; // neither downloaded nor on the device
