@@ -4,6 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { build } from './build.mjs';
+import { untranslated } from './texts.mjs';
 
 const home = fs.mkdtempSync(path.join(os.tmpdir(), 'content-'));
 const [content, out] = ['content', 'out'].map(name => path.join(home, name));
@@ -47,7 +48,7 @@ test('every mistake is one line with its place and what to do', async () => {
     assert.ok(!fs.existsSync(made('assets/mobileData.bin')));
 });
 
-test('a translation must have the keys and markers of the English text', async () => {
+test('a translation has the markers of the English text, and no keys of its own', async () => {
     const english = 'key\ttext\tnote\nplay\tPlay %0\tbutton\nok\tOK\tbutton 3\nhint\t|C a tile.%nThen %0.\t\n';
     const right = 'key\ttext\tsame\nplay\tJ %0\nok\tOK\tyes\nhint\t%0%n|C\n';
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
@@ -67,12 +68,22 @@ test('a translation must have the keys and markers of the English text', async (
         'content/texts/de.tsv:2: "play" has the markers "", but in English "%0"; use the same ones',
         'content/texts/de.tsv:3: "hint" has the markers "%n |c", but in English "%0 %n |c"; use the same ones',
         'content/texts/de.tsv:4: "ok" is the English text; translate it, or write "yes" in the third column if it is meant',
-        'content/texts/fr.tsv:3: "ok" is missing; add it here. In English: "OK"',
         'content/texts/fr.tsv:4: en.tsv has no "old"; correct the name, or add it there and in all languages',
         'content/texts/it.tsv:3: "ok" has no text; write it behind a tab',
         'content/texts/it.tsv:5: "play" stands on line 2, too; remove one of them',
         'content/texts/nb.tsv: this language is missing; begin it with a copy of en.tsv',
     ]);
+});
+
+test('a text that is not yet translated is shown in English', async () => {
+    const all = texts({ 'texts/en.tsv': 'key\ttext\tnote\nplay\tPlay\tbutton\n', 'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\n' });
+    write({ ...all, 'tables/T.json': '1' });
+    assert.deepEqual(await build({ out, content }), []);
+    const { LOCALES } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
+    assert.deepEqual(LOCALES.slice(1, 4).map(({ keys }) => keys.play), ['Play', 'Spielen', 'Play']);
+    const missing = untranslated(content);
+    assert.equal(missing.length, 9);
+    assert.equal(missing[0], 'es.tsv lacks "play"; in English: "Play"');
 });
 
 test('a text is no longer than the room that en.tsv tells', async () => {

@@ -1,6 +1,6 @@
 // All texts of the game: content/texts/LANGUAGE.tsv, one line a text. English comes first; its third column tells the
 // translators where a text stands and how many letters fit. In the other files "yes" there means: equal to English,
-// and meant so.
+// and meant so. What is not yet translated is shown in English.
 
 import fs from 'fs';
 import path from 'path';
@@ -41,11 +41,6 @@ function checkLengths(file, texts, english, mistakes) {
 }
 
 function compare(file, texts, english, mistakes) {
-    let line = 1;
-    for (const [key, { text }] of english) {
-        if (!texts.has(key)) mistakes.push(new Mistake(file, line + 1, `"${key}" is missing; add it here. In English: "${text}"`));
-        else line = texts.get(key).line;
-    }
     for (const [key, { text, note, line }] of texts) {
         const tell = what => mistakes.push(new Mistake(file, line, what));
         const original = english.get(key)?.text;
@@ -57,6 +52,13 @@ function compare(file, texts, english, mistakes) {
     }
 }
 
+/// What is missing in each language, a line each.
+export function untranslated(content) {
+    const [english, ...others] = LANGUAGES.map(language => readTexts(path.join(content, 'texts', `${language}.tsv`), []));
+    return others.flatMap((texts, i) => [...english].filter(([key]) => !texts.has(key))
+        .map(([key, { text }]) => `${LANGUAGES[i + 1]}.tsv lacks "${key}"; in English: "${text}"`));
+}
+
 /// The game's table of texts, language by language.
 function locales(folder) {
     const mistakes = [];
@@ -66,7 +68,8 @@ function locales(folder) {
         if (i > 0 && texts.size) compare(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
     for (const [i, texts] of all.entries()) checkLengths(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
     if (mistakes.length) throw new AggregateError(mistakes);
-    return all.map((texts, i) => ({ id: LANGUAGES[i], keys: Object.fromEntries([...texts].map(([key, { text }]) => [key, text])) }));
+    return all.map((texts, i) =>
+        ({ id: LANGUAGES[i], keys: Object.fromEntries([...all[0], ...texts].map(([key, { text }]) => [key, text])) }));
 }
 
 export function steps(content) {
