@@ -5,6 +5,7 @@ import path from 'node:path';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { readList } from './art/list.mjs';
+import { untranslated } from './texts.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), source = path.join(root, 'src/single');
 const data = JSON.parse(fs.readFileSync(path.join(root, 'build/content/assets/mobileData.json'), 'utf8'));
@@ -39,6 +40,8 @@ test('all texts are written', () => {
     assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
 });
 
+test('all texts are translated', () => assert.deepEqual(untranslated(path.join(root, 'content')), []));
+
 /// What the game tells its tutorials, each with its value: none, a text in quotes, or what only the game knows.
 const occasions = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
     [...fs.readFileSync(path.join(source, file), 'utf8')
@@ -61,5 +64,7 @@ test('every number of the game is described where it stands', () => {
     const rows = fs.readFileSync(path.join(folder, 'keys.tsv'), 'utf8').trim().split('\n').map(line => line.split('\t'));
     assert.deepEqual(rows.filter(row => row.length !== 3 || !row.every(Boolean)), [], 'a key, its place, what a player feels');
     const told = new Map(rows.filter(([key, place]) => /^\w+$/.test(key) && place.endsWith('.json')));
-    assert.deepEqual([...told].sort(), [...kept].sort());
+    const without = (rows, others) => [...rows].filter(([key, file]) => others.get(key) !== file).map(row => row.join(' in '));
+    assert.deepEqual(without(kept, told), [], 'keys.tsv does not tell of these numbers, or of another place');
+    assert.deepEqual(without(told, kept), [], 'keys.tsv tells of these numbers, which are not there');
 });
