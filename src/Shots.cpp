@@ -107,6 +107,7 @@ struct Session {
     Application application;
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
+    int taken = 0; // pictures
 
     Session(const std::map<std::string, std::string>& options, const Device& device)
         : folder(options.at("shots")),
@@ -153,6 +154,7 @@ struct Session {
         if (!picture)
             throw std::system_error(errno, std::generic_category(), file);
         std::cout << file << '\n';
+        ++taken;
     }
 
     /// An easy level, a full one and a house, each from its beginning to its end.
@@ -429,14 +431,18 @@ bool isWanted(const Part& part, std::string_view view)
     return part.name == (isScreen ? view : Session::isOverLevel(view) ? "alerts" : "panels");
 }
 
-/// False when a view lacks content.
+/// False when a view lacks content or cannot be reached.
 bool shootPart(const Part& part, const Device& device, const std::map<std::string, std::string>& options)
 {
     Session session(options, device);
     (session.*part.shoot)();
     for (const std::string& missing : Missing::all())
         std::cerr << device.name << " misses " << missing << '\n';
-    return Missing::all().empty() && LoadController::ASSETS_LOADED;
+    if (session.taken == 0)
+        std::cerr << "There is no picture of \"" << part.name << "\" for " << device.name
+                  << (LoadController::IS_ENDPOINT_INITED ? "" : ": it needs a game server, which ./play starts")
+                  << '\n';
+    return session.taken > 0 && Missing::all().empty() && LoadController::ASSETS_LOADED;
 }
 
 } // namespace
