@@ -14,6 +14,7 @@ import { readJson } from './data/json.mjs';
 import { layoutOf } from './data/layout.mjs';
 import * as levels from './levels.mjs';
 import * as maps from './maps.mjs';
+import * as shapes from './shapes.mjs';
 import * as sound from './sound.mjs';
 import * as texts from './texts.mjs';
 
@@ -21,7 +22,7 @@ import * as texts from './texts.mjs';
 const isForServer = name => name.startsWith('SERVER_') || ['CONFIG', 'EXPERIENCE_LEVELS', 'HELPERS'].includes(name);
 
 const TABLES = 'parts/data/', LAYOUTS = 'parts/layout/';
-const MAKERS = [levels, maps, sound, texts];
+const MAKERS = [levels, maps, shapes, sound, texts];
 
 function jsonFilesIn(folder) {
     const names = fs.existsSync(folder) ? fs.readdirSync(folder).sort() : [];

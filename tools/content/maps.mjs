@@ -14,7 +14,6 @@ import { raiseLand } from './maps/land.mjs';
 import { layNodes, placeGuides } from './maps/nodes.mjs';
 import { findRoad } from './maps/road.mjs';
 import { furnish } from './maps/scenery.mjs';
-import { picturesWithShapes, shapesOfNodes } from './maps/shapes.mjs';
 import { buttonsOf, nodesOf, readNodes, tablesOf } from './maps/tables.mjs';
 import { openKit } from './maps/things.mjs';
 import { Mistake, readJson } from './mistake.mjs';
@@ -22,8 +21,6 @@ import { Mistake, readJson } from './mistake.mjs';
 const SCALE = 1.25; // pixels a unit of the ground: more than 4096 pixels a side are too many for some phones
 
 const QUALITY = 82;
-
-const groundOf = ([width, height]) => [width + 2 * MARGIN, height];
 
 const fileOf = (content, world) => path.join(content, 'maps', `map${world}.json`);
 
@@ -93,27 +90,8 @@ const tablesStep = () => ({
     },
 });
 
-function shapesStep(content, art, definitions) {
-    const files = picturesWithShapes().map(name => path.join(art, `${name}.svg`));
-    const targets = ['parts/data/HIT_AREAS.json', 'parts/layout/MapOffsets.json'];
-    const needs = definitions.needsOf(files.map(file => fs.readFileSync(file, 'utf8')).join(''));
-    return {
-        ...needs,
-        name: 'shapes of the maps',
-        uses: [...needs.uses, ...WORLDS.map(({ world }) => nodesOf(world))],
-        targets,
-        make: async out => {
-            const sizeOf = world => readJson(fileOf(content, world)).size;
-            const worlds = readNodes(out).map((nodes, i) => ({ nodes, size: groundOf(sizeOf(i + 1)) }));
-            const { areas, offsets } = await shapesOfNodes(art, definitions, out, worlds);
-            writeJson(path.join(out, targets[0]), areas);
-            writeJson(path.join(out, targets[1]), offsets);
-        },
-    };
-}
-
 export function steps(content) {
     if (!fs.existsSync(path.join(content, 'maps'))) return [];
-    const art = path.join(content, 'art'), definitions = new Definitions(art);
-    return [...WORLDS.map(({ world }) => mapStep(content, definitions, world)), tablesStep(), shapesStep(content, art, definitions)];
+    const definitions = new Definitions(path.join(content, 'art'));
+    return [...WORLDS.map(({ world }) => mapStep(content, definitions, world)), tablesStep()];
 }

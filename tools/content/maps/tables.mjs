@@ -28,7 +28,7 @@ const LITTLE = 800; // square units that are hardly seen
 
 const range = (from, to, step) => Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, i) => from + i * step);
 /// Places around the usual one, the nearest first, and how odd each is: as much as covering so often LITTLE.
-const placesAround = ([x, y], farthest) => range(-farthest, farthest, 12)
+export const placesAround = ([x, y], farthest) => range(-farthest, farthest, 12)
     .flatMap(dx => range(-farthest, farthest, 12).map(dy => [x + dx, y + dy, Math.hypot(dx, dy) / 30]))
     .filter(([, , odd]) => odd * 30 <= farthest).sort((a, b) => a[2] - b[2]);
 

@@ -1,0 +1,32 @@
+// What of the maps' houses and gates takes touches, and where the game puts things beside them: see maps/shapes.mjs.
+import fs from 'fs';
+import path from 'path';
+import { Definitions } from './art/svg.mjs';
+import { WORLDS } from './levels/world.mjs';
+import { MARGIN } from './maps/grid.mjs';
+import { picturesWithShapes, shapesOfNodes } from './maps/shapes.mjs';
+import { nodesOf, readNodes } from './maps/tables.mjs';
+import { readJson } from './mistake.mjs';
+
+const groundOf = ([width, height]) => [width + 2 * MARGIN, height];
+
+export function steps(content) {
+    if (!fs.existsSync(path.join(content, 'maps'))) return [];
+    const art = path.join(content, 'art'), definitions = new Definitions(art);
+    const files = picturesWithShapes().map(name => path.join(art, `${name}.svg`));
+    const targets = ['parts/data/HIT_AREAS.json', 'parts/layout/MapOffsets.json'];
+    const needs = definitions.needsOf(files.map(file => fs.readFileSync(file, 'utf8')).join(''));
+    return [{
+        ...needs,
+        name: 'shapes of the maps',
+        uses: [...needs.uses, ...WORLDS.map(({ world }) => nodesOf(world))],
+        targets,
+        make: async out => {
+            const sizeOf = world => readJson(path.join(content, `maps/map${world}.json`)).size;
+            const worlds = readNodes(out).map((nodes, i) => ({ nodes, size: groundOf(sizeOf(i + 1)) }));
+            const { areas, offsets } = await shapesOfNodes(art, definitions, out, worlds);
+            fs.writeFileSync(path.join(out, targets[0]), JSON.stringify(areas));
+            fs.writeFileSync(path.join(out, targets[1]), JSON.stringify(offsets));
+        },
+    }];
+}
