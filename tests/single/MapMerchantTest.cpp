@@ -19,6 +19,7 @@
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapLevel.h"
+#include "view/map/MapRooms.h"
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
 #include "view/screens/MapScreen.h"
 
@@ -85,6 +86,18 @@ struct MapMerchantTest : testing::Test {
         const bool hasParcel = merchant().canShowRewardPanel(level, true);
         play(0.5);
         return hasParcel;
+    }
+    /// The part of what tells how long he stays that lies behind the levels' buttons.
+    static double hiddenTime(const Map& map, const MerchantGift& parcel)
+    {
+        constexpr double HALF = 40;
+        const auto time = std::ranges::find_if(
+            parcel.children(), [](const auto& child) { return dynamic_cast<const Button*>(child.get()); });
+        const Rect place = (*time)->bounds(map.layer());
+        std::vector<Rect> buttons;
+        for (const auto& [number, level] : map.levels())
+            buttons.push_back({level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF});
+        return MapRooms::hiddenBy(place, buttons) / (place.width * place.height);
     }
     void openParcel(int level)
     {
@@ -272,6 +285,7 @@ TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
                 const double away = (middle - level->position()).length();
                 for (const auto& [other, near] : map.levels())
                     EXPECT_GE((middle - near->position()).length(), away) << number << "'s is at " << other;
+                EXPECT_LT(hiddenTime(map, *parcel), 0.1) << number;
                 ++parcels;
             }
             for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())

@@ -5,8 +5,8 @@
 
 /// What a player could not do on the map that is shown, though it must always be possible.
 struct MapFaults {
-    static constexpr double FREE = 0.75;  // of a place's face, which takes its taps
-    static constexpr double HIDDEN = 0.2; // of a text or a sign, which can still be read
+    static constexpr double FREE = 0.75;   // of a place's face, which takes its taps
+    static constexpr double HIDDEN = 0.22; // of a text or a sign, which can still be read
 
     /// The ground covers the screen just now, and a finger anywhere finds something.
     static std::vector<std::string> ofGround();

@@ -30,13 +30,9 @@ MerchantGift::MerchantGift(int rewardColor, bool isNextLevel, int levelNo) : _re
                                           LayoutManager::askStyle("MapMerchantPanel.timeButton.label")));
     _time->setScale(0.5);
     _time->setTouchable(false);
-    const Rect box = _box->bounds();
-    _time->setPosition(box.center().x - _time->width() / 2, box.y - _time->height());
-
     takeTaps(*_box);
-    takeTaps(*addTouchArea(_time->bounds()));
     if (!isNextLevel)
-        takeTaps(*(_touchArea = addTouchArea({-80, box.y, box.width, box.height})));
+        takeTaps(*(_touchArea = addTouchArea({-80, _box->bounds().y, _box->width(), _box->height()})));
     if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
         if (const auto reward = merchant.getLevelReward(levelNo))
             ToolTipManager::current().assignCustomToolTip(
@@ -46,6 +42,28 @@ MerchantGift::MerchantGift(int rewardColor, bool isNextLevel, int levelNo) : _re
     tween(*this, 1, {.alpha = 1}).after(3);
     listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantGift::updateTime);
     listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::dropIn);
+}
+
+/// Above the box, below it, or at a side.
+void MerchantGift::placeTime(const std::function<double(const Rect& onMap)>& hiddenAt)
+{
+    if (!_time)
+        return;
+    const Rect box = _box->bounds();
+    const Point size{_time->width(), _time->height()}, middle = box.center() - size * 0.5;
+    const Matrix toMap = matrixTo(parent()->parent());
+    constexpr double ASIDE = 36;
+    std::vector<Point> places;
+    for (const double aside : {0.0, ASIDE, -ASIDE})
+        for (const double y : {box.y - size.y, box.bottom()})
+            places.push_back({middle.x + aside, y});
+    for (const double x : {box.right(), box.x - size.x})
+        places.push_back({x, middle.y});
+    const Point place = std::ranges::min(places, {}, [&](Point corner) {
+        return hiddenAt(toMap.around({corner.x, corner.y, size.x, size.y}));
+    });
+    _time->setPosition(place.x, place.y);
+    takeTaps(*addTouchArea(_time->bounds()));
 }
 
 void MerchantGift::dispose()

@@ -4,6 +4,7 @@
 #include "display/Quad.h"
 #include "ui/Button.h"
 
+#include <functional>
 #include <optional>
 
 /// One of the merchant's parcels beside its level on the map, with the time that is left. A tap leads to the merchant.
@@ -13,6 +14,8 @@ public:
     MerchantGift(int rewardColor, bool isNextLevel, int levelNo);
     void dispose() override;
 
+    /// Once it stands on the map: the time hangs where the least of it is hidden.
+    void placeTime(const std::function<double(const Rect& onMap)>& hiddenAt);
     /// At once; otherwise it takes its time.
     void appear();
     void removeTouchArea();

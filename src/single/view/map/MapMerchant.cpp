@@ -8,7 +8,10 @@
 #include "tween/Tween.h"
 #include "view/components/MerchantGift.h"
 #include "view/map/Map.h"
+#include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
+#include "view/map/MapLevelPoi.h"
+#include "view/map/MapRooms.h"
 
 namespace {
 
@@ -54,6 +57,26 @@ void MapMerchant::update()
     }
 }
 
+/// For something that hangs there, on the map: a level's button hides it, it would hide a house, and the guide may
+/// stand in front of it.
+double MapMerchant::hiddenAt(const Rect& place, int levelNo) const
+{
+    constexpr Rect BUTTON{-44, -44, 88, 88}, HOUSE{-60, -60, 120, 120}, GUIDE{-60, -125, 120, 125};
+    constexpr double NUMBERS = 100, HOUSES = 10; // times worse than the guide, who goes on
+    double hidden = 0;
+    const auto add = [&](Point at, const Rect& room, double weight) {
+        hidden += weight * MapRooms::hiddenBy(place, {{at.x + room.x, at.y + room.y, room.width, room.height}});
+    };
+    for (const auto& [number, house] : _map.pois())
+        add(house->pos(), HOUSE, HOUSES);
+    for (const auto& [number, level] : _map.levels()) {
+        add(level->position(), BUTTON, NUMBERS);
+        if (number <= levelNo)
+            add(level->characterPos(), GUIDE, 1);
+    }
+    return hidden;
+}
+
 void MapMerchant::addGift(MapLevel& level, int parcel)
 {
     const int levelNo = level.levelNo(), next = UserModel::current().nextLevel();
@@ -68,6 +91,7 @@ void MapMerchant::addGift(MapLevel& level, int parcel)
         gift = level.addChildAt(make<MerchantGift>(parcel, canBePlayed, levelNo), 0);
         gift->setScale(GIFT_SCALE);
         gift->setPosition(level.prizePos());
+        gift->placeTime([this, levelNo](const Rect& place) { return hiddenAt(place, levelNo); });
         gift->setVisible(!MapMerchantModel::current().doNotShowGiftsBeforPanel);
         if (levelNo < next)
             gift->appear();
@@ -93,7 +117,10 @@ void MapMerchant::refresh()
 void MapMerchant::onAccepted()
 {
     refresh();
-    later(ARRIVAL, [] { MapMerchantModel::current().isAnimaitionStart = false; });
+    later(ARRIVAL, [this] {
+        MapMerchantModel::current().isAnimaitionStart = false;
+        _map.guide().lookAtArrow(); // for him the camera has gone to the next level
+    });
 }
 
 void MapMerchant::onTime()

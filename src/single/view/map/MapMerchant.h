@@ -2,6 +2,7 @@
 
 #include "base/Owner.h"
 #include "base/Ref.h"
+#include "display/Geometry.h"
 
 #include <map>
 
@@ -25,6 +26,7 @@ private:
     std::map<int, Ref<MerchantGift>> _gifts; // by their levels
 
     int parcelOf(int levelNo) const;
+    double hiddenAt(const Rect& place, int levelNo) const;
     void addGift(MapLevel& level, int parcel);
     void removeGift(int levelNo);
     void refresh();
