@@ -42,7 +42,10 @@ std::string text(Point place)
 struct Face {
     DisplayObject* area;
     const DisplayObject* picture;
-    double margin = 1; // how much larger the area is than what is seen
+    double margin = 1;                   // how much larger the area is than what is seen
+    const DisplayObject* sign = nullptr; // a tap on it does the same
+
+    bool takes(const DisplayObject* hit) const { return hit && (hit->isInside(*area) || hit == sign); }
 
     bool contains(Point onStage) const
     {
@@ -56,7 +59,7 @@ Face faceOf(IMapControl& place)
     constexpr double LEVEL_MARGIN = 1.5;
     for (const Ref<DisplayObject>& child : place.children())
         if (auto* button = dynamic_cast<HitAreaButton*>(child.get()))
-            return {button, button->view().get(), place.isLevel() ? LEVEL_MARGIN : 1};
+            return {button, button->view().get(), place.isLevel() ? LEVEL_MARGIN : 1, place.childByName("sign")};
     return {&place, &place};
 }
 
@@ -82,7 +85,7 @@ std::pair<double, std::string> freePart(const Face& face)
             continue;
         ++all;
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
-        if (hit && hit->isInside(*face.area))
+        if (face.takes(hit))
             ++free;
         else
             other = nameOf(hit);

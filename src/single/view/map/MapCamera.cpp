@@ -1,6 +1,5 @@
 #include "view/map/MapCamera.h"
 
-#include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
@@ -10,6 +9,7 @@
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
+#include "view/map/MapNextStep.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ bool MapCamera::updateZoom(bool tweened, bool hasTutorial)
     if (chosen != 0 && !tweened && _map.node(chosen))
         return look(_map.node(chosen), false);
     if (isGateReached())
-        return look(availablePoi(), tweened);
+        return look(nextHouse(), tweened);
     if (_map.currentLock() && _map.currentLevel())
         return (hasTutorial || !tweened) && setFocusTo(tweened);
     if (_map.currentLevel()) {
@@ -50,7 +50,7 @@ bool MapCamera::setFocusTo(bool tweened)
         return false;
     if (const IMapControl* level = merchantLevel())
         return look(level, false);
-    for (const IMapControl* target : {chestToOpen(), poiToPlay()})
+    for (const IMapControl* target : {chestToOpen(), nextHouse()})
         if (target)
             return look(target, tweened);
     return look(_map.currentLevel(), tweened);
@@ -66,24 +66,10 @@ const IMapControl* MapCamera::merchantLevel() const
     return next ? next : _map.node(completed);
 }
 
-const IMapControl* MapCamera::availablePoi() const
+/// Where the arrow points, too.
+const IMapControl* MapCamera::nextHouse() const
 {
-    for (const auto& [number, house] : _map.pois())
-        if (house->state() == MapLevelPoi::State::AVAILABLE)
-            return house.get();
-    return nullptr;
-}
-
-const IMapControl* MapCamera::poiToPlay() const
-{
-    const int zone = _map.currentLock()    ? _map.currentLock()->zone()
-                     : _map.currentLevel() ? _map.currentLevel()->zone()
-                                           : 0;
-    for (const auto& [number, house] : _map.pois())
-        if (house->zone() == zone && !UserModel::current().isLevelFinished(number) &&
-            (GameModel::checkPoiReady(number) || isGateReached()))
-            return house.get();
-    return nullptr;
+    return _map.poi(MapNextStep::wayOn());
 }
 
 const IMapControl* MapCamera::chestToOpen() const
@@ -119,6 +105,22 @@ double MapCamera::focus(int levelNo)
     const double delay = _map.sheet().haveToMove(place) ? BEFORE_FOCUS : 0;
     zoomMap(place, true, std::max(0.0, delay - HEAD_START));
     return delay;
+}
+
+void MapCamera::bringIntoView(const Rect& room)
+{
+    constexpr double BUTTONS = 130, EDGE = 100; // at the sides; above and below
+    const TouchSheet& sheet = _map.sheet();
+    const Point before = sheet.getMapPos().middle;
+    const auto nearest = [zoom = sheet.defaultZoom](double middle, double from, double to, double window,
+                                                    double margin) {
+        const double half = (window / 2 - margin) / zoom;
+        return to - from > 2 * half ? (from + to) / 2 : std::clamp(middle, to - half, from + half);
+    };
+    const Point middle{nearest(before.x, room.x, room.right(), sheet.viewport().width, BUTTONS),
+                       nearest(before.y, room.y, room.bottom(), sheet.viewport().height, EDGE)};
+    if (middle != before)
+        zoomMap(middle, true);
 }
 
 void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration)

@@ -13,10 +13,12 @@ public:
 
     /// To where the player has something to do. Tells whether it has to move for that.
     bool updateZoom(bool tweened = false, bool hasTutorial = false);
-    /// To a chest that waits, a house that can be played, the current level: the first of these.
+    /// To a chest that waits, the house that is next, the current level: the first of these.
     bool setFocusTo(bool tweened);
     /// To a level or a house, if it stands here. Tells in how many seconds it sets out.
     double focus(int levelNo);
+    /// No further than it takes for that part of the map to be seen between the bars.
+    void bringIntoView(const Rect& room);
     /// A duration below 0 is the usual one.
     void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
     /// On its way or about to set out.
@@ -37,8 +39,7 @@ private:
     void move(Point place, bool tweened, double duration);
     void giveTouchBack();
     const IMapControl* merchantLevel() const;
-    const IMapControl* availablePoi() const;
-    const IMapControl* poiToPlay() const;
+    const IMapControl* nextHouse() const;
     const IMapControl* chestToOpen() const;
     /// All levels up to the next gate are won.
     bool isGateReached() const;

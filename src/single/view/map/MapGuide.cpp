@@ -24,7 +24,6 @@
 #include "view/map/MapCamera.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
-#include "view/map/MapNextStep.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -42,7 +41,7 @@ bool isStartPanelOpen()
 
 } // namespace
 
-MapGuide::MapGuide(Map& map) : _map(map)
+MapGuide::MapGuide(Map& map) : _map(map), _arrow(map)
 {
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MapEvent::MAP_STABLE, &MapGuide::onMapStable);
@@ -124,7 +123,7 @@ bool MapGuide::isLessonDue()
 void MapGuide::runLesson()
 {
     if (!TutorialsModel::lessonAt("returnToMap"))
-        showArrow(nextPlace());
+        showArrow(MapNextStep::wayOn());
     else if (isBusy())
         later(ASK_AGAIN, &MapGuide::runLesson);
     else
@@ -290,12 +289,6 @@ void MapGuide::teachOrGoOn(const char* trigger, void (MapGuide::*next)())
 
 // ---- arrows
 
-void MapGuide::removeArrow(Ref<Image>& arrow)
-{
-    if (arrow)
-        std::exchange(arrow, nullptr)->dispose();
-}
-
 void MapGuide::showArrow(int levelNo, bool check)
 {
     const UserModel& user = UserModel::current();
@@ -311,87 +304,34 @@ void MapGuide::showArrow(int levelNo, bool check)
         if (!isHouse && !isHelped)
             return;
     }
-    removeArrow(_arrow);
-    if (_arrowGround)
-        std::exchange(_arrowGround, nullptr)->dispose();
-    const IMapControl* node = _map.node(levelNo);
     const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::releasedLevels();
-    const std::optional<Point> place = node && !isEnd ? node->asTutorialArrow() : std::nullopt;
-    _arrowLevel = levelNo;
-    if (!place)
-        return;
-    _arrow = _map.layer().addChild(makeArrow(*node, _map.layer().fromGlobal(*place)));
-    _arrow->name = "arrow";
-    takeTapsOnArrow();
-    if (MapLevelPoi* house = _map.poi(levelNo))
+    if (isEnd)
+        _arrow.hide();
+    else
+        _arrow.pointAt(levelNo);
+    if (MapLevelPoi* house = _map.poi(levelNo); house && _arrow.isShown())
         house->removeItemTargets(); // they would hang below it
-}
-
-/// Many people tap the arrow itself. What stands behind it keeps its own taps.
-void MapGuide::takeTapsOnArrow()
-{
-    const Rect arrow = _arrow->bounds();
-    _arrowGround = _map.layer().addChildAt(make<Quad>(arrow.width, arrow.height), 0);
-    _arrowGround->setPosition(arrow.x, arrow.y);
-    _arrowGround->setAlpha(0);
-    DisplayUtil::addTouchAction(*_arrowGround, {.onRelease = [this](Point) {
-        if (IMapControl* node = _map.node(_arrowLevel))
-            node->press();
-    }});
-}
-
-/// From above; where the ground ends too soon for that, from the side at which the guide does not stand.
-Ref<Image> MapGuide::makeArrow(const IMapControl& node, Point tip) const
-{
-    constexpr double HEIGHT = 150;  // in which it hops
-    constexpr Point BESIDE{44, 44}; // a sign or a number, seen from its upper edge
-    const Ref<Texture> texture = AssetsManager::current().getTexture("panels/tutorialArrow");
-    if (tip.y > HEIGHT)
-        return DisplayUtil::showArrow(texture, tip, {.delay = ARROW_WAIT});
-    constexpr double BUTTONS = 130; // at the sides of the screen
-    const double ground = _map.ownBounds().width, farthest = BESIDE.x + HEIGHT + BUTTONS;
-    const bool isRight = tip.x < farthest || (node.characterPos().x < node.pos().x && tip.x < ground - farthest);
-    return DisplayUtil::showArrow(texture, tip + Point{isRight ? BESIDE.x : -BESIDE.x, BESIDE.y},
-                                  {.angle = MathUtil::degreesToRadians(isRight ? 90 : -90), .delay = ARROW_WAIT});
-}
-
-int MapGuide::nextPlace()
-{
-    const UserModel& user = UserModel::current();
-    const int completed = user.maxCompletedLevel();
-    if (completed == 0)
-        return 0;
-    const int zone = LevelsModel::current().getZone(completed);
-    if (user.isLockOpened(zone))
-        return completed + 1;
-    if (const int house = MapNextStep::lastReadyPoi(zone))
-        return house;
-    const bool isZoneEnd = completed == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL);
-    return isZoneEnd ? MapNextStep::firstUnfinishedPoi(zone) : completed + 1;
 }
 
 /// Whoever turns back from where a tutorial has led him still sees the way.
 void MapGuide::keepArrow()
 {
-    if (!_arrow && !TutorialsModel::isTutorialDisplayed())
-        showArrow(nextPlace());
+    if (!_arrow.isShown() && !TutorialsModel::isTutorialDisplayed())
+        showArrow(MapNextStep::wayOn());
 }
 
 /// What the player has to see on the stage: the next level or house with its number or sign, and the arrow.
 std::vector<Rect> MapGuide::nextStepRooms() const
 {
     constexpr double HALF = 54; // of a level's button
-    constexpr double HOP = 24;  // of the arrow
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
     std::vector<Rect> rooms;
     if (const MapLevel* level = _map.currentLevel(); level && level->isVisible())
         rooms.push_back(toStage.around({level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}));
     if (const IMapControl* house = _map.node(nextStep()); house && house->isPoi())
         rooms.push_back(house->bounds(Context::stage()));
-    if (_arrow) {
-        const Rect arrow = _arrow->bounds(Context::stage());
-        rooms.push_back({arrow.x - HOP, arrow.y - HOP, arrow.width + 2 * HOP, arrow.height + 2 * HOP});
-    }
+    if (_arrow.isShown())
+        rooms.push_back(toStage.around(_arrow.room()));
     return rooms;
 }
 
@@ -431,7 +371,16 @@ void MapGuide::showEglArrow()
 
 void MapGuide::hideEglArrow()
 {
-    removeArrow(_eglArrow);
+    if (_eglArrow)
+        std::exchange(_eglArrow, nullptr)->dispose();
+}
+
+void MapGuide::lookAtArrow()
+{
+    if (!_arrow.isShown() || TutorialsModel::isTutorialDisplayed())
+        return;
+    _arrow.pointAt(_arrow.levelNo()); // something else may have come there
+    _map.camera().bringIntoView(unite(_arrow.room(), _map.node(_arrow.levelNo())->bounds()));
 }
 
 /// The other arrow lies on the map, which moves as a whole. It is brought back into view, unless a tutorial has just
@@ -440,7 +389,5 @@ void MapGuide::onResize()
 {
     if (_eglArrow)
         showEglArrow();
-    if (_arrow && !TutorialsModel::isTutorialDisplayed() &&
-        !AlignUtil::stageRect().contains(_arrow->toGlobal({_arrow->pivotX(), _arrow->pivotY()})))
-        _map.camera().focus(_arrowLevel);
+    lookAtArrow();
 }

@@ -2,8 +2,9 @@
 
 #include "base/Owner.h"
 #include "display/Image.h"
-#include "display/Quad.h"
 #include "events/MapEvent.h"
+#include "view/map/MapArrow.h"
+#include "view/map/MapNextStep.h"
 
 #include <functional>
 #include <string>
@@ -30,7 +31,7 @@ public:
     void closeCharacterPanel();
 
     /// The level or house that the player is shown the way to; 0 when there is none.
-    int nextStep() const { return _arrow ? _arrowLevel : nextPlace(); }
+    int nextStep() const { return _arrow.isShown() ? _arrow.levelNo() : MapNextStep::wayOn(); }
     /// Something is open, or opens by itself soon.
     bool isBusy() const;
     /// Where the character stands, or flies to.
@@ -42,13 +43,13 @@ public:
     void onTreasuresOpened();
 
     void hideEglArrow();
+    /// The camera goes back to where the arrow points, if that is out of sight.
+    void lookAtArrow();
     void onResize();
 
 private:
     Map& _map;
-    Ref<Image> _arrow;       // on the map
-    Ref<Quad> _arrowGround;  // below it
-    int _arrowLevel = 0;     // at which it points
+    MapArrow _arrow;
     Ref<Image> _eglArrow;    // on the screen
     bool _isMoveDue = false; // to the next world, once the treasures of this one are open
     bool _isSeen = false;    // the curtain is up
@@ -71,15 +72,10 @@ private:
     void checkCompletedMaxLevel();
     void checkEndGameLoop();
 
-    /// Where the arrow points if nothing else has been decided; 0 for nowhere.
-    static int nextPlace();
     void showArrow(int levelNo, bool check = true);
-    Ref<Image> makeArrow(const IMapControl& node, Point tip) const;
-    void takeTapsOnArrow();
     void keepArrow();
     std::vector<Rect> nextStepRooms() const;
     void showEglArrow();
     void showAllPoiPassedArrow();
-    static void removeArrow(Ref<Image>& arrow);
     void closePanelOf(std::string_view name);
 };

@@ -46,10 +46,19 @@ int MapNextStep::firstReadyPoi(int zone)
     return ready.empty() ? 0 : ready.front();
 }
 
-int MapNextStep::lastReadyPoi(int zone)
+int MapNextStep::wayOn()
 {
-    const std::vector<int> ready = unfinishedPois(zone, true);
-    return ready.empty() ? 0 : ready.back();
+    const UserModel& user = UserModel::current();
+    const int completed = user.maxCompletedLevel();
+    if (completed == 0)
+        return 0;
+    const int zone = LevelsModel::current().getZone(completed);
+    if (user.isLockOpened(zone))
+        return completed + 1;
+    if (const int house = firstReadyPoi(zone))
+        return house;
+    const bool isZoneEnd = completed == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL);
+    return isZoneEnd ? firstUnfinishedPoi(zone) : completed + 1;
 }
 
 /// Or a look at the last one that is out.

@@ -15,6 +15,10 @@ struct MapNextStep {
     /// The level that was played, on the world that is shown.
     static MapNextStep after(int levelNo, int mapNo);
 
+    /// Wherever he comes from: the level or house that is next; 0 when there is none. The camera looks at it, and the
+    /// arrow points at it.
+    static int wayOn();
+
     /// The first houses want to be seen: the house that waits after a level, unless it was won; else 0.
     static int houseAfter(int levelNo);
 
@@ -22,7 +26,6 @@ struct MapNextStep {
 
     static int firstUnfinishedPoi(int zone);
     static int firstReadyPoi(int zone);
-    static int lastReadyPoi(int zone);
 
 private:
     static MapNextStep afterPoi(int zone, int mapNo);

@@ -76,7 +76,7 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     EXPECT_EQ(map.currentLevel()->levelNo(), 3);
     EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 1) << "the character has flown on";
     const double zoom = TouchSheet::SCALE;
-    const Point arrow = *map.node(3)->asTutorialArrow() - Point{0, 40};
+    const Point arrow = map.layer().childByName("arrow")->bounds(Context::stage()).center();
     for (const Point place : {arrow, map.node(3)->toGlobal({})}) {
         player.tap(place);
         player.tap(place);

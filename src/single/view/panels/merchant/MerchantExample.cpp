@@ -18,19 +18,13 @@ Value parcel(int coins, const char* helper)
                         Value::record({{"type", "helper"}, {"name", "life"}, {"unlimitedFor", 3600}})});
 }
 
-} // namespace
-
-void MerchantExample::prepare(int wonLevels)
+void announce(int number)
 {
-    UserModel& user = UserModel::current();
-    user.user()->levels.clear();
-    for (int level = 1; level <= START + wonLevels; ++level)
-        user.user()->levels[level].stars = 3;
     const Value levels = Value::list();
     for (int id = 1; id <= 9; ++id)
         levels.add(Value::record({{"id", id}, {"rewards", id % 3 == 0 ? parcel(id * 10, "undo") : Value::list()}}));
     const int64_t now = ServerClock::current().now();
-    const Value event = Value::record({{"event_id", EVENT},
+    const Value event = Value::record({{"event_id", number},
                                        {"type", LiveOpVO::TYPE_COUNTER},
                                        {"category", "merchant"},
                                        {"optin", true},
@@ -39,7 +33,24 @@ void MerchantExample::prepare(int wonLevels)
                                        {"event_end", now + 2 * DAY},
                                        {"data", Value::record({{"levels", levels}})}});
     LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list({event})}}));
+}
+
+} // namespace
+
+void MerchantExample::prepare(int wonLevels)
+{
+    UserModel& user = UserModel::current();
+    user.user()->levels.clear();
+    for (int level = 1; level <= START + wonLevels; ++level)
+        user.user()->levels[level].stars = 3;
+    announce(EVENT);
     ItemsModel::current().removeItem(ItemsModel::MERCHANT_LEVEL);
     ItemsModel::current().addItem(ItemsModel::MERCHANT_LEVEL, 1, std::to_string(START));
+    MapMerchantModel::current().loadData();
+}
+
+void MerchantExample::arrive(int event)
+{
+    announce(event);
     MapMerchantModel::current().loadData();
 }

@@ -1,7 +1,10 @@
 #pragma once
 
-/// For pictures of the merchant's views: he is here, and so many of his levels are won.
+/// For pictures and tests of the merchant.
 struct MerchantExample {
     static constexpr int EVENT = 7;
+    /// He is here, and so many of his levels are won.
     static void prepare(int wonLevels);
+    /// He comes to wherever the player is. Each event has a number of its own.
+    static void arrive(int event);
 };

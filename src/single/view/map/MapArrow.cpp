@@ -1,0 +1,93 @@
+#include "view/map/MapArrow.h"
+
+#include "managers/AssetsManager.h"
+#include "utils/DisplayUtil.h"
+#include "utils/MathUtil.h"
+#include "view/map/IMapControl.h"
+#include "view/map/Map.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace {
+
+constexpr double WAIT = 0.1;               // until it hops
+constexpr double LENGTH = 150, WIDTH = 92; // of the room in which it hops
+constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below
+
+} // namespace
+
+void MapArrow::hide()
+{
+    if (!_picture)
+        return;
+    std::exchange(_picture, nullptr)->dispose();
+    std::exchange(_ground, nullptr)->dispose();
+    std::exchange(_middle, nullptr)->dispose();
+}
+
+void MapArrow::pointAt(int levelNo)
+{
+    hide();
+    _levelNo = levelNo;
+    const IMapControl* node = _map.node(levelNo);
+    const std::optional<Point> place = node ? node->asTutorialArrow() : std::nullopt;
+    if (!place)
+        return;
+    const Way way = freestWay(*node, _map.layer().fromGlobal(*place));
+    _room = way.room;
+    _picture = _map.layer().addChild(
+        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), way.tip,
+                               {.angle = MathUtil::degreesToRadians(way.angle), .delay = WAIT}));
+    _picture->name = "arrow";
+    constexpr double HALF = 24;
+    const Point middle = _room.center();
+    _ground = takeTaps(_room, 0);
+    _middle = takeTaps({middle.x - HALF, middle.y - HALF, 2 * HALF, 2 * HALF}, _map.layer().childCount());
+}
+
+/// Many people tap the arrow itself.
+Ref<Quad> MapArrow::takeTaps(const Rect& room, size_t layer)
+{
+    const Ref<Quad> area = _map.layer().addChildAt(make<Quad>(room.width, room.height), layer);
+    area->setPosition(room.x, room.y);
+    area->setAlpha(0);
+    DisplayUtil::addTouchAction(*area, {.onRelease = [this](Point) {
+        if (IMapControl* node = _map.node(_levelNo))
+            node->press();
+    }});
+    return area;
+}
+
+MapArrow::Way MapArrow::freestWay(const IMapControl& node, Point tip) const
+{
+    constexpr Point BESIDE{44, 44}; // a sign or a number, seen from its upper edge
+    constexpr double FOOT = 72;     // of a house, or the stars of a level, seen from its middle
+    const Point right = tip + BESIDE, left = tip + Point{-BESIDE.x, BESIDE.y}, below = node.pos() + Point{0, FOOT};
+    const std::array<Way, 4> ways{Way{tip, 0, 0, {tip.x - WIDTH / 2, tip.y - LENGTH, WIDTH, LENGTH}},
+                                  {right, 90, ODD, {right.x, right.y - WIDTH / 2, LENGTH, WIDTH}},
+                                  {left, -90, ODD, {left.x - LENGTH, left.y - WIDTH / 2, LENGTH, WIDTH}},
+                                  {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};
+    return std::ranges::min(ways, {}, [&](const Way& way) { return hiddenBy(way, node) + way.odd; });
+}
+
+double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
+{
+    constexpr double BUTTONS = 130; // at the sides of the screen
+    constexpr Rect GUIDE{-40, -110, 80, 110};
+    constexpr int STEPS = 6; // along each side
+    const Rect ground = _map.ownBounds(), seen{BUTTONS, 0, ground.width - 2 * BUTTONS, ground.height};
+    const Point feet = node.characterPos() + Point{0, node.isPoi() ? MapCharacter::OFFSET_Y : 0};
+    const Rect guide{feet.x + GUIDE.x, feet.y + GUIDE.y, GUIDE.width, GUIDE.height};
+    const auto isTaken = [&](Point point) {
+        const DisplayObject* other = _map.layer().hitTest(point);
+        return guide.contains(point) || (other && !other->isInside(node));
+    };
+    int taken = 0;
+    for (int i = 0; i < STEPS * STEPS; ++i)
+        taken += isTaken({way.room.x + way.room.width * (i % STEPS + 0.5) / STEPS,
+                          way.room.y + way.room.height * (i / STEPS + 0.5) / STEPS});
+    return static_cast<double>(taken) / (STEPS * STEPS) + // and whoever taps the arrow would tap that
+           (isTaken(way.room.center()) ? 1 : 0) + (unite(seen, way.room) == seen ? 0 : 2);
+}
