@@ -57,9 +57,15 @@ struct WayOnTest : GameTest {
             LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list()}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }));
+        EXPECT_EQ(closeAll(4), isMerchantComing);
+    }
+    /// Whatever opens by itself, until there was none so long. True when the merchant has come.
+    bool closeAll(double seconds)
+    {
+        constexpr double STEP = 0.5;
         bool hasMerchantCome = false;
-        for (double quiet = 0; quiet < 4; quiet += 0.5) {
-            run->play(0.5);
+        for (double quiet = 0; quiet < seconds; quiet += STEP) {
+            run->play(STEP);
             if (PopUpManager::current().panelsNo() == 0)
                 continue;
             quiet = 0;
@@ -68,7 +74,7 @@ struct WayOnTest : GameTest {
             else
                 PopUpManager::current().closeAllPanels();
         }
-        EXPECT_EQ(hasMerchantCome, isMerchantComing);
+        return hasMerchantCome;
     }
     /// What keeps the player from going on by a tap on it.
     std::vector<std::string> faults()
@@ -94,8 +100,7 @@ struct WayOnTest : GameTest {
             run->play(0.6);
             if (const int opened = place->isPoi() ? Map::memory->poiNo : Map::memory->levelNo; opened != next)
                 found.push_back("a tap on its " + std::string(part) + " opens " + std::to_string(opened));
-            PopUpManager::current().closeAllPanels();
-            run->play(1.5);
+            closeAll(2);
         }
         return found;
     }

@@ -16,7 +16,7 @@
 #include "utils/MathUtil.h"
 #include "view/components/MerchantToolTip.h"
 
-MerchantGift::MerchantGift(int rewardColor, bool isNextLevel, int levelNo) : _rewardColor(rewardColor)
+MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardColor)
 {
     AssetsManager& assets = AssetsManager::current();
     const MapMerchantModel& merchant = MapMerchantModel::current();
@@ -31,8 +31,6 @@ MerchantGift::MerchantGift(int rewardColor, bool isNextLevel, int levelNo) : _re
     _time->setScale(0.5);
     _time->setTouchable(false);
     takeTaps(*_box);
-    if (!isNextLevel)
-        takeTaps(*(_touchArea = addTouchArea({-80, _box->bounds().y, _box->width(), _box->height()})));
     if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
         if (const auto reward = merchant.getLevelReward(levelNo))
             ToolTipManager::current().assignCustomToolTip(
@@ -92,10 +90,15 @@ void MerchantGift::appear()
     setAlpha(1);
 }
 
-void MerchantGift::removeTouchArea()
+void MerchantGift::takeTapsOfLevel(bool isTaking)
 {
-    if (const Ref<Quad> area = std::exchange(_touchArea, nullptr))
-        area->dispose();
+    if (isTaking == static_cast<bool>(_level))
+        return;
+    if (!isTaking)
+        return std::exchange(_level, nullptr)->dispose();
+    constexpr double HALF = 44;
+    _level = addTouchArea(matrix().inverse().around({-HALF, -HALF, 2 * HALF, 2 * HALF}));
+    takeTaps(*_level);
 }
 
 void MerchantGift::removeTimer()

@@ -7,18 +7,18 @@
 #include <functional>
 #include <optional>
 
-/// One of the merchant's parcels beside its level on the map, with the time that is left. A tap leads to the merchant.
+/// One of the merchant's parcels beside its level on the map, with the time that is left. A tap leads to the merchant,
+/// and so does one on its level, until that can be played.
 class MerchantGift : public Container {
 public:
-    /// The next level can be played: only the parcel itself takes taps then, not the room around it.
-    MerchantGift(int rewardColor, bool isNextLevel, int levelNo);
+    MerchantGift(int rewardColor, int levelNo);
     void dispose() override;
 
-    /// Once it stands on the map: the time hangs where the least of it is hidden.
+    /// Once it stands beside its level: the time hangs where the least of it is hidden.
     void placeTime(const std::function<double(const Rect& onMap)>& hiddenAt);
     /// At once; otherwise it takes its time.
     void appear();
-    void removeTouchArea();
+    void takeTapsOfLevel(bool isTaking);
     void removeTimer();
     /// For a second: the panel that opens tells the time.
     void stopUpdating();
@@ -32,7 +32,7 @@ private:
     const int _rewardColor; // the parcel's number
     Ref<Clip> _shadow, _box;
     Ref<Button> _time;
-    Ref<Quad> _touchArea;
+    Ref<Quad> _level; // lies over its button
     bool _doNotUpdate = false;
     bool _canClick = true;
 

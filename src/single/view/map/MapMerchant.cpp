@@ -88,16 +88,15 @@ void MapMerchant::addGift(MapLevel& level, int parcel)
     }
     Ref<MerchantGift>& gift = _gifts[levelNo];
     if (!gift) {
-        gift = level.addChildAt(make<MerchantGift>(parcel, canBePlayed, levelNo), 0);
+        gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
         gift->setScale(GIFT_SCALE);
         gift->setPosition(level.prizePos());
         gift->placeTime([this, levelNo](const Rect& place) { return hiddenAt(place, levelNo); });
         gift->setVisible(!MapMerchantModel::current().doNotShowGiftsBeforPanel);
         if (levelNo < next)
             gift->appear();
-    } else if (canBePlayed) {
-        gift->removeTouchArea();
     }
+    gift->takeTapsOfLevel(!canBePlayed);
     if (!MapMerchantModel::current().canShowTime())
         gift->removeTimer();
 }
