@@ -3,6 +3,7 @@
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
+#include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/PopUpManager.h"
 #include "model/EndGameLoopModel.h"
@@ -225,8 +226,14 @@ TEST_F(EndGameLoopTest, a_set_may_run_out_while_the_map_is_hidden)
     ASSERT_TRUE(run->sees("eglButton"));
     show(ScreensMap::WORLDS_SCREEN);
     ServerClock::current().tell(ServerClock::current().now() + 13 * 3600);
-    show(ScreensMap::MAP_SCREEN);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    int told = 0;
+    for (int second = 0; second < 15; ++second, run->play(1)) {
+        told += PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name) ? 1 : 0;
+        PopUpManager::current().closeAllPanels();
+    }
     EXPECT_FALSE(run->sees("eglButton"));
+    EXPECT_EQ(told, 1) << "the player hears why it has gone";
 }
 
 TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)

@@ -371,6 +371,17 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
 
     begin();
     openMap();
+    for (int attempt = 0; attempt < 3; ++attempt)
+        EnergyModel::current().removeEnergy();
+    EXPECT_TRUE(run->tap("addEnergyButton"));
+    run->play(op()->timeToOut() - 1.);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "not a second too early";
+    run->play(5);
+    EXPECT_FALSE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "energy is of no use any more";
+    end("while energy is sold");
+
+    begin();
+    openMap();
     beginLevel(1);
     runOut();
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << "the level can be played to its end";
@@ -413,6 +424,26 @@ TEST_F(LiveOpsStoryTest, the_end_is_told_once)
     win(1);
     EXPECT_EQ(startTomorrow(), 1);
     EXPECT_EQ(startTomorrow(), 0);
+}
+
+/// The next one opens each Sunday.
+TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_as_soon_as_there_is_one)
+{
+    constexpr int64_t WEEK = 7 * 86'400;
+    const int64_t later = Clock::current().unixTime() + 1000 * WEEK;
+    kill();
+    serverTime = later / 1000;
+    run = std::make_unique<GameRun>(server.address(), folder, 540, 960, "", later);
+    run->command("network off");
+    run->play(6);
+    run->tap("Just play");
+    run->play(10);
+    ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    run->command("network on");
+    run->play(20);
+    const auto all = events().getOpsByType(LiveOpVO::TYPE_TRAINING);
+    EXPECT_TRUE(std::ranges::any_of(all, [](const Ref<LiveOpVO>& event) { return event->isActiveStarted(); }));
+    EXPECT_TRUE(run->sees(op()->artName() + "Button"));
 }
 
 /// With the events of the game itself.

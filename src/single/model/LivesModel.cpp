@@ -129,13 +129,12 @@ void LivesModel::store()
 
 std::string LivesModel::getTimeForLives(int seconds)
 {
-    constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+    constexpr int HOUR = 3600, DAY = 24 * HOUR;
     const LangManager& texts = LangManager::current();
-    const int days = seconds / DAY, hours = seconds % DAY / HOUR, minutes = seconds % HOUR / MINUTE;
-    if (days > 0)
-        return texts.getLang("timeLeft_days", days + (hours > 12 ? 1 : 0));
-    if (hours > 0)
-        return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours + (minutes > 29 ? 1 : 0));
+    if (const int days = seconds / DAY; days > 1 || seconds == DAY)
+        return texts.getLang("timeLeft_days", days);
+    if (const int hours = seconds / HOUR; hours > 0)
+        return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours);
     return StringUtil::formatTime(seconds);
 }
 

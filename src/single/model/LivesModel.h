@@ -43,7 +43,7 @@ public:
     {
         return getTimeForLives(static_cast<int>(_count.now().unlimitedSeconds));
     }
-    /// How the whole game writes how long something lasts: "2 days", "3 h", "12:05".
+    /// How the whole game writes how long something lasts, rather less than more: "2 d", "36 h", "12:05".
     static std::string getTimeForLives(int seconds);
 
     // Levels.

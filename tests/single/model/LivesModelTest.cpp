@@ -301,8 +301,8 @@ TEST_F(LivesModelTest, a_duration_is_written_in_its_largest_unit)
     const struct {
         double seconds;
         const char* text;
-    } cases[] = {{25 * HOUR, "1 d"},  {37 * HOUR, "2 d"}, {90 * MINUTE, "2 h"}, {5 * HOUR, "5 h"},
-                 {HOUR - 1, "59:59"}, {72 * HOUR, "3 d"}, {0, "0:00"}};
+    } cases[] = {{24 * HOUR, "1 d"},  {37 * HOUR, "37 h"}, {90 * MINUTE, "1 h"}, {5 * HOUR, "5 h"},
+                 {HOUR - 1, "59:59"}, {72 * HOUR, "3 d"},  {0, "0:00"}};
     for (const auto& each : cases)
         EXPECT_EQ(LivesModel::getTimeForLives(static_cast<int>(each.seconds)), each.text);
 }

@@ -99,6 +99,21 @@ TEST_F(OfferPanelsTest, quick_taps_buy_nothing_that_has_only_just_come)
     }
 }
 
+TEST_F(OfferPanelsTest, an_offer_ends_with_its_time)
+{
+    for (const Offer& offer : {OFFERS[0], OFFERS[1]}) {
+        open(offer);
+        const auto time = [&offer] {
+            const ProfileModel& profile = ProfileModel::current();
+            return (offer.panel == OFFERS[0].panel ? profile.specialSale() : profile.progressiveSale())->cooldown;
+        };
+        run->play(time() - 1);
+        EXPECT_TRUE(isOpen(offer)) << offer.panel;
+        run->play(3);
+        EXPECT_FALSE(isOpen(offer)) << offer.panel;
+    }
+}
+
 TEST_F(OfferPanelsTest, an_offer_that_was_bought_is_over)
 {
     open(OFFERS[0]);
