@@ -76,9 +76,10 @@ struct EndGameLoopTest : testing::Test {
     /// From the start panel until the first tile can be taken. Gives the designed level, or 0.
     int beginLevel()
     {
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        player.playUntil([] { return !AutoPopController::current().hasEvents(); });
         loop().openStartPanel();
         run->play(1);
-        LevelPlayer player([this](double seconds) { run->play(seconds); });
         const bool isOn = run->tap("Play") && player.playUntil([] {
             return GameRun::screen() == ScreensMap::GAME_SCREEN && LevelPlayer::screen().isGameActive() &&
                    LevelPlayer::screen().playground().isTouchable();
@@ -112,6 +113,20 @@ TEST_F(EndGameLoopTest, an_unused_booster_outlives_its_level)
     EXPECT_EQ(boosters.getAmount(HelpersModel::BOMB), before - 1);
     endLevel(GameModel::END_EXIT);
     EXPECT_EQ(boosters.getAmount(HelpersModel::BOMB), before);
+}
+
+/// He has played an old level again, and before that opened a gate.
+TEST_F(EndGameLoopTest, a_levels_end_tells_nothing_of_an_earlier_one)
+{
+    GameModel& game = GameModel::current();
+    for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_TASKS_LOSE}) {
+        game.allItemsCollected = true;
+        game.gateUnlockedNo = 2;
+        ASSERT_GT(beginLevel(), 0);
+        endLevel(ending);
+        EXPECT_FALSE(game.allItemsCollected) << ending;
+        EXPECT_EQ(game.gateUnlockedNo, -1) << ending;
+    }
 }
 
 TEST_F(EndGameLoopTest, three_sets)

@@ -82,7 +82,6 @@ void GameModel::startGame(int levelNo)
     MapMerchantModel::current().startGame(levelNo);
     match_clicks = deselect_other_tile_clicks = deselect_clicks = empty_clicks = unselectable_clicks = 0;
     _matchTimes = {};
-    _timeToFinish = 0;
     finishedLevelTiles = 0;
     UserModel& user = UserModel::current();
     user.currentLevel = levelNo;
@@ -162,6 +161,7 @@ void GameModel::endGame(const std::string& wanted)
         scoreLeftovers();
     const int levelNo = UserModel::current().currentLevel;
     playing = false;
+    forgetLastEnd();
     forgetVictory();
     HelpersModel::current().returnUnused();
     _pause.clear();
@@ -173,7 +173,7 @@ void GameModel::endGame(const std::string& wanted)
     const LevelVO* level = LevelsModel::current().getLevel(levelNo);
     if (!level)
         return;
-    const GameEndVO end = recordEnd(ending, *level);
+    const GameEndVO end = recordEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
     LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, end, map = level->map] {
         _dispatcher.send(GameEvent::ADS);
         _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
@@ -181,16 +181,20 @@ void GameModel::endGame(const std::string& wanted)
     });
 }
 
+/// Levels of every kind begin their end with this, or some would tell of another one's.
+void GameModel::forgetLastEnd()
+{
+    awardCoinsNo = totalAwardCoinsNo = 0;
+    gateUnlockedNo = -1;
+    allItemsCollected = wasLevelPassed = wasZonePassed = gotNeededItem = false;
+    chestItem = {};
+}
+
 /// All that comes of it is the player's before he sees it.
-GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level)
+GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
 {
     UserModel& user = UserModel::current();
     const int levelNo = user.currentLevel;
-    awardCoinsNo = totalAwardCoinsNo = 0;
-    gateUnlockedNo = -1;
-    allItemsCollected = false;
-    chestItem = {};
-    gotNeededItem = false;
     const bool isWon = ending == END_SUCCESS;
     const int stars = isWon ? starsOf(levelNo) : 0;
     user.endAttempt(ending, levelNo, currentChestsNo());
@@ -226,7 +230,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level)
     end.isHighScore = score > end.bestScore;
     end.fails = _failsNo;
     end.totalAwardCoinsNo = totalAwardCoinsNo;
-    const int timeToFinish = isWon ? static_cast<int>(_timeToFinish) : 0;
+    const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
     reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
     if (isWon) {
         LivesModel::current().addLife();
@@ -243,9 +247,9 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level)
                                 .boosters_used = helpersUsed,
                                 .difficulty = currentChestsNo(),
                                 .rigMode = PredictionLevelSystem::rigModeNo(),
-                                .ttf = timeToFinish});
+                                .ttf = paceKept});
     if (isPOI())
-        savePoiTime(ending, level.level, timeToFinish);
+        savePoiTime(ending, level.level, paceKept);
     StatsController::current().sendStatsEvents();
     AutoPopController::current().registerGameEndData(end);
     MapMerchantModel::current().endGame(levelNo, isWon, isClose);
@@ -285,7 +289,7 @@ void GameModel::keepVictory()
                                                       {"chests", _stage},
                                                       {"score", score + leftovers},
                                                       {"timeLeft", timeLeft()},
-                                                      {"timeToFinish", _timeToFinish},
+                                                      {"timeToFinish", _matchTimes.timeToFinish(tilesLeft())},
                                                       {"endGame", EndGameLoopModel::placeOfLevel()},
                                                       {"liveOp", LiveOpsModel::placeOfLevel()}}));
     storage.flushData();
@@ -311,14 +315,14 @@ void GameModel::recordVictory()
         task->achieved = task->amount;
     score = whole("score");
     startClock(whole("timeLeft"));
-    _timeToFinish = victory["timeToFinish"].number();
+    forgetLastEnd();
     forgetVictory();
     if (const Value place = victory["endGame"])
         EndGameLoopModel::current().claimVictory(place, score);
     else if (const Value event = victory["liveOp"])
         LiveOpsModel::current().claimVictory(event, score);
     else
-        recordEnd(END_SUCCESS, *level);
+        recordEnd(END_SUCCESS, *level, victory["timeToFinish"].number());
     tasks.clear();
 }
 
@@ -517,11 +521,9 @@ int GameModel::timeLimit(const LevelVO& level) const
     return stage == 0 ? INFINITY_TIME : TimeLimits::getStageTime(level, stage);
 }
 
-void GameModel::makeMatch(bool allTaskDone)
+void GameModel::makeMatch(int tiles)
 {
-    _matchTimes.add(Clock::current().now(), Context::config()["MAX_TIME_BETWEEN_MATCH"].number());
-    if (allTaskDone)
-        _timeToFinish = _matchTimes.timeToFinish(tilesLeft());
+    _matchTimes.add(Clock::current().now(), tiles, Context::config()["MAX_TIME_BETWEEN_MATCH"].number());
 }
 
 int GameModel::coinAward() const

@@ -101,8 +101,8 @@ public:
     int levelTotalTime() const { return _levelTotalTime; }
     bool isInfinityTime() const { return _levelTotalTime == INFINITY_TIME; }
     int poiStage = 0; // of a point of interest, from 0
-    /// Something was matched, or the first match can begin: by the pace the next limits are set.
-    void makeMatch(bool allTaskDone);
+    /// The player has taken so many tiles; none when he can begin. By this pace the next limits are set.
+    void makeMatch(int tiles);
     /// What a victory earns now.
     int coinAward() const;
     int coinsPerSec() const;
@@ -169,7 +169,6 @@ private:
     AttemptClock _clock;
     int _levelTotalTime = INFINITY_TIME;
     MatchTimes _matchTimes;
-    double _timeToFinish = 0; // of the whole board, at the player's pace
 
     void setState(State state, bool isStoryOn);
     void startClock(int seconds);
@@ -178,7 +177,9 @@ private:
     void scoreLeftovers();
     void keepVictory();
     void recordVictory();
-    GameEndVO recordEnd(const std::string& ending, const LevelVO& level);
+    void forgetLastEnd();
+    /// The whole board takes the player so many seconds, at his pace.
+    GameEndVO recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
     bool checkFuuu(const std::string& ending);
     void payCoins(int boardLevelNo);

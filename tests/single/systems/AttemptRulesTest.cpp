@@ -45,9 +45,9 @@ TEST(MatchTimesTest, the_pace_so_far_tells_how_long_the_board_takes)
     MatchTimes times;
     EXPECT_EQ(times.timeToFinish(40), 0);
     for (int64_t match = 0; match <= 10; ++match)
-        times.add(1000 + match * 5000, 30);
+        times.add(1000 + match * 5000, 2, 30);
     EXPECT_DOUBLE_EQ(times.timeToFinish(40), 150);
-    times.add(1000 + 50'000 + 100'000, 30); // somebody came to the door
+    times.add(1000 + 50'000 + 100'000, 2, 30); // somebody came to the door
     EXPECT_DOUBLE_EQ(times.timeToFinish(0), 80);
 }
 

@@ -63,7 +63,7 @@ function secondsFor(tiles, share, pace) {
         needed += pause;
         learnt += Math.min(pause, CONFIG.MAX_TIME_BETWEEN_MATCH);
     }
-    return { needed, learnt: learnt + (tiles - 2 * pairs) * learnt / (4 * pairs) };
+    return { needed, learnt: learnt * tiles / (2 * pairs) };
 }
 const inSteps = seconds => 15 * Math.round(seconds / 15);
 

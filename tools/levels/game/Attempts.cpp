@@ -104,9 +104,10 @@ bool Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
         const Tally tally = isHouse ? playHouse(number) : playLevel(number);
         const std::string kind = isHouse ? "house" : drawing.feel;
         tally.print(std::to_string(number) + " " + drawing.name + ", " + kind);
-        if (isHouse && tally.byTime > MOST_BY_TIME)
+        if (tally.byTime > MOST_BY_TIME)
             mistakes += drawing.file + ": " + std::to_string(tally.byTime) + " of " + std::to_string(tally.attempts) +
-                        " first tries run out of time; give it more by a line \"time\"\n";
+                        (isHouse ? " first tries run out of time; give it more by a line \"time\"\n"
+                                 : " attempts run out of time; content/tables/time.json gives too little\n");
         sums[number <= EARLY ? "of the first ten levels" : "of " + kind + (isHouse ? "s" : " levels")].add(tally);
         sums["in all"].add(tally);
     }
@@ -193,11 +194,13 @@ void Attempts::move()
 /// A free shuffle is taken; his own boosters he keeps, or nobody would learn how the boards are.
 bool Attempts::answerOffer()
 {
-    Panel* offer = PopUpManager::current().getPanel<Panel>();
+    Panel* offer = PopUpManager::current().getTopPanel<Panel>();
     if (!offer)
         return false;
     const bool ownsShuffles = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0;
     DisplayObject *use = buttonOf(*offer, "useButton"), *close = buttonOf(*offer, "closeButton");
+    if (DisplayObject* leave = buttonOf(*offer, "exitButton"))
+        close = leave;
     if (DisplayObject* button = use && (!ownsShuffles || !close) ? use : close)
         _hand.tap(*button);
     else

@@ -20,7 +20,7 @@ public:
     explicit Attempts(const std::string& content);
     ~Attempts();
 
-    /// Prints how it went. False when a house gives too little time.
+    /// Prints how it went. False when a level or a house gives too little time.
     bool play(const std::function<bool(const LevelVO&)>& isWanted);
 
 private:
@@ -38,7 +38,8 @@ private:
         auto operator<=>(const Place&) const = default;
     };
     static constexpr int STUCK = 20; // losses in a row after which nobody goes on
-    static constexpr int FIRST_TRIES = 5, MOST_BY_TIME = 1;
+    static constexpr int FIRST_TRIES = 5;
+    static constexpr int MOST_BY_TIME = 1; // of the attempts at a level, or of the first tries of a house
 
     const std::filesystem::path _folder;
     GameServer _server;

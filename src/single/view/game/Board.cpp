@@ -134,7 +134,7 @@ void Board::beginLevel()
 {
     startBoard();
     later(announceLamp() ? 1 : 0, &Board::tellReady);
-    GameModel::current().makeMatch(false); // from now on the player's pace is measured
+    GameModel::current().makeMatch(0); // from now on the player's pace is measured
 }
 
 /// To a subscriber, whose lamp is always on.

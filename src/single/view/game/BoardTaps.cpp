@@ -66,7 +66,7 @@ void BoardTaps::onTap(Point place)
     if (!tile)
         return;
     const bool isLesson = TutorialsModel::isTutorialDisplayed(); // it lets nothing else be tapped
-    if (!_board.helpers().isBombArmed() || (isLesson && !BoardUtils::takesBomb(*tile)))
+    if (!_board.helpers().isBombArmed() || tile->goesAlone() || (isLesson && !BoardUtils::takesBomb(*tile)))
         tileClicked(*tile);
     else if (_board.doBombClick(*tile).empty())
         shakeHead(*tile);
@@ -95,7 +95,8 @@ void BoardTaps::tileClicked(Tile& tile)
         tile.select();
         _selectedTile = nullptr;
         ++game.match_clicks;
-        clickedUnselectableTiles.clear();
+        if (!TutorialsModel::isTutorialDisplayed()) // else they are still to be explained, after that lesson
+            clickedUnselectableTiles.clear();
         return makeMatch(*selected, tile);
     }
     if (selected) {
@@ -193,7 +194,7 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
     _board.scaleGame();
     _board.tutorials().checkAfterMove();
     _board.dispatcher().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
-    GameModel::current().makeMatch(utils.tasks().isAllTasksDone());
+    GameModel::current().makeMatch(static_cast<int>(tiles.size()));
     if (utils.isOver())
         _board.dispatcher().send(BoardEvent::BOARD_STOP);
     later(0.1, &BoardTaps::closeTutorial);

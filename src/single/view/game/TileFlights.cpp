@@ -187,14 +187,12 @@ void TileFlights::clearTile(const Ref<Tile>& tile)
 
 void TileFlights::onDestroy(const Tiles& tiles)
 {
-    GameModel& game = GameModel::current();
     TasksSystem& tasks = _board.boardUtils().tasks();
-    game.tasksUpdate(tasks.checkTasks(rulesOf(tiles), false), tiles.size() == 1);
+    GameModel::current().tasksUpdate(tasks.checkTasks(rulesOf(tiles), false), tiles.size() == 1);
     for (const Ref<Tile>& tile : tiles) {
         tile->whenDestroyed(*this, [this] { tileIsDestroyed(); });
         tile->playDestroyAnimation(tasks.isCollectTilesOnly() || tile->hasGem());
     }
-    game.makeMatch(tasks.isAllTasksDone());
 }
 
 void TileFlights::tileIsDestroyed()
