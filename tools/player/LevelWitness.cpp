@@ -200,7 +200,7 @@ bool LevelWitness::hasReason(const std::string& ending) const
     const BoardUtils& board = BoardUtils::current();
     if (ending == GameModel::END_TASKS_LOSE && board.tilesLeft() == 0)
         return true;
-    return !board.hasNextMatch() &&
-           isSeen(ending == GameModel::END_MOVESOUT ? OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name
-                                                    : OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name);
+    const bool isOffered = isSeen(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name) ||
+                           (ending == GameModel::END_MOVESOUT && isSeen(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name));
+    return !board.hasNextMatch() && isOffered;
 }

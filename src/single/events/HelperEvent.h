@@ -15,10 +15,8 @@ struct HelperEvent {
     static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"};       // helper
     static constexpr EventType<HelperEvent> HELPER_IS_USING{"helperIsUsing"}; // helper, isUsing
     static constexpr EventType<HelperEvent> COOLDOWN_TICK{"coolDownTick"};
-    static constexpr EventType<HelperEvent> MAKE_HELPER_FINISHED{"makeHelperFinished"}; // helper, saveUsing
-    static constexpr EventType<HelperEvent> HIDE_CUSTOM_CURSOR{"HIDE_CUSTOM_CURSOR"};   // helper
+    static constexpr EventType<HelperEvent> HIDE_CUSTOM_CURSOR{"HIDE_CUSTOM_CURSOR"}; // helper
 
     std::string helper = {};
     bool isUsing = false;
-    bool saveUsing = false;
 };

@@ -194,6 +194,17 @@ TEST_F(BoardUtilsTest, a_hint_shows_something_new_and_gold_only_when_there_is_no
     EXPECT_TRUE(board->findGroup({}).empty());
 }
 
+TEST_F(BoardUtilsTest, a_hint_shows_a_pair_before_what_a_single_tap_takes)
+{
+    lay("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "12", "12", "13", "13", "11"});
+    for (const size_t clock : {1, 2})
+        tile(clock).setExtraTime();
+    for (const size_t bomb : {3, 4})
+        tile(bomb).setHelper(ITile::INCIDENTAL_BOMB);
+    for (int i = 0; i < 10; ++i)
+        EXPECT_EQ(textOf(board->findGroup("11")), "0 5 ");
+}
+
 TEST_F(BoardUtilsTest, counts_in_whole_percent)
 {
     lay("0.0,3.0,6.0", {});

@@ -250,7 +250,10 @@ Tiles BoardUtils::findGroup(const std::optional<std::string>& otherThan) const
         return {};
     const auto isUnwanted = [&otherThan](const Tiles& group) {
         const ITile& tile = *group.front();
-        return tile.isGolden() ? 1 : otherThan && TileSymbols::checkPair(*otherThan, tile.symbol()) ? 2 : 0;
+        return tile.goesAlone()                                                 ? 3
+               : otherThan && TileSymbols::checkPair(*otherThan, tile.symbol()) ? 2
+               : tile.isGolden()                                                ? 1
+                                                                                : 0;
     };
     return *std::ranges::min_element(groups, {}, isUnwanted);
 }

@@ -95,10 +95,11 @@ public:
     static std::vector<Tiles> getAllMatchedFor(Tiles tiles, int without = NOTHING);
     /// All that match the tile, itself included.
     static Tiles getAllPairFor(const ITile& tile, Tiles tiles, int without = NOTHING);
-    /// Free tiles that match, for a hint; of another kind than this symbol and not golden, if there are such.
+    /// Free tiles that match, for a hint; of another kind than this symbol and not golden, if there are such. What a
+    /// single tap takes needs no advice, and comes last.
     Tiles findGroup(const std::optional<std::string>& otherThan) const;
-    /// Golden tiles and tiles that are boosters themselves take no bomb.
-    static bool takesBomb(const ITile& tile) { return !tile.isGolden() && !tile.isHelper(); }
+    /// Golden tiles take no bomb, nor does what a single tap takes.
+    static bool takesBomb(const ITile& tile) { return !tile.isGolden() && !tile.goesAlone(); }
     /// Those that the player can see.
     Tiles getTilesForBomb() const;
     bool hasTileForBomb() const { return !getTilesForBomb().empty(); }

@@ -332,6 +332,7 @@ void HelperView::showHint()
 
 void HelperView::onActivated()
 {
+    later(0, &HelperView::update);      // the last one, in hand, is paid for
     later(0.1, &HelperView::showArmed); // the others' hints go first
 }
 

@@ -6,6 +6,8 @@
 #include "model/UserModel.h"
 #include "view/game/Board.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double WAY_INTERVAL = 0.5;
@@ -116,9 +118,16 @@ void BoardHints::awaitPair()
 
 void BoardHints::showPair()
 {
-    if (_board.gameIsEnding() || TutorialsModel::isTutorialDisplayed())
+    if (_board.gameIsEnding())
         return;
-    _board.showHint(_board.boardUtils().findGroup({}));
+    const TileGrid::Tiles pair = _board.boardUtils().findGroup({});
+    const auto isOpen = [](const ITile* tile) {
+        const auto& view = static_cast<const Tile&>(*tile);
+        return TutorialsModel::isLocationPermitted(view.parent()->toGlobal(view.center()));
+    };
+    if (TutorialsModel::isTutorialDisplayed() && !std::ranges::all_of(pair, isOpen))
+        return awaitPair();
+    _board.showHint(pair);
     _isPairShown = true;
 }
 

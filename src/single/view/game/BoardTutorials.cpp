@@ -299,7 +299,7 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
 {
     const BoardUtils& utils = _board.boardUtils();
     Tiles lit = utils.grid().getSelectableTiles();
-    auto& clicked = _board.taps().clickedUnselectableTiles;
+    const std::vector<Tile*> clicked = blockedTilesClicked();
     if (stepNo == 1) {
         lit.clear();
         if (!clicked.empty())
@@ -310,7 +310,7 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
             lit.push_back(tile);
         }
     }
-    clicked.clear();
+    _board.taps().clickedUnselectableTiles.clear();
     const Tiles seen = utils.getAllVisibleTilesByArray();
     std::vector<Weak<Tile>> dark;
     for (Tile* tile : shown(seen))
@@ -320,9 +320,19 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
     return getTutorialBubblesForTiles(shown(seen));
 }
 
+/// Some may have come free meanwhile.
+std::vector<Tile*> BoardTutorials::blockedTilesClicked() const
+{
+    std::vector<Tile*> tiles;
+    for (const Weak<Tile>& tile : _board.taps().clickedUnselectableTiles)
+        if (tile && !tile->removed() && !tile->selectable())
+            tiles.push_back(tile.get());
+    return tiles;
+}
+
 bool BoardTutorials::hasTileToExplain() const
 {
-    return !_board.taps().clickedUnselectableTiles.empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
+    return !blockedTilesClicked().empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
 }
 
 void BoardTutorials::coverTiles(const std::vector<Weak<Tile>>& tiles)

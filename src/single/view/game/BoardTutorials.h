@@ -45,7 +45,7 @@ public:
     /// Shows on the board why a tile can't be taken: step 1 lights up the one that was tapped and its neighbours, step
     /// 2 all that can be taken. Answers with the places of all tiles that are seen.
     std::vector<Rect> getTutorialBubblesForUnselectableTiles(int stepNo);
-    /// The player has just tapped one that can't be taken, and nothing was matched since.
+    /// The player has just tapped one that can't be taken.
     bool hasTileToExplain() const;
     std::vector<Rect> getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const;
     /// Over each tile; at the first one's height if wanted.
@@ -76,5 +76,6 @@ private:
     void teachReshuffle();
     void whenClosed(void (BoardTutorials::*next)());
     void onClosed(const struct TutorialEvent& event);
+    std::vector<Tile*> blockedTilesClicked() const;
     void coverTiles(const std::vector<Weak<Tile>>& tiles);
 };

@@ -67,7 +67,7 @@ TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
     offerShuffle({.isFree = true});
     EXPECT_TRUE(run->tap("useButton"));
     run->tap("useButton");
-    run->play(20); // the countdown has ended with the choice
+    run->play(50); // the countdown has ended with the choice
     expectToGoOn();
     Context::dispatcher().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.isFree = true}});
     run->play(0.5);
@@ -92,9 +92,13 @@ TEST_F(ContinueOffersTest, the_clock_goes_as_soon_as_there_is_time_again)
 
 TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
 {
-    const std::function<void()> ways[] = {[&] { run->play(17); }, // fifteen seconds, and a moment
-                                          [&] { EXPECT_TRUE(run->tap("closeButton")); },
-                                          [] { Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON); }};
+    const auto isSure = [&] {
+        run->play(1);
+        EXPECT_TRUE(run->tap("exitButton"));
+    };
+    const std::function<void()> ways[] = {[&] { player.playUntil([&] { return !ending.empty(); }, 60); },
+                                          [&] { EXPECT_TRUE(run->tap("closeButton")), isSure(); },
+                                          [&] { Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON), isSure(); }};
     for (const auto& decline : ways) {
         enterLevel();
         offerShuffle();
@@ -103,6 +107,21 @@ TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
         EXPECT_EQ(std::exchange(ending, ""), GameModel::END_TASKS_LOSE);
         EXPECT_FALSE(isOpen());
     }
+}
+
+/// It would take a life.
+TEST_F(ContinueOffersTest, ask_before_they_end_the_level)
+{
+    offerShuffle();
+    EXPECT_TRUE(run->tap("closeButton"));
+    run->play(60);
+    EXPECT_EQ(ending, "") << "the seconds wait";
+    EXPECT_TRUE(run->tap("resumeButton"));
+    run->play(20);
+    EXPECT_TRUE(isOpen());
+    EXPECT_EQ(ending, "");
+    run->play(30);
+    EXPECT_EQ(ending, GameModel::END_TASKS_LOSE);
 }
 
 TEST_F(ContinueOffersTest, wait_while_the_player_looks_for_coins)
@@ -116,6 +135,8 @@ TEST_F(ContinueOffersTest, wait_while_the_player_looks_for_coins)
     EventsMap::close(OpenAlertEvent::NO_CURRENCY_ALERT.name);
     run->play(1);
     EXPECT_TRUE(run->tap("closeButton")) << "he can choose again";
+    run->play(1);
+    EXPECT_TRUE(run->tap("exitButton"));
     run->play(1);
     EXPECT_EQ(ending, GameModel::END_TASKS_LOSE);
 }

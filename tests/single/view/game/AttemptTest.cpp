@@ -1,10 +1,12 @@
 // Whole attempts, from the first tap until the screen of the level has gone.
 #include "LevelPlayer.h"
 #include "codec/Json.h"
+#include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/SoundsManager.h"
+#include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -18,6 +20,7 @@
 #include "systems/tasks/TasksSystem.h"
 #include "time/Random.h"
 #include "view/alerts/level/BuyHelperAlert.h"
+#include "view/bars/HelperView.h"
 #include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
@@ -76,6 +79,13 @@ struct AttemptTest : GameTest, Owner {
     bool leaves()
     {
         return player.playUntil([this] { return isOver; });
+    }
+    /// The offer, and is sure of it.
+    bool declines()
+    {
+        const bool isAsked = run->tap("closeButton");
+        run->play(1);
+        return isAsked && run->tap("exitButton");
     }
     static bool isOffered() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
     static int lives() { return LivesModel::current().fullLives(); }
@@ -141,7 +151,7 @@ TEST_F(AttemptTest, who_runs_out_of_time_may_buy_more_and_loses_a_life_in_the_en
 
     ASSERT_TRUE(player.playUntil(isOffered, 300));
     run->play(1);
-    ASSERT_TRUE(run->tap("closeButton"));
+    ASSERT_TRUE(declines());
     ASSERT_TRUE(leaves());
     EXPECT_EQ(ending, GameModel::END_TIMEOUT);
     EXPECT_EQ(lives(), before - 1);
@@ -168,6 +178,110 @@ TEST_F(AttemptTest, a_board_without_a_pair_is_shuffled_and_can_be_won)
     expectAgreement();
 }
 
+/// He still has time, and a shuffle.
+TEST_F(AttemptTest, nobody_is_sold_the_shuffle_that_he_has)
+{
+    for (const int level : {12, HOUSE}) {
+        SCOPED_TRACE(level);
+        HelpersModel::current().addHelpers(HelpersModel::SHUFFLE, 1);
+        begin(level, LevelsModel::isPoi(level) ? 0 : 1);
+        ASSERT_FALSE(GameModel::current().isInfinityTime());
+        const int money = coins();
+        for (const char* button : {"useButton", "helperButton"}) { // then he has none
+            player.followWay();
+            run->play(2);
+            LevelPlayer::endPairs();
+            Context::dispatcher().send(BoardEvent::BOARD_STABLE);
+            ASSERT_TRUE(player.playUntil(isOffered));
+            run->play(1);
+            EXPECT_EQ(coins(), money);
+            ASSERT_TRUE(run->tap(button));
+            run->play(5);
+            EXPECT_TRUE(BoardUtils::current().hasNextMatch());
+        }
+        EXPECT_LT(coins(), money);
+        EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::SHUFFLE), 0);
+        ending.clear();
+    }
+}
+
+/// A shuffle and an undo change what is free.
+TEST_F(AttemptTest, whatever_happens_a_magnifier_shows_what_can_be_taken)
+{
+    const auto shown = [] {
+        TileGrid::Tiles tiles;
+        for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
+            if (tile->isHinted())
+                tiles.push_back(tile.get());
+        return tiles;
+    };
+    for (const char* other : {HelpersModel::UNDO, HelpersModel::SHUFFLE})
+        for (int game = 0; game < 4; ++game) {
+            SCOPED_TRACE(other + std::to_string(game));
+            for (const char* name : {other, HelpersModel::MAG_GLASS})
+                HelpersModel::current().addHelpers(name, 1);
+            begin(41, 2);
+            run->play(2);
+            for (int pairs = 0; pairs < 3 + game; ++pairs)
+                player.followWay();
+            run->play(2);
+            useBooster(HelpersModel::MAG_GLASS);
+            run->play(2);
+            useBooster(other);
+            run->play(6);
+            for (int matches = 0; matches < 2; ++matches) {
+                const TileGrid::Tiles tiles = shown();
+                ASSERT_GE(tiles.size(), 2u) << matches;
+                for (const ITile* tile : tiles)
+                    EXPECT_TRUE(BoardUtils::current().grid().isSelectableTile(*tile) && tile->matches(*tiles.front()));
+                for (const size_t tile : {0, 1})
+                    player.tap(static_cast<const Tile&>(*tiles[tile]));
+                run->play(1);
+            }
+            EXPECT_TRUE(shown().empty());
+        }
+}
+
+/// It was the last one, and would cost coins if there were another.
+TEST_F(AttemptTest, a_bomb_in_hand_has_no_price)
+{
+    HelpersModel::current().addHelpers(HelpersModel::BOMB, 1);
+    begin(30);
+    run->play(2);
+    GameRun::command("ad none");
+    AdMediationModel::current().init();
+    const auto price = [] {
+        return std::ranges::any_of(LevelPlayer::screen().helpersBar()->children(), [](const Ref<DisplayObject>& view) {
+            const auto* booster = dynamic_cast<const HelperView*>(view.get());
+            return booster && booster->helper == HelpersModel::BOMB && booster->hasCost();
+        });
+    };
+    useBooster(HelpersModel::BOMB);
+    run->play(2);
+    EXPECT_FALSE(price());
+    player.tap(*LevelPlayer::board()->allTiles().back());
+    run->play(2);
+    EXPECT_TRUE(price()) << "the next one has";
+}
+
+/// What flies off the board behind the victory was found by nobody.
+TEST_F(AttemptTest, time_is_learnt_from_the_players_own_pairs)
+{
+    constexpr int LEVEL = 12;
+    constexpr double PAUSE = 5;
+    begin(LEVEL);
+    const int pairs = GameModel::current().levelTotalTiles() / 2;
+    ASSERT_TRUE(player.playUntil(
+        [this] {
+            run->play(PAUSE);
+            return !player.followWay() || GameModel::current().checkTaskDone(false);
+        },
+        600));
+    EXPECT_GE(GameModel::current().tilesLeft(), 6) << "they fly away";
+    ASSERT_TRUE(leaves());
+    EXPECT_NEAR(UserModel::current().user()->attempt(LEVEL, 0).timeToFinish, pairs * PAUSE, pairs);
+}
+
 TEST_F(AttemptTest, a_bomb_waits_while_time_runs_out_and_more_is_bought)
 {
     HelpersModel::current().addHelpers(HelpersModel::BOMB, 2);
@@ -184,7 +298,7 @@ TEST_F(AttemptTest, a_bomb_waits_while_time_runs_out_and_more_is_bought)
     useBooster(HelpersModel::BOMB);
     ASSERT_TRUE(player.playUntil(isOffered, 1200));
     run->play(1);
-    ASSERT_TRUE(run->tap("closeButton"));
+    ASSERT_TRUE(declines());
     ASSERT_TRUE(leaves());
     EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), 1) << "it was never thrown";
     expectAgreement();
@@ -527,7 +641,7 @@ TEST_F(AttemptTest, an_ending_survives_whatever_interrupts_it)
     const auto lose = [&](double moment) {
         player.playUntil(isOffered, 1200);
         run->play(1);
-        run->tap("closeButton");
+        declines();
         run->play(moment);
         interrupt();
     };

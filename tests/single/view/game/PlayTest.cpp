@@ -268,6 +268,20 @@ TEST_F(PlayTest, an_armed_bomb_waits_through_all_that_others_do)
     EXPECT_FALSE(board->helpers().isBombArmed());
 }
 
+/// It would be lost on them, and all their seconds.
+TEST_F(PlayTest, clocks_are_taken_with_a_bomb_in_hand)
+{
+    deal("0.0,4.0,8.0,12.0", {"11", "11", "12", "12"});
+    for (const size_t clock : {0, 1})
+        tile(clock).setExtraTime();
+    const Ref<Tile> clock = &tile(0);
+    use("bomb");
+    tap(*clock);
+    EXPECT_TRUE(clock->removed());
+    EXPECT_TRUE(tile(0).extraTime()) << "the other one stays";
+    EXPECT_TRUE(board->helpers().isBombArmed());
+}
+
 /// Golden tiles take none, nor do tiles that are boosters.
 TEST_F(PlayTest, a_bomb_that_nothing_can_take_stays_with_the_player)
 {

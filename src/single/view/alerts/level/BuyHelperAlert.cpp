@@ -46,6 +46,7 @@ void BuyHelperAlert::createChildren()
     titleStyle = LayoutManager::askStyle(parts.key("titleStyle"));
     createPictures(parts, *helper);
     if (!isTutor) {
+        parts.text("countdown", texts.getLang("alert_continue_countdown"));
         parts.image("helperCostSupport", "panels/helperCostSupport");
         _txtTimer = parts.text("txtTimer", "");
     }
@@ -174,6 +175,12 @@ void BuyHelperAlert::decline()
         return;
     close();
     GameModel::current().endGame(offer.ending);
+}
+
+void BuyHelperAlert::askToLeave()
+{
+    if (choose())
+        dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
 // ---- the film

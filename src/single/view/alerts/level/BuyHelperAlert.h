@@ -17,6 +17,9 @@ public:
     void createChildren() override;
     void onResize() override;
 
+    /// Of the level, for who wants no more.
+    const std::string& ending() const { return offer.ending; }
+
 protected:
     struct Offer {
         std::string name;            // of its layout
@@ -34,11 +37,13 @@ protected:
     /// What the offer shows of its booster.
     virtual void createPictures(const Parts& parts, const HelperVO& helper) = 0;
     virtual void onOpened();
-    /// The player wants no more.
-    virtual void onEndGameClick() { decline(); }
+    /// The player seems to want no more.
+    virtual void onEndGameClick() { askToLeave(); }
     void onBackKey() override { onEndGameClick(); }
 
     void decline();
+    /// The seconds count on when he stays.
+    void askToLeave();
     void stopCountdown() { _countdown.cancel(); }
 
     Ref<Button> helperButton, useButton, adsButton; // to buy it, to use one's own, to watch a film for it

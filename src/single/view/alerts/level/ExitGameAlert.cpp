@@ -6,12 +6,14 @@
 #include "events/SettingsEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
+#include "view/alerts/level/BuyHelperAlert.h"
 #include "view/components/SadMascot.h"
 
 static const EventsMap::Route<ExitGameAlert> route{OpenAlertEvent::EXIT_GAME_ALERT};
@@ -68,10 +70,13 @@ void ExitGameAlert::onOpened()
         dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "exitResetTrainingProgress"});
 }
 
+/// Who is offered to go on, and leaves, has lost.
 void ExitGameAlert::onExit()
 {
+    const auto* offer = PopUpManager::current().getPanel<BuyHelperAlert>();
+    const std::string ending = offer ? offer->ending() : GameModel::END_EXIT;
     close();
-    GameModel::current().endGame(GameModel::END_EXIT);
+    GameModel::current().endGame(ending);
 }
 
 void ExitGameAlert::close(std::function<void()> onClose)

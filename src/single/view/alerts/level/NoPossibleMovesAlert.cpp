@@ -2,7 +2,6 @@
 
 #include "controller/EventsMap.h"
 #include "display/Stage.h"
-#include "events/HelperEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
@@ -32,7 +31,8 @@ void NoPossibleMovesAlert::createChildren()
     isTutor = init.isTutor;
     if (!init.helper.empty())
         offer.helper = init.helper;
-    dispatcher->send(HelperEvent::MAKE_HELPER_FINISHED, {.helper = HelpersModel::MAG_GLASS, .saveUsing = true});
+    if (!GameModel::current().isInfinityTime())
+        offer.ending = GameModel::END_MOVESOUT;
     BuyHelperAlert::createChildren();
     if (useButton && !isTutor)
         showStock();
@@ -49,8 +49,8 @@ void NoPossibleMovesAlert::showStock()
 
 void NoPossibleMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
 {
-    parts.image("helper", "helpers/" + helper.name + "Icon");
-    parts.text("messageStyle", LangManager::current().getLang("button_" + helper.name));
+    parts.image(isTutor ? "helperAlone" : "helper", "helpers/" + helper.name + "Icon"); // nothing is counted beside it
+    parts.text(isTutor ? "messageStyleAlone" : "messageStyle", LangManager::current().getLang("button_" + helper.name));
 }
 
 void NoPossibleMovesAlert::onOpened()
@@ -62,8 +62,10 @@ void NoPossibleMovesAlert::onOpened()
 
 void NoPossibleMovesAlert::onEndGameClick()
 {
-    if (_isWarned || !LiveOpsModel::showResetWarning())
+    if (_isWarned)
         return decline();
+    if (!LiveOpsModel::showResetWarning())
+        return askToLeave();
     _isWarned = true;
     stopCountdown(); // it goes on when the warning has closed
     dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "failResetTrainingProgress"});

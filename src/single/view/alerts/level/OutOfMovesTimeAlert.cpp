@@ -1,7 +1,6 @@
 #include "view/alerts/level/OutOfMovesTimeAlert.h"
 
 #include "controller/EventsMap.h"
-#include "events/HelperEvent.h"
 #include "managers/LangManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -21,7 +20,6 @@ OutOfMovesTimeAlert::OutOfMovesTimeAlert()
 void OutOfMovesTimeAlert::createChildren()
 {
     isFree = initObj.as<ContinueInit>().isFree;
-    dispatcher->send(HelperEvent::MAKE_HELPER_FINISHED, {.helper = HelpersModel::MAG_GLASS, .saveUsing = true});
     BuyHelperAlert::createChildren();
 }
 

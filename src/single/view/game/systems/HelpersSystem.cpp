@@ -58,7 +58,6 @@ HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
 {
     GameModel::current().helpersUsed = 0;
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &HelpersSystem::onActivateHelper);
-    listen(board.dispatcher(), HelperEvent::MAKE_HELPER_FINISHED, &HelpersSystem::onMakeHelperFinished);
     listen(board.dispatcher(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
     listen(board.dispatcher(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
     listen(board.dispatcher(), GameEvent::TIME_IS_UP, &HelpersSystem::showTimeoutAlert);
@@ -137,13 +136,6 @@ void HelpersSystem::tellUsing(const std::string& helper, bool isUsing) const
     _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = helper, .isUsing = isUsing});
 }
 
-/// An offer opens, and the player sees nothing of the board.
-void HelpersSystem::onMakeHelperFinished(const HelperEvent& event)
-{
-    if (event.helper == MagnifyingGlass::NAME)
-        _glass.stop(event.saveUsing);
-}
-
 void HelpersSystem::shuffle()
 {
     if (TutorialsModel::isBoosterReshuffleStart)
@@ -173,7 +165,6 @@ void HelpersSystem::onShuffled(const std::string& helper)
     if (TutorialsModel::isBoosterReshuffleStart)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_END);
     TutorialsModel::isBoosterReshuffleStart = false;
-    _glass.resume();
 }
 
 /// The level's clock adds the seconds itself.
@@ -198,8 +189,12 @@ void HelpersSystem::playClockSound(int times)
 
 void HelpersSystem::magnifyingGlass()
 {
-    _glass.start(TUNING->glassSteps);
-    _glass.isActive() ? tellBegins(MagnifyingGlass::NAME) : refuse(MagnifyingGlass::NAME);
+    if (_board.boardUtils().findGroup({}).empty())
+        refuse(MagnifyingGlass::NAME);
+    else {
+        tellBegins(MagnifyingGlass::NAME);
+        _glass.use(TUNING->glassSteps);
+    }
     finish(MagnifyingGlass::NAME);
 }
 
@@ -289,7 +284,7 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
         later(BOMB_WORK, &HelpersSystem::tellUsed, "bomb");
     } else {
         _board.screen().helperActivateSound(MagnifyingGlass::NAME);
-        _glass.start(TUNING->incidentalGlassSteps);
+        _glass.use(TUNING->incidentalGlassSteps);
         tellUsed(MagnifyingGlass::NAME);
     }
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
@@ -322,17 +317,21 @@ bool HelpersSystem::checkReshuffle()
         return true;
     }
 
-    const char* helper = game.isInfinityTime() || _mustBeDivided ? "shuffle" : "extraTimeReshuffle";
     const Value config = Context::config();
     const bool isFree = isFreeLevel();
     const bool isGiven = _mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]);
+    const bool isOfferedFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"];
+    // Nobody is sold what he has.
+    const bool ownsShuffle = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0 && game.timeLeft() > 0;
+    const bool isWithTime = !game.isInfinityTime() && !_mustBeDivided && (isGiven || isOfferedFree || !ownsShuffle);
+    const char* helper = isWithTime ? HelpersModel::EXTRA_TIME_RESHUFFLE : HelpersModel::SHUFFLE;
     _lastCheck = isGiven ? "given" : "offered";
     if (isGiven)
         HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isStuck = _mustBeDivided});
     else
-        _board.dispatcher().send(
-            game.isInfinityTime() ? OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT : OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT,
-            {.initObj = {.isFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"], .helper = helper}});
+        _board.dispatcher().send(isWithTime ? OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT
+                                            : OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
+                                 {.initObj = {.isFree = isOfferedFree, .helper = helper}});
     return true;
 }
 

@@ -75,7 +75,6 @@ private:
     DelayedCall _lampEnd;
 
     void onActivateHelper(const HelperEvent& event);
-    void onMakeHelperFinished(const HelperEvent& event);
     void onPauseGame() { _lampEnd.pause(); }
     void onResumeGame() { _lampEnd.resume(); }
     void beginEffect(const Effect& effect);

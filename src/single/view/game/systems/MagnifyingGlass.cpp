@@ -1,63 +1,70 @@
 #include "view/game/systems/MagnifyingGlass.h"
 
+#include "events/BoardEvent.h"
 #include "events/HelperEvent.h"
 #include "managers/SoundsManager.h"
 #include "view/game/Board.h"
+#include "view/game/systems/HelpersSystem.h"
+
+#include <algorithm>
 
 MagnifyingGlass::MagnifyingGlass(Board& board) : _board(board)
 {
     listen(board.dispatcher(), GameEvent::MAKE_PAIR, &MagnifyingGlass::onMakePair);
+    listen(board.dispatcher(), BoardEvent::BOARD_STABLE, &MagnifyingGlass::onBoardStable);
 }
 
-void MagnifyingGlass::start(int steps)
+void MagnifyingGlass::use(int steps)
 {
-    _steps = steps;
-    _isKept = false;
+    _steps += steps;
     _symbol.reset();
     showGroup();
-    if (_isActive)
-        tellUsing();
-}
-
-void MagnifyingGlass::stop(bool isKept)
-{
-    if (!_isActive)
-        return;
-    _isActive = false;
-    _isKept = isKept;
-    _board.hideHint();
     tellUsing();
 }
 
-void MagnifyingGlass::resume()
+/// A pair counts, and so does a bomb that was shown; what else goes by a single tap does not.
+void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 {
-    if (_isKept)
-        start(_steps);
+    if (_steps == 0)
+        return;
+    const bool isCounted = event.tiles.size() > 1 || static_cast<Tile*>(event.tiles.front())->isBombHelperHinted();
+    _steps = _board.boardUtils().isOver() ? 0 : _steps - isCounted;
+    if (_steps == 0) {
+        _board.hideHint();
+        tellUsing();
+    } else if (isCounted) {
+        SoundsManager::current().playSound("useGlassHelper");
+        showGroup();
+    }
+}
+
+/// A shuffle or an undo may have moved or covered it.
+void MagnifyingGlass::onBoardStable()
+{
+    if (_steps > 0 && !_board.helpers().helperInProgress() && !canTakeWhatShows())
+        showGroup();
+}
+
+bool MagnifyingGlass::canTakeWhatShows() const
+{
+    std::vector<const Tile*> shown;
+    for (const Ref<Tile>& tile : _board.allTiles())
+        if (tile->isHinted())
+            shown.push_back(tile.get());
+    return shown.size() >= 2 && std::ranges::all_of(shown, [&shown](const Tile* tile) {
+               return tile->selectable() && tile->matches(*shown.front());
+           });
 }
 
 void MagnifyingGlass::showGroup()
 {
     const TileGrid::Tiles group = _board.boardUtils().findGroup(_symbol);
     _board.showHint(group);
-    _isActive = !group.empty();
-    if (_isActive)
+    if (!group.empty())
         _symbol = group.front()->symbol();
-}
-
-/// A pair counts, and so does a bomb that was shown; what else goes by a single tap does not.
-void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
-{
-    if (!_isActive || (event.tiles.size() < 2 && !static_cast<Tile*>(event.tiles.front())->isBombHelperHinted()))
-        return;
-    if (--_steps <= 0)
-        return stop();
-    SoundsManager::current().playSound("useGlassHelper");
-    showGroup();
-    if (!_isActive)
-        tellUsing();
 }
 
 void MagnifyingGlass::tellUsing() const
 {
-    _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = NAME, .isUsing = _isActive});
+    _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = NAME, .isUsing = _steps > 0});
 }
