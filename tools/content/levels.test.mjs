@@ -4,8 +4,10 @@ import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { build } from './build.mjs';
-import { FAR_APART } from './levels/maker/choose.mjs';
+import { readLevel } from './levels/level.mjs';
+import { FAR_APART, SAME } from './levels/maker/choose.mjs';
 import { levelFiles } from './levels/maker/files.mjs';
+import { likenessOf, outlineOf } from './levels/maker/likeness.mjs';
 import { planOf } from './levels/world.mjs';
 
 const home = fs.mkdtempSync(path.join(os.tmpdir(), 'levels-'));
@@ -123,12 +125,13 @@ test('every slip in a drawing is one line with its place and what to do', async 
 });
 
 test('no level shows again what a player has just seen', () => {
-    const last = new Map(), again = [];
-    const levels = [...levelFiles()].filter(([number]) => number < 30000).sort(([a], [b]) => a - b);
-    for (const [number, file] of levels) {
-        const name = fs.readFileSync(file, 'utf8').match(/^name (.*)/m)[1];
-        if (number - last.get(name) < FAR_APART) again.push(`${name}: ${last.get(name)}, ${number}`);
-        last.set(name, number);
-    }
+    const levels = [...levelFiles()].filter(([number]) => number < 30000).sort(([a], [b]) => a - b)
+        .map(([number, file]) => {
+            const { head: { name }, tiles } = readLevel(file);
+            return { number, name, outline: outlineOf(tiles) };
+        });
+    const again = levels.flatMap((level, i) => levels.slice(i + 1, i + FAR_APART)
+        .filter(({ name, outline }) => name === level.name || likenessOf(outline, level.outline) >= SAME)
+        .map(({ number, name }) => `${level.number} ${level.name}, ${number} ${name}`));
     assert.deepEqual(again, []);
 });

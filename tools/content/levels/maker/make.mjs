@@ -25,11 +25,12 @@ function readSubjects() {
 const fileOf = ({ world, number }) =>
     path.join(FOLDER, String(world).padStart(2, '0'), `${String(number).padStart(3, '0')}.level`);
 
-/// The levels that are there, by number: the name and the pictures of each, without marks.
+/// The levels that are there, by number: the name, the tiles and the pictures of each, without marks.
 function readLevels() {
     return new Map([...levelFiles()].map(([number, file]) => {
         const [head, ...pictures] = fs.readFileSync(file, 'utf8').trimEnd().split('\n\n');
-        return [number, { name: head.match(/^name (.*)/m)[1], pictures: unmarked(pictures.join('\n\n')) }];
+        const { tiles } = readLevel(file);
+        return [number, { name: head.match(/^name (.*)/m)[1], tiles, pictures: unmarked(pictures.join('\n\n')) }];
     }));
 }
 
@@ -47,9 +48,9 @@ function write(wish, { shape, tiles, pictures }) {
 /// One that knows all levels that are there.
 function chooserFor(levels, wishes) {
     const shapes = readShapes(path.join(FOLDER, 'stencils')), chooser = new Chooser(boardsOf(shapes));
-    for (const [number, { name, pictures }] of levels) {
+    for (const [number, { name, tiles, pictures }] of levels) {
         const wish = wishes.get(number) ?? { number, place: number };
-        chooser.remember(wish, { name, pictures, shape: shapes.find(shape => shape.name === name) });
+        chooser.remember(wish, { name, pictures, tiles, shape: shapes.find(shape => shape.name === name) });
     }
     return chooser;
 }

@@ -7,7 +7,7 @@ import { levelFiles } from './files.mjs';
 const files = levelFiles();
 
 /// How many of 100 games a normal player should win: at least, best, at most.
-const WINS = { easy: [85, 93, 100], normal: [74, 84, 95], hard: [45, 58, 75], feast: [70, 80, 92] };
+const WINS = { easy: [85, 93, 100], normal: [74, 84, 95], hard: [55, 64, 80], feast: [70, 80, 92] };
 const EASIER = 1.3; // a board gets easier with the tiles that share a symbol: so much, in odds, for e times as many
 const TILES_PER_SYMBOL = [4, 20];
 
