@@ -12,7 +12,8 @@ static const EventsMap::Route<ServerErrorAlert> route{
     OpenAlertEvent::SERVER_ERROR_ALERT,
     {{"", {.error = "alert_serverError_offline"}},
      {"paid", {.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"}},
-     {"full", {.title = "alert_fullDevice_title", .error = "alert_fullDevice_body"}}},
+     {"full", {.title = "alert_fullDevice_title", .error = "alert_fullDevice_body"}},
+     {"endless", {.title = "alert_outOfTime_title", .error = "alert_endGameLoop_over"}}},
     {.isAboveAll = true}};
 
 void ServerErrorAlert::createChildren()
