@@ -35,6 +35,7 @@ struct WorldsTest : GameTest {
             const Map* map = MapScreen::shownMap();
             return map && map->mapNo() == world && map->isTouchable() && !AutoPopController::current().hasEvents();
         }));
+        run->play(1); // what was closed last has gone
     }
     void turn()
     {
