@@ -12,9 +12,13 @@ void make(const Value& record, const World&)
     record.set("endGame", Value::record());
 }
 
+/// A set that is under way ends before the next one begins. If there is another one all the same, a second device has
+/// begun it without a network: the one counts in which something was won.
 Value start(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
+    if (set["active"] && set["current_level"].whole() > 1)
+        return {};
     set.set("seed", call.params["seed"].whole());
     set.set("current_level", 1);
     set.set("complete_sets", amountOf(set["complete_sets"]));

@@ -329,6 +329,7 @@ TEST_F(PlayerCallsTest, a_victory_counts_in_its_own_set)
     report("single/completeEndGame", R"({"seed": 7, "end_game_level": 1})");
     report("single/completeEndGame", R"({"seed": 5, "end_game_level": 6, "awards_data": {"coins": 30}})");
     report("single/failEndGame", R"({"seed": 5, "end_game_level": 2})");
+    report("single/startEndGame", R"({"seed": 5, "level_count": 9})"); // on another device
     EXPECT_EQ(told({"endGame", "current_level"}), "2");
     EXPECT_EQ(told({"endGame", "history"}), "[[1,1,0,0]]");
     EXPECT_EQ(coins(), 530) << "the gift is his";
