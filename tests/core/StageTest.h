@@ -8,9 +8,12 @@
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
 #include "time/Random.h"
+#include "time/Clock.h"
 #include "touch/Touches.h"
+#include "ui/Button.h"
 #include "utils/AlignUtil.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 /// One run of a program with a stage of 400 × 300, layers, pop-ups and a finger, on a held clock and with the same
@@ -47,7 +50,14 @@ struct StageRun : Owner {
     void press(Point place, int finger = 1) { tell(&Touches::begin, place, finger); }
     void move(Point place, int finger = 1) { tell(&Touches::move, place, finger); }
     void lift(Point place, int finger = 1) { tell(&Touches::end, place, finger); }
-    void tap(Point place) { press(place), lift(place); }
+    /// As a person who has seen what is there.
+    void tap(Point place)
+    {
+        const DisplayObject* hit = root->hitTest(place);
+        play(std::max(0.0, hit ? Button::seenFrom(*hit) - Clock::current().seconds() : 0));
+        tapAtOnce(place);
+    }
+    void tapAtOnce(Point place) { press(place), lift(place); }
 
 private:
     void tell(void (Touches::*what)(int, Point), Point place, int finger)

@@ -13,6 +13,7 @@
 #include "single/GameTest.h"
 #include "single/OwnServer.h"
 #include "view/components/Landing.h"
+#include "view/components/Slots.h"
 #include "view/panels/bonus/DailyBonusPanel.h"
 #include "view/screens/MapScreen.h"
 
@@ -177,6 +178,21 @@ TEST_F(DailyBonusTest, thirty_days_with_gaps)
         EXPECT_FALSE(run->tap("Free spin")) << "one a day";
         ++day;
     }
+}
+
+/// Also under two thumbs.
+TEST_F(DailyBonusTest, the_lever_does_what_the_button_says)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}), 10);
+    open();
+    int turns = 0;
+    Slots& slots = *dynamic_cast<Slots*>(const_cast<DisplayObject*>(GameRun::find(Context::stage(), "lever"))->parent());
+    slots.addListener<SlotsEvent>(SlotsEvent::SPIN_STARTED, slots, [&turns](const SlotsEvent&) { ++turns; });
+    run->tapBoth("lever", "spinButton");
+    EXPECT_EQ(turns, 1);
+    play(16);
+    run->tap("lever");
+    EXPECT_EQ(turns, 2);
 }
 
 TEST_F(DailyBonusTest, the_machine_gives_what_it_shows)

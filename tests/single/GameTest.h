@@ -2,6 +2,7 @@
 
 #include "GameBase.h"
 #include "GameServer.h"
+#include "LevelPlayer.h"
 #include "TestFolder.h"
 #include "app/Application.h"
 #include "base/Missing.h"
@@ -98,9 +99,16 @@ struct GameRun {
         ASSERT_EQ(loaded, parts.size());
     }
 
-    /// Presses what the player sees under this name: a button's label, or the name of a view. False when there is none,
-    /// or something else lies above it.
+    /// Presses what the player sees under this name, once there was time to see it: a button's label, or the name of a
+    /// view. False when there is none, or something else lies above it.
     bool tap(const std::string& name)
+    {
+        if (const DisplayObject* seen = find(Context::stage(), name))
+            application.play(LevelPlayer::secondsToSee(seen->bounds(Context::stage()).center()));
+        return tapAtOnce(name);
+    }
+    /// The same, in haste.
+    bool tapAtOnce(const std::string& name)
     {
         const DisplayObject* seen = find(Context::stage(), name);
         if (!seen)
@@ -113,6 +121,24 @@ struct GameRun {
         Touches::current().end(1, place);
         application.play(0.12); // buttons don't take two taps in one moment
         return isFree;
+    }
+    /// Two thumbs come down together, then leave one after the other.
+    void tapBoth(const std::string& one, const std::string& other)
+    {
+        const auto middle = [](const std::string& name) {
+            const DisplayObject* seen = find(Context::stage(), name);
+            return seen ? seen->bounds(Context::stage()).center() : Point();
+        };
+        const Point places[] = {middle(one), middle(other)};
+        for (const Point place : places)
+            application.play(LevelPlayer::secondsToSee(place));
+        for (const int thumb : {0, 1})
+            Touches::current().begin(thumb + 1, places[thumb]);
+        for (const int thumb : {0, 1}) {
+            application.play(0.15);
+            Touches::current().end(thumb + 1, places[thumb]);
+        }
+        application.play(0.12);
     }
     /// The topmost one, or none.
     static const DisplayObject* find(const DisplayObject& view, const std::string& name)

@@ -57,12 +57,12 @@ struct ShopperTest : GameTest, Owner {
     {
         std::vector<const Button*> buttons;
         collect(PopUpManager::current().displayRoot(), buttons);
-        if (buttons.empty()) {
-            PurchasePanel::offer("coins");
-            return play(below(2) * 2.5); // prices that have just come take no tap
-        }
+        if (buttons.empty())
+            return PurchasePanel::offer("coins");
         const Point place = buttons[static_cast<size_t>(below(buttons.size()))]->bounds(Context::stage()).center(),
                     other = buttons.front()->bounds(Context::stage()).center();
+        if (below(2) == 0)
+            play(LevelPlayer::secondsToSee(place)); // prices that have just come take no tap
         Touches::current().begin(1, place);
         run->application.play(0.03);
         if (below(4) == 0) // the other thumb

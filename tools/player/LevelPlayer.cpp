@@ -2,13 +2,16 @@
 
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
+#include "display/Stage.h"
 #include "events/GameInit.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "time/Clock.h"
 #include "touch/Touches.h"
+#include "ui/Button.h"
 #include "view/game/Board.h"
 #include "view/game/Game.h"
 #include "view/screens/GameScreen.h"
@@ -63,7 +66,18 @@ void LevelPlayer::play(double seconds)
     }
 }
 
+double LevelPlayer::secondsToSee(Point place)
+{
+    return std::max(0.0, Button::seenFrom(*Context::stage().hitTest(place)) - Clock::current().seconds());
+}
+
 void LevelPlayer::tap(Point place)
+{
+    play(secondsToSee(place));
+    tapAtOnce(place);
+}
+
+void LevelPlayer::tapAtOnce(Point place)
 {
     constexpr double AGAIN = 0.12; // seconds until he does so
     for (int taps = 0; taps < TAPS; ++taps) {

@@ -30,7 +30,12 @@ public:
 
     /// How often he taps each thing: many people tap all twice.
     inline static Static<int> TAPS{1};
+    /// As a person who has seen what is there.
     void tap(Point place);
+    /// Without a look.
+    void tapAtOnce(Point place);
+    /// Until a tap counts.
+    static double secondsToSee(Point place);
     void tap(const Tile& tile);
     /// Its middle.
     void tap(const DisplayObject& view);

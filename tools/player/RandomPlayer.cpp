@@ -225,12 +225,12 @@ void RandomPlayer::touch(Point place)
     case 0:
         note("twice");
         _player.tap(place);
-        _player.tap(place);
+        _player.tapAtOnce(place);
         break;
     case 1:
         note("with two thumbs");
         touches.begin(2, anywhere());
-        _player.tap(place);
+        _player.tapAtOnce(place);
         touches.end(2, place);
         break;
     case 2: // what lay below it may be gone when it is lifted
@@ -238,6 +238,10 @@ void RandomPlayer::touch(Point place)
         touches.begin(1, place);
         _player.play(1);
         touches.end(1, place);
+        break;
+    case 3:
+        note("at once");
+        _player.tapAtOnce(place);
         break;
     default:
         _player.tap(place);

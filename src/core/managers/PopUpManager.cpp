@@ -8,7 +8,6 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "native/DeviceSettings.h"
-#include "time/Clock.h"
 #include "touch/Touches.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"
@@ -119,11 +118,11 @@ void PopUpManager::openPanel(Panel& panel)
         std::erase(_holders, &panel); // taken anew, so that the background comes up with it
         holdBackground(&panel);
         panel.parent()->raise(panel);
-        panel._pressableFrom = Clock::current().seconds() + duration(panel, OPENING);
     }
     panel.setScale(1);
     panel.setAlpha(1);
     panel.setVisible(true);
+    panel.renew(); // also one that was about to leave
     std::erase(_seen, &panel);
     _seen.push_back(&panel);
     place(panel, panel.fitToScreen);
@@ -314,13 +313,14 @@ void PopUpManager::fadeBackground()
     tween(*_background, BACKGROUND_FADE, {.alpha = 0}).then([this] { _background->removeFromParent(); });
 }
 
-/// Right below the topmost panel that holds it; when only others do, one step back.
+/// Right below the topmost panel that holds it, which is open to touches then; when only others do, one step back.
 void PopUpManager::sinkBackground()
 {
     Container& layer = displayRoot();
     for (size_t i = layer.childCount(); i-- > 0;) {
         if (std::ranges::find(_holders, layer.childAt(i)) == _holders.end())
             continue;
+        layer.childAt(i)->renew();
         const size_t own = layer.indexOf(*_background).value_or(layer.childCount());
         return layer.moveChild(*_background, own < i ? i - 1 : i);
     }

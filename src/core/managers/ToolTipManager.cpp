@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double PRESS = 0.15; // seconds that a finger has to rest
+constexpr double PRESS = 0.15; // seconds that a finger rests before the tooltip's own delay
 constexpr double AFTER = 0.01; // seconds in which the end of reading is no tap
 constexpr double ANSWER = 1.5; // seconds for which a button says why it is off
 
@@ -114,7 +114,7 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     if (isInside && touch->phase != Touch::Phase::ENDED) {
         const auto isNear = [](const auto& each) { return each->showing.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
-            tip.showing = tip.later(PRESS, [this, &tip, finger = touch->id] { show(tip, finger); });
+            tip.showing = tip.later(PRESS + tip.options.showDelay, [this, &tip, finger = touch->id] { show(tip, finger); });
         return;
     }
     if (tip.tooltip->parent())
@@ -132,7 +132,7 @@ void ToolTipManager::answer(Tip& tip, Point place)
     tip.showing.cancel();
     if (!tip.ending.isPending()) {
         closeAllToolTips();
-        appear(tip, 0);
+        appear(tip);
         placeAt(tip, place);
     }
     tip.ending.cancel();
@@ -140,14 +140,14 @@ void ToolTipManager::answer(Tip& tip, Point place)
 }
 
 /// Below whatever else covers the whole screen.
-void ToolTipManager::appear(Tip& tip, double delay)
+void ToolTipManager::appear(Tip& tip)
 {
     DisplayObject& tooltip = *tip.tooltip;
     Tweens::current().stop(tooltip);
     parentOf(tip).addChildAt(tip.tooltip, 0);
     tip.isLeaving = false;
     tooltip.setAlpha(1);
-    tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).after(delay);
+    tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear);
     if (auto* text = dynamic_cast<ToolTip*>(&tooltip))
         text->update();
 }
@@ -167,7 +167,7 @@ void ToolTipManager::show(Tip& tip, int finger)
     if (touch == touches.end())
         return;
     if (tip.isLeaving || tip.tooltip->parent() != &parentOf(tip))
-        appear(tip, tip.options.showDelay == 0 ? ToolTip::TOOLTIP_DELAY : tip.options.showDelay);
+        appear(tip);
     tip.ending.cancel();
     placeAt(tip, touch->place);
     _reader = finger;

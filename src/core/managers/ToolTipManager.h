@@ -23,7 +23,7 @@ public:
         std::string align = {}; // "alignRight-alignTop" if not told
         std::optional<Point> offset = {};
         Weak<Container> parent = {}; // the top layer if not told
-        double showDelay = 0;        // seconds
+        double showDelay = ToolTip::TOOLTIP_DELAY;
     };
     /// A text, or what a function says each time that it shows.
     void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look, const Options& options);
@@ -37,7 +37,7 @@ public:
     void positionToolTip(DisplayObject& tooltip, std::string_view align, Point place, Point offset) const;
     static void checkScreenBorders(DisplayObject& tooltip);
 
-    /// False while a tooltip shows: the finger that reads it means no tap.
+    /// False while a tooltip can be seen: the finger that reads it means no tap.
     static bool canDo() { return !_isTooltipStarted; }
 
 private:
@@ -54,7 +54,7 @@ private:
     void onTouch(Tip& tip, const TouchEvent& event);
     void show(Tip& tip, int finger);
     void answer(Tip& tip, Point place);
-    void appear(Tip& tip, double delay);
+    void appear(Tip& tip);
     void placeAt(Tip& tip, Point place) const;
     void hide(Tip& tip);
     void onStageTouch(const TouchEvent& event);

@@ -12,6 +12,8 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double CLICK_PAUSE = 0.1; // seconds between two actions, of all buttons together
@@ -233,6 +235,8 @@ void Button::takeTouch(const Touch& touch)
     if (touch.phase == Touch::Phase::HOVER)
         return changeState(_isSelected ? SELECTED_OVER_STATE : OVER_STATE);
     if (touch.phase == Touch::Phase::BEGAN) {
+        if (!isSeen(*this))
+            return;
         _finger = touch.id;
         return press();
     }
@@ -244,8 +248,29 @@ void Button::takeTouch(const Touch& touch)
         release();
 }
 
+double Button::seenFrom(const DisplayObject& object)
+{
+    constexpr double LOOK = 0.3, LOOK_AT_PRICE = 1; // seconds
+    double look = LOOK;
+    for (const DisplayObject* at = &object; at; at = at->parent())
+        if (const auto* button = dynamic_cast<const Button*>(at); button && !button->_price.empty())
+            look = LOOK_AT_PRICE;
+    const double since = object.newSince();
+    return std::clamp(*_lastHastyTap, since, since + look) + look;
+}
+
+bool Button::isSeen(const DisplayObject& object)
+{
+    const double now = Clock::current().seconds();
+    if (now >= seenFrom(object))
+        return true;
+    _lastHastyTap = now;
+    return false;
+}
+
 void Button::press()
 {
+    _pressedAt = Clock::current().seconds();
     changeState(_isSelected ? SELECTED_DOWN_STATE : DOWN_STATE);
     if (!sound.empty() && SoundsManager::exists())
         SoundsManager::current().playSound(sound, volume);
@@ -266,24 +291,30 @@ void Button::release()
 {
     if (_state != DOWN_STATE && _state != SELECTED_DOWN_STATE)
         return;
+    if (!isMeant())
+        return changeState(restingState());
+    _lastAction = Clock::current().seconds();
     if (isToggle)
         setSelected(!_isSelected);
     else
         changeState(UP_STATE);
-    if (!isDisposed())
-        click();
+    if (const Action call = isDisposed() ? Action() : action)
+        call();
     if (!isDisposed())
         send(Event::TRIGGERED);
 }
 
-void Button::click()
+/// It is still what was pressed, and the finger does not read about it.
+bool Button::isMeant() const
 {
     const double now = Clock::current().seconds();
-    if (!action || !ToolTipManager::canDo() || (_lastAction >= 0 && now - _lastAction < CLICK_PAUSE))
-        return;
-    _lastAction = now;
-    const Action call = action;
-    call();
+    return newSince() < _pressedAt && ToolTipManager::canDo() && (_lastAction < 0 || now - _lastAction >= CLICK_PAUSE);
+}
+
+void Button::setPrice(const std::string& price)
+{
+    if (std::exchange(_price, price) != price)
+        renew();
 }
 
 void Button::setUsable(bool isUsable)

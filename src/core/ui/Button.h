@@ -24,8 +24,12 @@ struct ButtonEffects {
     std::optional<ButtonEffect> up, over, down, disabled;
 };
 
-/// The game's one button, to push or to toggle. It has a picture, a label and an effect for each of its states; where
-/// one is missing the last picture, the label's and the effect's "up" form serve.
+/// The game's one button, to push or to toggle. A tap means what the button was when the finger came down, if there had
+/// been time to see that: what has only just come, or asks for another price, takes none, and whatever changes under a
+/// finger takes its tap away.
+///
+/// It has a picture, a label and an effect for each of its states; where one is missing the last picture, the label's
+/// and the effect's "up" form serve.
 class Button : public Container {
 public:
     enum State {
@@ -82,7 +86,17 @@ public:
     static Ref<Image> addIcon(Button& button, Ref<Texture> icon, std::string_view align = "alignLeft-alignMiddle",
                               std::optional<Point> offset = {}, double fit = 0);
 
-    Action action;
+    Action action; // for good: what does something else is another button
+    /// What it asks for, as the player reads it; "" is free. Whoever taps quickly means what was there before, so a new
+    /// price needs a longer look.
+    void setPrice(const std::string& price);
+    static constexpr const char* FILM = "film";
+
+    /// Whether a finger that comes down now means this object, a button or anything else: there was time to see it.
+    static bool isSeen(const DisplayObject& object);
+    /// When that is so, in seconds of the clock. Whoever goes on tapping before has not looked.
+    static double seenFrom(const DisplayObject& object);
+
     std::function<void(const TouchEvent&, Button&)> rawTouch; // hears of every touch first
     std::string sound{DEFAULT_SOUND};                         // "" for none
     double volume = 1;
@@ -106,6 +120,7 @@ public:
 private:
     /// When a button last did something, in seconds. Two fingers on two buttons press only one of them.
     inline static Static<double> _lastAction{-1};
+    inline static Static<double> _lastHastyTap{0};
 
     const Ref<Container> _container;
     Ref<DisplayObject> _support;
@@ -122,7 +137,9 @@ private:
     bool _isOneLine;
     bool _isShown = false; // it looks like its state; not yet while it is made
     State _state = UP_STATE;
-    int _finger = 0; // that presses it
+    std::string _price;
+    int _finger = 0;       // that presses it
+    double _pressedAt = 0; // seconds
     bool _isEnabled = true;
     bool _isSelected = false;
 
@@ -136,6 +153,6 @@ private:
     void press();
     void drag(const Touch& touch);
     void release();
-    void click();
+    bool isMeant() const;
     void showPulse();
 };

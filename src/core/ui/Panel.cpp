@@ -5,7 +5,6 @@
 #include "events/PanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "text/TextField.h"
-#include "time/Clock.h"
 #include "ui/Button.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -36,13 +35,6 @@ void Panel::close(std::function<void()> onClose)
         _onClose = std::move(onClose);
     if (!_isClosing)
         bubble(PanelEvent::ON_CLOSE, {this});
-}
-
-/// The second tap of a quick finger is meant for what was there before.
-DisplayObject* Panel::hitTest(Point local)
-{
-    const bool isHere = !_isClosing && Clock::current().seconds() >= _pressableFrom;
-    return isHere ? Container::hitTest(local) : nullptr;
 }
 
 void Panel::dispose()

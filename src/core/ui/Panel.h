@@ -31,9 +31,9 @@ public:
     virtual void onTurn() {}
     /// After the stage has changed and the manager has put the panel in its new place.
     virtual void onResize() {}
-    /// Asks the manager to close it; the function runs once it has gone. What comes or leaves can't be pressed.
+    /// Asks the manager to close it; the function runs once it has gone. What leaves can't be pressed.
     virtual void close(std::function<void()> onClose = {});
-    DisplayObject* hitTest(Point local) override;
+    DisplayObject* hitTest(Point local) override { return _isClosing ? nullptr : Container::hitTest(local); }
     void dispose() override;
 
 protected:
@@ -80,7 +80,6 @@ protected:
 private:
     friend class PopUpManager;
     Tween _openTransition;
-    double _pressableFrom = 0; // seconds
     bool _isClosing = false;
     bool _isReady = false;
     std::function<void()> _onClose;

@@ -12,6 +12,7 @@
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 
+#include <memory>
 #include <numbers>
 
 namespace {
@@ -174,12 +175,35 @@ void DisplayUtil::tint(DisplayObject& target, Color color, double value)
     newColors(target)->setTint(color, value);
 }
 
+/// Of one object.
+struct DisplayUtil::Press {
+    enum Look { UP, OVER, DOWN };
+    Look look = UP;
+    Point place;
+    double begun = 0; // seconds
+
+    void show(Look now, DisplayObject* view)
+    {
+        look = now;
+        if (!view || view->isDisposed())
+            return;
+        const ButtonEffects& effects = Button::DEFAULT_EFFECT;
+        const double light = (now == DOWN ? effects.down : now == OVER ? effects.over : effects.up)->brightness;
+        if (light == 0)
+            view->setFilter(nullptr);
+        else if (!view->filter() || dynamic_cast<ColorFilter*>(view->filter().get()))
+            newColors(*view)->setBrightness(light);
+    }
+};
+
 void DisplayUtil::addTouchAction(DisplayObject& target, const TouchActions& actions, bool clearPreviousActions)
 {
     if (clearPreviousActions)
         clearTouchActions(target);
-    target.addListener<TouchEvent>(TouchEvent::TOUCH, target, [&target, actions](const TouchEvent& event) {
-        onTouch(target, TouchActions(actions), event); // a copy: an action may clear them
+    const auto press = std::make_shared<Press>();
+    target.addListener<TouchEvent>(TouchEvent::TOUCH, target, [&target, actions, press](const TouchEvent& event) {
+        const std::shared_ptr<Press> kept = press; // an action may clear them
+        onTouch(target, TouchActions(actions), *kept, event);
     });
 }
 
@@ -189,7 +213,7 @@ void DisplayUtil::clearTouchActions(DisplayObject& target)
 }
 
 /// Presses count for all objects together: a second tap within the pause is none, wherever it falls.
-void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, const TouchEvent& event)
+void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, Press& press, const TouchEvent& event)
 {
     if (actions.isEnable && !actions.isEnable())
         return;
@@ -197,54 +221,41 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, co
     if (!touch) {
         if (actions.onRollOut)
             actions.onRollOut();
-        return applyEffect(Look::UP, actions.viewObject);
+        return press.show(Press::UP, actions.viewObject);
     }
     const auto call = [place = touch->place](const TouchActions::Action& action) {
         if (action)
             action(place);
     };
+    const double now = Clock::current().seconds();
     switch (touch->phase) {
     case Touch::Phase::BEGAN:
-        if (Clock::current().now() - _lastClickTime <= actions.delay)
+        if (Clock::current().now() - _lastClickTime <= actions.delay || !Button::isSeen(target))
             return;
-        _touchPos = touch->place;
         _lastClickTime = Clock::current().now();
+        press.place = touch->place;
+        press.begun = now;
         if (ToolTipManager::canDo())
             call(actions.onPress);
-        if (*_currentState != Look::DOWN)
-            applyEffect(Look::DOWN, actions.viewObject);
-        return;
+        return press.show(Press::DOWN, actions.viewObject);
     case Touch::Phase::ENDED:
-        if (*_currentState != Look::DOWN)
+        if (press.look != Press::DOWN)
             return call(actions.onReleaseOutSide);
-        applyEffect(Look::UP, actions.viewObject);
-        if (actions.noCanDo || ToolTipManager::canDo())
+        press.show(Press::UP, actions.viewObject);
+        if (target.newSince() < press.begun && (actions.noCanDo || ToolTipManager::canDo()))
             call(actions.onRelease);
         return;
     case Touch::Phase::MOVED:
         call(actions.onMove);
-        if (*_currentState == Look::DOWN && (touch->place - *_touchPos).length() > TouchSheet::MIN_MOVE_DISTANCE)
-            applyEffect(Look::UP, actions.viewObject);
+        if (press.look == Press::DOWN && (touch->place - press.place).length() > TouchSheet::MIN_MOVE_DISTANCE)
+            press.show(Press::UP, actions.viewObject);
         return;
     case Touch::Phase::HOVER:
         call(actions.onRollOver);
-        return applyEffect(Look::OVER, actions.viewObject);
+        return press.show(Press::OVER, actions.viewObject);
     case Touch::Phase::RESTING:
         return;
     }
-}
-
-void DisplayUtil::applyEffect(Look look, DisplayObject* view)
-{
-    _currentState = look;
-    if (!view || view->isDisposed())
-        return;
-    const ButtonEffects& effects = Button::DEFAULT_EFFECT;
-    const ButtonEffect& effect = *(look == Look::DOWN ? effects.down : look == Look::OVER ? effects.over : effects.up);
-    if (effect.brightness == 0)
-        view->setFilter(nullptr);
-    else if (!view->filter() || dynamic_cast<ColorFilter*>(view->filter().get()))
-        newColors(*view)->setBrightness(effect.brightness);
 }
 
 Ref<Image> DisplayUtil::showArrow(Ref<Texture> texture, Point place, const Arrow& arrow)

@@ -55,7 +55,8 @@ struct DisplayUtil : DeviceUtil {
 
     // Touches.
 
-    /// What happens when a finger plays with an object; each gets the place on the stage.
+    /// What happens when a finger plays with an object; each gets the place on the stage. Presses mean what they mean on
+    /// a `Button`.
     struct TouchActions {
         using Action = std::function<void(Point)>;
         Action onPress = {};
@@ -86,11 +87,9 @@ struct DisplayUtil : DeviceUtil {
     static void fixAnimationPlace(DisplayObject& clip);
 
 private:
-    enum class Look { UP, OVER, DOWN };
+    struct Press;
     inline static Static<int64_t> _lastClickTime{-1'000'000};
-    inline static Static<Look> _currentState{Look::UP};
-    inline static Static<Point> _touchPos;
 
-    static void applyEffect(Look look, DisplayObject* view);
-    static void onTouch(DisplayObject& target, const TouchActions& actions, const struct TouchEvent& event);
+    static void onTouch(DisplayObject& target, const TouchActions& actions, Press& press,
+                        const struct TouchEvent& event);
 };

@@ -26,6 +26,7 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
     child->_parent = this;
     child->_above = this;
     child->_isMoved = true;
+    child->renew();
     redraw();
     if (stage())
         tell(*child, DisplayEvent::ADDED_TO_STAGE);
@@ -58,6 +59,7 @@ void Container::detach(size_t index)
     _children.erase(_children.begin() + static_cast<ptrdiff_t>(index));
     child->_parent = nullptr;
     child->_above = nullptr;
+    child->renew();
     redraw();
     if (wasOnStage)
         tell(*child, DisplayEvent::REMOVED_FROM_STAGE);

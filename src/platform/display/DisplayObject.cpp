@@ -4,6 +4,7 @@
 #include "display/Disposed.h"
 #include "display/Filter.h"
 #include "display/Stage.h"
+#include "time/Clock.h"
 
 #include <numbers>
 
@@ -120,6 +121,28 @@ void DisplayObject::setVisible(bool isVisible)
         return;
     _isVisible = isVisible;
     showOrHide();
+    renew();
+}
+
+/// What is open to touches again is what it was.
+void DisplayObject::setTouchable(bool isTouchable)
+{
+    if (std::exchange(_isTouchable, isTouchable) && !isTouchable)
+        renew();
+}
+
+double DisplayObject::newSince() const
+{
+    double since = _newSince;
+    for (const DisplayObject* at = _parent; at; at = at->_parent)
+        since = std::max(since, at->_newSince);
+    return since;
+}
+
+void DisplayObject::renew()
+{
+    if (Clock::exists())
+        _newSince = Clock::current().seconds();
 }
 
 void DisplayObject::setFilter(Ref<Filter> filter)

@@ -55,8 +55,12 @@ public:
     void setPivot(double x, double y) { set(_pivotX, x), set(_pivotY, y); }
     void setScaleX(double scale)
     {
-        if (assign(_scaleX, scale))
-            _isMatrixStale = true, showOrHide();
+        const bool wasFlat = _scaleX == 0;
+        if (!assign(_scaleX, scale))
+            return;
+        _isMatrixStale = true, showOrHide();
+        if (wasFlat || _scaleX == 0)
+            renew();
     }
     void setScaleY(double scale)
     {
@@ -103,8 +107,11 @@ public:
     {
         if (alpha == _alpha || alpha != alpha)
             return;
+        const bool wasClear = _alpha == 0;
         _alpha = std::clamp(alpha, 0.0, 1.0);
         showOrHide();
+        if (wasClear || _alpha == 0)
+            renew();
     }
     bool isVisible() const { return _isVisible; }
     void setVisible(bool isVisible);
@@ -121,7 +128,13 @@ public:
 
     /// False lets touches through, for the object and all that is in it.
     bool isTouchable() const { return _isTouchable; }
-    void setTouchable(bool isTouchable) { _isTouchable = isTouchable; }
+    void setTouchable(bool isTouchable);
+
+    /// Since when it has been what it is for whoever looks at it, in seconds of the clock: it or something that holds
+    /// it came, went, was shown, hidden or locked then, or became something else.
+    double newSince() const;
+    /// It is something else from now on.
+    void renew();
 
     /// The topmost object at a point of this object's space that takes a touch, or none.
     virtual DisplayObject* hitTest(Point local);
@@ -173,6 +186,7 @@ private:
 
     double _x = 0, _y = 0, _pivotX = 0, _pivotY = 0, _scaleX = 1, _scaleY = 1, _rotation = 0, _skewX = 0, _skewY = 0;
     double _alpha = 1;
+    double _newSince = 0;
     mutable Matrix _matrix;
     mutable bool _isMatrixStale = false;
     bool _isSkewed = false;

@@ -10,6 +10,7 @@
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
 #include "time/Timer.h"
+#include "touch/Touches.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -39,6 +40,7 @@ void LoadingIndicator::show()
     }
     if (_state == State::DOWN)
         goUp();
+    cover();
     ++_counter;
     if (_state != State::OPENING)
         return;
@@ -71,6 +73,25 @@ void LoadingIndicator::goUp()
         AssetsManager::current().loadAssets(*this, AssetsMap::getTip(_tipNo)); // it is here before the curtain closes
         playCurtain(1, "tips", &LoadingIndicator::showTips);
     }
+}
+
+/// Nothing below is touched, from the first moment on and also by fingers that are down.
+void LoadingIndicator::cover()
+{
+    if (_cover)
+        return;
+    _cover = addChildAt(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0), 0);
+    _cover->setAlpha(0);
+    Touches::current().letGo(LayersManager::current().root());
+}
+
+/// All that comes to light is new.
+void LoadingIndicator::uncover()
+{
+    if (!_cover)
+        return;
+    std::exchange(_cover, nullptr)->dispose();
+    LayersManager::current().root().renew();
 }
 
 void LoadingIndicator::hide()
@@ -119,6 +140,10 @@ void LoadingIndicator::showTips()
 void LoadingIndicator::layOut()
 {
     const Rect stage = AlignUtil::stageRect();
+    if (_cover) {
+        _cover->setWidth(stage.width);
+        _cover->setHeight(stage.height);
+    }
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_loadingText.get(), _logo.get(), _tip.get()})
         if (part)
             Tweens::current().stop(*part); // it led to the old place
@@ -156,6 +181,7 @@ void LoadingIndicator::open()
 void LoadingIndicator::playOpening()
 {
     _areTipsShown = false;
+    uncover();
     playCurtain(OPENING_FRAME, "complete", &LoadingIndicator::onEnd);
 }
 
@@ -213,6 +239,7 @@ void LoadingIndicator::fadeGhostIndicator()
 
 void LoadingIndicator::goDown()
 {
+    uncover();
     removeAnimation();
     if (const Ref<Container> ghost = std::exchange(_ghostIndicator, nullptr))
         ghost->dispose();

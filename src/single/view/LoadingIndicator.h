@@ -3,6 +3,7 @@
 #include "clip/Clip.h"
 #include "display/Container.h"
 #include "display/Image.h"
+#include "display/Quad.h"
 #include "tween/Tween.h"
 
 #include <functional>
@@ -23,6 +24,7 @@ private:
     bool _isGhost = false; // without a curtain, until it is down
     bool _areTipsShown = false;
     int _tipNo = 1; // loaded as long as it is up
+    Ref<Quad> _cover; // takes all touches
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;
     Ref<Container> _ghostIndicator;
@@ -31,6 +33,8 @@ private:
     static bool hasCurtain();
     std::string tipName() const { return "tip" + std::to_string(_tipNo); }
     void goUp();
+    void cover();
+    void uncover();
     void playCurtain(int frame, const char* event, void (LoadingIndicator::*then)());
     void showTips();
     void layOut();

@@ -223,6 +223,21 @@ TEST_F(PopUpManagerTest, what_another_finger_holds_is_not_pressed_below_a_panel)
     EXPECT_EQ(below->presses, 1);
 }
 
+/// The cross of one lies above that of the other.
+TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_uncovers)
+{
+    const auto below = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    const auto above = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    play(1);
+    const Point button = above->closeButton->bounds(*root).center();
+    popUps.closePanel(above.get());
+    for (int i = 0; i < 2; ++i, play(0.1))
+        tapAtOnce(button);
+    EXPECT_EQ(below->presses, 0);
+    tap(button);
+    EXPECT_EQ(below->presses, 1);
+}
+
 /// It slides in under the finger that has just asked for it.
 TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_opens)
 {
@@ -230,9 +245,8 @@ TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_opens
         const auto card = popUps.createPanel(make<CloseableCard>(), {.transition = way});
         const auto button = [&] { return card->closeButton->bounds(*root).center(); };
         for (int i = 0; i < 5; ++i, play(0.02))
-            tap(button());
+            tapAtOnce(button());
         EXPECT_EQ(card->presses, 0);
-        play(0.3);
         tap(button());
         EXPECT_EQ(card->presses, 1);
         popUps.removePanel(*card);

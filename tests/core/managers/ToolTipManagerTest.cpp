@@ -17,10 +17,10 @@ struct ToolTipManagerTest : StageTest {
 TEST_F(ToolTipManagerTest, shows_under_a_finger_that_rests_and_makes_its_end_no_tap)
 {
     press({380, 30});
-    play(0.1);
+    play(0.8);
     EXPECT_FALSE(tip()->parent());
-    EXPECT_TRUE(ToolTipManager::canDo());
-    play(0.3);
+    EXPECT_TRUE(ToolTipManager::canDo()) << "many people tap that slowly";
+    play(0.1);
     ASSERT_TRUE(tip()->parent());
     EXPECT_LE(tip()->bounds(*root).right(), 400) << "the screen's edge pushes it back";
     EXPECT_GE(tip()->bounds(*root).y, 0);
@@ -65,7 +65,7 @@ TEST_F(ToolTipManagerTest, goes_with_its_target)
 {
     const Ref<DisplayObject> shown = tip();
     press({380, 30});
-    play(0.3);
+    play(1);
     coin->dispose();
     lift({380, 30});
     play(1);
@@ -82,7 +82,7 @@ TEST_F(ToolTipManagerTest, comes_whatever_becomes_of_other_targets)
     toolTips.clearToolTip(*star);
     toolTips.assignToolTip("A star", *star);
     star->removeFromParent();
-    play(0.3);
+    play(1);
     EXPECT_TRUE(tip()->parent());
     lift({380, 30});
 }

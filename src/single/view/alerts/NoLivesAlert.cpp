@@ -41,6 +41,7 @@ void NoLivesAlert::createExtras()
     _adsButton =
         Parts(*this, "NoLivesAlert")
             .button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
+    _adsButton->setPrice(Button::FILM);
     onAdsReady();
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &NoLivesAlert::onAdsReady);
 }

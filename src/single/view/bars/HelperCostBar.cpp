@@ -2,6 +2,7 @@
 
 #include "managers/AssetsManager.h"
 #include "model/AdMediationModel.h"
+#include "ui/Button.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
@@ -26,6 +27,7 @@ Ref<Image> HelperCostBar::addPicture(const char* texture, const char* name)
 
 void HelperCostBar::setCost(int cost)
 {
+    _cost = cost;
     const AdMediationModel& films = AdMediationModel::current();
     const bool isUnlimited = cost == UNLIMITED;
     const bool isForFilm = !isUnlimited && films.getItem(_helper) && films.isReady(_helper);
@@ -34,6 +36,10 @@ void HelperCostBar::setCost(int cost)
     _lampInfinitySign->setVisible(isUnlimited);
     _coinIcon->setVisible(!isUnlimited && !isForFilm);
     _txtCost->setVisible(!isUnlimited && !isForFilm);
-    _txtCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
-    _price.show(isUnlimited || isForFilm ? 0 : cost);
+    _txtCost->setText(StringUtil::addDigitSeparators(int64_t{_cost}));
+}
+
+std::string HelperCostBar::price() const
+{
+    return hasAdsBtn() ? Button::FILM : _cost == UNLIMITED ? "" : std::to_string(_cost);
 }

@@ -3,7 +3,6 @@
 #include "display/Container.h"
 #include "display/Image.h"
 #include "text/TextField.h"
-#include "view/components/NewPrice.h"
 
 /// The plate below a booster that the player would have to buy: its price, or the film that pays for it.
 class HelperCostBar : public Container {
@@ -15,14 +14,14 @@ public:
     /// Asks anew whether there is a film instead.
     void setCost(int cost);
     bool hasAdsBtn() const { return _adsBtn->isVisible(); }
-    /// Not for coins that were not asked for a moment ago.
-    bool takesTap() const { return _price.takesTap(); }
+    /// As a `Button` wants to know it.
+    std::string price() const;
 
 private:
     const std::string _helper;
     Ref<Image> _costBg, _coinIcon, _lampInfinitySign, _adsBtn;
     Ref<TextField> _txtCost;
-    NewPrice _price;
+    int _cost = 0;
 
     Ref<Image> addPicture(const char* texture, const char* name);
 };

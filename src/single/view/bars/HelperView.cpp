@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
+#include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -62,6 +63,8 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
         listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelperView::onActivated);
         listen(dispatcher, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
     }
+    listen(dispatcher, AdsEvent::UPDATE_HELPERS, &HelperView::update); // a film may pay for it
+    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &HelperView::update);
     listen(dispatcher, GameEvent::PAUSE_GAME, &HelperView::onPause);
     listen(dispatcher, GameEvent::RESUME_GAME, &HelperView::onResume);
     update();
@@ -173,12 +176,13 @@ void HelperView::showCost(const HelperVO& record)
     if (!isUnlimited && !isForSale) {
         if (_costBar)
             DisplayUtil::fade(*std::exchange(_costBar, nullptr), 0.15);
-        return;
+        return _button->setPrice("");
     }
     const bool isNew = !_costBar;
     if (isNew)
         _costBar = _container->addChild(make<HelperCostBar>(helper));
     _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED : record.cost);
+    _button->setPrice(_costBar->price());
     if (!isNew)
         return;
     _costBar->setScale(BADGE_SCALE);
@@ -305,7 +309,7 @@ void HelperView::enableTooltip(bool isEnabled)
 void HelperView::onClick()
 {
     constexpr double PAUSE = 1;
-    if (isReading() || (_costBar && !_costBar->takesTap()))
+    if (isReading())
         return;
     hideHint();
     setTouchable(false);

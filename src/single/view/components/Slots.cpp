@@ -63,13 +63,11 @@ void Slots::createReels()
 void Slots::createButton()
 {
     const Parts parts(*this, "Slots");
-    _lever = addChild(AssetsManager::current().createClip("SlotsLever", "Common"));
+    _leverButton = addChild(Button::createButton(nullptr, [this] { spin(); }));
+    _leverButton->name = "lever";
+    _lever = _leverButton->container().addChild(AssetsManager::current().createClip("SlotsLever", "Common"));
     _lever->setLooping(false);
     LayoutManager::apply(_lever.get(), "Slots.slotsLever");
-    DisplayUtil::addTouchAction(*_lever, {.onRelease = [this](Point) {
-        if (_spinButton->isTouchable())
-            spin();
-    }});
     _spinButton = parts.button("spinButton", "panels/spinButton", LangManager::current().getLang("button_freeSpin"),
                                [this] { spin(); });
     const bool isCash = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency == UserModel::CASH_CURRENCY;
@@ -98,7 +96,10 @@ void Slots::enableSpinAgain()
     DisplayUtil::reset(*_spinButton);
     LayoutManager::apply(_spinButton.get(), "Slots.spinButton");
     _spinButton->setVisible(isOffered);
-    _spinButton->setTouchable(isOffered);
+    for (const Ref<Button>& button : {_spinButton, _leverButton}) {
+        button->setTouchable(isOffered);
+        button->setPrice(isFree ? "" : std::to_string(cost));
+    }
     _spinButton->setLabel(LangManager::current().getLang(isFree ? "button_freeSpin" : "button_paidSpin"));
     _spinButton->setLabelStyle(
         Button::UP_STATE, LayoutManager::askStyle(isFree ? "Slots.spinButton.freeLabel" : "Slots.spinButton.label"));
@@ -139,6 +140,7 @@ void Slots::spin()
     for (const Ref<SlotsReel>& reel : _reels)
         reel->onSpinStarted();
     _spinButton->setTouchable(false);
+    _leverButton->setTouchable(false);
     DisplayUtil::shrink(*_spinButton, 0.3, false);
     model.spinSlots(
         *this, [this](const DailyBonusVO::Row& row) { onAnswer(row); }, [this] { onError(); });

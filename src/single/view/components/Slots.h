@@ -33,7 +33,7 @@ public:
 private:
     std::array<Ref<SlotsReel>, REELS_NO> _reels;
     Ref<Clip> _lever;
-    Ref<Button> _spinButton;
+    Ref<Button> _spinButton, _leverButton;
     Ref<Image> _currency;
     Ref<TextField> _txtSpinCost;
 

@@ -69,7 +69,7 @@ TEST_F(PurchasePanelTest, quick_taps_buy_nothing_that_has_only_just_come)
         PurchasePanel::offer(tab);
         for (int taps = 0; taps < 3; ++taps) {
             run->play(0.16); // and as long for the tap
-            run->tap(ware);
+            run->tapAtOnce(ware);
         }
         run->play(3);
         EXPECT_EQ(coins(), RICH);

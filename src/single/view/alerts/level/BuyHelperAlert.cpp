@@ -73,7 +73,7 @@ void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
     const Parts price(helperButton->container(), offer.name);
     price.image("currencySymbol", "bars/coin");
     price.text("txtCost", StringUtil::addDigitSeparators(helper.cost));
-    _price.show(helper.cost);
+    helperButton->setPrice(std::to_string(helper.cost));
     useButton = parts.button("useButton", "panels/okButton", texts.getLang(offer.useLabel), [this] { onUseClick(); });
     const bool isForSale = helper.amount == 0 && helper.cost > 0 && !isFree;
     helperButton->setVisible(isForSale);
@@ -83,6 +83,7 @@ void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
         return;
     const Parts withFilm(*this, "OutOfTimeAlert");
     adsButton = withFilm.button("adsButton", "ads4Button", texts.getLang("button_free"), [this] { onAdsClick(); });
+    adsButton->setPrice(Button::FILM);
     LayoutManager::apply(helperButton.get(), withFilm.key("adsHelperButton"));
     AlignUtil::centerMiddle(helperButton, useButton.get());
     onAdsReady();
@@ -165,7 +166,7 @@ void BuyHelperAlert::use()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (_price.takesTap() && choose() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (choose() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 

@@ -3,7 +3,6 @@
 #include "events/OpenAlertEvent.h"
 #include "ui/OAlert.h"
 #include "ui/Parts.h"
-#include "view/components/NewPrice.h"
 
 struct HelperVO;
 
@@ -51,7 +50,6 @@ protected:
 private:
     bool _choiceMade = false;
     int _timer = 0; // seconds
-    NewPrice _price;
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;
 

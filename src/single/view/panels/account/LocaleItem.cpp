@@ -40,7 +40,7 @@ LocaleItem::LocaleItem(std::string locale, const std::string& language) : _local
 /// Chosen as soon as the finger is down.
 void LocaleItem::onTouch(const TouchEvent& event)
 {
-    if (!event.on(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected())
+    if (!event.on(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected() || !Button::isSeen(*this))
         return;
     _selectedButton->send(Button::Event::TRIGGERED);
     SoundsManager::current().playSound("selection");

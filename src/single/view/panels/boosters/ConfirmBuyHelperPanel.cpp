@@ -88,6 +88,7 @@ void ConfirmBuyHelperPanel::createFilm(const Parts& parts)
     LayoutManager::apply(_purchaseButton.get(), parts.key("adsHelperButton"));
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
+    _adsButton->setPrice(Button::FILM);
     onAdsReady();
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ConfirmBuyHelperPanel::onAdsReady);
 }

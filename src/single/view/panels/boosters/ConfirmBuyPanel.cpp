@@ -18,6 +18,7 @@ Ref<Button> ConfirmBuyPanel::createPrice(const Parts& parts, int cost, const std
     _isCash = currency == UserModel::CASH_CURRENCY;
     const std::string symbol = _isCash ? "bars/cash" : "bars/coin";
     Ref<Button> button = parts.button("purchaseButton", "panels/purchaseButton", "", std::move(onBuy));
+    button->setPrice(std::to_string(cost));
     const Ref<Image> coin = parts.image(_isCash ? "cashSymbol" : "coinSymbol", symbol);
     const Ref<TextField> price = parts.text("txtCost", StringUtil::addDigitSeparators(int64_t{cost}));
     for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{coin, price})

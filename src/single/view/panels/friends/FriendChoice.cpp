@@ -39,8 +39,8 @@ void FriendChoice::onTouch(const TouchEvent& event)
         return;
     const Point place = touch->placeIn(*this);
     if (touch->phase == Touch::Phase::BEGAN)
-        _pressedAt = place;
-    if (touch->phase != Touch::Phase::ENDED || (place - _pressedAt).length() >= TOUCH_THRESHOLD + 1)
+        _pressedAt = Button::isSeen(*this) ? std::optional(place) : std::nullopt;
+    if (touch->phase != Touch::Phase::ENDED || !_pressedAt || (place - *_pressedAt).length() >= TOUCH_THRESHOLD + 1)
         return;
     setSelected(!_isSelected);
     SoundsManager::current().playSound("selection");

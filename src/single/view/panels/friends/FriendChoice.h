@@ -29,7 +29,7 @@ private:
     const std::string _userId, _photoPath;
     bool _isSelected = false;
     Ref<Button> _tick;
-    Point _pressedAt;
+    std::optional<Point> _pressedAt;
 
     void onAdded();
     void onTouch(const TouchEvent& event);

@@ -53,10 +53,12 @@ void MessageItem::updateButton()
     if (std::exchange(_shown, now.button) != now.button) {
         if (_button)
             _button->dispose();
-        _button = Parts(*this, "MessageItem").button(now.button, "panels/" + now.button, now.label, {});
+        _button = Parts(*this, "MessageItem").button(now.button, "panels/" + now.button, now.label, [this] {
+            if (const auto action = state().action)
+                (this->*action)();
+        });
     }
     _button->setLabel(now.label);
-    _button->action = now.action ? [this, action = now.action] { (this->*action)(); } : Button::Action();
     _button->setUsable(now.action);
 }
 

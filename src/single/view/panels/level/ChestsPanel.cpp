@@ -386,6 +386,7 @@ void ChestsPanel::createDoubleButton(const Parts& parts)
         return;
     _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
     Parts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
+    _doubleButton->setPrice(Button::FILM);
     updateDoubleButton();
 }
 

@@ -53,7 +53,9 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock) : _index(index), _onUnlock(
 void PrizeChest::createPriceButton()
 {
     _unlockButton =
-        Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] { buy(); });
+        Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] {
+            _onUnlock(_index, false);
+        });
     const Parts parts(_unlockButton->container(), "PrizeChest");
     if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
         parts.image("cashSymbol", "bars/cash");
@@ -72,7 +74,7 @@ void PrizeChest::setCost(int cost)
     _txtCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
     _unlockButton->setVisible(cost > 0);
     _unlockFreeButton->setVisible(cost == 0);
-    _price.show(cost);
+    showPrice();
 }
 
 void PrizeChest::hideButtons()
@@ -89,17 +91,18 @@ void PrizeChest::lock()
     hideButtons();
 }
 
-void PrizeChest::buy()
+void PrizeChest::showPrice()
 {
-    if (_price.takesTap())
-        _onUnlock(_index, false);
+    const std::string price = _cost > 0 ? std::to_string(_cost) : "";
+    _unlockButton->setPrice(price);
+    _chest->setPrice(_adsButton && _adsButton->isVisible() ? Button::FILM : price);
 }
 
 /// The chest itself does what the button below it says.
 void PrizeChest::choose()
 {
     if (!_adsButton || !_adsButton->isVisible())
-        buy();
+        _onUnlock(_index, false);
     else if (_adsButton->isTouchable())
         onAdsOpenChest();
 }
@@ -114,6 +117,7 @@ void PrizeChest::checkAds()
         _adsButton = Parts(*this, "PrizeChest")
                          .button("adsChest", "ads3Button", LangManager::current().getLang("button_unlock"),
                                  [this] { onAdsOpenChest(); });
+        _adsButton->setPrice(Button::FILM);
         _adsButton->setVisible(false);
     }
     updateAds();
@@ -133,7 +137,7 @@ void PrizeChest::updateAds()
     _adsButton->setVisible(isReady || (isOffered && _adsButton->isVisible()));
     _adsButton->setTouchable(isReady);
     _unlockButton->setVisible(!_adsButton->isVisible());
-    _price.show(_adsButton->isVisible() ? 0 : _cost);
+    showPrice();
     _chest->setTouchable(true);
 }
 

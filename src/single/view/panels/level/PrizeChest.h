@@ -2,7 +2,6 @@
 
 #include "clip/Clip.h"
 #include "ui/Button.h"
-#include "view/components/NewPrice.h"
 #include "view/components/PossibleItem.h"
 
 #include <functional>
@@ -51,7 +50,6 @@ private:
     const int _index;
     const OnUnlock _onUnlock;
     int _cost = 0;
-    NewPrice _price;
     bool _isOpened = false;
     std::optional<PossibleItem::Found> _found;
     Ref<Clip> _clip;
@@ -59,7 +57,7 @@ private:
     Ref<TextField> _txtCost;
 
     void createPriceButton();
-    void buy();
+    void showPrice();
     void hideButtons();
     void updateAds();
     void dropAds();

@@ -94,6 +94,7 @@ void PoiStartPanel::createAdsButton(const Parts& parts)
 {
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
+    _adsButton->setPrice(Button::FILM);
     Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
 }
 
@@ -110,6 +111,7 @@ void PoiStartPanel::update()
     _adsButton->setVisible(!isLocked && !isOwned && films.getItem(AdMediationModel::AD_UNLIM_TIME) &&
                            films.isReady(AdMediationModel::AD_UNLIM_TIME));
 
+    _buyTimeButton->setPrice(_adsButton && _adsButton->isVisible() ? Button::FILM : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
     if (isLocked || isOwned)

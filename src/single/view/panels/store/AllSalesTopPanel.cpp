@@ -73,7 +73,6 @@ void AllSalesTopPanel::createFrame(const Parts& parts)
     _content = addChild(make<Container>());
     _buyButton = parts.button("specialButton", "panels/cancelButton", LangManager::current().getLang("button_buy"),
                               [this] { onBuy(); });
-    _price.show(1);
     _face = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
     _face->setAlpha(0);
 }
@@ -174,6 +173,7 @@ void AllSalesTopPanel::createHelpers(const Parts& parts, const std::vector<Produ
 void AllSalesTopPanel::showPrice()
 {
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
+    _buyButton->setPrice(_productId + (product ? product->priceDisplay : ""));
     if (product && !_payment.isRunning())
         _buyButton->setLabel(product->priceDisplay);
     _buyButton->setEnabled(product && !_isPaying);
@@ -223,7 +223,7 @@ void AllSalesTopPanel::onBuy()
     EventSender& dispatcher = Context::dispatcher();
     if (!Context::isOnline())
         return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
-    if (!ProductsModel::current().getProductById(_productId) || !_price.takesTap())
+    if (!ProductsModel::current().getProductById(_productId))
         return;
     showPayment();
     dispatcher.send(ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS);

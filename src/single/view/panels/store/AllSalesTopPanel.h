@@ -7,7 +7,6 @@
 #include "text/TextField.h"
 #include "time/Timer.h"
 #include "ui/Button.h"
-#include "view/components/NewPrice.h"
 
 class Parts;
 
@@ -28,7 +27,6 @@ private:
     enum class Mode { SPECIAL_SALE, PROGRESSIVE_SALE, NORMAL };
 
     Mode _mode = Mode::NORMAL;
-    NewPrice _price;
     std::string _productId;
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // of the mode

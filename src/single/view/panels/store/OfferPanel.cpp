@@ -53,7 +53,7 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
 {
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
     buyButton->setEnabled(product() != nullptr);
-    _price.show(1);
+    buyButton->setPrice(buyButton->label());
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
@@ -61,8 +61,10 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
 
 void OfferPanel::showPrice()
 {
-    if (product() && !_payment.isRunning())
-        buyButton->setLabel(product()->priceDisplay);
+    if (!product() || _payment.isRunning())
+        return;
+    buyButton->setLabel(product()->priceDisplay);
+    buyButton->setPrice(product()->priceDisplay);
 }
 
 void OfferPanel::checkStore()
@@ -83,7 +85,7 @@ void OfferPanel::buy()
     if (!Context::isOnline())
         return dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
                                 {.initObj = {.error = "alert_serverError_offline"}});
-    if (!product() || !_price.takesTap())
+    if (!product())
         return;
     buyButton->setEnabled(false);
     buyButton->setLabel("");

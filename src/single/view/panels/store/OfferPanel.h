@@ -3,7 +3,6 @@
 #include "model/vos/ProductVO.h"
 #include "time/Timer.h"
 #include "ui/Panel.h"
-#include "view/components/NewPrice.h"
 
 class Parts;
 struct ProductEvent;
@@ -34,7 +33,6 @@ protected:
 
 private:
     Timer _payment;
-    NewPrice _price;
 
     void showPrice();
     void buy();

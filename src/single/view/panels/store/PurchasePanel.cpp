@@ -230,6 +230,7 @@ void PurchasePanel::createAdsButton()
     _adsButton = Parts(*this, layoutKey()).button("ads1Btn", _isLives ? "ads5Button" : "ads1Button", label, [this] {
         onFilm();
     });
+    _adsButton->setPrice(Button::FILM);
     updateAdsButton();
 }
 

@@ -14,11 +14,10 @@ StoreItem::StoreItem(const std::string& layout, std::string productId)
 void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)
 {
     _price = price;
-    _newPrice.show(1);
     _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price, [this, request] {
-        if (_newPrice.takesTap())
-            Context::dispatcher().send(request, {.productId = _productId});
+        Context::dispatcher().send(request, {.productId = _productId});
     });
+    _buyButton->setPrice(price);
     _buyButton->name = "buy" + _productId;
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled.reset(); // grey is enough
@@ -32,6 +31,7 @@ void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent
 void StoreItem::showPrice(const std::string& price)
 {
     _price = price;
+    _buyButton->setPrice(price);
     if (!_payment.isRunning())
         _buyButton->setLabel(price);
 }

@@ -4,7 +4,6 @@
 #include "events/ProductEvent.h"
 #include "time/Timer.h"
 #include "ui/Parts.h"
-#include "view/components/NewPrice.h"
 
 #include <string>
 
@@ -34,7 +33,6 @@ protected:
 private:
     const std::string _productId;
     std::string _price;
-    NewPrice _newPrice;
     bool _isPaying = false; // for this row or another one
     Timer _payment;
     Ref<DisplayObject> _support;

@@ -326,7 +326,7 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
     if (!touch || _isMoving || _isClosed)
         return;
     if (touch->phase == Touch::Phase::BEGAN) {
-        _isSwiping = true;
+        _isSwiping = Button::isSeen(*_background);
         _swipeFrom = touch->place.x;
     } else if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
         swipe(std::trunc(touch->place.x - _swipeFrom));

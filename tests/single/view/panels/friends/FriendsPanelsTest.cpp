@@ -107,6 +107,9 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
     const int pending = HelpersModel::current().giftsPendingAccept();
     ASSERT_TRUE(run->tap("Accept"));
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
+    run->tapAtOnce("Send one too"); // a double tap on "Accept" is one tap
+    run->play(1);
+    EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 0u);
     ASSERT_TRUE(run->tap("Send one too"));
     run->play(2);
     EXPECT_EQ(HelpersModel::current().messages().size(), static_cast<size_t>(pending) - 1);

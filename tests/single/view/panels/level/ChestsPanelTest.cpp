@@ -73,12 +73,20 @@ TEST_F(ChestsPanelTest, quick_taps_open_the_free_chest_alone)
     grantFirst();
     open();
     for (const char* chest : {"chest1", "chest2", "chest3"}) {
-        run->tap(chest);
+        run->tapAtOnce(chest);
         run->play(0.6);
     }
     expect(1, 500);
     run->tap("chest2"); // he has seen what it costs
     expect(2, 410);
+}
+
+TEST_F(ChestsPanelTest, two_thumbs_on_two_chests_open_the_free_one)
+{
+    grantFirst();
+    open();
+    run->tapBoth("chest1", "chest2");
+    expect(1, 500);
 }
 
 TEST_F(ChestsPanelTest, a_film_opens_a_chest_without_coins)

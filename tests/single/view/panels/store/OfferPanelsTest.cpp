@@ -89,7 +89,7 @@ TEST_F(OfferPanelsTest, quick_taps_buy_nothing_that_has_only_just_come)
         EventsMap::current().open(offer.panel);
         for (int taps = 0; taps < 3; ++taps) {
             run->play(0.16); // and as long for the tap
-            run->tap("buyButton");
+            run->tapAtOnce("buyButton");
         }
         run->play(5);
         EXPECT_TRUE(isOpen(offer)) << offer.panel;
