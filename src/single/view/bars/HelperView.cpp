@@ -2,7 +2,6 @@
 
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
-#include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -63,8 +62,6 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
         listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelperView::onActivated);
         listen(dispatcher, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
     }
-    listen(dispatcher, AdsEvent::UPDATE_HELPERS, &HelperView::update); // a film may pay for it
-    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &HelperView::update);
     listen(dispatcher, GameEvent::PAUSE_GAME, &HelperView::onPause);
     listen(dispatcher, GameEvent::RESUME_GAME, &HelperView::onResume);
     update();
