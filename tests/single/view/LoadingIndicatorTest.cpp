@@ -106,13 +106,13 @@ TEST_F(LoadingIndicatorTest, closes_the_curtain_as_soon_as_there_is_one)
         curtain->show();
         AssetsManager::current().loadAssets(*this, curtains);
         run->play(2);
-        EXPECT_EQ(curtain->childCount(), 0u);
+        EXPECT_EQ(curtain->childCount(), 1u) << "that takes the touches";
         curtain->hide();
         run->play(moment);
         const int before = gone;
         curtain->show();
         run->play(2);
-        EXPECT_GT(curtain->childCount(), 0u) << moment;
+        EXPECT_GT(curtain->childCount(), 1u) << moment;
         curtain->hide();
         run->play(4);
         EXPECT_FALSE(isUp()) << moment;

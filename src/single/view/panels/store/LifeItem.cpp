@@ -10,6 +10,7 @@ LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", pro
     _parts.fitted("icon", "icons/lives" + std::to_string(no));
     _parts.text("txtDescription", LangManager::current().getLang(product.locale));
     createBuyButton("", ProductEvent::REQUEST_PRODUCT_BUY_LIVES);
+    _buyButton->setPrice(product.priceDisplay);
     for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{
              _parts.image("coinSymbol", "bars/coinSmall"),
              _parts.text("txtCost", StringUtil::addDigitSeparators(product.priceDisplay))})
