@@ -343,6 +343,7 @@ TEST_F(MapMerchantTest, missed)
         goToMap();
         ASSERT_TRUE(isOpen("mapMerchantFail")) << isKilled;
         EXPECT_FALSE(isOpen("mapMerchantPanel"));
+        EventsMap::close("liveOpsEventStartPanel"); // another event begins
         if (isKilled)
             start(); // before it is closed
         else
