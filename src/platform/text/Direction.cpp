@@ -76,6 +76,9 @@ std::vector<uint8_t> Direction::resolve(std::u32string& text)
     std::ranges::transform(text, kinds.begin(), kindOf);
     const Kind whole = std::ranges::find(kinds, Kind::LEFT) == kinds.end() ? Kind::RIGHT : Kind::LEFT;
     joinNumbers(text, kinds);
+    for (size_t i = 1; i < text.size(); ++i)
+        if (text[i] == U'…') // belongs to the word that it cuts
+            kinds[i] = kinds[i - 1];
     Kind last = whole;
     for (Kind& kind : kinds)
         if (kind == Kind::LEFT || kind == Kind::RIGHT)

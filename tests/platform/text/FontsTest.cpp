@@ -52,6 +52,7 @@ TEST_F(TextTest, hebrew_and_arabic_run_from_the_right_and_all_else_from_the_left
         {U"אב גד הו", U"בא|דג|וה|", 1.5},
         {U"אב גד sent 5 gifts!", U"דג בא sent 5 gifts!|"},
         {U"To אב 25 גד:", U"To דג 25 בא:|"},
+        {U"From אב…: Life", U"From …בא: Life|"},
         {U"אב ab גד", U"בא ab דג|"},
         {U"١٩٫٩٩", U"١٩٫٩٩|"},
         {U"۱۲۳٬۰۰۰", U"۱۲۳٬۰۰۰|"},
