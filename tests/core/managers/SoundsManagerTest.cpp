@@ -4,6 +4,7 @@
 #include "app/Application.h"
 #include "codec/Zip.h"
 #include "files/Folder.h"
+#include "managers/AssetsManager.h"
 #include "platform/sound/Tones.h"
 #include "sound/SoundClip.h"
 
@@ -218,6 +219,21 @@ TEST_F(SoundsManagerTest, music_is_played_while_it_loads)
     EXPECT_FALSE(isLoaded);
     application.play(0.5);
     EXPECT_TRUE(isLoaded);
+    EXPECT_GT(sounds.getPosition("mapMusic1"), 300);
+}
+
+TEST_F(SoundsManagerTest, music_that_the_network_does_not_bring_comes_from_the_package)
+{
+    ASSERT_TRUE(
+        Folder(folder.path()).write("assets/sounds/music/mapMusic1.mp3", tones::mp3(tones::sine(441, 2 * 44'100))));
+    AssetsManager::REMOTE_BASE_PATH = "http://127.0.0.1:1";
+    bool isLoaded = false;
+    sounds.loadSound(sounds, "mapMusic1", "/assets/sounds/music/mapMusic1.mp3", 0.5, true,
+                     [&isLoaded] { isLoaded = true; });
+    application.play(5);
+    EXPECT_TRUE(isLoaded);
+    EXPECT_TRUE(sounds.playSound("mapMusic1"));
+    application.play(0.5);
     EXPECT_GT(sounds.getPosition("mapMusic1"), 300);
 }
 
