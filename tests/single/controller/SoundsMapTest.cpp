@@ -1,10 +1,15 @@
 #include "controller/SoundsMap.h"
 
+#include "LevelPlayer.h"
 #include "events/SoundEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
+#include "sound/Mixer.h"
+
+#include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -134,6 +139,33 @@ TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
     Context::dispatcher().send(SoundEvent::TOGGLE_MUSIC);
     run->play(0.2);
     EXPECT_EQ(playing(), "mapMusic1 ");
+}
+
+/// A level that is won, a house, a level that is lost, and the map between them, as the ears have it.
+TEST_F(SoundsMapTest, an_evening_has_no_silent_second)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(1));
+    Mixer::current().record();
+    player.winLevel();
+    run->play(5);
+    ASSERT_TRUE(player.openLevel(30001));
+    player.winLevel();
+    run->play(5);
+    ASSERT_TRUE(player.openLevel(2));
+    GameModel::current().endGame(GameModel::END_TIMEOUT);
+    run->play(15);
+    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+
+    constexpr size_t SECOND = 2 * 44'100;
+    constexpr double SILENCE = -45; // decibels
+    const std::vector<float> heard = Mixer::current().takeRecord();
+    EXPECT_GT(heard.size(), 50 * SECOND);
+    for (size_t at = 0; at + SECOND <= heard.size(); at += SECOND) {
+        const auto begin = heard.begin() + static_cast<ptrdiff_t>(at);
+        const double power = std::inner_product(begin, begin + SECOND, begin, 0.0) / SECOND;
+        EXPECT_GT(10 * std::log10(power + 1e-9), SILENCE) << "after " << at / SECOND << " seconds";
+    }
 }
 
 } // namespace
