@@ -90,7 +90,7 @@ struct WayOnTest : GameTest {
         const DisplayObject* arrow = map.layer().childByName("arrow");
         if (!arrow && place->isPoi())
             found.emplace_back("nothing points at the house");
-        for (const char* part : {"middle", "arrow"}) {
+        for (const char* part : {"arrow", "middle"}) {
             arrow = map.layer().childByName("arrow");
             if (!arrow && part == std::string("arrow"))
                 continue;

@@ -79,10 +79,11 @@ double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
     constexpr int STEPS = 6; // along each side
     const Rect ground = _map.ownBounds(), seen{BUTTONS, 0, ground.width - 2 * BUTTONS, ground.height};
     const Point feet = node.characterPos() + Point{0, node.isPoi() ? MapCharacter::OFFSET_Y : 0};
-    const Rect guide{feet.x + GUIDE.x, feet.y + GUIDE.y, GUIDE.width, GUIDE.height};
+    const Clip* guide = _map.character().view();
+    const Point now = guide ? _map.layer().fromGlobal(guide->toGlobal({})) : feet;
     const auto isTaken = [&](Point point) {
         const DisplayObject* other = _map.layer().hitTest(point);
-        return guide.contains(point) || (other && !other->isInside(node));
+        return GUIDE.contains(point - feet) || GUIDE.contains(point - now) || (other && !other->isInside(node));
     };
     int taken = 0;
     for (int i = 0; i < STEPS * STEPS; ++i)
