@@ -89,12 +89,21 @@ Guidance ofTiles()
     return guidance;
 }
 
+/// Where a hint leaves many tiles to choose from, a pair glows after a while.
+bool leavesChoice(const TutorialPanel& hint)
+{
+    constexpr size_t MANY = 5;
+    return hint.initObj.as<TutorialInit>().step.bubbles.size() > MANY;
+}
+
 } // namespace
 
 Guidance Guidance::look()
 {
-    if (const TutorialPanel* hint = MapPlayer::hint())
-        return ofHint(*hint);
+    if (const TutorialPanel* hint = MapPlayer::hint()) {
+        const Guidance pair = leavesChoice(*hint) ? ofTiles() : Guidance();
+        return pair.taps.empty() ? ofHint(*hint) : pair;
+    }
     if (PopUpManager::current().panelsNo() > 0 ||
         ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return ofButton();

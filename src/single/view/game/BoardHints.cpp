@@ -110,10 +110,19 @@ void BoardHints::awaitPair()
 {
     cancelLater(&BoardHints::showPair);
     const double seconds = limit("SHOW_PAIR_AFTER_X_SECONDS_PASSED");
-    const bool isNewPlayer =
-        UserModel::current().maxCompletedLevel() < Context::config()["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].whole();
-    if (seconds >= 0 && isNewPlayer && !_isPaused)
+    if (seconds >= 0 && isForNewcomer() && !_isPaused)
         later(seconds, &BoardHints::showPair);
+}
+
+bool BoardHints::isForNewcomer()
+{
+    return UserModel::current().maxCompletedLevel() < Context::config()["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].whole();
+}
+
+void BoardHints::helpNewcomer()
+{
+    if (isForNewcomer())
+        showPair();
 }
 
 void BoardHints::showPair()

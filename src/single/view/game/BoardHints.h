@@ -27,6 +27,8 @@ public:
     // While a tutorial shows.
     void pauseHelperHint() { _flash.pause(); }
     void restoreHelperHint();
+    /// Shows a pair at once to somebody who has just learnt what he can take.
+    void helpNewcomer();
 
 private:
     Board& _board;
@@ -38,6 +40,7 @@ private:
     void showNextStep();
     void startFlash();
     void awaitPair();
+    static bool isForNewcomer();
     void showPair();
     void hidePair();
     void flash();

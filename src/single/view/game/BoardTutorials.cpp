@@ -317,6 +317,8 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
         if (std::ranges::find(lit, tile) == lit.end())
             dark.push_back(tile);
     timer(50ms, &BoardTutorials::coverTiles, dark);
+    if (stepNo == 2)
+        timer(100ms, [this] { _board.hints().helpNewcomer(); });
     return getTutorialBubblesForTiles(shown(seen));
 }
 

@@ -97,8 +97,14 @@ TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
         EXPECT_TRUE(run->tap("exitButton"));
     };
     const std::function<void()> ways[] = {[&] { player.playUntil([&] { return !ending.empty(); }, 60); },
-                                          [&] { EXPECT_TRUE(run->tap("closeButton")), isSure(); },
-                                          [&] { Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON), isSure(); }};
+                                          [&] {
+                                              EXPECT_TRUE(run->tap("closeButton"));
+                                              isSure();
+                                          },
+                                          [&] {
+                                              Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+                                              isSure();
+                                          }};
     for (const auto& decline : ways) {
         enterLevel();
         offerShuffle();
