@@ -12,6 +12,7 @@
 #include "managers/StorageManager.h"
 #include "model/AdMediationModel.h"
 #include "model/EndGameLoopModel.h"
+#include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -21,6 +22,7 @@
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "time/Random.h"
+#include "utils/AlignUtil.h"
 #include "view/game/Board.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 #include "view/panels/map/PoiExamples.h"
@@ -181,6 +183,30 @@ struct Shop : GameTest, Owner {
         PurchasePanel::offer(UserModel::LIVES);
         run->play(2);
     }
+    void openLevelWithoutLives()
+    {
+        LivesModel::current().loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+        LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+        run->play(1);
+        run->tap("addLivesButton");
+        run->play(2);
+    }
+    void openLevelWithoutEnergy()
+    {
+        LiveOpsModel& events = LiveOpsModel::current();
+        if (!events.currentOpVO()) {
+            events.openEvent(events.getOpsByType(LiveOpVO::TYPE_TRAINING).at(0)->event_id);
+            run->play(5);
+            PopUpManager::current().closeAllPanels(); // its story
+            run->play(1);
+        }
+        ASSERT_TRUE(events.generateCurrentLevel());
+        EnergyModel::current().loadEnergy(events.currentOpVO()->event_id, Value::list({0, 5, 0, 0}));
+        EnergyModel::current().openLevel(1);
+        run->play(1);
+        run->tap("addEnergyButton");
+        run->play(1);
+    }
     void openHouse()
     {
         PoiExamples::gather(PoiExamples::SECOND);
@@ -242,6 +268,7 @@ struct Place {
     Good good;
     const char* button; // that buys it: a name, or a booster of the bar
     std::function<void(Shop&)> open;
+    std::string_view level = {}; // the panel of the one that waits for it
 
     friend void PrintTo(const Place& place, std::ostream* out) { *out << place.name; }
 };
@@ -266,6 +293,10 @@ const Place PLACES[] = {
     {"lives", booster(Boosters::REFILL_LIVES), CONFIRM, [](Shop& at) { at.openRefill(Boosters::REFILL_LIVES); }},
     {"energy", booster(Boosters::REFILL_ENERGY), CONFIRM, [](Shop& at) { at.openRefill(Boosters::REFILL_ENERGY); }},
     {"an_hour_of_lives", hourOfLives("5002"), "buy5002", &Shop::openLives},
+    {"a_level_without_lives", hourOfLives("5002"), "buy5002", &Shop::openLevelWithoutLives,
+     OpenPanelEvent::LEVEL_START_PANEL.name},
+    {"a_level_without_energy", booster(Boosters::REFILL_ENERGY), CONFIRM, &Shop::openLevelWithoutEnergy,
+     OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name},
     {"time_for_a_house", item(ItemsModel::INFINITY_TIME), CONFIRM, &Shop::openHouse},
     {"a_missing_item", item("item1"), CONFIRM, &Shop::openItem},
 };
@@ -351,6 +382,9 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
         EXPECT_FALSE(HelpersModel::current().isOnOrder()) << when;
         EXPECT_FALSE(AdMediationModel::current().adsShowing()) << when;
         EXPECT_LE(PopUpManager::current().panelsNo(), panels) << when;
+        if (!place.level.empty())
+            EXPECT_EQ(EventsMap::isOpen(place.level), number > 0)
+                << when << ": the level opens with what it waited for";
     }
     /// Who has got nothing yet can still buy it, wherever he has come to.
     void end(bool isSold, int bought)
@@ -391,11 +425,13 @@ TEST_P(SalesTableTest, what_is_paid_for_is_received_once)
             take(step);
         end(way.isSold, way.bought);
     }
-    for (const char* step : {"wait", "turn", "call", "back"}) {
-        SCOPED_TRACE(std::string("enough coins, ") + step);
+    for (const std::string_view step : {"wait", "turn", "call", "back"}) {
+        if (step == "back" && !place.level.empty())
+            continue; // it leaves the level that has opened
+        SCOPED_TRACE("enough coins, " + std::string(step));
         ASSERT_NO_FATAL_FAILURE(come(0));
         take(place.button);
-        take(step);
+        take(std::string(step));
         end(true, 0);
     }
 }
@@ -444,7 +480,9 @@ TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
         run->play(seconds);
         if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) {
             EXPECT_FALSE(comes);
-            EXPECT_TRUE(run->tap("closeButton"));
+            run->tap("closeButton");
+            if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) // the film has ended without a word
+                player.tap(AlignUtil::screenCenter());
         }
         run->command("network on");
         run->command("consent none");

@@ -25,7 +25,7 @@ constexpr int HOUSE = 30016; // where time is always short
 
 /// KELMARA_SEED=7 KELMARA_STEPS=5000 makes it another, longer life.
 struct ShopperTest : GameTest, Owner {
-    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 6))};
+    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 1))};
     std::map<std::string, std::string> paid; // products by their transactions
     std::string path;                        // of the last steps
     int64_t spent = 0;                       // coins

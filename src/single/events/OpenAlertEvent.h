@@ -3,7 +3,7 @@
 #include "codec/Value.h"
 #include "display/Geometry.h"
 #include "event/EventSender.h"
-#include "model/CoinWish.h"
+#include "model/PlayerWish.h"
 #include "model/vos/TaskVO.h"
 #include "vos/InitObject.h"
 
@@ -38,7 +38,11 @@ struct LevelGoalInit {
 
 struct NoCurrencyInit {
     std::string currency = {}; // "coins" or "cash"
-    Ref<CoinWish> wish = {};   // what they are for
+    Ref<PlayerWish> wish = {}; // what they are for
+};
+
+struct NoLifeInit {
+    Ref<PlayerWish> wish = {}; // the level that can't begin
 };
 
 /// An offer to go on with a level.
@@ -73,8 +77,8 @@ inline constexpr EventType<OpenAlert<AwardCoinInit>> AWARD_COIN_ALERT{"awardCoin
 inline constexpr EventType<OpenAlert<NoInit>> EXIT_GAME_ALERT{"exitGameAlert"};
 inline constexpr EventType<OpenAlert<LevelGoalInit>> LEVEL_GOAL_ALERT{"levelGoalAlert"};
 inline constexpr EventType<OpenAlert<NoCurrencyInit>> NO_CURRENCY_ALERT{"noCurrencyAlert"};
-inline constexpr EventType<OpenAlert<NoInit>> NO_LIVES_ALERT{"noLivesAlert"};
-inline constexpr EventType<OpenAlert<NoInit>> NO_ENERGY_ALERT{"noEnergyAlert"};
+inline constexpr EventType<OpenAlert<NoLifeInit>> NO_LIVES_ALERT{"noLivesAlert"};
+inline constexpr EventType<OpenAlert<NoLifeInit>> NO_ENERGY_ALERT{"noEnergyAlert"};
 inline constexpr EventType<OpenAlert<ContinueInit>> NO_POSSIBLE_MOVES_ALERT{"noPossibleMovesAlert"};
 inline constexpr EventType<OpenAlert<NoInit>> OUT_OF_TIME_ALERT{"outOfTimeAlert"};
 inline constexpr EventType<OpenAlert<NoInit>> OUT_OF_CHEST_TIME_ALERT{"outOfChestTimeAlert"};

@@ -5,7 +5,7 @@
 #include "display/Geometry.h"
 #include "event/EventSender.h"
 #include "events/MapCharacterInit.h"
-#include "model/CoinWish.h"
+#include "model/PlayerWish.h"
 #include "model/vos/GameEndVO.h"
 #include "model/vos/TutorialVO.h"
 #include "vos/InitObject.h"
@@ -40,6 +40,7 @@ struct ConfirmBuyInit {
     int cost = 0;
     std::string currency = {};
     std::function<bool()> callback = {}; // buys; the panel closes when that worked
+    Ref<PlayerWish> wish = {};           // what the player wants it for
 };
 
 struct CrossPromotionInit {
@@ -111,8 +112,8 @@ struct PermissionsInit {
 };
 
 struct PurchaseInit {
-    std::string tab = {};    // "coins", "cash" or "lives"
-    Ref<CoinWish> wish = {}; // what the player came for
+    std::string tab = {};      // "coins", "cash" or "lives"
+    Ref<PlayerWish> wish = {}; // what the player came for
 };
 
 /// What is told to friends. The first five are keys of texts, with what is filled in, and a picture's name.

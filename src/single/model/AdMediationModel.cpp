@@ -1,10 +1,11 @@
 #include "model/AdMediationModel.h"
 
+#include "app/Application.h"
+#include "app/Renderer.h"
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
-#include "display/Stage.h"
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/SoundEvent.h"
@@ -16,6 +17,7 @@
 #include "time/Clock.h"
 #include "time/Random.h"
 #include "touch/Touch.h"
+#include "tween/Tweens.h"
 #include "utils/DeviceUtil.h"
 
 #include <algorithm>
@@ -36,6 +38,7 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     Ads& ads = Ads::current();
     listen(ads, Ads::Event::READY, &AdMediationModel::onFilmReady);
     listen(ads, Ads::Event::FAILED, &AdMediationModel::onFilmFailed);
+    listen(ads, Ads::Event::SHOWN, &AdMediationModel::onShown);
     listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onCompleted);
     listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onDismissed);
 }
@@ -175,10 +178,9 @@ void AdMediationModel::show(Ads::Kind kind)
     }
     end(kind);
     film.isShowing = true;
-    if (kind == Ads::Kind::INTERSTITIAL) {
-        _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
-        listen(Stage::current(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
-    }
+    film.since = Clock::current().seconds();
+    _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
+    listen(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
     Ads::current().show(kind);
 }
 
@@ -188,6 +190,11 @@ void AdMediationModel::end(Ads::Kind kind)
     film.nextTry.stop();
     film.nextLoad.cancel();
     film = {};
+    if (isFilmRunning())
+        return;
+    unlisten(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
+    if (Application::current().isActive())
+        Tweens::current().resume();
 }
 
 void AdMediationModel::leaveFilm()
@@ -196,7 +203,10 @@ void AdMediationModel::leaveFilm()
         return;
     if (_kit == Kit::STARTING) // and the consent service is silent
         askAgainLater();
-    close(Ads::Kind::REWARDED);
+    if (_rewarded.isShowing) // which goes on
+        endWait();
+    else
+        close(Ads::Kind::REWARDED);
 }
 
 void AdMediationModel::onFilmReady(const Ads::Event& event)
@@ -216,6 +226,13 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
         film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
 }
 
+/// No countdown runs on below it.
+void AdMediationModel::onShown(const Ads::Event& event)
+{
+    if (filmOf(event.kind).isShowing)
+        Tweens::current().pause();
+}
+
 void AdMediationModel::onCompleted(const Ads::Event&)
 {
     if (!_running || _running->isCompleted ||
@@ -229,8 +246,10 @@ void AdMediationModel::onCompleted(const Ads::Event&)
 /// Whoever touches the game sees no film: its end was never told.
 void AdMediationModel::onTouch()
 {
-    unlisten(Stage::current(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
-    onDismissed({Ads::Kind::INTERSTITIAL});
+    constexpr double LAST_TAPS = 1; // seconds in which the film may still be coming
+    for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
+        if (Clock::current().seconds() - filmOf(kind).since >= LAST_TAPS)
+            onDismissed({kind});
 }
 
 void AdMediationModel::onDismissed(const Ads::Event& event)
@@ -246,8 +265,12 @@ void AdMediationModel::close(Ads::Kind kind)
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
     if (_kit == Kit::STARTED)
         loadFilm(kind);
-    if (kind != Ads::Kind::REWARDED || !_running)
-        return;
+    if (kind == Ads::Kind::REWARDED && _running && !_running->isClosed)
+        endWait();
+}
+
+void AdMediationModel::endWait()
+{
     _running->isClosed = true;
     _dispatcher.send(AdsEvent::UN_PAUSE);
     endPlacement();

@@ -59,6 +59,7 @@ public:
     bool adsShowing() const { return _adsShowing; }
     /// The player waits no more: for a film that does not come, or for the end of one, which pays should it come yet.
     void leaveFilm();
+    /// From the moment at which the device was asked to show it. The game stands still until it has ended.
     bool isFilmRunning() const { return _rewarded.isShowing || _interstitial.isShowing; }
 
 private:
@@ -77,6 +78,7 @@ private:
     struct Film {              // of one kind
         bool isWanted = false; // as soon as the kit has started and one is there
         bool isShowing = false;
+        double since = 0; // seconds
         int tries = 0;
         Timer nextTry;        // to show it
         DelayedCall nextLoad; // after one that brought none
@@ -107,9 +109,11 @@ private:
     void show(Ads::Kind kind);
     void end(Ads::Kind kind);
     void close(Ads::Kind kind);
+    void endWait();
 
     void onFilmReady(const Ads::Event& event);
     void onFilmFailed(const Ads::Event& event);
+    void onShown(const Ads::Event& event);
     void onCompleted(const Ads::Event& event);
     void onDismissed(const Ads::Event& event);
     void onTouch();

@@ -257,10 +257,8 @@ void EndGameLoopModel::openStartPanel()
     const bool isBusy = AutoPopController::current().hasEvents() || isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
                         isOpen(OpenPanelEvent::POI_START_PANEL.name) ||
                         isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
-    if (lives.fullLives() > 0 && !isBusy)
-        _dispatcher.send(OpenPanelEvent::EGL_LEVEL_START_PANEL);
-    else if (lives.fullLives() == 0 && ToolTipManager::canDo())
-        lives.chargeOpenEglLevel(0);
+    if (lives.fullLives() > 0 ? !isBusy : ToolTipManager::canDo())
+        lives.openLevel(OpenPanelEvent::EGL_LEVEL_START_PANEL);
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

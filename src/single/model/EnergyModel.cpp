@@ -8,6 +8,7 @@
 #include "events/OpenPanelEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/PlayerWish.h"
 #include "service/ServerClock.h"
 
 #include <algorithm>
@@ -27,8 +28,7 @@ EnergyModel::EnergyModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 void EnergyModel::loadEnergy(int eventId, const Value& lives)
 {
     _count = {};
-    if (std::exchange(_eventId, eventId) != eventId)
-        dischargeOpenLevel(); // it belonged to another event
+    _eventId = eventId;
     const auto all = lives.items();
     _lives = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())
@@ -39,7 +39,6 @@ void EnergyModel::loadEnergy(int eventId, const Value& lives)
                 .time = lives[WRITTEN] ? lives[WRITTEN].whole() : ServerClock::current().now()});
     store();
     _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
-    openCharged();
 }
 
 void EnergyModel::store() const
@@ -75,7 +74,6 @@ void EnergyModel::change(double energy, int unlimitedSeconds)
 
 void EnergyModel::removeEnergy()
 {
-    dischargeOpenLevel(); // whoever plays waits for none
     _isAttemptPaid = !hasUnlimitedEnergy() && _count.now().lives >= 1;
     if (_isAttemptPaid)
         change(-1);
@@ -95,7 +93,6 @@ void EnergyModel::refillEnergy()
         return;
     CallsMap::current().liveOpsAddLife(_eventId, count.slots);
     change(count.slots - count.lives);
-    openCharged();
 }
 
 void EnergyModel::awardOfflineEnergy(int energy, int unlimitedSeconds)
@@ -112,16 +109,17 @@ void EnergyModel::onHelper(const HelperEvent& event)
         refillEnergy();
 }
 
-// ---- the level that waits
+// ---- a level
 
-void EnergyModel::chargeOpenLevel(int levelNo)
+void EnergyModel::openLevel(int levelNo)
 {
-    _chargedLevel = levelNo;
-    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT);
-}
-
-void EnergyModel::openCharged()
-{
-    if (_chargedLevel > 0 && fullEnergy() > 0)
-        _dispatcher.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {std::exchange(_chargedLevel, 0)}});
+    const auto open = [this, levelNo] {
+        _dispatcher.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {levelNo}});
+    };
+    if (fullEnergy() > 0)
+        return open();
+    const auto canBegin = [this, event = _eventId] {
+        return event == _eventId && fullEnergy() > 0 && !LiveOpsModel::current().checkTimeOut(false);
+    };
+    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT, {.initObj = {make<PlayerWish>(canBegin, open)}});
 }

@@ -43,21 +43,19 @@ public:
     /// with a refill.
     void awardOfflineEnergy(int energy, int unlimitedSeconds = 0);
 
-    /// Tells the player that there is none. The panel of the event's level opens once all is refilled.
-    void chargeOpenLevel(int levelNo);
-    void dischargeOpenLevel() { _chargedLevel = 0; }
+    /// Opens the panel from which a level of the event begins, or tells the player that he has no energy. Then the
+    /// level waits for it.
+    void openLevel(int levelNo);
 
 private:
     EventSender& _dispatcher;
     int _eventId = 0;
     Value _lives; // the event's own list; none when it costs lives
     CurrentLives _count;
-    int _chargedLevel = 0;
     bool _isAttemptPaid = false; // with energy
 
     void tick();
     void change(double energy, int unlimitedSeconds = 0);
     void store() const;
-    void openCharged();
     void onHelper(const struct HelperEvent& event);
 };

@@ -8,17 +8,18 @@
 #include "events/HelperEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
-#include "model/CoinWish.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/PlayerWish.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/board/BoardUtils.h"
 #include "time/Clock.h"
 #include "tween/Tween.h"
+#include "ui/Panel.h"
 
 #include <algorithm>
 
@@ -171,9 +172,11 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
     return true;
 }
 
-/// The level's task is done, or the level has ended: there is nothing left for a booster to do.
+/// The level's task is done, or the level or the event has ended: there is nothing left for a booster to do.
 bool HelpersModel::isTooLate(const HelperVO& helper)
 {
+    if (helper.name == REFILL_ENERGY)
+        return LiveOpsModel::current().checkTimeOut(false);
     const GameModel& game = GameModel::current();
     return isForLevel(helper.name) && game.gameStarted() &&
            (!game.playing || (BoardUtils::exists() && BoardUtils::current().isOver()));
@@ -293,13 +296,22 @@ void HelpersModel::returnUnused()
         addHelpers(name.text(), 1);
 }
 
-/// It waits for more coins. Then the player shall see his board.
+/// It waits for more coins. Then what has offered it closes, and the player shall see his board.
 void HelpersModel::chargeHelper(const HelperVO& helper)
 {
-    CoinWish::charge({helper.name, helper.cost, helper.currency}, [this, name = helper.name] {
-        PopUpManager::current().closeAllPanels(); // some forget what is on order
-        _orderedHelper = name;
-        later(0.5, &HelpersModel::useOrdered);
+    const Weak offer = PopUpManager::current().getTopPanel<Panel>();
+    PlayerWish::forCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
+        const HelperVO* wanted = getHelper(name);
+        if (!wanted || isTooLate(*wanted))
+            return;
+        if (isForLevel(name)) {
+            _orderedHelper = name;
+            later(0.5, &HelpersModel::useOrdered);
+        } else {
+            useHelper(name);
+        }
+        if (offer)
+            offer->close();
     });
 }
 

@@ -5,11 +5,10 @@
 #include "controller/Wiring.h"
 #include "events/ItemsEvent.h"
 #include "managers/StorageManager.h"
-#include "model/CoinWish.h"
 #include "model/LevelsModel.h"
+#include "model/PlayerWish.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
-#include "time/Timer.h"
 #include "utils/LogUtil.h"
 
 #include <algorithm>
@@ -103,9 +102,7 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
     }
     const int price = item->cost * amount;
     if (!UserModel::current().pay(price, item->currency)) {
-        CoinWish::charge({name, price, item->currency}, [=, this] {
-            timer(0ms, [=, this] { buyItem(name, info, amount, onBought); }); // the server hears of the coins first
-        });
+        PlayerWish::forCoins({name, price, item->currency}, [=, this] { buyItem(name, info, amount, onBought); });
         return false;
     }
     // Of two devices that were at one place the server counts one. What is paid for has a place of its own.

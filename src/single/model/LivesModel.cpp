@@ -11,9 +11,9 @@
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
-#include "model/CoinWish.h"
 #include "model/HelpersModel.h"
-#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/PlayerWish.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "native/Notifications.h"
@@ -21,7 +21,6 @@
 #include "time/Clock.h"
 #include "utils/StringUtil.h"
 
-#include <cmath>
 #include <map>
 
 static const Wiring::Player player{Wiring::BELONGINGS,
@@ -80,7 +79,6 @@ void LivesModel::loadLives(const Value& record)
     store();
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
     planNotification();
-    openCharged();
 }
 
 /// What the player has done since it was asked, the answer knows nothing of.
@@ -158,9 +156,17 @@ void LivesModel::change(double lives, int unlimitedSeconds)
     planNotification();
 }
 
+void LivesModel::openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo)
+{
+    const auto open = [this, startPanel, levelNo] { _dispatcher.send(startPanel, {.initObj = {levelNo}}); };
+    if (fullLives() > 0)
+        return open();
+    const auto canBegin = [this] { return fullLives() > 0 && !LiveOpsModel::current().checkTimeOut(false); };
+    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PlayerWish>(canBegin, open)}});
+}
+
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
 {
-    dischargeOpenLevel(); // whoever plays waits for none
     _isAttemptPaid = !hasUnlimitedLives() && _count.now().lives >= 1;
     if (_isAttemptPaid)
         change(-1);
@@ -224,11 +230,11 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
         *this, productId, order,
         [this, productId, order, onSuccess](const Value&) {
             if (_orders[productId] == order) {
-                getLives();
+                getLives(onSuccess);
                 endOrder(productId, order);
-            }
-            if (onSuccess)
+            } else if (onSuccess) {
                 onSuccess();
+            }
         },
         [this, onFail = std::move(onFail)] {
             askAgain();
@@ -257,36 +263,6 @@ void LivesModel::endOrder(const std::string& productId, const std::string& order
     reports.setStatsData("levelNo", user.maxCompletedLevel());
     reports.helperStat({.helper = reportName(product->locale), .cost = price, .isForLives = true});
     user.settle(price);
-}
-
-void LivesModel::chargeByLives(const std::string& productId)
-{
-    if (const ProductVO* product = ProductsModel::current().getProductById(productId))
-        CoinWish::charge(
-            {productId, static_cast<int>(std::ceil(product->price)), UserModel::COINS_CURRENCY}, [this, productId] {
-                timer(0ms, [this, productId] { buyLives(productId); }); // the server hears of the coins first
-            });
-}
-
-// ---- levels that wait
-
-void LivesModel::charge(int levelNo, Kind kind)
-{
-    _chargedLevel = {levelNo, kind};
-    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT);
-}
-
-void LivesModel::openCharged()
-{
-    if (!_chargedLevel || fullLives() == 0)
-        return;
-    const auto [levelNo, kind] = *std::exchange(_chargedLevel, {});
-    const bool isPoi = kind == Kind::DESIGNED && LevelsModel::isPoi(levelNo);
-    _dispatcher.send(kind == Kind::END_GAME_LOOP ? OpenPanelEvent::EGL_LEVEL_START_PANEL
-                     : kind == Kind::LIVE_EVENT  ? OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL
-                     : isPoi                     ? OpenPanelEvent::POI_START_PANEL
-                                                 : OpenPanelEvent::LEVEL_START_PANEL,
-                     {.initObj = {levelNo}});
 }
 
 // ---- the notification that all are back

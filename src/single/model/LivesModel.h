@@ -10,8 +10,11 @@
 
 #include <functional>
 #include <map>
-#include <optional>
 #include <string>
+
+struct LevelInit;
+template <class Init>
+struct OpenPanel;
 
 /// The player's lives. An attempt costs one, a victory gives it back, and time brings new ones until all slots are
 /// full. For some time a player may have as many as he likes.
@@ -48,6 +51,8 @@ public:
 
     // Levels.
 
+    /// Opens the panel from which it begins, or tells the player that he has no life. Then the level waits for one.
+    void openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo = 0);
     /// An attempt begins: `difficulty` is its stage.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
     /// Whoever gives up the attempt that is on loses a life by it.
@@ -69,32 +74,16 @@ public:
 
     // Packages that are paid for with coins.
 
-    /// Asked for again after an answer was lost, a package is still the same purchase.
+    /// Asked for again after an answer was lost, a package is still the same purchase. It has succeeded once the lives
+    /// are there.
     void buyLives(const std::string& productId, std::function<void()> onSuccess = {},
                   std::function<void()> onFail = {});
-    /// Tells the player that he lacks coins. The package is bought once he has them.
-    void chargeByLives(const std::string& productId);
-
-    // Levels that wait for a life. The player is told that there is none; the panel of the level opens after the next
-    // load that brings one.
-
-    void chargeOpenLevel(int levelNo) { charge(levelNo, Kind::DESIGNED); }
-    void chargeOpenEglLevel(int levelNo) { charge(levelNo, Kind::END_GAME_LOOP); }
-    void chargeOpenLiveOpsLevel(int levelNo) { charge(levelNo, Kind::LIVE_EVENT); }
-    void dischargeOpenLevel() { _chargedLevel.reset(); }
 
 private:
-    enum class Kind { DESIGNED, END_GAME_LOOP, LIVE_EVENT };
-    struct ChargedLevel {
-        int levelNo;
-        Kind kind;
-    };
-
     EventSender& _dispatcher;
     CurrentLives _count;
     int _changes = 0;
-    bool _isAttemptPaid = false; // with a life
-    std::optional<ChargedLevel> _chargedLevel;
+    bool _isAttemptPaid = false;                // with a life
     std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
     Timer _notificationPlan, _nextQuestion;
     GrowingPause _pause; // before it
@@ -103,8 +92,6 @@ private:
     void change(double lives, int unlimitedSeconds = 0);
     void store();
 
-    void charge(int levelNo, Kind kind);
-    void openCharged();
     void askAgain();
     void endOrders(const Value& known);
     void endOrder(const std::string& productId, const std::string& order);

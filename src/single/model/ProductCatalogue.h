@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-/// All that the store sells, as the game server tells it at each start; without the server there is nothing to sell.
-/// What it answers with holds until the next start or login: views keep a product's id.
+/// All that the store sells, as the game server tells it at each start, or as it told it last. That holds until the
+/// next start or login: views keep a product's id.
 class ProductCatalogue {
 public:
     // Where a product is sold.

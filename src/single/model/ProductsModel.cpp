@@ -13,6 +13,7 @@
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
@@ -37,12 +38,22 @@ const Wiring::Tuning tuning{[](const Value& data) {
     ProductsModel::NEW_PLAYER_DEAL_POPUP_MAX_LEVEL = whole("NEW_PLAYER_DEAL_POPUP_MAX_LEVEL");
     ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL = whole("NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL");
 }};
-const Wiring::Player player{Wiring::GOODS, [](const Value& answer) {
-                                ProductsModel& products = ProductsModel::current();
-                                products.loadOrders(answer["orders"]);
-                                products.loadProducts(answer["products"]);
-                                products.loadLivesPackages(answer["buyLivesPackages"]);
-                            }};
+void loadCatalogue(const Value& source)
+{
+    ProductsModel::current().loadProducts(source["products"]);
+    ProductsModel::current().loadLivesPackages(source["buyLivesPackages"]);
+}
+
+/// The device keeps the catalogue, for a network that comes during a level.
+const Wiring::Player player{Wiring::GOODS,
+                            [](const Value& answer) {
+                                ProductsModel::current().loadOrders(answer["orders"]);
+                                loadCatalogue(answer);
+                                const Value record = StorageManager::current().getUserData();
+                                for (const char* part : {"products", "buyLivesPackages"})
+                                    record.set(part, answer[part]);
+                            },
+                            loadCatalogue};
 
 // What players tell us when a purchase went wrong.
 constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, REFUSED = 9000, NO_ANSWER = 9001;

@@ -6,6 +6,7 @@
 #include "single/GameTest.h"
 #include "systems/attempt/GamePause.h"
 #include "touch/Touches.h"
+#include "tween/Tween.h"
 
 namespace {
 
@@ -112,6 +113,33 @@ TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
     EXPECT_FALSE(ads().adsShowing());
     run->play(10);
     EXPECT_EQ(UserModel::current().coins(), before);
+}
+
+/// A payment that comes late closes what the player has opened, or he has tapped the cross just before.
+TEST_F(AdMediationModelTest, the_game_stands_still_until_a_film_ends_whoever_has_left_it)
+{
+    offer(COINS);
+    ads().init();
+    run->play(2);
+    const int before = UserModel::current().coins();
+    struct Countdown : Owner {
+        bool isOver = false;
+        void begin()
+        {
+            later(1, [this] { isOver = true; });
+        }
+    } countdown;
+    ads().showAdsAndGetAward("adCoins");
+    run->play(0.1);
+    ads().leaveFilm();
+    countdown.begin();
+    run->play(1.7);
+    EXPECT_TRUE(GamePause::isOn());
+    EXPECT_FALSE(countdown.isOver);
+    run->play(2);
+    EXPECT_FALSE(GamePause::isOn());
+    EXPECT_TRUE(countdown.isOver);
+    EXPECT_EQ(UserModel::current().coins(), before + 30) << "he has seen it";
 }
 
 /// It comes between two levels, and has no panel that could be left.

@@ -86,7 +86,7 @@ TEST_F(EnergyModelTest, a_level_waits_for_the_refill)
     Context::dispatcher().addListener<OpenPanel<LevelInit>>(
         OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, player,
         [&isOpened](const OpenPanel<LevelInit>& event) { isOpened = event.initObj.levelNo == 3; });
-    energy().chargeOpenLevel(3);
+    energy().openLevel(3);
     run->play(1);
     EXPECT_TRUE(run->tap("addEnergyButton"));
     run->play(1);
@@ -106,7 +106,7 @@ TEST_F(EnergyModelTest, whoever_leaves_the_refill_has_forgotten_the_level)
                                                             [&opened](const OpenPanel<LevelInit>&) { ++opened; });
     for (const bool isByKey : {false, true}) {
         open(0.5, 5, now(), 0);
-        energy().chargeOpenLevel(3);
+        energy().openLevel(3);
         run->play(1);
         EXPECT_TRUE(run->tap("addEnergyButton"));
         run->play(1);
@@ -119,8 +119,11 @@ TEST_F(EnergyModelTest, whoever_leaves_the_refill_has_forgotten_the_level)
         open(3, 5, now(), 0); // the event's map is opened anew
         EXPECT_EQ(opened, 0) << isByKey;
     }
-    energy().chargeOpenLevel(3);
+    open(0.5, 5, now(), 0);
+    energy().openLevel(3);
     energy().loadEnergy(8, Value::list({3, 5, now(), 0}));
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
     EXPECT_EQ(opened, 0) << "another event has another level 3";
 }
 

@@ -101,6 +101,7 @@ TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_n
         if (levelEnd == End::BEFORE)
             endLevel();
         UserModel::current().addCoins(more);
+        run->play(0.1);
         if (levelEnd == End::AFTER)
             endLevel();
         run->play(1);
@@ -119,6 +120,7 @@ TEST_F(HelpersModelTest, who_taps_again_while_it_is_on_its_way_pays_once)
     GameRun::setCoins(20);
     EXPECT_FALSE(helpers().useHelper("shuffle"));
     UserModel::current().addCoins(100);
+    run->play(0.1);
     EXPECT_TRUE(helpers().isOnOrder());
     EXPECT_TRUE(helpers().useHelper("shuffle"));
     EXPECT_FALSE(helpers().isOnOrder());

@@ -169,57 +169,34 @@ TEST_F(LivesModelTest, any_record_is_understood)
     EXPECT_EQ(lives().timeToNextLife(), 0);
 }
 
-TEST_F(LivesModelTest, a_level_waits_for_the_life_that_the_server_brings)
+TEST_F(LivesModelTest, a_level_waits_for_a_life_as_long_as_the_player_does)
 {
     run->loadPanels();
-    load(R"({"lives": 0, "lifeSlots": 4})");
-    lives().chargeOpenLevel(3);
-    run->play(1);
-    EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::NO_LIVES_ALERT.name));
-    lives().awardOfflineLives(1);
-    run->play(1);
-    EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "none") << "only a load opens it";
-    lives().getLives();
+    const auto want = [this](const EventType<OpenPanel<LevelInit>>& panel, int levelNo) {
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        load(R"({"lives": 0, "lifeSlots": 4})");
+        lives().openLevel(panel, levelNo);
+        run->play(1);
+        EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::NO_LIVES_ALERT.name));
+        lives().awardOfflineLives(1);
+        run->play(1);
+    };
+    want(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "none") << "nothing opens over what he reads";
+    PopUpManager::current().closeAllPanels();
     run->play(1);
     EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "3");
 
+    want(OpenPanelEvent::POI_START_PANEL, 30004);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    lives().chargeOpenLevel(30004);
-    lives().getLives();
-    run->play(1);
     EXPECT_EQ(panel(OpenPanelEvent::POI_START_PANEL), "30004");
-    lives().chargeOpenEglLevel(0);
-    lives().dischargeOpenLevel();
-    lives().getLives();
+
+    want(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0);
+    run->tap("cancelButton");
     run->play(1);
     EXPECT_EQ(panel(OpenPanelEvent::EGL_LEVEL_START_PANEL), "none") << "the player has changed his mind";
-}
-
-TEST_F(LivesModelTest, a_package_is_bought_once_there_are_enough_coins)
-{
-    UserModel& user = UserModel::current();
-    user.pay(user.coins());
-    lose(4);
-    lives().chargeByLives("3000");
-    for (int coins = 0; coins < 190; coins += 10)
-        user.addCoins(10);
-    run->play(1);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "one alert is enough";
-    EXPECT_EQ(lives().fullLives(), 0);
-    user.addCoins(30);
-    run->play(3);
-    EXPECT_EQ(lives().fullLives(), 4);
-    EXPECT_EQ(user.coins(), 20);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 20);
-    user.addCoins(500);
-    run->play(3);
-    EXPECT_EQ(user.coins(), 520) << "it is bought once";
-
-    lives().chargeByLives("no such package");
-    user.addCoins(500);
-    run->play(3);
-    EXPECT_EQ(user.coins(), 1020);
 }
 
 TEST_F(LivesModelTest, each_purchase_costs_once_and_gives_once)
@@ -260,27 +237,6 @@ TEST_F(LivesModelTest, coins_that_were_spent_elsewhere_meanwhile_are_gone)
     EXPECT_TRUE(lives().hasUnlimitedLives());
     EXPECT_EQ(user.coins(), stored()["userData"]["coins"].whole());
     EXPECT_EQ(user.coins(), 20);
-}
-
-/// What was too dear is not bought when the player goes on instead.
-TEST_F(LivesModelTest, a_level_ends_the_wish_for_lives)
-{
-    UserModel& user = UserModel::current();
-    run->loadPanels();
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-    pass(5);
-    for (const auto& panel : {OpenPanelEvent::LEVEL_START_PANEL, OpenPanelEvent::EGL_LEVEL_START_PANEL}) {
-        user.pay(user.coins());
-        lives().chargeByLives("3000");
-        pass(1);
-        PopUpManager::current().closeAllPanels();
-        Context::dispatcher().send(panel, {.initObj = {2}});
-        pass(1);
-        user.addCoins(500);
-        pass(2);
-        EXPECT_EQ(user.coins(), 500) << panel.name;
-        PopUpManager::current().closeAllPanels();
-    }
 }
 
 TEST_F(LivesModelTest, the_device_tells_when_all_are_back)

@@ -1,11 +1,10 @@
 #include "view/alerts/NoCurrencyAlert.h"
 
 #include "controller/EventsMap.h"
-#include "events/PanelEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
-#include "view/panels/store/PurchasePanel.h"
 
 static const EventsMap::Route<NoCurrencyAlert> route{OpenAlertEvent::NO_CURRENCY_ALERT,
                                                      {{"", {UserModel::COINS_CURRENCY}}}};
@@ -24,23 +23,22 @@ void NoCurrencyAlert::createChildren()
                  texts.getLang(currency == UserModel::CASH_CURRENCY ? "button_addCash" : "button_addCoins"),
                  [this] { onAdd(); });
     closeButton =
-        parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { close(); });
+        parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onBackKey(); });
     closeButton->addShadow();
-    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &NoCurrencyAlert::onLeaving);
     PictureAlert::createChildren();
 }
 
 void NoCurrencyAlert::onAdd()
 {
     const auto [currency, wish] = initObj.as<NoCurrencyInit>();
-    _leadsToStore = true;
     dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = currency, .wish = wish}});
     close();
 }
 
-void NoCurrencyAlert::onLeaving()
+/// And by "Cancel".
+void NoCurrencyAlert::onBackKey()
 {
-    const Ref<CoinWish> wish = initObj.as<NoCurrencyInit>().wish;
-    if (!_leadsToStore && !(wish && wish->hasComeTrue()))
-        PurchasePanel::forgetCharged();
+    if (const Ref<PlayerWish> wish = initObj.as<NoCurrencyInit>().wish)
+        wish->forget();
+    close();
 }

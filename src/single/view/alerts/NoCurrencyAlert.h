@@ -13,9 +13,9 @@ public:
 
     void createChildren() override;
 
-private:
-    bool _leadsToStore = false;
+protected:
+    void onBackKey() override;
 
+private:
     void onAdd();
-    void onLeaving();
 };

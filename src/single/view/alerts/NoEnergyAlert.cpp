@@ -3,7 +3,6 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "model/CrossPromotionModel.h"
-#include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
@@ -18,14 +17,13 @@ NoEnergyAlert::NoEnergyAlert()
 {
 }
 
-void NoEnergyAlert::onAdd()
+void NoEnergyAlert::onAdd(const Ref<PlayerWish>& level)
 {
-    ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
+    ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY, level);
 }
 
 void NoEnergyAlert::onCancelled()
 {
-    EnergyModel::current().dischargeOpenLevel();
     const char* slot = CrossPromotionModel::OUT_OF_LIVES_SLOT;
     if (Context::isOnline() && CrossPromotionModel::current().hasPromoGames(slot))
         dispatcher->send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = slot}});

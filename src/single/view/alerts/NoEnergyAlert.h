@@ -8,6 +8,6 @@ public:
     NoEnergyAlert();
 
 protected:
-    void onAdd() override;
+    void onAdd(const Ref<PlayerWish>& level) override;
     void onCancelled() override;
 };

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
 /// A level can't begin, since the player has nothing to begin it with: leads to more of it. Who declines may get
 /// another offer.
 class NoLifeAlert : public PictureAlert {
 public:
+    using Init = NoLifeInit;
+
     void createChildren() override;
 
 protected:
@@ -20,8 +23,8 @@ protected:
 
     /// What else the alert offers.
     virtual void createExtras() {}
-    /// The level still waits for what is added.
-    virtual void onAdd() = 0;
+    /// Leads to where more is had, and hands the level's wish on.
+    virtual void onAdd(const Ref<PlayerWish>& level) = 0;
     /// The alert has closed, and the level waits no more.
     virtual void onCancelled() = 0;
     void onBackKey() override;

@@ -11,7 +11,6 @@
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/HelpersModel.h"
-#include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
@@ -61,17 +60,16 @@ void NoLivesAlert::onFilm()
 }
 
 /// Without the store all lives can still be bought for coins.
-void NoLivesAlert::onAdd()
+void NoLivesAlert::onAdd(const Ref<PlayerWish>& level)
 {
     if (!Context::isUnidentified() && Context::isOnline())
-        dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES}});
+        dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES, .wish = level}});
     else
-        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES);
+        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, level);
 }
 
 void NoLivesAlert::onCancelled()
 {
-    LivesModel::current().dischargeOpenLevel();
     const DealsModel& deals = DealsModel::current();
     const char* slot = CrossPromotionModel::OUT_OF_LIVES_SLOT;
     if (!deals.progressiveSaleId().empty() && deals.areConditionsMet())

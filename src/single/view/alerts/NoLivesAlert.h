@@ -9,7 +9,7 @@ public:
 
 protected:
     void createExtras() override;
-    void onAdd() override;
+    void onAdd(const Ref<PlayerWish>& level) override;
     void onCancelled() override;
 
 private:

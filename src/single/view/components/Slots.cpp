@@ -5,10 +5,9 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
-#include "model/CoinWish.h"
 #include "model/HelpersModel.h"
+#include "model/PlayerWish.h"
 #include "model/UserModel.h"
-#include "time/Timer.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"
 #include "ui/Parts.h"
@@ -119,9 +118,9 @@ bool Slots::canPay() const
 void Slots::wishForCoins()
 {
     const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
-    CoinWish::charge({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
+    PlayerWish::forCoins({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
         if (slots)
-            slots->timer(0ms, &Slots::spin); // the server hears of the coins first
+            slots->spin();
     });
 }
 

@@ -14,7 +14,6 @@
 #include "model/UserModel.h"
 #include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
-#include "view/panels/store/PurchasePanel.h"
 
 namespace {
 
@@ -168,7 +167,6 @@ void LiveOpMap::look(Point place, bool tweened, double duration)
 
 void LiveOpMap::onLevelPanel(const OpenPanel<LevelInit>& event)
 {
-    PurchasePanel::forgetCharged();
     currentLevelNo = event.initObj.levelNo;
     if (character)
         character->toControl(levelButton(currentLevelNo));

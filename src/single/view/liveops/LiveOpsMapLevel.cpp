@@ -110,17 +110,15 @@ void LiveOpsMapLevel::onLevel()
         EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
         return;
     LiveOpsModel::CURRENT_LEVEL_INDEX = static_cast<int>(Value(number->text()).whole());
-    EventSender& dispatcher = Context::dispatcher();
     const bool costsLife = EnergyModel::useRegularLives();
-    if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) > 0)
-        dispatcher.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {level.id}});
-    else if (!ToolTipManager::canDo())
+    if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) == 0 &&
+        !ToolTipManager::canDo())
         return;
-    else if (costsLife)
-        LivesModel::current().chargeOpenLiveOpsLevel(level.id);
+    if (costsLife)
+        LivesModel::current().openLevel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, level.id);
     else
-        EnergyModel::current().chargeOpenLevel(level.id);
-    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
+        EnergyModel::current().openLevel(level.id);
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 /// Above the finger.

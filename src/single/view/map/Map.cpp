@@ -38,7 +38,6 @@
 #include "view/map/MapMerchant.h"
 #include "view/map/MapRewards.h"
 #include "view/map/MoreLevels.h"
-#include "view/panels/store/PurchasePanel.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -334,7 +333,6 @@ bool Map::isEndOfAll() const
 void Map::onPanelRequest(int levelNo)
 {
     _guide->cancelFirstTimeTutorial();
-    PurchasePanel::forgetCharged();
     removeHighlighting();
     MapMemory& place = memory.change();
     const bool isHouse = LevelsModel::isPoi(levelNo);

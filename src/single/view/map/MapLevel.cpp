@@ -136,14 +136,10 @@ void MapLevel::onTap() const
     if (EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
         EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name))
         return;
-    EventSender& dispatcher = Context::dispatcher();
-    if (LivesModel::current().fullLives() > 0) {
-        if (!AutoPopController::current().hasEvents())
-            dispatcher.send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {_levelNo}});
-    } else if (ToolTipManager::canDo()) {
-        LivesModel::current().chargeOpenLevel(_levelNo);
-    }
-    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
+    LivesModel& lives = LivesModel::current();
+    if (lives.fullLives() > 0 ? !AutoPopController::current().hasEvents() : ToolTipManager::canDo())
+        lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, _levelNo);
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 /// Beside the sign, if there is one.

@@ -122,10 +122,8 @@ void MapLevelPoi::openPanel()
         return dispatcher.send(OpenPanelEvent::POI_COMPLETE_PANEL, {.initObj = {_levelNo}});
     if (!GameModel::checkPoiReady(_levelNo))
         dispatcher.send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {_levelNo}});
-    else if (LivesModel::current().fullLives() <= 0)
-        LivesModel::current().chargeOpenLevel(_levelNo);
-    else if (!AutoPopController::current().hasEvents())
-        dispatcher.send(OpenPanelEvent::POI_START_PANEL, {.initObj = {_levelNo}});
+    else if (LivesModel::current().fullLives() == 0 || !AutoPopController::current().hasEvents())
+        LivesModel::current().openLevel(OpenPanelEvent::POI_START_PANEL, _levelNo);
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

@@ -25,7 +25,7 @@ struct NoLivesAlertTest : GameTest {
         for (int i = 0; i < 4; ++i)
             lives().removeLife(1, false, 0, 0);
         run->play(4);
-        lives().chargeOpenLevel(3);
+        lives().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
         run->play(1);
         ASSERT_TRUE(isAlertOpen());
     }
@@ -98,12 +98,8 @@ TEST_F(NoLivesAlertTest, gives_a_life_for_a_whole_film)
         run->tap("cancelButton");
         run->play(1);
         EXPECT_FALSE(isAlertOpen()) << each.command;
+        EXPECT_EQ(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name), each.lives == 1) << each.command;
     }
-    lives().removeLife(3, false, 0, 0); // he plays now
-    lives().addLife();
-    lives().getLives();
-    run->play(1);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "the level waits no more";
 }
 
 } // namespace

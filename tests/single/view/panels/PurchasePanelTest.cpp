@@ -182,8 +182,7 @@ TEST_F(PurchasePanelTest, whoever_leaves_without_coins_has_forgotten_what_was_to
     const std::pair<const char*, std::function<void()>> wishes[] = {
         {"more time", [] { HelpersModel::current().useHelper(HelpersModel::EXTRA_TIME); }},
         {"energy", [] { HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY); }},
-        {"a house's time", [] { ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2"); }},
-        {"lives", [] { LivesModel::current().chargeByLives("5002"); }}};
+        {"a house's time", [] { ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2"); }}};
     const auto pressBack = [] { Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON); };
     const auto closeAll = [] { PopUpManager::current().closeAllPanels(); };
     const auto goToStore = [this] {
@@ -220,19 +219,45 @@ TEST_F(PurchasePanelTest, a_level_that_waits_for_lives_still_does_when_they_can_
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
     setCoins(0);
-    lives.chargeOpenLevel(1);
+    run->command("network off");
+    lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     run->play(1);
-    PopUpManager::current().closeAllPanels();
+    run->tap("addLivesButton"); // for coins, since there is no store
     run->play(1);
-    HelpersModel::current().useHelper(HelpersModel::REFILL_LIVES);
+    run->tap("purchaseButton");
     run->play(1);
     ASSERT_TRUE(isOpen("noCurrencyAlert"));
     setCoins(1000);
     run->play(2);
     EXPECT_EQ(lives.fullLives(), 4);
-    lives.getLives();
-    run->play(2);
     EXPECT_TRUE(isOpen("levelStarPanel"));
+}
+
+TEST_F(PurchasePanelTest, a_pack_that_is_too_small_for_the_lives_leads_to_another_one_and_then_to_the_level)
+{
+    LivesModel& lives = LivesModel::current();
+    lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+    const auto step = [this](const char* button) {
+        EXPECT_TRUE(run->tap(button)) << button;
+        run->play(4);
+        if (Panel* deal = PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name)) {
+            deal->close();
+            run->play(1);
+        }
+    };
+    setCoins(10);
+    lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+    run->play(1);
+    for (const char* button : {"addLivesButton", "buy5004", "addCurrencyButton", "buy1001"})
+        step(button);
+    EXPECT_EQ(coins(), 510);
+    ASSERT_TRUE(isOpen("noCurrencyAlert")) << "they cost 600";
+    for (const char* button : {"addCurrencyButton", "buy1001"})
+        step(button);
+    EXPECT_EQ(coins(), 10 + 2 * 500 - 600);
+    EXPECT_TRUE(lives.hasUnlimitedLives());
+    EXPECT_TRUE(isOpen("levelStarPanel"));
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
 }
 
 TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coins)
@@ -277,6 +302,17 @@ TEST_F(PurchasePanelTest, a_store_that_is_not_ready_says_so)
     open("coins");
     EXPECT_FALSE(store());
     EXPECT_TRUE(isOpen("serverErrorAlert"));
+}
+
+/// So a network that comes during a level is enough to sell.
+TEST_F(PurchasePanelTest, the_device_knows_what_is_sold)
+{
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->command("network off");
+    run->play(6);
+    for (const char* product : {"1001", "5002"})
+        EXPECT_TRUE(ProductsModel::current().getProductById(product)) << product;
 }
 
 TEST_F(PurchasePanelTest, a_film_brings_coins)

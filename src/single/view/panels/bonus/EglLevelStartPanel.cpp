@@ -17,7 +17,6 @@
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "view/components/EglTreeMeter.h"
-#include "view/panels/store/PurchasePanel.h"
 
 namespace {
 
@@ -52,7 +51,6 @@ void EglLevelStartPanel::createChildren()
 {
     AutoPopController::current().clearPendingEvents();
     HelpersModel::current().restoreAllCosts();
-    PurchasePanel::forgetCharged();
     build();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &EglLevelStartPanel::onOpened);
     timer(10ms, &EglLevelStartPanel::announceContentReady);

@@ -5,9 +5,7 @@
 #include "events/AdsEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
-#include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
-#include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
@@ -28,14 +26,16 @@ constexpr Point BOMB_OFFSET{10, -10}; // its spark makes it lean
 
 } // namespace
 
-void ConfirmBuyHelperPanel::offer(const std::string& helper)
+void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PlayerWish>& wish)
 {
     if (const HelperVO* record = HelpersModel::current().getHelper(helper))
         Context::dispatcher().send(
             OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
-            {.initObj = {.name = helper, .cost = record->cost, .currency = record->currency, .callback = [helper] {
-                             return HelpersModel::current().useHelper(helper);
-                         }}});
+            {.initObj = {.name = helper,
+                         .cost = record->cost,
+                         .currency = record->currency,
+                         .callback = [helper] { return HelpersModel::current().useHelper(helper); },
+                         .wish = wish}});
 }
 
 void ConfirmBuyHelperPanel::createChildren()
@@ -46,13 +46,14 @@ void ConfirmBuyHelperPanel::createChildren()
         LogUtil::log("There is no booster", _init.name);
         return Panel::close();
     }
+    if (_init.wish)
+        _init.wish->lieWith(*this);
     const LangManager& texts = LangManager::current();
     const Parts parts(*this, "ConfirmBuyPanel");
     const bool isOwned = helper->amount > 0 && helper->name != HelpersModel::INFINITY_TIME;
     createCommonChildren("ConfirmBuyPanel",
                          texts.getLang(isOwned ? "panel_confirmBuy_title_use" : "panel_confirmBuy_title_buy",
-                                       texts.getLang("helper_" + helper->name)),
-                         {}, [this] { onBackKey(); });
+                                       texts.getLang("helper_" + helper->name)));
     const Ref<Image> icon = createPicture(parts, "helpers/" + _init.name + "Icon");
     if (_init.name == HelpersModel::BOMB)
         icon->setPosition(icon->position() + BOMB_OFFSET);
@@ -107,14 +108,6 @@ void ConfirmBuyHelperPanel::onFilm()
                                       if (panel)
                                           panel->close();
                                   }}});
-}
-
-/// And by the cross. The level that waited for lives or energy waits no more.
-void ConfirmBuyHelperPanel::onBackKey()
-{
-    LivesModel::current().dischargeOpenLevel();
-    EnergyModel::current().dischargeOpenLevel();
-    close();
 }
 
 /// Without enough coins the store is offered, and the panel stays.

@@ -8,8 +8,8 @@ struct HelperVO;
 /// meanwhile.
 class ConfirmBuyHelperPanel : public ConfirmBuyPanel {
 public:
-    /// Opens it for a booster of the player's choice, which is used at once.
-    static void offer(const std::string& helper);
+    /// Opens it for a booster of the player's choice, which is used at once; perhaps for the sake of a level.
+    static void offer(const std::string& helper, const Ref<PlayerWish>& wish = {});
 
     void createChildren() override;
 
@@ -21,7 +21,6 @@ private:
     std::string description(const HelperVO& helper) const;
 
     void onAdsReady();
-    void onBackKey() override;
     void onConfirm();
     void onFilm();
 };

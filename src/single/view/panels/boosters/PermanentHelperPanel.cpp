@@ -2,10 +2,9 @@
 
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
-#include "model/CoinWish.h"
 #include "model/HelpersModel.h"
+#include "model/PlayerWish.h"
 #include "model/UserModel.h"
-#include "time/Timer.h"
 #include "ui/Parts.h"
 #include "utils/LogUtil.h"
 
@@ -39,9 +38,9 @@ void PermanentHelperPanel::onBuy()
     if (!helper || helper->amount > 0 || helper->type != HelpersModel::PERMANENT_TYPE)
         return;
     if (!UserModel::current().pay(helper->cost, helper->currency))
-        return CoinWish::charge({name, helper->cost, helper->currency}, [panel = Weak(this)] {
+        return PlayerWish::forCoins({name, helper->cost, helper->currency}, [panel = Weak(this)] {
             if (panel)
-                panel->timer(0ms, &PermanentHelperPanel::onBuy); // the server hears of the coins first
+                panel->onBuy();
         });
     HelpersModel::current().addPermanentHelper(name);
     close();

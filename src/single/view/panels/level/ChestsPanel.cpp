@@ -15,14 +15,15 @@
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
 #include "model/AdMediationModel.h"
-#include "model/CoinWish.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/PlayerWish.h"
 #include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/difficulty/RigTables.h"
+#include "touch/Touch.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -120,6 +121,7 @@ void ChestsPanel::createChildren()
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPanel::onOpened);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ChestsPanel::updateDoubleButton);
+    listen(*this, TouchEvent::TOUCH, &ChestsPanel::onTouch);
     listen(Application::current(), KeyEvent::KEY_DOWN, &ChestsPanel::onKeyDown);
     timer(10ms, &ChestsPanel::announceContentReady);
 }
@@ -210,7 +212,7 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
     const PrizeChest& chest = *_chests[static_cast<size_t>(index)];
     if (chest.isOpened() || _isClosed)
         return;
-    _autoClaim.cancel();
+    cancelLater(&ChestsPanel::claimByItself);
     cancelLater(&ChestsPanel::onUnlock); // he has chosen another one
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     const int price = isPaidByAd ? 0 : chest.cost();
@@ -240,10 +242,11 @@ void ChestsPanel::reportPurchase(int price) const
 void ChestsPanel::waitForCurrency(int index, int price)
 {
     constexpr double MOMENT = 1.1;
-    CoinWish::charge({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()}, [panel = Weak(this), index] {
-        if (panel)
-            panel->later(MOMENT, &ChestsPanel::onUnlock, index, false);
-    });
+    PlayerWish::forCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
+                         [panel = Weak(this), index] {
+                             if (panel)
+                                 panel->later(MOMENT, &ChestsPanel::onUnlock, index, false);
+                         });
 }
 
 // ---- a chest opens
@@ -332,7 +335,7 @@ void ChestsPanel::setClaimEnabled(bool isEnabled)
 void ChestsPanel::showClose()
 {
     setClaimEnabled(true);
-    _autoClaim.cancel();
+    cancelLater(&ChestsPanel::claimByItself);
     if (_isClaimWanted)
         return claimByItself();
     if (_shouldShowTutorial)
@@ -341,7 +344,20 @@ void ChestsPanel::showClose()
                 TutorialsModel::teachAt({.trigger = "chestsPanelFound"});
         });
     if (chestTiming->isHurried)
-        _autoClaim = later(chestTiming->claimsAfter, &ChestsPanel::claimByItself);
+        awaitClaim();
+}
+
+void ChestsPanel::awaitClaim()
+{
+    cancelLater(&ChestsPanel::claimByItself);
+    later(chestTiming->claimsAfter, &ChestsPanel::claimByItself);
+}
+
+/// Whoever touches anything has not left: he decides on another chest, perhaps.
+void ChestsPanel::onTouch()
+{
+    if (isLater(&ChestsPanel::claimByItself))
+        awaitClaim();
 }
 
 /// Not while the player is about to buy something.
@@ -371,7 +387,7 @@ void ChestsPanel::close(std::function<void()> onClose)
     if (std::exchange(_isClosed, true))
         return;
     _claimReady.cancel();
-    _autoClaim.cancel();
+    cancelLater(&ChestsPanel::claimByItself);
     Panel::close(std::move(onClose));
     if (UserModel::current().maxCompletedLevel() > Context::config()["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())
         dispatcher->send(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = _game});

@@ -53,7 +53,7 @@ private:
     bool _isClaimEnabled = false;
     bool _isClaimWanted = false; // before the item has landed
     bool _isClosed = false;
-    DelayedCall _claimReady, _autoClaim, _foundTutorial;
+    DelayedCall _claimReady, _foundTutorial;
 
     const LevelVO& level() const;
     bool isMultipleChestsAvailable() const;
@@ -77,11 +77,13 @@ private:
 
     void setClaimEnabled(bool isEnabled);
     void showClose();
+    void awaitClaim();
     void claimByItself();
     void onContinue();
 
     void onDouble();
     void updateDoubleButton();
+    void onTouch();
     void onKeyDown(const struct KeyEvent& event);
     void showStat();
 };

@@ -191,10 +191,7 @@ void LevelEndPanel::onTryAgain()
     _triesAgain = true;
     AutoPopController::current().clearPendingEvents();
     close();
-    if (LivesModel::current().fullLives() > 0)
-        dispatcher->send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {_game.levelNo}});
-    else
-        LivesModel::current().chargeOpenLevel(_game.levelNo);
+    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, _game.levelNo);
 }
 
 void LevelEndPanel::close(std::function<void()> onClose)

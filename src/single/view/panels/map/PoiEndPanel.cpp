@@ -104,10 +104,7 @@ void PoiEndPanel::onTryAgain()
 {
     AutoPopController::current().clearPendingEvents();
     close();
-    if (LivesModel::current().fullLives() > 0)
-        dispatcher->send(OpenPanelEvent::POI_START_PANEL, {.initObj = {_game.levelNo}});
-    else
-        LivesModel::current().chargeOpenLevel(_game.levelNo);
+    LivesModel::current().openLevel(OpenPanelEvent::POI_START_PANEL, _game.levelNo);
 }
 
 void PoiEndPanel::close(std::function<void()> onClose)

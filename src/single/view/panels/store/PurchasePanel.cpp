@@ -7,14 +7,11 @@
 #include "display/Stage.h"
 #include "events/AdsEvent.h"
 #include "events/ComponentEvent.h"
-#include "events/PanelEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
-#include "model/CoinWish.h"
 #include "model/DealsModel.h"
-#include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
@@ -31,6 +28,8 @@
 #include "view/panels/store/AddCurrencyTab.h"
 #include "view/panels/store/AddLivesTab.h"
 #include "view/panels/store/AllSalesTopPanel.h"
+
+#include <cmath>
 
 namespace {
 
@@ -93,28 +92,19 @@ void PurchasePanel::offer(const std::string& tab)
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
 }
 
-void PurchasePanel::forgetCharged()
-{
-    LivesModel::current().dischargeOpenLevel();
-    EnergyModel::current().dischargeOpenLevel();
-    HelpersModel::current().dischargeHelper();
-}
-
 // ---- what it shows
 
 void PurchasePanel::createChildren()
 {
     sounds = {"openPurchasePanel", "closePanel"};
-    const auto [tab, wish] = initObj.as<PurchaseInit>();
-    if (wish) {
-        wish->lieWith(*this);
-        _wanted = wish->good.name;
-    }
-    _isLives = tab == UserModel::LIVES;
+    const auto init = initObj.as<PurchaseInit>();
+    _wish = init.wish;
+    if (_wish)
+        _wish->lieWith(*this);
+    _isLives = init.tab == UserModel::LIVES;
     _coins = UserModel::current().coins();
     build();
     announceContentReady();
-    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &PurchasePanel::onLeaving);
 
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
@@ -149,7 +139,7 @@ void PurchasePanel::build()
                                         : coins->sale().empty() ? "purchase_panel_title_coins"
                                                                 : "panel_addCoins_title_" + coins->sale()));
     _title->setTouchable(false);
-    closeButton = Parts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { onBackKey(); });
+    closeButton = Parts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
     closeButton->addShadow();
     createAdsButton();
 }
@@ -280,6 +270,8 @@ void PurchasePanel::onBuyCoins(const ProductEvent& event)
 /// The strip's own, which shows that itself.
 void PurchasePanel::onOffer()
 {
+    if (!isTopmost())
+        return;
     _payment = OFFER;
     _tab->setBuyEnabled(false);
 }
@@ -305,52 +297,78 @@ void PurchasePanel::onFailed()
     _strip->enableBuyButtons();
 }
 
-/// For coins. What is too dear is bought later, should the player get more of them.
+/// For coins. What is too dear is bought once the player has them, if he is still here.
 void PurchasePanel::onBuyLives(const ProductEvent& event)
 {
     if (!isTopmost())
         return;
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
-    const ProductVO* product = ProductsModel::current().getProductById(event.productId);
-    if (!product)
+    buyLives(event.productId);
+}
+
+/// The store stays until they are there.
+void PurchasePanel::buyLives(const std::string& id)
+{
+    const ProductVO* product = ProductsModel::current().getProductById(id);
+    if (!product || _isLeaving || _areLivesComing)
         return;
-    LivesModel& lives = LivesModel::current();
-    if (product->price > UserModel::current().coins())
-        return lives.chargeByLives(product->id);
+    const int price = static_cast<int>(std::ceil(product->price));
+    const auto wait = [id, price, store = Weak(this)] {
+        PlayerWish::forCoins({id, price, UserModel::COINS_CURRENCY}, [store, id] {
+            if (store)
+                store->buyLives(id);
+        });
+    };
+    if (price > UserModel::current().coins())
+        return wait();
     _areLivesComing = true;
     showPayment();
-    lives.buyLives(
-        product->id,
+    LivesModel::current().buyLives(
+        id,
         [store = Weak(this)] {
-            if (!store)
-                return;
-            store->_hasBought = true;
-            store->close();
+            if (store)
+                store->close();
         },
-        [store = Weak(this), id = product->id, price = product->price] {
+        [store = Weak(this), wait, price] {
             if (!store)
                 return;
+            store->_areLivesComing = false;
+            store->showPayment();
             if (price > UserModel::current().coins())
-                LivesModel::current().chargeByLives(id);
+                wait();
             else
                 showError("alert_serverError_offline");
-            store->close();
         });
 }
 
 // ---- bought
 
+/// What was bought in the store above this one brings the coins for lives here.
 void PurchasePanel::onPaid(const ProductEvent& event)
 {
     SetupMap::IS_BUYER = true;
-    _hasBought = true;
+    if (_isLives && _payment == NOTHING)
+        return;
     if (event.productId != _boughtId)
         _boughtId.clear();
     if (UserModel::current().coins() > _coins)
         afterPurchase();
     else
         listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
+    end();
+}
+
+/// Lives are on their way. A package that was too small leads to another one.
+void PurchasePanel::end()
+{
+    if (_isLives)
+        return LivesModel::current().getLives([store = Weak(this)] {
+            if (store)
+                store->close();
+        });
+    if (!_isLeaving && _wish && !_wish->isPossible())
+        dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {_wish->good.currency, _wish}});
     close();
 }
 
@@ -378,24 +396,11 @@ void PurchasePanel::offerDeal(const std::string& dealId)
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
     const int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 1000;
+    const std::string wanted = _wish ? _wish->good.name : "";
     const bool isFinishing =
-        (_wanted == HelpersModel::BOMB && tiles <= FEW_TILES) || (_wanted == HelpersModel::GET_ALL_GEMS && tiles == 0);
+        (wanted == HelpersModel::BOMB && tiles <= FEW_TILES) || (wanted == HelpersModel::GET_ALL_GEMS && tiles == 0);
     if (!isFinishing && !PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name))
         ProductsModel::current().showDealPanel();
-}
-
-/// And by the cross.
-void PurchasePanel::onBackKey()
-{
-    forgetCharged();
-    close();
-}
-
-/// In any way: the network or the screen may have gone. What waits for coins that have just come is under way.
-void PurchasePanel::onLeaving()
-{
-    if (!_hasBought && UserModel::current().coins() <= _coins)
-        forgetCharged();
 }
 
 void PurchasePanel::close(std::function<void()> onClose)

@@ -9,8 +9,7 @@ class StoreTab;
 
 /// The store: an offer at its head, packages of coins or lives below it, perhaps a film for a few of them for free. It
 /// asks for purchases and hears how they end; what was paid for is given by `ProductsModel`, also when the store has
-/// been closed by then. A level waits while it is open. Whoever leaves it without having got anything has thought
-/// better of what was too dear.
+/// been closed by then. A level waits while it is open.
 class PurchasePanel : public Panel {
 public:
     using Init = PurchaseInit;
@@ -22,8 +21,6 @@ public:
 
     /// Opens the store on this side. Without a network or an account the player is told so.
     static void offer(const std::string& tab);
-    /// The player thinks better of all that waits for coins, lives or energy.
-    static void forgetCharged();
 
     void createChildren() override;
     void onTurn() override;
@@ -33,12 +30,11 @@ public:
 private:
     bool _isLives = false;
     int _coins = 0;                                      // when it was opened
-    std::string _wanted;                                 // what the player came for
+    Ref<PlayerWish> _wish;                               // what the player came for
     std::string _boughtId;                               // the package that was asked for last
     double _nextRequest = 0;                             // seconds; none counts before
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // what is being paid, which is one thing at a time
     bool _areLivesComing = false;                        // for coins
-    bool _hasBought = false;
     bool _isLeaving = false;
 
     Ref<AllSalesTopPanel> _strip;
@@ -60,6 +56,7 @@ private:
 
     void onBuyCoins(const ProductEvent& event);
     void onBuyLives(const ProductEvent& event);
+    void buyLives(const std::string& id);
     void showPayment();
     void onPaid(const ProductEvent& event);
     void onUserData();
@@ -67,6 +64,5 @@ private:
     void onFailed();
     void afterPurchase();
     void offerDeal(const std::string& dealId);
-    void onBackKey() override;
-    void onLeaving();
+    void end();
 };

@@ -68,6 +68,20 @@ TEST_F(ChestsPanelTest, the_first_chest_is_free_the_second_costs_and_a_film_open
     expect(3, 410);
 }
 
+TEST_F(ChestsPanelTest, claims_by_itself_for_who_has_left_not_for_who_still_decides)
+{
+    grantFirst();
+    open();
+    ASSERT_TRUE(run->tap("chest1"));
+    for (int touches = 0; touches < 5; ++touches) {
+        run->play(7);
+        ASSERT_TRUE(PopUpManager::current().getPanel<ChestsPanel>()) << touches;
+        run->tap("txtTitle");
+    }
+    run->play(12);
+    EXPECT_FALSE(PopUpManager::current().getPanel<ChestsPanel>());
+}
+
 TEST_F(ChestsPanelTest, quick_taps_open_the_free_chest_alone)
 {
     grantFirst();

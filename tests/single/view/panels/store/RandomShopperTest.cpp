@@ -1,5 +1,6 @@
 #include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
+#include "events/ProductEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/HelpersModel.h"
@@ -8,6 +9,7 @@
 #include "service/ServiceCaller.h"
 #include "single/GameTest.h"
 #include "single/Setting.h"
+#include "utils/AlignUtil.h"
 
 #include <random>
 
@@ -40,9 +42,10 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         collect(PopUpManager::current().displayRoot(), buttons);
         if (const Panel* error = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
             collect(*error, buttons); // lies above all
-        if (buttons.empty())
+        if (buttons.empty() && PopUpManager::current().panelsNo() == 0)
             return;
-        const Point place = anyOf(buttons)->bounds(Context::stage()).center();
+        const Point place =
+            buttons.empty() ? AlignUtil::screenCenter() : anyOf(buttons)->bounds(Context::stage()).center();
         Touches::current().begin(1, place);
         run->application.play(0.05);
         Touches::current().end(1, place);
@@ -79,7 +82,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         if (choice == 0)
             ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2");
         else if (choice == 1)
-            LivesModel::current().chargeByLives("5002");
+            Context::dispatcher().send(ProductEvent::REQUEST_PRODUCT_BUY_LIVES, {.productId = "5002"}); // in a store
         else
             HelpersModel::current().useHelper(anyOf(BOOSTERS));
     }
@@ -108,7 +111,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         else if (choice < 83)
             lives.addLife();
         else if (choice < 86)
-            lives.chargeOpenLevel(1);
+            lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
         else if (choice < 88)
             Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
         else

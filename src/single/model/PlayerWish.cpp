@@ -1,0 +1,48 @@
+#include "model/PlayerWish.h"
+
+#include "controller/Context.h"
+#include "events/OpenAlertEvent.h"
+#include "events/PanelEvent.h"
+#include "events/UserEvent.h"
+#include "managers/ScreensManager.h"
+#include "model/AdMediationModel.h"
+#include "model/UserModel.h"
+#include "time/Timer.h"
+#include "ui/Panel.h"
+
+void PlayerWish::forCoins(const Good& good, std::function<void()> sell)
+{
+    const auto isPossible = [good] { return UserModel::current().balance(good.currency) >= good.price; };
+    const auto wish = make<PlayerWish>(isPossible, std::move(sell));
+    wish->good = good;
+    wish->listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PlayerWish::onBalance);
+    Context::dispatcher().send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {good.currency, wish}});
+}
+
+PlayerWish::PlayerWish(std::function<bool()> isPossible, std::function<void()> comeTrue)
+    : _isPossible(std::move(isPossible)), _comeTrue(std::move(comeTrue))
+{
+}
+
+void PlayerWish::lieWith(Panel& panel)
+{
+    if (_panel)
+        unlisten(*_panel.get(), PanelEvent::ON_CLOSE_TRANSITION_START, &PlayerWish::onClosing);
+    _panel = &panel;
+    listen(panel, PanelEvent::ON_CLOSE_TRANSITION_START, &PlayerWish::onClosing);
+}
+
+/// What a film has brought is seen when that is over.
+void PlayerWish::onBalance()
+{
+    if (_panel && _comeTrue && isPossible() && !AdMediationModel::current().isFilmRunning())
+        _panel->close();
+}
+
+/// It keeps itself until then: the panel may be gone. Another screen knows nothing of it.
+void PlayerWish::onClosing()
+{
+    const std::function<void()> comeTrue = std::exchange(_comeTrue, {});
+    if (comeTrue && isPossible() && !ScreensManager::current().isChanging())
+        timer(0ms, [comeTrue, self = Ref(this)] { comeTrue(); });
+}
