@@ -31,6 +31,8 @@ void NoPossibleMovesAlert::createChildren()
     isTutor = init.isTutor;
     if (!init.helper.empty())
         offer.helper = init.helper;
+    if (!isFree && HelpersModel::current().getAmount(offer.helper) > 0)
+        offer.useLabel = "button_use"; // it goes from his stock
     if (!GameModel::current().isInfinityTime())
         offer.ending = GameModel::END_MOVESOUT;
     BuyHelperAlert::createChildren();
