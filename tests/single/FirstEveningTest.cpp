@@ -400,8 +400,11 @@ TEST_F(FirstEveningTest, whoever_turns_back_from_a_house_is_still_led_there)
         player.tap(Guidance::look().taps.front());
         ASSERT_TRUE(player.playUntil(isHouseOpen)) << guidance;
         ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("pois_find_items"); }));
-        run->play(1.2);
-        player.tap(AlignUtil::screenCenter());
+        run->play(3);
+        while (TutorialsModel::isTutorialDisplayed()) { // he has read it, and is not interested
+            player.tap(Point{5, 5});
+            run->play(0.4);
+        }
     }
 }
 

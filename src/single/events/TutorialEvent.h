@@ -23,4 +23,5 @@ struct TutorialEvent {
     std::string tutorialId = {};         // an occasion for this one alone, or its close
     std::function<void()> callBack = {}; // once, when the tutorial ends
     bool isMoving = false;               // it comes back at once, in another place
+    bool isDismissed = false;            // a close that the player wants, whatever he has read
 };

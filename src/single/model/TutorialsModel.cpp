@@ -46,7 +46,7 @@ TutorialsModel::TutorialsModel(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onOccasion);
     listen(dispatcher, TutorialEvent::CLOSE_TUTORIAL, &TutorialsModel::hideTutorial);
     listen(dispatcher, TutorialEvent::TUTORIAL_READ, &TutorialsModel::onRead);
-    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::forgetWaiting);
+    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::onLeave);
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &TutorialsModel::onResize);
     listen(dispatcher, ScreenEvent::RESIZE, &TutorialsModel::onResize);
 }
@@ -98,6 +98,12 @@ bool TutorialsModel::hasCompletedTutorial(const std::string& id)
 {
     const TutorialVO* tutorial = getTutorial(id);
     return tutorial && tutorial->viewed;
+}
+
+bool TutorialsModel::isToCome(const std::string& id)
+{
+    const TutorialVO* tutorial = getTutorial(id);
+    return tutorial && !tutorial->viewed && !tutorial->isPutOff;
 }
 
 bool TutorialsModel::isTutorialDisplayed(const std::string& id)
@@ -179,14 +185,21 @@ const TutorialVO* TutorialsModel::findFor(const TutorialEvent& occasion, bool mu
 {
     const auto isMeant = [&occasion](const TutorialVO& step) {
         return occasion.tutorialId.empty()
-                   ? step.triggerName() == occasion.trigger && step.triggerValue().isLike(occasion.triggerValue) &&
-                         TutorialStep::find(step.id).hasCome()
+                   ? !step.isPutOff && step.triggerName() == occasion.trigger &&
+                         step.triggerValue().isLike(occasion.triggerValue) && TutorialStep::find(step.id).hasCome()
                    : step.id == occasion.tutorialId;
     };
     const auto step = std::ranges::find_if(_tutorials, [&](const TutorialVO& each) {
         return !each.viewed && isMeant(each) && (!mustBeDue || isDue(each));
     });
     return step == _tutorials.end() ? nullptr : &*step;
+}
+
+void TutorialsModel::onLeave()
+{
+    _waiting.clear();
+    for (TutorialVO& step : _tutorials)
+        step.isPutOff = false;
 }
 
 /// One whose time has passed meanwhile keeps nobody waiting.
@@ -203,6 +216,8 @@ void TutorialsModel::takeWaiting()
 void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
 {
     _current = Shown{step, event};
+    if (const TutorialStep& own = TutorialStep::find(step.id); own.begin)
+        own.begin(); // may close panels, which close tutorials: not this one
     open(false);
     if (const char* report = TutorialStep::find(step.id).shown)
         FunnelController::funnel(report);
@@ -211,7 +226,7 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
 
 void TutorialsModel::open(bool isSilent)
 {
-    const TutorialVO shown = prepare(_current->step); // may close panels, which close tutorials: not this one
+    const TutorialVO shown = prepare(_current->step);
     _current->openPlaces = shown.openPlaces();
     _current->isOpen = true;
     _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
@@ -267,7 +282,10 @@ void TutorialsModel::onRead(const TutorialEvent& event)
 bool TutorialsModel::isFollowed()
 {
     return std::ranges::any_of(Touches::current().present(), [](const Touch& touch) {
-        return touch.phase != Touch::Phase::HOVER && isLocationPermitted(touch.place);
+        return touch.phase != Touch::Phase::HOVER &&
+               std::ranges::any_of(current()._current->openPlaces, [&touch](const BubbleVO& open) {
+                   return open.contains(touch.place) && (!open.thing || touch.isOn(*open.thing.get()));
+               });
     });
 }
 
@@ -275,10 +293,16 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
 {
     if (!_current || !_current->isOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
         return;
-    _current->isRead = _current->isRead || isFollowed();
+    const TutorialStep& own = TutorialStep::find(_current->step.id);
+    const bool isGift = !own.brings.empty() && !own.prepare; // there was nothing to do for it
+    const TutorialVO* record = find(_current->step.id);
+    const bool isUnwanted = event.isDismissed && record && record->wasPutOff;
+    _current->isRead = _current->isRead || isGift || isUnwanted || isFollowed();
     _current->isOpen = false; // what else closes it now is too late
     const Shown ended = *_current;
     finish(ended);
+    if (TutorialVO* step = find(ended.step.id))
+        step->isPutOff = step->wasPutOff = !ended.isRead && event.isDismissed;
     _current.reset();
     const std::string& id = ended.step.id;
     _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = id});

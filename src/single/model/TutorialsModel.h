@@ -34,6 +34,8 @@ public:
     static const TutorialVO* getTutorial(const std::string& id);
     /// The player has seen it, now or before.
     static bool hasCompletedTutorial(const std::string& id);
+    /// It was neither seen nor put off.
+    static bool isToCome(const std::string& id);
     /// This one, or any.
     static bool isTutorialDisplayed(const std::string& id = "");
     /// The step that teaches a booster and is still to come: until then the booster takes no coins.
@@ -87,7 +89,7 @@ private:
 
     void onOccasion(const TutorialEvent& event) { teachAt(event); }
     const TutorialVO* findFor(const TutorialEvent& occasion, bool mustBeDue) const;
-    void forgetWaiting() { _waiting.clear(); }
+    void onLeave();
     void takeWaiting();
 
     void show(const TutorialVO& step, const TutorialEvent& event);

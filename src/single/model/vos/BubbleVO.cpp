@@ -1,13 +1,19 @@
 #include "model/vos/BubbleVO.h"
 
-#include "display/DisplayObject.h"
+#include "display/Container.h"
 #include "utils/LayoutManager.h"
 
-BubbleVO BubbleVO::around(const DisplayObject& object, const Rect& margin, double rectRadius)
+BubbleVO BubbleVO::around(DisplayObject& object, const Rect& margin, double rectRadius)
 {
     const Rect seen = object.bounds(object.root());
     return {.place = {seen.x + margin.x, seen.y + margin.y, seen.width + margin.width, seen.height + margin.height},
-            .rectRadius = rectRadius};
+            .rectRadius = rectRadius,
+            .thing = &object};
+}
+
+BubbleVO BubbleVO::of(DisplayObject& thing)
+{
+    return {.type = Type::THING, .place = thing.bounds(thing.root()), .thing = &thing};
 }
 
 std::optional<BubbleVO> BubbleVO::read(const Value& form)
@@ -38,4 +44,21 @@ bool BubbleVO::contains(Point point) const
         return place.contains(point);
     const Point way = point - place.center();
     return std::hypot(way.x / place.width, way.y / place.height) <= 0.5;
+}
+
+/// The thing may take touches on a part of it alone, such as a house on a map.
+DisplayObject* BubbleVO::touchedAt(Point point) const
+{
+    constexpr int GRID = 6;
+    for (const DisplayObject* each = thing.get(); each; each = each->parent())
+        if (!each->isVisible() || !each->isTouchable())
+            return nullptr;
+    const auto hitAt = [this](Point place) { return thing->hitTest(thing->fromGlobal(place)); };
+    DisplayObject* hit = thing ? hitAt(point) : nullptr;
+    for (int i = 0; thing && !hit && i < GRID * GRID; ++i) {
+        const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // from the middle on
+        hit = hitAt(
+            {place.x + place.width * (at % GRID + 0.5) / GRID, place.y + place.height * (at / GRID + 0.5) / GRID});
+    }
+    return hit;
 }

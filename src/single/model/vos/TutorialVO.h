@@ -42,6 +42,8 @@ struct TutorialVO {
     std::vector<Value> trigger; // the name of its occasion, and perhaps a value
     bool persistency = false;   // once seen, it never comes again
     bool viewed = false;        // now or before
+    bool isPutOff = false;      // tapped away unread: not on this screen again
+    bool wasPutOff = false;     // once before: nobody is told a third time
 
     MessagePlaceVO panel;
     std::string icon;                   // ends the name of the picture beside the sentence

@@ -39,8 +39,10 @@ struct TutorialStep {
     std::string brings = {};    // the booster that the player has from then on
     std::string standsFor = {}; // the step that teaches the same: whoever had this one has had that one, too
     const char* shown = nullptr;
-    const char* closed = nullptr; // what is reported then
-    /// Writes where it points. When it finds nothing to light, the sentence stands alone and any tap closes it.
+    const char* closed = nullptr;     // what is reported then
+    std::function<void()> begin = {}; // once, before it shows
+    /// Writes where it points, again after each turn of the device. When it finds nothing to light, the sentence stands
+    /// alone and any tap closes it.
     std::function<void(TutorialVO& step)> prepare = {};
     std::function<void()> learnt = {}; // the player has read it, or done what it says
     std::function<void()> finish = {}; // however it ends

@@ -38,6 +38,9 @@ public:
     Rect getHelperAsTutorialBubble(const std::string& helper) const;
     std::array<Rect, UndoAction::TILES_NO> undoTilesPlaces() const;
 
+    /// None when the bar lacks it.
+    HelperView* find(const std::string& helper) const;
+
 private:
     EventSender& _dispatcher;
     std::vector<Ref<HelperView>> _helpers;
@@ -46,6 +49,5 @@ private:
     static bool hasLamp();
     void createHelpers();
     void layOut();
-    HelperView* find(const std::string& helper) const;
     void onHelper(const std::string& helper);
 };

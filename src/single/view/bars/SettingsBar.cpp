@@ -12,7 +12,6 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
-#include "model/TutorialsModel.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -99,7 +98,7 @@ void SettingsBar::onSettings()
 
 bool SettingsBar::canOpen() const
 {
-    return !TutorialsModel::isTutorialDisplayed("level1_1_match") && (!_level || _level->canPause());
+    return !_level || _level->canPause();
 }
 
 void SettingsBar::open()

@@ -1,6 +1,7 @@
 #include "view/components/TutorialScreen.h"
 
 #include "app/Renderer.h"
+#include "display/Container.h"
 #include "display/Shape.h"
 #include "gpu/Gpu.h"
 #include "systems/board/BoardConfig.h"
@@ -45,8 +46,12 @@ void TutorialScreen::cutOut(const BubbleVO& bubble)
 
 void TutorialScreen::erase(const BubbleVO& hole)
 {
+    if (hole.type == BubbleVO::Type::THING)
+        return hole.thing ? eraseThing(*hole.thing.get()) : void();
     const Ref<Shape> shape = make<Shape>();
     switch (hole.type) {
+    case BubbleVO::Type::THING:
+        break;
     case BubbleVO::Type::ELLIPSE:
         shape->ellipse(hole.place);
         break;
@@ -65,6 +70,17 @@ void TutorialScreen::erase(const BubbleVO& hole)
     _picture->erase(*shape);
 }
 
+/// It may only be fading in.
+void TutorialScreen::eraseThing(DisplayObject& thing)
+{
+    if (!thing.parent())
+        return;
+    const double alpha = thing.alpha();
+    thing.setAlpha(1);
+    _picture->erase(thing, thing.parent()->matrixTo(nullptr));
+    thing.setAlpha(alpha);
+}
+
 void TutorialScreen::onTexturesBack()
 {
     _picture->clear(0, _alpha);
@@ -79,5 +95,11 @@ bool TutorialScreen::isInBubble(Point place) const
 
 DisplayObject* TutorialScreen::hitTest(Point local)
 {
-    return isInBubble(local) ? nullptr : Image::hitTest(local);
+    const auto bubble = std::ranges::find_if(bubbles, [local](const BubbleVO& each) { return each.contains(local); });
+    if (bubble == bubbles.end())
+        return Image::hitTest(local);
+    if (!bubble->thing)
+        return nullptr;
+    DisplayObject* thing = bubble->touchedAt(local);
+    return thing ? thing : Image::hitTest(local);
 }

@@ -7,7 +7,7 @@
 #include <vector>
 
 /// Darkens the stage around what the player is to look at. It takes all touches but those in its `bubbles`, which reach
-/// what lies below.
+/// the thing there.
 class TutorialScreen : public Image {
 public:
     explicit TutorialScreen(double alpha);
@@ -25,5 +25,6 @@ private:
     std::vector<BubbleVO> _holes;
 
     void erase(const BubbleVO& hole);
+    void eraseThing(DisplayObject& thing);
     void onTexturesBack();
 };

@@ -26,6 +26,5 @@ BubbleVO WorldButton::getButtonAsTutorialBubble()
 {
     if (_arrow)
         _arrow->setVisible(false);
-    const Rect place = _picture->bounds(root());
-    return {.place = {place.x + 19, place.y, place.width - 17, place.height + 10}};
+    return BubbleVO::of(*_picture);
 }

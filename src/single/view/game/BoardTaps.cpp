@@ -70,8 +70,10 @@ void BoardTaps::onTap(Point place)
         tileClicked(*tile);
     else if (_board.doBombClick(*tile).empty())
         shakeHead(*tile);
-    else
+    else {
+        _board.dispatcher().send(TutorialEvent::TUTORIAL_READ);
         _board.helpers().onActivateBomb(*tile);
+    }
 }
 
 void BoardTaps::tileClicked(Tile& tile)
@@ -190,6 +192,7 @@ void BoardTaps::countTasks(const std::vector<Tile*>& tiles)
 void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
 {
     const BoardUtils& utils = _board.boardUtils();
+    _board.dispatcher().send(TutorialEvent::TUTORIAL_READ); // whatever was taught, he can do it
     _board.hints().stopFlash();
     _board.scaleGame();
     _board.tutorials().checkAfterMove();

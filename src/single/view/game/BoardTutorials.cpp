@@ -23,12 +23,6 @@ using Tiles = TileGrid::Tiles;
 
 constexpr size_t GROUP = 4; // so many free flowers, or seasons, are worth a word
 
-bool isToCome(const char* id)
-{
-    const TutorialVO* tutorial = TutorialsModel::getTutorial(id);
-    return tutorial && !tutorial->viewed;
-}
-
 std::string valueOf(const char* id)
 {
     const TutorialVO* tutorial = TutorialsModel::getTutorial(id);
@@ -101,7 +95,8 @@ void BoardTutorials::checkAfterMove()
 void BoardTutorials::checkBombTutorial()
 {
     const LevelVO& level = _board.boardUtils().levelVO();
-    if (!_board.isPoi() || !isToCome("poi_2_2_helper") || TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
+    if (!_board.isPoi() || !TutorialsModel::isToCome("poi_2_2_helper") ||
+        TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
         return;
     const std::string value = valueOf("poi_2_1_helper"), stage = joined({level.level, level.order}) + "_";
     if (!value.starts_with(stage) || _board.boardUtils().tilesLeft() > std::atoi(value.c_str() + stage.size()))
@@ -113,7 +108,7 @@ void BoardTutorials::checkBombTutorial()
 void BoardTutorials::checkUndoTutorial()
 {
     const std::string value = joined({_board.boardUtils().levelVO().number, _board.taps().matchesNo()});
-    if (!_board.isPoi() && isToCome("level4_1_undo") && valueOf("level4_1_undo") == value)
+    if (!_board.isPoi() && TutorialsModel::isToCome("level4_1_undo") && valueOf("level4_1_undo") == value)
         find("match", value);
 }
 
@@ -121,7 +116,7 @@ void BoardTutorials::checkUndoTutorial()
 void BoardTutorials::checkTasksTutorial()
 {
     const std::string value = "collectGold_" + std::to_string(_board.boardUtils().levelVO().number);
-    if (!isToCome("level1_goldenTiles") || valueOf("level1_goldenTiles") != value)
+    if (!TutorialsModel::isToCome("level1_goldenTiles") || valueOf("level1_goldenTiles") != value)
         return;
     _found.clear();
     if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
@@ -145,7 +140,7 @@ void BoardTutorials::checkGroupsTutorial()
     if (_board.isPoi() || !valueOf("meet_flowers").starts_with(level))
         return;
     const auto isMet = [&](const char* id, std::string_view type) {
-        return isToCome(id) && utils.getTilesBySpecialType(type).size() >= GROUP;
+        return TutorialsModel::isToCome(id) && utils.getTilesBySpecialType(type).size() >= GROUP;
     };
     if (isMet("meet_flowers", TileSymbols::TYPE_PLANTS))
         find("match", level + "f");
@@ -158,7 +153,7 @@ void BoardTutorials::checkIncidentalHelperTutorial()
     for (const auto& [id, kind] : {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", GLASS),
                                    std::pair("meet_incidental_time", CLOCK)}) {
         const bool isKnown = kind == BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
-        if (!isToCome(id) || isKnown)
+        if (!TutorialsModel::isToCome(id) || isKnown)
             continue;
         _incidentalHelpers.clear();
         for (Tile* tile : shown(_board.boardUtils().grid().getSelectableTiles()))
@@ -177,14 +172,14 @@ void BoardTutorials::checkIncidentalHelperTutorial()
 void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
-    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !isToCome(SECOND) ||
+    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isToCome(SECOND) ||
         GameModel::current().hasUnlimitedLamp())
         return;
     if (TutorialsModel::isTutorialDisplayed(FIRST)) {
         timer(100ms, &BoardTutorials::checkLampTutorial, showImmediately);
         return;
     }
-    const bool isFirst = isToCome(FIRST) && !valueOf(FIRST).starts_with("0");
+    const bool isFirst = TutorialsModel::isToCome(FIRST) && !valueOf(FIRST).starts_with("0");
     const int matches = _board.taps().matchesNo();
     const std::string value = joined({isFirst ? 1 : 2, _board.boardUtils().levelVO().number, matches});
     if (valueOf(isFirst ? FIRST : SECOND) != value)
@@ -205,7 +200,7 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 {
     if (_next == &BoardTutorials::openNoMovesAlert)
         return true; // that is on its way
-    if (mustBeDivided || EndGameLoopModel::isSetStarted() || !isToCome("level3_2_helper") ||
+    if (mustBeDivided || EndGameLoopModel::isSetStarted() || !TutorialsModel::isToCome("level3_2_helper") ||
         _board.boardUtils().hasNextMatch())
         return false;
     find("tilesLeft", "3_6");
@@ -248,7 +243,7 @@ void BoardTutorials::onClosed(const TutorialEvent& event)
 void BoardTutorials::checkReshuffleButtonTutorials()
 {
     _reshuffleDelay.cancel();
-    if (isToCome("level_helper_shuffle") && !_board.gameIsEnding() && !_board.boardUtils().isOver())
+    if (TutorialsModel::isToCome("level_helper_shuffle") && !_board.gameIsEnding() && !_board.boardUtils().isOver())
         _reshuffleDelay = later(std::atoi(valueOf("level_helper_shuffle").c_str()), &BoardTutorials::teachReshuffle);
 }
 

@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "display/Stage.h"
+#include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/DialoguesModel.h"
@@ -70,6 +71,7 @@ MapCharacter::MapCharacter(Container& parent, int mapNo, double scale)
     _body->setPivot(-BODY.x, -BODY.y);
     _body->setScale(scale);
     DisplayUtil::addTouchAction(*_body, {.onPress = [this](Point) { onPress(); }});
+    listen(Context::dispatcher(), OpenPanelEvent::TUTORIAL_PANEL, &MapCharacter::fallSilent);
 }
 
 MapCharacter::~MapCharacter()
@@ -335,6 +337,16 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
     if (best)
         best->way = best->way * (1 / root.matrixTo(&Context::stage()).a);
     return best;
+}
+
+/// He speaks in a lesson now.
+void MapCharacter::fallSilent()
+{
+    if (!dialogue)
+        return;
+    removeDialogue();
+    if (const Callback then = std::exchange(_speech.then, {}))
+        then();
 }
 
 void MapCharacter::removeDialogue()

@@ -97,6 +97,7 @@ private:
     void onPress();
     void onAnimationComplete();
     void removeAnimation();
+    void fallSilent();
     /// Where a bubble hangs: two letters, as `Dialogue` has them, and how far from there.
     struct Hold {
         std::string direction;

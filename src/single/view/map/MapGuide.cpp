@@ -127,7 +127,10 @@ void MapGuide::runLesson()
     else if (isBusy())
         later(ASK_AGAIN, &MapGuide::runLesson);
     else
-        TutorialsModel::teachAt({.trigger = "returnToMap"});
+        TutorialsModel::teachAt({.trigger = "returnToMap", .callBack = [guide = Weak(this)] {
+                                     if (guide)
+                                         guide->keepArrow();
+                                 }});
 }
 
 void MapGuide::runLevelStartLesson()

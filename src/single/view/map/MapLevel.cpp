@@ -178,7 +178,7 @@ Rect MapLevel::halo() const
 
 std::vector<BubbleVO> MapLevel::asTutorialBubble()
 {
-    return {{.type = BubbleVO::Type::ELLIPSE, .place = halo()}};
+    return {{.type = BubbleVO::Type::ELLIPSE, .place = halo(), .thing = _button.get()}};
 }
 
 std::optional<Point> MapLevel::asTutorialArrow() const

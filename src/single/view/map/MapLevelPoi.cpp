@@ -154,7 +154,7 @@ void MapLevelPoi::showItemTargets()
 /// A hint that sends the player into the house points at them, too.
 void MapLevelPoi::onTargetsTap()
 {
-    if (TutorialsModel::isTutorialDisplayed() && GameModel::checkPoiReady(_levelNo))
+    if (TutorialsModel::isTutorialDisplayed())
         onTap();
     else
         later(TARGETS_COME, &MapLevelPoi::removeItemTargets);
@@ -224,9 +224,9 @@ std::vector<BubbleVO> MapLevelPoi::asTutorialBubble()
         showItemTargets();
         later(ASK_AGAIN, &MapLevelPoi::hideItemTargets);
     }
-    std::vector<BubbleVO> bubbles{ownBubble(BubbleVO::Type::ELLIPSE)};
+    std::vector<BubbleVO> bubbles{ownBubble()};
     if (_itemTargets)
-        bubbles.push_back(bubbleAround(*_itemTargets, _itemTargets->bgHeight()));
+        bubbles.push_back(BubbleVO::of(*_itemTargets));
     WITHOUT_TOOLTIP = false;
     return bubbles;
 }

@@ -131,8 +131,8 @@ void MapLock::removeItemTargets()
 
 std::vector<BubbleVO> MapLock::asTutorialBubble()
 {
-    std::vector<BubbleVO> bubbles{ownBubble(BubbleVO::Type::ROUND_RECT, -15)};
+    std::vector<BubbleVO> bubbles{ownBubble()};
     if (_itemTargets)
-        bubbles.push_back(bubbleAround(*_itemTargets, _itemTargets->bgHeight()));
+        bubbles.push_back(BubbleVO::of(*_itemTargets));
     return bubbles;
 }

@@ -4,7 +4,6 @@
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "tween/Tween.h"
-#include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -68,16 +67,9 @@ void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot
     later(delay + SOUND, [] { SoundsManager::current().playSound("collectFlower1"); });
 }
 
-BubbleVO SlotNode::bubbleAround(const DisplayObject& targets, double height)
+BubbleVO SlotNode::ownBubble() const
 {
-    const double zoom = TouchSheet::SCALE;
-    const Point corner = targets.parent()->toGlobal(targets.position() - Point{3, 3});
-    return {.place = {corner.x, corner.y, targets.width() * zoom + 6, height * zoom + 3}, .rectRadius = 25};
-}
-
-BubbleVO SlotNode::ownBubble(BubbleVO::Type type, double extraHeight) const
-{
-    const double zoom = TouchSheet::SCALE;
-    const Point corner = toGlobal({});
-    return {.type = type, .place = {corner.x, corner.y, width() * zoom, height() * zoom + extraHeight}};
+    BubbleVO bubble = BubbleVO::of(*button);
+    bubble.place = button->view()->bounds(root()); // its hit area may be larger
+    return bubble;
 }

@@ -28,9 +28,7 @@ protected:
     void flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon, double seconds,
                  double delay, std::function<void()> onLanded);
 
-    /// On the stage, so high instead of its own height.
-    static BubbleVO bubbleAround(const DisplayObject& targets, double height);
-    BubbleVO ownBubble(BubbleVO::Type type, double extraHeight = 0) const;
+    BubbleVO ownBubble() const;
 
 private:
     const std::string _offsets;

@@ -527,10 +527,13 @@ BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
     if (!_helpersBar)
         return {};
     if (helper != HelpersModel::CLOCK)
-        return {.place = _helpersBar->getHelperAsTutorialBubble(helper), .rectRadius = ROUND};
-    const CountdownBar& countdown =
-        _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
-    return {.place = countdown.isClockOut() ? countdown.getHelperAsTutorialBubble() : Rect(), .rectRadius = ROUND};
+        return {.place = _helpersBar->getHelperAsTutorialBubble(helper),
+                .rectRadius = ROUND,
+                .thing = _helpersBar->find(helper)};
+    CountdownBar& countdown = _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
+    return {.place = countdown.isClockOut() ? countdown.getHelperAsTutorialBubble() : Rect(),
+            .rectRadius = ROUND,
+            .thing = &countdown};
 }
 
 BubbleVO GameScreen::getTaskAsTutorialBubble(const std::string& task) const
@@ -541,7 +544,8 @@ BubbleVO GameScreen::getTaskAsTutorialBubble(const std::string& task) const
 BubbleVO GameScreen::getFlowerAsTutorialBubble() const
 {
     return {.type = BubbleVO::Type::ELLIPSE,
-            .place = _flowersTime ? _flowersTime->getFlowerAsTutorialBubble() : Rect()};
+            .place = _flowersTime ? _flowersTime->getFlowerAsTutorialBubble() : Rect(),
+            .thing = _flowersTime.get()};
 }
 
 void GameScreen::enableHelperTooltips(bool isEnabled, double seconds)

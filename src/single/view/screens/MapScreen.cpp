@@ -446,10 +446,7 @@ std::vector<BubbleVO> MapScreen::getGateAsTutorialBubble(int lockNo)
 
 std::vector<BubbleVO> MapScreen::getWorldsButtonAsTutorialBubble()
 {
-    if (!shown())
-        return {};
-    const Rect place = shown()->_worldsButton->bounds(*shown());
-    return {{.place = {place.x - 3, place.y, place.width - 7, place.height - 4}}};
+    return shown() ? std::vector{BubbleVO::of(*shown()->_worldsButton)} : std::vector<BubbleVO>();
 }
 
 std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()

@@ -2,6 +2,7 @@
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
+#include "display/Stage.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
@@ -48,7 +49,7 @@ Bubbles shapesOf(const std::vector<Rect>& tiles)
 {
     Bubbles bubbles;
     for (const Rect& place : tiles)
-        bubbles.push_back({.type = BubbleVO::Type::TILE, .place = place});
+        bubbles.push_back({.type = BubbleVO::Type::TILE, .place = place, .thing = &screen()->playground()});
     return bubbles;
 }
 
@@ -94,10 +95,13 @@ void placeBelow(TutorialVO& step, double distance)
     step.panel.y = left.place.bottom() + distance;
 }
 
-/// The player plays as usual; the next pair closes the step.
+/// All tiles are open, and nothing else; the next pair closes the step.
 void letPlay(TutorialVO& step)
 {
-    step.touchBubbles = {{.type = BubbleVO::Type::RECT, .place = AlignUtil::stageRect()}};
+    if (board())
+        step.touchBubbles = {{.type = BubbleVO::Type::RECT,
+                              .place = screen()->playground().bounds(Context::stage()),
+                              .thing = &screen()->playground()}};
 }
 
 /// Whoever sees another pair may take that.

@@ -74,15 +74,24 @@ const IMapControl* nodeOf(int levelNo)
     return map ? map->node(levelNo) : nullptr;
 }
 
+void closePanels()
+{
+    PopUpManager::current().closeAllPanels();
+}
+
 /// The map alone, whatever was about to open there.
-void clearMap(int levelNo)
+void clearMap()
 {
     AutoPopController::current().clearPendingEvents(false);
-    PopUpManager::current().closeAllPanels();
-    lookAt(nodeOf(levelNo));
-    enableDragging(false);
+    closePanels();
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(true);
+}
+
+void holdMapAt(const IMapControl* node)
+{
+    lookAt(node);
+    enableDragging(false);
 }
 
 /// The queue behind it goes on.
@@ -95,25 +104,19 @@ void closeMeeting()
 
 // ---- the way on
 
-void lightWay(TutorialVO& step)
+/// It is all of the map: nothing is dark.
+void showWay(TutorialVO& step)
 {
-    constexpr double BEYOND = 20, TOP_BAR = 100; // at the sides and below, the light does not end on the screen
-    PopUpManager::current().closeAllPanels();
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(false);
     const Bubbles house = MapScreen::getLevelAsTutorialBubble(Levels::THIRD_HOUSE);
     if (house.empty())
         return;
-    const double edge = house.front().place.y;
-    const bool isClear = edge > TOP_BAR && std::ranges::none_of(MapScreen::sideButtons(), [edge](const Rect& buttons) {
-                             return buttons.y < edge && edge < buttons.bottom();
-                         });
-    const double top = isClear ? edge : -BEYOND;
-    TutorialStep::light(
-        step, {{.place = {-BEYOND, top, AlignUtil::STAGE_WIDTH + 2 * BEYOND, AlignUtil::STAGE_HEIGHT - top + BEYOND}}});
+    step.disablerAlpha = 0;
+    TutorialStep::light(step, {{.place = AlignUtil::stageRect()}});
     const Point size = TutorialStep::messageSize();
     step.panel.x = AlignUtil::STAGE_WIDTH - size.x;
-    step.panel.y = std::max(5.0, top - size.y);
+    step.panel.y = std::max(5.0, house.front().place.y - size.y);
 }
 
 void endWay()
@@ -124,9 +127,7 @@ void endWay()
 
 void lightSecondLevel(TutorialVO& step)
 {
-    PopUpManager::current().closeAllPanels();
-    lookAt(nodeOf(2));
-    enableDragging(false);
+    holdMapAt(nodeOf(2));
     const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
     if (level.empty() || !TutorialStep::light(step, {level.front()}))
         return;
@@ -138,24 +139,11 @@ void lightSecondLevel(TutorialVO& step)
 
 // ---- houses and gates
 
-/// With the things that it still needs. The first shape is the house itself, which is not drawn in the middle.
+/// With the things that it still needs.
 void lightHouse(TutorialVO& step, int levelNo, bool isOpen)
 {
-    Bubbles house = MapScreen::getLevelAsTutorialBubble(levelNo);
-    if (house.empty())
-        return;
-    Rect& place = house.front().place;
-    switch (LevelsModel::current().getPoiLevel(levelNo)) {
-    case 1:
-        place.x += isOpen ? 30 : 20;
-        break;
-    case 2:
-        place = {place.x - 10, place.y - 25, place.width + 20, place.height + 25};
-        break;
-    default:
-        place.width += 20;
-    }
-    if (TutorialStep::light(step, house) && isOpen)
+    const Bubbles house = MapScreen::getLevelAsTutorialBubble(levelNo);
+    if (!house.empty() && TutorialStep::light(step, house) && isOpen)
         step.arrows = {TutorialStep::arrowOn(house.back())};
 }
 
@@ -170,8 +158,7 @@ void placeUnder(TutorialVO& step, double distance)
 
 void meetHouse(TutorialVO& step)
 {
-    lookAt(nodeOf(Levels::FIRST_HOUSE));
-    enableDragging(false);
+    holdMapAt(nodeOf(Levels::FIRST_HOUSE));
     lightHouse(step, Levels::FIRST_HOUSE, false);
     placeUnder(step, -30);
 }
@@ -179,7 +166,7 @@ void meetHouse(TutorialVO& step)
 std::function<void(TutorialVO&)> toHouse(int levelNo)
 {
     return [levelNo](TutorialVO& step) {
-        clearMap(levelNo);
+        holdMapAt(nodeOf(levelNo));
         lightHouse(step, levelNo, true);
         if (levelNo == Levels::FIRST_HOUSE)
             placeUnder(step, -30);
@@ -189,20 +176,15 @@ std::function<void(TutorialVO&)> toHouse(int levelNo)
 void toUnfinishedHouse(TutorialVO& step)
 {
     const int house = MapScreen::getLowestUnpassedPoi();
-    clearMap(house);
+    holdMapAt(nodeOf(house));
     lightHouse(step, house, true);
 }
 
 void meetGate(TutorialVO& step)
 {
     if (const Map* map = MapScreen::shownMap())
-        lookAt(map->lock(1));
-    enableDragging(false);
-    Bubbles gate = MapScreen::getGateAsTutorialBubble(1);
-    if (gate.empty())
-        return;
-    gate.front().place.x += 20;
-    TutorialStep::light(step, gate);
+        holdMapAt(map->lock(1));
+    TutorialStep::light(step, MapScreen::getGateAsTutorialBubble(1));
     placeUnder(step, 15);
 }
 
@@ -302,12 +284,14 @@ const TutorialStep::Rows rows{
      .isDue = isMapShown,
      .hasCome = [] { return levelsWon() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].whole(); },
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
-     .prepare = lightWay,
+     .begin = closePanels,
+     .prepare = showWay,
      .finish = endWay},
     {.id = "level2_2_advance",
      .isDue = isMapShown,
      .hasCome = [] { return levelsWon() == 1; },
      .shown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
+     .begin = closePanels,
      .prepare = lightSecondLevel,
      .finish = releaseMap},
     {.id = "poi1_meet",
@@ -322,6 +306,7 @@ const TutorialStep::Rows rows{
      .hasCome = toHouseAt(Levels::FIRST_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI12,
      .closed = "clickPOI1",
+     .begin = clearMap,
      .prepare = toHouse(Levels::FIRST_HOUSE),
      .finish = releaseMap},
     {.id = "poi2_advance",
@@ -329,6 +314,7 @@ const TutorialStep::Rows rows{
      .hasCome = toHouseAt(Levels::SECOND_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI2,
      .closed = "clickPOI2",
+     .begin = clearMap,
      .prepare = toHouse(Levels::SECOND_HOUSE),
      .finish = releaseMap},
     {.id = "gate1_meet",
@@ -349,6 +335,7 @@ const TutorialStep::Rows rows{
      .isDue = isMapShown,
      .hasCome = atGateWithout([](int house) { return house != Levels::THIRD_HOUSE; }),
      .isRepeatable = true,
+     .begin = clearMap,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_l",
@@ -356,6 +343,7 @@ const TutorialStep::Rows rows{
      .hasCome =
          atGateWithout([](int house) { return house == Levels::THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
+     .begin = clearMap,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "poi3_have_to_pass_r",
@@ -363,6 +351,7 @@ const TutorialStep::Rows rows{
      .hasCome =
          atGateWithout([](int house) { return house == Levels::THIRD_HOUSE && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
+     .begin = clearMap,
      .prepare = toUnfinishedHouse,
      .finish = releaseMap},
     {.id = "pois_find_stars", .isDue = isMapShown, .isRepeatable = true},
@@ -382,16 +371,12 @@ const TutorialStep::Rows worlds = [] {
                          .isDue = isShown(map),
                          .hasCome = [map] { return isWon(map); },
                          .leadsOn = true,
-                         .prepare = [](TutorialVO&) { PopUpManager::current().closeAllPanels(); }});
+                         .begin = closePanels});
         if (map == SetupMap::MAPS)
             break;
         steps.push_back({.id = "finish_map_" + no + "2",
                          .isDue = isShown(map),
-                         .hasCome =
-                             [no] {
-                                 return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "1") &&
-                                        !EndGameLoopModel::current().isAvailable();
-                             },
+                         .hasCome = [map] { return isWon(map) && !EndGameLoopModel::current().isAvailable(); },
                          .followsOn = true,
                          .prepare = lightWorldsButton});
         steps.push_back({.id = "select_map_" + std::to_string(map + 1),

@@ -329,6 +329,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the
     player.tap(Point{100, 900});
     run->play(3);
     ASSERT_TRUE(run->tap("claimButton"));
+    bool isShown = false;
     for (int throws = 0; throws < 20; ++throws) { // while the camera comes back
         Touches::current().begin(1, {300, 500});
         for (double way = 0; way <= 200; way += 50) {
@@ -338,8 +339,9 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the
         }
         Touches::current().end(1, {500, 700});
         run->play(0.1);
+        isShown = isShown || TutorialsModel::isTutorialDisplayed("finish_map_11");
     }
-    ASSERT_TRUE(player.playUntil([] { return TutorialsModel::hasCompletedTutorial("finish_map_11"); })) << "or shown";
+    ASSERT_TRUE(player.playUntil([&] { return isShown || TutorialsModel::isTutorialDisplayed("finish_map_11"); }));
     run->play(3);
     EXPECT_FALSE(EventsMap::isOpen("treasureRewardPanel"));
 }

@@ -91,7 +91,9 @@ std::vector<BubbleVO> ExitGameAlert::getAllButtonAsTutorialBubbles() const
     std::vector<BubbleVO> bubbles;
     for (const Ref<Button>& button : {closeButton, _exitButton}) {
         const Rect place = button->bounds(*stage());
-        bubbles.push_back({.place = {place.x - 3, place.y - 3, place.width + 6, place.height + 6}, .rectRadius = 30});
+        bubbles.push_back({.place = {place.x - 3, place.y - 3, place.width + 6, place.height + 6},
+                           .rectRadius = 30,
+                           .thing = button.get()});
     }
     return bubbles;
 }

@@ -79,10 +79,10 @@ void NoPossibleMovesAlert::close(std::function<void()> onClose)
     BuyHelperAlert::close(std::move(onClose));
 }
 
-BubbleVO NoPossibleMovesAlert::around(const DisplayObject& button)
+BubbleVO NoPossibleMovesAlert::around(DisplayObject& button)
 {
     const Rect place = button.bounds(*button.stage());
-    return {.place = {place.x - 3, place.y - 3, place.width, place.height - 7}, .rectRadius = 30};
+    return {.place = {place.x - 3, place.y - 3, place.width, place.height - 7}, .rectRadius = 30, .thing = &button};
 }
 
 std::vector<BubbleVO> NoPossibleMovesAlert::getAllButtonAsTutorialBubbles() const
@@ -93,7 +93,8 @@ std::vector<BubbleVO> NoPossibleMovesAlert::getAllButtonAsTutorialBubbles() cons
     else
         bubbles = {around(*useButton)};
     const Rect cross = closeButton->bounds(*stage());
-    bubbles.push_back(
-        {.type = BubbleVO::Type::ELLIPSE, .place = {cross.x - 2, cross.y - 2, cross.width, cross.height}});
+    bubbles.push_back({.type = BubbleVO::Type::ELLIPSE,
+                       .place = {cross.x - 2, cross.y - 2, cross.width, cross.height},
+                       .thing = closeButton.get()});
     return bubbles;
 }

@@ -26,5 +26,5 @@ private:
     bool _isWarned = false;
 
     void showStock();
-    static BubbleVO around(const DisplayObject& button);
+    static BubbleVO around(DisplayObject& button);
 };

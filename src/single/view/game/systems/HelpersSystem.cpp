@@ -87,7 +87,7 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     _board.screen().helperActivateSound(event.helper);
     if (isBomb) {
         _isBombArmed = true; // the player has to throw it first
-        return;
+        return _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "bombInHand"});
     }
     if (!hasEffect) {
         timer(100ms, &HelpersSystem::tellUsed, event.helper);

@@ -78,5 +78,6 @@ void LiveOpsLevelStartPanel::onCloseButton()
 BubbleVO LiveOpsLevelStartPanel::getPlayButtonAsTutorialBubble() const
 {
     const Rect place = wayOn->bounds(wayOn->root());
-    return {.place = {place.x - 3, place.y - 2, place.width + 4, place.height + 3}, .rectRadius = 30};
+    return {
+        .place = {place.x - 3, place.y - 2, place.width + 4, place.height + 3}, .rectRadius = 30, .thing = wayOn.get()};
 }

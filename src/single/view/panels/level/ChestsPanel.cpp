@@ -431,8 +431,8 @@ std::optional<BubbleVO> ChestsPanel::getChestAsTutorialBubble(int chestNo) const
 {
     if (chestNo < 1 || chestNo > CHESTS)
         return std::nullopt;
-    const DisplayObject& chest = *_chests[static_cast<size_t>(chestNo - 1)];
-    return BubbleVO{.place = chest.bounds(chest.root()), .rectRadius = 10};
+    DisplayObject& chest = *_chests[static_cast<size_t>(chestNo - 1)];
+    return BubbleVO{.place = chest.bounds(chest.root()), .rectRadius = 10, .thing = &chest};
 }
 
 std::optional<BubbleVO> ChestsPanel::getItemAsTutorialBubble(int chestNo) const
@@ -448,7 +448,9 @@ std::optional<BubbleVO> ChestsPanel::getItemAsTutorialBubble(int chestNo) const
 BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
 {
     const Rect place = _continueButton->bounds(root());
-    return {.place = {place.x - 2, place.y - 2, place.width + 4, place.height + 1}, .rectRadius = 30};
+    return {.place = {place.x - 2, place.y - 2, place.width + 4, place.height + 1},
+            .rectRadius = 30,
+            .thing = _continueButton.get()};
 }
 
 // ---- for developers

@@ -37,7 +37,7 @@ const EventsMap::Route<TutorialPanel> route{
            .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.place = {234, 900, 300, 120}}}}}}}};
 
 constexpr Point MARGIN{10, 10};
-constexpr double LETTERS_PER_SECOND = 20, FIRST_LOOK = 1;
+constexpr double LETTERS_PER_SECOND = 30, FIRST_LOOK = 0.5; // of who reads quickly
 
 /// What a message may hide, the worst first; then how far it is from where the step wants it.
 struct Harm {
@@ -138,7 +138,6 @@ void TutorialPanel::write(Point size)
     _message =
         addChild(make<TutorialMessage>(LangManager::current().getLang(_step.text, _step.textParams), size, _step.icon));
     _message->name = "tutorialMessage";
-    _message->setTouchable(false); // what lies below it may be touched where the step allows it
 }
 
 /// One of them so far that it is hard to know or to hit.
@@ -227,49 +226,43 @@ void TutorialPanel::createSkipButton()
 void TutorialPanel::setupTouches()
 {
     listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onTouchGame);
+    DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onStray(); }});
     constexpr double LOOK = 0.7; // at an offer, before a tap that was meant for the game can close it
-    const int mostClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].whole());
     const bool isOffer = TutorialStep::find(_step.id).isOffer;
-    if (_step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer) {
-        const double delay = isOffer ? LOOK : _step.simpleClickDelay;
-        const double wait = delay == 0 ? 0 : delay + PopUpManager::TRANSITION_DURATION;
-        _openFrom = static_cast<double>(Clock::current().now()) + 1000 * wait;
-        listen(*this, TouchEvent::TOUCH, &TutorialPanel::onTouch);
-    } else if (_step.invisibleBubble) { // the game goes on around the sentence, and may want its place
-        constexpr double READ = 10;
+    _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
+    if (const double delay = isOffer ? LOOK : _step.simpleClickDelay; delay > 0)
+        _openFrom = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
+    constexpr double READ = 10;
+    if (!_isClosedByTap && _step.invisibleBubble) // the game goes on around the sentence, and may want its place
         later(READ, &TutorialPanel::askToClose);
-    } else if (mostClicks > 0 || !_step.countClicksKey.empty()) {
-        DisplayUtil::addTouchAction(*this, {.onPress = [this, mostClicks](Point) { onMiss(mostClicks); }});
-    }
 }
 
-/// A touch that the step lets through does what it says.
+/// The thing was pressed. What is taught with tiles was learnt when they have gone.
 void TutorialPanel::onTouchGame(const TouchEvent& event)
 {
+    GameScreen* level = ScreensManager::shown<GameScreen>();
     for (const Touch& touch : event.touches)
-        if (touch.phase == Touch::Phase::BEGAN && _disablerScreen->isInBubble(touch.place))
+        if (touch.phase == Touch::Phase::BEGAN && !touch.isOn(*this) && _disablerScreen->isInBubble(touch.place) &&
+            !(level && touch.isOn(level->playground())))
             tellRead();
 }
 
-void TutorialPanel::onTouch(const TouchEvent& event)
-{
-    if (!event.on(*this, Touch::Phase::BEGAN))
-        return;
-    if (static_cast<double>(Clock::current().now()) < _openFrom)
-        FunnelController::funnel(_step.id + "simpleClickDelay_click");
-    else
-        askToClose();
-}
-
-/// Nobody gets stuck: whoever taps elsewhere again and again is let go on.
-void TutorialPanel::onMiss(int mostClicks)
+/// A touch of the sentence, or beside what it is about. Nobody gets stuck: who does so again and again is let go on,
+/// but was not reading.
+void TutorialPanel::onStray()
 {
     constexpr int REPORTED = 3;
+    const int mostClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].whole());
     ++_clickNo;
-    if (mostClicks > 0 && _clickNo > mostClicks)
+    if (Clock::current().seconds() < _openFrom) {
+        FunnelController::funnel(_step.id + "simpleClickDelay_click");
+        return;
+    }
+    if (_isClosedByTap || (mostClicks > 0 && _clickNo > mostClicks))
         return askToClose();
-    if (mostClicks == 0 && _clickNo <= REPORTED)
+    if (mostClicks == 0 && !_step.countClicksKey.empty() && _clickNo <= REPORTED)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_clickNo));
+    awaitReading();
 }
 
 /// While something moves on the map, the step can still be tapped away.
@@ -283,6 +276,7 @@ void TutorialPanel::onPanelOpened(const PanelEvent& event)
 
 void TutorialPanel::awaitReading()
 {
+    cancelLater(&TutorialPanel::tellRead);
     std::u32string letters;
     decodeUtf8(LangManager::current().getLang(_step.text, _step.textParams), letters);
     later(FIRST_LOOK + static_cast<double>(letters.size()) / LETTERS_PER_SECOND, &TutorialPanel::tellRead);
@@ -295,8 +289,7 @@ void TutorialPanel::tellRead()
 
 void TutorialPanel::askToClose()
 {
-    tellRead();
-    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher->send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = _step.id, .isDismissed = true});
 }
 
 void TutorialPanel::onOver(const TutorialEvent& event)

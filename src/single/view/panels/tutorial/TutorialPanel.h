@@ -19,12 +19,16 @@ public:
 
     void createChildren() override;
 
+protected:
+    void takeBackKey() override { onStray(); }
+
 private:
     TutorialVO _step;
     Ref<TutorialScreen> _disablerScreen;
     Ref<Container> _message;
-    double _openFrom = 0; // milliseconds; taps before it don't close it
-    int _clickNo = 0;     // that missed
+    bool _isClosedByTap = false; // wherever that is
+    double _openFrom = 0;        // seconds; taps before it don't close it
+    int _clickNo = 0;            // that missed
 
     void chooseWay(bool isSilent);
     void createDarkness();
@@ -36,9 +40,8 @@ private:
     void createArrows();
     void createSkipButton();
     void setupTouches();
-    void onTouch(const TouchEvent& event);
     void onTouchGame(const TouchEvent& event);
-    void onMiss(int mostClicks);
+    void onStray();
     void tellRead();
     void askToClose();
     void onOver(const TutorialEvent& event);

@@ -1,0 +1,252 @@
+// Each lesson as it comes in play, and what people do to it.
+#include "LevelPlayer.h"
+#include "MapPlayer.h"
+#include "Progress.h"
+#include "events/BoardEvent.h"
+#include "events/MapInit.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+#include "systems/tutorials/TutorialStep.h"
+#include "time/Random.h"
+#include "utils/AlignUtil.h"
+#include "view/game/Board.h"
+#include "view/game/BoardTaps.h"
+#include "view/map/Map.h"
+#include "view/map/MapGuide.h"
+#include "view/panels/tutorial/TutorialPanel.h"
+#include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
+
+#include <set>
+
+namespace {
+
+enum class Deed { PRESSES_THE_THING, TAPS_THE_SENTENCE, TAPS_BESIDE_IT, TAPS_SIX_TIMES, GOES_BACK, TURNS_THE_DEVICE };
+constexpr std::pair<Deed, const char*> DEEDS[] = {{Deed::PRESSES_THE_THING, "presses_the_thing"},
+                                                  {Deed::TAPS_THE_SENTENCE, "taps_the_sentence"},
+                                                  {Deed::TAPS_BESIDE_IT, "taps_beside_it"},
+                                                  {Deed::TAPS_SIX_TIMES, "taps_six_times"},
+                                                  {Deed::GOES_BACK, "goes_back"},
+                                                  {Deed::TURNS_THE_DEVICE, "turns_the_device"}};
+
+struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const char*>> {
+    LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
+    std::set<std::string> met;
+
+    LessonsTest() { isTaught = true; }
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        Random::current().seed(1);
+    }
+
+    static TutorialVO stepOf(const TutorialPanel& lesson) { return lesson.initObj.as<TutorialInit>().step; }
+
+    /// All that a touch could change below a lesson.
+    static std::string below()
+    {
+        std::string all = GameRun::screen() + (ScreensManager::current().isChanging() ? " leaves" : "");
+        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+            if (const auto* panel = dynamic_cast<const Panel*>(child.get());
+                panel && panel->isVisible() && !dynamic_cast<const TutorialPanel*>(panel))
+                all += ", " + panel->name;
+        const GameModel& game = GameModel::current();
+        if (GameRun::screen() == ScreensMap::GAME_SCREEN)
+            all += ", " + std::to_string(game.tilesLeft()) + " tiles, in hand: " + game.activeHelper +
+                   (game.playing ? "" : ", over");
+        return all + ", lives: " + std::to_string(LivesModel::current().fullLives());
+    }
+
+    /// Where a finger presses the thing, and where it doesn't.
+    static std::pair<std::vector<Point>, std::vector<Point>> places(const TutorialPanel& lesson)
+    {
+        constexpr double GRID = 24;
+        const std::vector<BubbleVO> open = stepOf(lesson).openPlaces();
+        std::vector<Point> light, beside;
+        for (double x = GRID / 2; x < AlignUtil::STAGE_WIDTH; x += GRID)
+            for (double y = GRID / 2; y < AlignUtil::STAGE_HEIGHT; y += GRID) {
+                const Point place{x, y};
+                const DisplayObject* hit = Context::stage().hitTest(place);
+                const auto bubble =
+                    std::ranges::find_if(open, [place](const BubbleVO& each) { return each.contains(place); });
+                const bool isLessons = hit->isInside(lesson);
+                if (isLessons) {
+                    beside.push_back(place);
+                    continue;
+                }
+                light.push_back(place);
+                EXPECT_TRUE(bubble != open.end() && bubble->thing && hit->isInside(*bubble->thing.get()))
+                    << "a touch at " << x << ", " << y << " reaches " << hit->name;
+            }
+        return {light, beside};
+    }
+
+    void meet(const TutorialPanel& lesson)
+    {
+        const TutorialVO step = stepOf(lesson);
+        if (!met.insert(step.id).second)
+            return;
+        SCOPED_TRACE(step.id);
+        const Deed deed = GetParam().first;
+        const Weak<const TutorialPanel> shown = &lesson;
+        if (deed != Deed::TAPS_SIX_TIMES)
+            run->play(1.1);
+        if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
+            return;
+        const std::string before = below();
+        const Point sentence = lesson.childByName("tutorialMessage")->bounds(Context::stage()).center();
+        const bool isRead = step.type == TutorialVO::Type::SIMPLE_CLICK;
+        const auto [light, beside] =
+            deed == Deed::TAPS_SIX_TIMES ? std::pair<std::vector<Point>, std::vector<Point>>() : places(lesson);
+        switch (deed) {
+        case Deed::PRESSES_THE_THING: {
+            const bool isOfTiles = GameRun::screen() == ScreensMap::GAME_SCREEN && !step.openPlaces().empty() &&
+                                   step.openPlaces().front().thing.get() == &LevelPlayer::screen().playground();
+            if (isRead || isOfTiles)
+                return;
+            ASSERT_FALSE(light.empty()) << "nothing can be pressed";
+            fingers.tap(light.front()); // at its rim
+            run->play(0.6);
+            EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "it needs another tap";
+            return;
+        }
+        case Deed::TAPS_THE_SENTENCE:
+            fingers.tap(sentence);
+            break;
+        case Deed::TAPS_BESIDE_IT:
+            ASSERT_FALSE(beside.empty());
+            fingers.tap(beside.front());
+            break;
+        case Deed::TAPS_SIX_TIMES:
+            for (int taps = 0; taps < 7 && TutorialsModel::isTutorialDisplayed(step.id); ++taps) {
+                fingers.tap(sentence);
+                run->play(0.35);
+            }
+            EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "nobody may get stuck";
+            EXPECT_TRUE(!TutorialStep::find(step.id).brings.empty() || !TutorialsModel::hasCompletedTutorial(step.id))
+                << "it was not read";
+            return;
+        case Deed::GOES_BACK:
+            run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
+            break;
+        case Deed::TURNS_THE_DEVICE:
+            Window::current().resize(Window::current().height(), Window::current().width());
+            break;
+        }
+        run->play(0.2);
+        const bool isClosedByTap = isRead || TutorialStep::find(step.id).isOffer;
+        if (deed == Deed::TURNS_THE_DEVICE || !isClosedByTap) {
+            EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(step.id)) << "it has gone";
+            EXPECT_EQ(below(), before);
+        }
+    }
+
+    /// He takes his time, so that whatever comes by itself can come.
+    bool meetNext()
+    {
+        constexpr double PATIENCE = 4;
+        const Board* board = LevelPlayer::board();
+        const bool isPlaying = GameModel::current().playing && board && PopUpManager::current().panelsNo() == 0;
+        const double most = !isPlaying ? PATIENCE : board->taps().matchesNo() == 0 ? 1 : 0.1;
+        for (double waited = 0; waited < most && !MapPlayer::hint(); waited += 0.1)
+            run->play(0.1);
+        const TutorialPanel* lesson = MapPlayer::hint();
+        const size_t before = met.size();
+        if (lesson)
+            meet(*lesson);
+        return met.size() > before;
+    }
+    /// Plays on as somebody who does what the game asks for.
+    void playUntil(const std::function<bool()>& isTrue, int mostSteps = 6000)
+    {
+        MapPlayer player([this](double seconds) { run->play(seconds); });
+        for (int steps = 0; steps < mostSteps && !isTrue() && !HasFatalFailure(); ++steps) {
+            if (!meetNext())
+                player.step();
+            if (LivesModel::current().fullLives() == 0)
+                LivesModel::current().refillLives();
+        }
+        EXPECT_TRUE(isTrue()) << "stuck after level " << UserModel::current().maxCompletedLevel() << "\n"
+                              << player.story().substr(player.story().size() -
+                                                       std::min<size_t>(player.story().size(), 500));
+    }
+    static void win(int levels)
+    {
+        for (int level = 1; level <= levels; ++level)
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+        SetupMap::FIRST_RUN = false;
+    }
+    static void openMap()
+    {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    }
+    bool hasMet(const std::string& id) const { return met.contains(id); }
+};
+
+TEST_P(LessonsTest, on_the_way_to_the_first_gate)
+{
+    playUntil([] { return UserModel::current().isLockOpened(LevelsModel::FIRST_GATE); });
+    for (const char* id : {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize",
+                           "poi1_meet", "gate1_meet", "level2_1_helper", "level4_1_undo", "level2_2_2_helper"})
+        EXPECT_TRUE(hasMet(id) || GetParam().first == Deed::TAPS_SIX_TIMES) << id; // what is lost leads no further
+}
+
+TEST_P(LessonsTest, before_a_gate_whose_houses_wait)
+{
+    win(LevelsModel::LAST_BEFORE_GATE);
+    openMap();
+    playUntil([this] { return hasMet("poi2_have_to_pass") && hasMet("pois_find_items"); }, 200);
+}
+
+TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
+{
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    for (const bool isDeadEnd : {false, true}) {
+        ASSERT_TRUE(fingers.openLevel(30));
+        for (int looks = 0; looks < 5; ++looks)
+            meetNext();
+        while (MapPlayer::hint())
+            MapPlayer::obey(*MapPlayer::hint(), fingers), run->play(1);
+        PopUpManager::current().closeAllPanels(); // its goal
+        if (isDeadEnd)
+            LevelPlayer::endPairs();
+        const std::set<std::string> awaited = isDeadEnd ? std::set<std::string>{"level3_1_helper", "level3_2_helper"}
+                                                        : std::set<std::string>{"level_helper_shuffle"};
+        for (int looks = 0; looks < 600 && !std::ranges::includes(met, awaited); ++looks) {
+            run->play(0.1);
+            if (isDeadEnd && !MapPlayer::hint())
+                Context::dispatcher().send(BoardEvent::BOARD_STABLE);
+            const TutorialPanel* lesson = MapPlayer::hint();
+            if (!lesson)
+                continue;
+            meet(*lesson);
+            if (lesson = MapPlayer::hint(); lesson) {
+                run->play(1.2);
+                MapPlayer::obey(*lesson, fingers);
+            }
+        }
+        EXPECT_TRUE(std::ranges::includes(met, awaited)) << testing::PrintToString(met);
+    }
+}
+
+TEST_P(LessonsTest, behind_the_last_level_of_a_world)
+{
+    const int last = LevelsModel::current().getMaxLevelForMap(1);
+    Progress::reach(last + 1);
+    UserModel::current().user()->levels.erase(last + 1);
+    SetupMap::FIRST_RUN = false;
+    openMap();
+    run->play(6);
+    MapScreen::shownMap()->guide().checkMoveToNextMap();
+    playUntil([this] { return hasMet("finish_map_11") && hasMet("finish_map_12"); }, 200);
+}
+
+INSTANTIATE_TEST_SUITE_P(Who, LessonsTest, testing::ValuesIn(DEEDS),
+                         [](const auto& deed) { return std::string(deed.param.second); });
+
+} // namespace
