@@ -7,6 +7,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "model/GameModel.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
@@ -184,7 +185,17 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     }
+    static void openMapWithAllFor(int house)
+    {
+        for (const LevelVO* each : LevelsModel::current().pois()) // those before it have used up theirs
+            if (each->number <= house)
+                for (const RequiredItem& item : each->requiredItems)
+                    ItemsModel::current().addItem(item.name, item.amount, "1");
+        openMap();
+    }
     bool hasMet(const std::string& id) const { return met.contains(id); }
+    /// What was not learnt leads to nothing more.
+    static bool isLost() { return GetParam().first == Deed::TAPS_SIX_TIMES; }
 };
 
 TEST_P(LessonsTest, on_the_way_to_the_first_gate)
@@ -192,7 +203,22 @@ TEST_P(LessonsTest, on_the_way_to_the_first_gate)
     playUntil([] { return UserModel::current().isLockOpened(LevelsModel::FIRST_GATE); });
     for (const char* id : {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize",
                            "poi1_meet", "gate1_meet", "level2_1_helper", "level4_1_undo", "level2_2_2_helper"})
-        EXPECT_TRUE(hasMet(id) || GetParam().first == Deed::TAPS_SIX_TIMES) << id; // what is lost leads no further
+        EXPECT_TRUE(hasMet(id) || isLost()) << id;
+}
+
+TEST_P(LessonsTest, before_the_first_house)
+{
+    win(5);
+    openMapWithAllFor(LevelsModel::FIRST_HOUSE);
+    playUntil([this] { return hasMet("poi1_advance") && (hasMet("poi1_start") || isLost()); }, 40);
+}
+
+TEST_P(LessonsTest, before_the_second_house)
+{
+    win(10);
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = LevelsModel::FIRST_HOUSE, .score = 500, .stars = 1});
+    openMapWithAllFor(LevelsModel::SECOND_HOUSE);
+    playUntil([this] { return hasMet("poi2_advance") && hasMet("poi2_start"); }, 40);
 }
 
 TEST_P(LessonsTest, before_a_gate_whose_houses_wait)
