@@ -73,8 +73,10 @@ void SoundsManager::loadSoundsPackage(const Owner& owner, const std::string& pat
                                       const Value& catalog)
 {
     const std::string address = AssetsManager::completePath(path, AssetsManager::BASE_PATH, SOUNDS_REV);
+    ++_packagesUnderWay;
     SoundLibrary::load(packagedFile(address) + ".zip", *this,
                        [this, life = owner.lifetime(), onComplete, catalog](const Ref<SoundLibrary>& library) {
+                           --_packagesUnderWay;
                            if (!library)
                                return LogUtil::log("Sound loading failed!");
                            if (catalog.isRecord()) {
@@ -142,7 +144,7 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
 {
     const auto found = _sounds.find(id);
     if (found == _sounds.end()) {
-        if (!id.empty() && !_sounds.empty()) // the first ones come a moment after the start
+        if (!id.empty() && !_sounds.empty() && _packagesUnderWay == 0)
             Missing::report("sound", id);
         return nullptr;
     }

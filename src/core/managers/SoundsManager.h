@@ -102,6 +102,7 @@ private:
     };
     std::map<std::string, GameSound> _sounds;
     std::map<std::string, std::vector<std::string>> _categories;
+    int _packagesUnderWay = 0; // what is asked for meanwhile may lie in one of them
     double _masterVolume = 1;
     Timer _tick;
 

@@ -2,6 +2,7 @@
 
 #include "TestFolder.h"
 #include "app/Application.h"
+#include "base/Missing.h"
 #include "codec/Zip.h"
 #include "files/Folder.h"
 #include "managers/AssetsManager.h"
@@ -195,6 +196,8 @@ TEST_F(SoundsManagerTest, takes_from_a_library_what_the_catalogue_names)
     sounds.loadSoundsPackage(sounds, "/assets/sounds/SoundsM", count,
                              Value::record({{"openPanel", Value::record({{"volume", 0.3}, {"synch", true}})},
                                             {"unknown", Value::record()}}));
+    sounds.playSound("openPanel");
+    EXPECT_TRUE(Missing::all().empty()) << "it is on its way";
     application.play(0.1);
     EXPECT_EQ(loaded, 1);
     EXPECT_FALSE(sounds.hasSound("coinFly"));
