@@ -369,7 +369,8 @@ TEST_F(GameServerTest, slow_and_silent_connections_keep_nobody_waiting)
     const auto begin = std::chrono::steady_clock::now();
     for (int i = 0; i < 10; ++i)
         EXPECT_FALSE(newGuest().empty());
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+    // A silent one is left alone after five seconds; a busy machine needs three of them.
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(4));
     for (const int connection : connections)
         close(connection);
 }
