@@ -351,7 +351,7 @@ void GameScreen::countBackdropTap()
 
 bool GameScreen::isGameActive() const
 {
-    return _isShown && GameModel::current().playing && !EndingSystem::isEnding() &&
+    return _isShown && GameModel::current().playing && !EndingSystem::isEnding() && !_areBarsOut &&
            !(_poiStages && _poiStages->isGateShown());
 }
 

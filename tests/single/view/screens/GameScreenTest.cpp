@@ -86,6 +86,19 @@ TEST_F(GameScreenTest, between_the_boards_of_a_house_its_room_is_empty)
     }
 }
 
+TEST_F(GameScreenTest, whoever_looks_away_between_the_boards_of_a_house_comes_back_to_the_next_one)
+{
+    Progress::reach(12);
+    ASSERT_TRUE(player.openLevel(30016));
+    ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
+    run->play(0.1);
+    Application::current().deactivate();
+    run->play(1);
+    Application::current().activate();
+    EXPECT_FALSE(GamePause::isOn()) << "the button that ends a pause is not there";
+    EXPECT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }, 100));
+}
+
 TEST_F(GameScreenTest, nothing_shows_above_the_bars_of_a_phone_with_a_notch)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
