@@ -98,6 +98,14 @@ struct LiveOpsStoryTest : GameTest {
         run->play(6);
         ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
     }
+    static void beginAnew(int seconds)
+    {
+        const Value fresh = op()->toObject().copy();
+        fresh.set("ack", false);
+        fresh.set("event_start", ServerClock::current().now());
+        fresh.set("event_end", ServerClock::current().now() + seconds);
+        events().loadData(Value::record({{"liveOps", Value::list({fresh})}}));
+    }
     void beginLevel(int id)
     {
         EXPECT_TRUE(run->tap("level" + std::to_string(id))) << id;
@@ -344,13 +352,7 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
         EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << where;
         EXPECT_FALSE(events().currentOpVO()) << where;
     };
-    const auto begin = [] { // anew
-        const Value fresh = op()->toObject().copy();
-        fresh.set("ack", false);
-        fresh.set("event_start", ServerClock::current().now());
-        fresh.set("event_end", ServerClock::current().now() + RUNS);
-        events().loadData(Value::record({{"liveOps", Value::list({fresh})}}));
-    };
+    const auto begin = [] { beginAnew(RUNS); };
     Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {op()->event_id}});
     runOut();
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name));
@@ -400,6 +402,43 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << "the chest comes first";
     openChest();
     end("over a chest");
+}
+
+/// However far the player has come with getting some, and though it is paid for in the end.
+TEST_F(LiveOpsStoryTest, a_level_that_waits_for_energy_ends_with_its_event)
+{
+    constexpr int SOON = 60;
+    AutoPopController::current().setRules({});
+    run->loadPanels();
+    const std::vector<const char*> way{"level1", "addEnergyButton", "purchaseButton", "addCurrencyButton", "buy1001"};
+    for (size_t steps = 1; steps <= way.size(); ++steps) {
+        SCOPED_TRACE(way[steps - 1]);
+        beginAnew(SOON);
+        openMap();
+        GameRun::setCoins(1);
+        run->command("purchase defer");
+        EnergyModel::current().loadEnergy(op()->event_id, Value::list({0, 3, 0, 0}));
+        for (size_t i = 0; i < steps; ++i) {
+            EXPECT_TRUE(run->tap(way[i])) << way[i];
+            run->play(2);
+        }
+        run->play(op()->timeToOut() + 3);
+        EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
+        EnergyModel::current().addEnergy(); // from elsewhere
+        run->command("purchase ok");
+        run->play(5);
+        EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+        EXPECT_EQ(UserModel::current().coins(), steps == way.size() ? 501 : 1) << "no energy was bought";
+        EventsMap::close(OpenPanelEvent::DEALS_PANEL.name); // nobody wants that
+        run->play(1);
+        EXPECT_TRUE(run->tap("Continue"));
+        run->play(6);
+        for (const std::string_view name : EventsMap::names())
+            EXPECT_FALSE(isOpen(name)) << name;
+        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
 }
 
 /// It runs out while the game is closed.

@@ -308,6 +308,7 @@ struct Way {
     int bought; // coins
     bool isSold;
     int missing = 1;
+    bool isHasty = false; // all is tapped twice
 };
 constexpr const char *TO_STORE = "addCurrencyButton", *COINS = "buy1001", *FILM = "ads1Btn";
 const Way WAYS[] = {
@@ -317,7 +318,9 @@ const Way WAYS[] = {
     {"film", {TO_STORE, "ad complete", FILM}, 30, true},
     {"too little of a film, then a purchase", {TO_STORE, "ad complete", FILM, COINS}, 530, true, 40},
     {"film left", {TO_STORE, "ad close", FILM, "closeButton"}, 0, false},
+    {"double taps", {TO_STORE, COINS}, 500, true, 1, true},
     {"back key", {TO_STORE, "back"}, 0, false},
+    {"back key twice", {TO_STORE, "back"}, 0, false, 1, true},
     {"turn", {"turn", TO_STORE, "turn", COINS, "turn"}, 500, true},
     {"call", {"call", TO_STORE, "call", COINS, "call"}, 500, true},
 };
@@ -327,8 +330,14 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
 
     const Place& place = GetParam();
     int price = 0, panels = 0;
+    bool isHasty = false;
     int64_t coins = 0, received = 0; // before
 
+    void pressBack()
+    {
+        for (int presses = isHasty ? 2 : 1; presses > 0; --presses, run->play(0.1))
+            Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+    }
     void take(const std::string& step)
     {
         if (step == "turn")
@@ -345,8 +354,11 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
             run->command(step);
         else if (HelpersModel::current().getHelper(step))
             tapBooster(step);
-        else
+        else {
             EXPECT_TRUE(run->tap(step)) << step;
+            if (isHasty)
+                run->tapAtOnce(step);
+        }
         run->play(4);
         if (Panel* deal = PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name)) {
             deal->close(); // nobody wants that
@@ -420,9 +432,11 @@ TEST_P(SalesTableTest, what_is_paid_for_is_received_once)
         ASSERT_NO_FATAL_FAILURE(come(way.missing));
         if (price < way.missing) // the film alone pays for it
             continue;
+        isHasty = way.isHasty;
         take(place.button);
         for (const char* step : way.steps)
             take(step);
+        isHasty = false;
         end(way.isSold, way.bought);
     }
     for (const std::string_view step : {"wait", "turn", "call", "back"}) {

@@ -6,6 +6,7 @@
 #include "controller/CallsMap.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
+#include "events/OpenAlertEvent.h"
 #include "files/Files.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
@@ -13,6 +14,7 @@
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "single/Setting.h"
+#include "utils/AlignUtil.h"
 #include "view/panels/store/PurchasePanel.h"
 
 #include <map>
@@ -43,26 +45,39 @@ struct ShopperTest : GameTest, Owner {
             paid[each["transactionId"].text()] = each["productId"].text();
     }
 
-    static void collect(const DisplayObject& view, std::vector<const Button*>& buttons)
+    static Point middleOf(const DisplayObject& view) { return view.bounds(Context::stage()).center(); }
+    /// Those that nothing covers.
+    static void collect(const Container& view, std::vector<Ref<DisplayObject>>& buttons)
     {
-        const auto* container = dynamic_cast<const Container*>(&view);
-        if (!container || !view.isVisible())
-            return;
-        if (const auto* button = dynamic_cast<const Button*>(&view); button && button->isEnabled())
-            buttons.push_back(button);
-        for (const Ref<DisplayObject>& child : container->children())
-            collect(*child, buttons);
+        for (const Ref<DisplayObject>& child : view.children()) {
+            const auto* container = dynamic_cast<const Container*>(child.get());
+            if (!container || !child->isVisible())
+                continue;
+            const auto* button = dynamic_cast<const Button*>(container);
+            const DisplayObject* hit = button ? Context::stage().hitTest(middleOf(*button)) : nullptr;
+            if (hit && button->isEnabled() && hit->isInside(*button))
+                buttons.push_back(child);
+            collect(*container, buttons);
+        }
     }
     void tapAnything()
     {
-        std::vector<const Button*> buttons;
+        std::vector<Ref<DisplayObject>> buttons;
         collect(PopUpManager::current().displayRoot(), buttons);
-        if (buttons.empty())
+        if (const Panel* error = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
+            collect(*error, buttons); // lies above all
+        if (buttons.empty() && PopUpManager::current().panelsNo() == 0)
             return PurchasePanel::offer("coins");
-        const Point place = buttons[static_cast<size_t>(below(buttons.size()))]->bounds(Context::stage()).center(),
-                    other = buttons.front()->bounds(Context::stage()).center();
-        if (below(2) == 0)
-            play(LevelPlayer::secondsToSee(place)); // prices that have just come take no tap
+        if (buttons.empty())
+            return tap(AlignUtil::screenCenter(), {}); // some panels wait for any tap
+        const Ref<DisplayObject> button = buttons[static_cast<size_t>(below(buttons.size()))], other = buttons.front();
+        if (below(4) > 0) // what has just come takes no tap, and may still move
+            play(LevelPlayer::secondsToSee(middleOf(*button)));
+        if (button->stage() && other->stage())
+            tap(middleOf(*button), middleOf(*other));
+    }
+    void tap(Point place, Point other)
+    {
         Touches::current().begin(1, place);
         run->application.play(0.03);
         if (below(4) == 0) // the other thumb
@@ -109,12 +124,12 @@ struct ShopperTest : GameTest, Owner {
             begin(); // the map has coins of its own
         else if (choice < 7)
             playLevel();
-        else if (choice < 50)
+        else if (choice < 60)
             tapAnything();
         else if (choice < 80)
             play(any({"", "x"})[0] ? 0.05 : 0.5 * (1 + below(6)));
         else if (choice < 88)
-            command(std::string("purchase ") + any({"ok", "ok", "ok", "cancel", "fail", "defer", "none", "late"}));
+            command(std::string("purchase ") + any({"ok", "ok", "ok", "ok", "ok", "cancel", "fail", "defer", "none", "late"}));
         else if (choice < 93)
             command(std::string("network ") + any({"on", "on", "off", "deaf"}));
         else if (choice < 95)

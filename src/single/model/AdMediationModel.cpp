@@ -41,6 +41,7 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     listen(ads, Ads::Event::SHOWN, &AdMediationModel::onShown);
     listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onCompleted);
     listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onDismissed);
+    listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onReturn);
 }
 
 // ---- what is offered
@@ -230,6 +231,13 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
 void AdMediationModel::onShown(const Ads::Event& event)
 {
     if (filmOf(event.kind).isShowing)
+        Tweens::current().pause();
+}
+
+/// From a call, and the film goes on.
+void AdMediationModel::onReturn()
+{
+    if (isFilmRunning())
         Tweens::current().pause();
 }
 

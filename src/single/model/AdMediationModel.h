@@ -114,6 +114,7 @@ private:
     void onFilmReady(const Ads::Event& event);
     void onFilmFailed(const Ads::Event& event);
     void onShown(const Ads::Event& event);
+    void onReturn();
     void onCompleted(const Ads::Event& event);
     void onDismissed(const Ads::Event& event);
     void onTouch();

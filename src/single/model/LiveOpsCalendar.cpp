@@ -35,6 +35,15 @@ int rankOf(const LiveOpVO& op)
     return op.isRegular() ? 0 : op.isCounter() ? 1 : 2;
 }
 
+/// If it sells energy, or the coins for it. The function tells what it is open for.
+template <class Open, class Name>
+void closeForEnergy(const EventType<Open>& type, Name nameOf)
+{
+    const Panel* panel = PopUpManager::current().getPanel(type.name);
+    if (panel && nameOf(panel->initObj.as<decltype(Open::initObj)>()) == HelpersModel::REFILL_ENERGY)
+        EventsMap::close(type.name);
+}
+
 } // namespace
 
 LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher), _pictures(dispatcher)
@@ -172,10 +181,10 @@ void LiveOpsCalendar::endTime(int eventId)
     EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name);
     EventsMap::close(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name);
     EventsMap::close(OpenAlertEvent::NO_ENERGY_ALERT.name);
-    constexpr std::string_view PURCHASE = OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name;
-    if (const Panel* panel = PopUpManager::current().getPanel(PURCHASE);
-        panel && panel->initObj.as<ConfirmBuyInit>().name == HelpersModel::REFILL_ENERGY)
-        EventsMap::close(PURCHASE);
+    const auto nameOf = [](const Ref<PlayerWish>& wish) { return wish ? wish->good.name : std::string(); };
+    closeForEnergy(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL, [](const ConfirmBuyInit& init) { return init.name; });
+    closeForEnergy(OpenAlertEvent::NO_CURRENCY_ALERT, [&](const NoCurrencyInit& init) { return nameOf(init.wish); });
+    closeForEnergy(OpenPanelEvent::PURCHASE_PANEL, [&](const PurchaseInit& init) { return nameOf(init.wish); });
     if (isChestDue(eventId) || PopUpManager::current().getPanel(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name))
         later(1, &LiveOpsCalendar::endTime, eventId);
     else if (const LiveOpVO* op = getOpByEventId(eventId))

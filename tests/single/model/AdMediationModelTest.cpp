@@ -133,7 +133,10 @@ TEST_F(AdMediationModelTest, the_game_stands_still_until_a_film_ends_whoever_has
     run->play(0.1);
     ads().leaveFilm();
     countdown.begin();
-    run->play(1.7);
+    run->play(0.2);
+    run->command("leave"); // for a call
+    run->command("return");
+    run->play(1.5);
     EXPECT_TRUE(GamePause::isOn());
     EXPECT_FALSE(countdown.isOver);
     run->play(2);

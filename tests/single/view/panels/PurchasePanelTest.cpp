@@ -304,15 +304,26 @@ TEST_F(PurchasePanelTest, a_store_that_is_not_ready_says_so)
     EXPECT_TRUE(isOpen("serverErrorAlert"));
 }
 
-/// So a network that comes during a level is enough to sell.
-TEST_F(PurchasePanelTest, the_device_knows_what_is_sold)
+/// The device knows what is sold.
+TEST_F(PurchasePanelTest, a_network_that_comes_during_a_level_is_enough_to_sell)
 {
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
     run->command("network off");
     run->play(6);
-    for (const char* product : {"1001", "5002"})
-        EXPECT_TRUE(ProductsModel::current().getProductById(product)) << product;
+    run->tap("Just play");
+    run->play(10);
+    run->loadPanels();
+    EXPECT_TRUE(ProductsModel::current().getProductById("5002"));
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
+    run->command("network on");
+    run->play(2);
+    const int before = coins();
+    open("coins");
+    EXPECT_TRUE(run->tap("buy1001"));
+    run->play(4);
+    EXPECT_EQ(coins(), before + 500);
+    EXPECT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
 }
 
 TEST_F(PurchasePanelTest, a_film_brings_coins)
