@@ -1,8 +1,10 @@
+#include "LevelPlayer.h"
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
 #include "events/CrossPromoEvent.h"
 #include "model/AdMediationModel.h"
 #include "model/CrossPromotionModel.h"
+#include "model/GameModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 
@@ -29,6 +31,21 @@ struct NoLivesAlertTest : GameTest {
         run->play(1);
         ASSERT_TRUE(isAlertOpen());
     }
+    /// Loses the level, and with it the last life, and sees a film for another one.
+    void tryAgain(int level)
+    {
+        ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(level));
+        GameModel::current().endGame(GameModel::END_TIMEOUT);
+        run->play(15);
+        EXPECT_TRUE(run->tap("tryAgainButton"));
+        run->play(1);
+        ASSERT_TRUE(isAlertOpen());
+        run->command("ad complete");
+        EXPECT_TRUE(run->tap("adsButton"));
+        run->play(8);
+        EXPECT_EQ(lives().fullLives(), 1);
+        EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 1);
+    }
 };
 
 TEST_F(NoLivesAlertTest, leads_to_lives_and_then_to_the_level)
@@ -52,6 +69,18 @@ TEST_F(NoLivesAlertTest, leads_to_lives_and_then_to_the_level)
     run->play(1);
     EXPECT_EQ(lives().fullLives(), 4);
     EXPECT_LT(UserModel::current().coins(), coins);
+}
+
+TEST_F(NoLivesAlertTest, leads_by_a_film_back_into_the_lost_level)
+{
+    tryAgain(3);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+}
+
+TEST_F(NoLivesAlertTest, leads_by_a_film_back_into_the_lost_house)
+{
+    tryAgain(30001);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
 TEST_F(NoLivesAlertTest, offers_one_other_thing_to_who_declines)
