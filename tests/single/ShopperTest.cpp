@@ -129,7 +129,8 @@ struct ShopperTest : GameTest, Owner {
         else if (choice < 80)
             play(any({"", "x"})[0] ? 0.05 : 0.5 * (1 + below(6)));
         else if (choice < 88)
-            command(std::string("purchase ") + any({"ok", "ok", "ok", "ok", "ok", "cancel", "fail", "defer", "none", "late"}));
+            command(std::string("purchase ") +
+                    any({"ok", "ok", "ok", "ok", "ok", "cancel", "fail", "defer", "none", "late"}));
         else if (choice < 93)
             command(std::string("network ") + any({"on", "on", "off", "deaf"}));
         else if (choice < 95)
