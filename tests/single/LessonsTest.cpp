@@ -2,13 +2,18 @@
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "Progress.h"
+#include "controller/EventsMap.h"
 #include "events/BoardEvent.h"
+#include "events/GameEvent.h"
 #include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "systems/tutorials/TutorialStep.h"
@@ -18,6 +23,7 @@
 #include "view/game/BoardTaps.h"
 #include "view/map/Map.h"
 #include "view/map/MapGuide.h"
+#include "view/panels/events/ExampleEvents.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
@@ -46,6 +52,20 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
     }
 
     static TutorialVO stepOf(const TutorialPanel& lesson) { return lesson.initObj.as<TutorialInit>().step; }
+
+    static Point sentenceOf(const TutorialPanel& lesson)
+    {
+        return lesson.childByName("tutorialMessage")->bounds(Context::stage()).center();
+    }
+
+    /// The one before it may still fade.
+    static bool isSeen(const TutorialPanel& lesson)
+    {
+        const DisplayObject* top = Context::stage().hitTest(sentenceOf(lesson));
+        while (top && !dynamic_cast<const TutorialPanel*>(top))
+            top = top->parent();
+        return top;
+    }
 
     /// All that a touch could change below a lesson.
     static std::string below()
@@ -94,12 +114,15 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
         SCOPED_TRACE(step.id);
         const Deed deed = GetParam().first;
         const Weak<const TutorialPanel> shown = &lesson;
-        if (deed != Deed::TAPS_SIX_TIMES)
-            run->play(1.1);
+        if (deed != Deed::TAPS_SIX_TIMES) {
+            run->play(0.5);
+            EXPECT_TRUE(!shown || isSeen(lesson)) << "something lies over it";
+            run->play(0.6);
+        }
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
             return;
         const std::string before = below();
-        const Point sentence = lesson.childByName("tutorialMessage")->bounds(Context::stage()).center();
+        const Point sentence = sentenceOf(lesson);
         const bool isRead = step.type == TutorialVO::Type::SIMPLE_CLICK;
         const auto [light, beside] =
             deed == Deed::TAPS_SIX_TIMES ? std::pair<std::vector<Point>, std::vector<Point>>() : places(lesson);
@@ -149,10 +172,15 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
     /// He takes his time, so that whatever comes by itself can come.
     bool meetNext()
     {
-        constexpr double PATIENCE = 4;
+        constexpr double PATIENCE = 4, AT_CHESTS = 9;
         const Board* board = LevelPlayer::board();
         const bool isPlaying = GameModel::current().playing && board && PopUpManager::current().panelsNo() == 0;
-        const double most = !isPlaying ? PATIENCE : board->taps().matchesNo() == 0 ? 1 : 0.1;
+        const bool isAtFirstChests =
+            GameModel::current().levelNo() == 2 && EventsMap::isOpen(OpenPanelEvent::CHESTS_PANEL.name);
+        const double most = isAtFirstChests                  ? AT_CHESTS
+                            : !isPlaying                     ? PATIENCE
+                            : board->taps().matchesNo() == 0 ? 1
+                                                             : 0.1;
         for (double waited = 0; waited < most && !MapPlayer::hint(); waited += 0.1)
             run->play(0.1);
         const TutorialPanel* lesson = MapPlayer::hint();
@@ -201,8 +229,9 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
 TEST_P(LessonsTest, on_the_way_to_the_first_gate)
 {
     playUntil([] { return UserModel::current().isLockOpened(LevelsModel::FIRST_GATE); });
-    for (const char* id : {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize",
-                           "poi1_meet", "gate1_meet", "level2_1_helper", "level4_1_undo", "level2_2_2_helper"})
+    for (const char* id :
+         {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize", "level2_5_advance",
+          "poi1_meet", "gate1_meet", "level2_1_helper", "level4_1_undo", "level2_2_2_helper"})
         EXPECT_TRUE(hasMet(id) || isLost()) << id;
 }
 
@@ -226,6 +255,7 @@ TEST_P(LessonsTest, before_a_gate_whose_houses_wait)
     win(LevelsModel::LAST_BEFORE_GATE);
     openMap();
     playUntil([this] { return hasMet("poi2_have_to_pass") && hasMet("pois_find_items"); }, 200);
+    playUntil([this] { return hasMet("level_again_start_i"); }, 100);
 }
 
 TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
@@ -270,6 +300,88 @@ TEST_P(LessonsTest, behind_the_last_level_of_a_world)
     run->play(6);
     MapScreen::shownMap()->guide().checkMoveToNextMap();
     playUntil([this] { return hasMet("finish_map_11") && hasMet("finish_map_12"); }, 200);
+    playUntil([this] { return hasMet("select_map_2") || isLost(); }, 200);
+}
+
+TEST_P(LessonsTest, behind_the_last_level_of_all)
+{
+    Progress::reach(UserModel::releasedLevels());
+    SetupMap::FIRST_RUN = false;
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                               {ScreensMap::MAP_SCREEN, MapInit{.mapNo = UserModel::current().maxMap()}});
+    playUntil([this] { return hasMet("more_level_coming_soon") && hasMet("end_game_loop"); }, 100);
+}
+
+TEST_P(LessonsTest, before_an_event_starts_again)
+{
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"exit_reset_training_progress", [] { Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT); }},
+        {"fail_reset_training_progress", [this] {
+             LevelPlayer::endPairs();
+             Context::dispatcher().send(BoardEvent::BOARD_STABLE);
+             run->play(3);
+             EXPECT_TRUE(run->tap("closeButton"));
+         }}};
+    for (const auto& [lesson, leave] : cases) {
+        GameTest::SetUp();
+        ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
+        LiveOpsModel::current().openEvent(ExampleEvents::JOURNEY);
+        run->play(6);
+        PopUpManager::current().closeAllPanels(); // its story
+        TutorialsModel::current().loadCompletedTutorials(
+            Value::record({{"level3_1_helper", true}, {"level3_2_helper", true}, {"level_helper_bomb", true}}));
+        LiveOpsModel::current().runEvent();
+        ASSERT_TRUE(fingers.playUntil([] {
+            return GameModel::current().gameStarted() && LevelPlayer::screen().isGameActive() &&
+                   LevelPlayer::screen().playground().isTouchable();
+        }));
+        run->play(1);
+        leave();
+        meetNext();
+        EXPECT_TRUE(hasMet(lesson)) << lesson;
+    }
+}
+
+TEST_P(LessonsTest, in_a_level_that_is_played_again)
+{
+    constexpr int LEVEL = 9, LITTLE_TIME = 20;
+    win(LEVEL + 1);
+    ItemsModel::current().addItem(LevelsModel::current().getLevel(LEVEL)->items.at(0).at(0).text(), 1,
+                                  std::to_string(LEVEL));
+    openMap();
+    run->play(6);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
+    playUntil([this] { return hasMet("level_passed_start") && hasMet("level_passed_ready"); }, 60);
+    Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
+    playUntil([this] { return hasMet("level_clock_helper"); }, 20);
+}
+
+TEST_P(LessonsTest, in_later_levels)
+{
+    const struct {
+        int level;
+        std::vector<const char*> lessons;
+    } cases[] = {
+        {LevelsModel::FIRST_POI + 4, {"poi_2_ready", "poi_2_2_helper", "level1_helper_bomb", "level2_helper_bomb"}},
+        {LevelsModel::FIRST_POI + 7, {"poi_3_1_helper"}},
+        {LevelsModel::FIRST_POI + 10, {"poi_3_2_helper"}},
+        {6, {"level_helper_bomb", "meet_flowers", "meet_seasons"}},
+        {13, {"level4_1_helper"}}};
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    for (const auto& [level, lessons] : cases) {
+        SCOPED_TRACE(level);
+        TutorialsModel::current().loadTutorials(StorageManager::current().gameData()["TUTORIALS"]);
+        ASSERT_TRUE(fingers.openLevel(level));
+        playUntil(
+            [&] {
+                return std::ranges::all_of(lessons, [this](const char* id) { return hasMet(id); }) ||
+                       (isLost() && hasMet(lessons.front()));
+            },
+            80);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Who, LessonsTest, testing::ValuesIn(DEEDS),

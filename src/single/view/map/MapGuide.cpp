@@ -264,6 +264,10 @@ void MapGuide::checkCompletedMaxLevel()
 {
     if (UserModel::current().maxCompletedLevel() < UserModel::releasedLevels())
         return;
+    if (isBusy()) {
+        later(ASK_AGAIN, &MapGuide::checkCompletedMaxLevel);
+        return;
+    }
     hideEglArrow();
     teachOrGoOn("moreLevel", &MapGuide::checkEndGameLoop);
 }
