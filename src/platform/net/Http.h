@@ -22,8 +22,9 @@
 /// by a test comes out the same each time.
 class Http : public Current<Http> {
 public:
-    /// A request on which nothing arrives for the time of `patience` no longer holds a held clock back.
-    explicit Http(std::chrono::milliseconds patience = std::chrono::seconds(5));
+    /// A request on which nothing arrives for the time of `patience` no longer holds a held clock back. That is real
+    /// time: a server on a busy machine may well need some seconds.
+    explicit Http(std::chrono::milliseconds patience = std::chrono::minutes(1));
     ~Http();
 
     /// `end` is not called once the owner has ended; the request is given up then.
