@@ -258,6 +258,26 @@ TEST_P(LessonsTest, before_a_gate_whose_houses_wait)
     playUntil([this] { return hasMet("level_again_start_i"); }, 100);
 }
 
+TEST_P(LessonsTest, before_a_gate_whose_last_house_waits)
+{
+    for (const bool isReady : {false, true}) {
+        GameTest::SetUp();
+        win(LevelsModel::LAST_BEFORE_GATE);
+        for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = house, .score = 500, .stars = 1});
+        if (isReady)
+            openMapWithAllFor(LevelsModel::THIRD_HOUSE);
+        else
+            openMap();
+        playUntil(
+            [&] {
+                return isReady ? hasMet("poi3_have_to_pass_r") && (hasMet("poi3_start") || isLost())
+                               : hasMet("poi3_have_to_pass_l");
+            },
+            60);
+    }
+}
+
 TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
 {
     Progress::reach(40);
