@@ -92,6 +92,7 @@ Judge::Rates Judge::play()
         playForGold(rates);
         checkGold(rates);
         rates.gems = rate(PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
+        checkChests(rates);
     }
     return rates;
 }
@@ -148,11 +149,12 @@ void Judge::checkGold(const Rates& rates)
              " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
 }
 
-/// How far off a rate can be in so many games.
-int Judge::byChance(int rate) const
+/// How far off a rate can be in so many games, or in so many for each of some tasks.
+int Judge::byChance(int rate, int tasks) const
 {
     constexpr double DEVIATIONS = 3;
-    return static_cast<int>(std::ceil(DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(_games))));
+    return static_cast<int>(
+        std::ceil(DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(tasks * _games))));
 }
 
 void Judge::checkStart()
@@ -201,6 +203,16 @@ void Judge::checkFeel(int wins)
     if (wins > feel->second.most + chance)
         tell(found + "many for " + _drawing.feel +
              "; draw higher or wider parts, or take a number of symbols nearer to " + hardest);
+}
+
+/// The golden pair, the gems and the whole board bring a chest each; together they are a player's games here.
+void Judge::checkChests(const Rates& rates)
+{
+    constexpr int CHESTS = 3, LEAST_WON = 70; // in 100 games
+    const int won = (rates.gold + rates.gems + rates.wins[1]) / CHESTS;
+    if (won <= LEAST_WON - byChance(LEAST_WON, CHESTS))
+        tell("a normal player wins only " + std::to_string(won) +
+             " of 100 games for its chests; let tools/content/levels/maker/tune.mjs choose its number of symbols");
 }
 
 void Judge::replay(int deals)

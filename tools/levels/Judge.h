@@ -40,10 +40,11 @@ private:
     void checkStart();
     void checkMarks();
     void checkFeel(int wins);
+    void checkChests(const Rates& rates);
     void playForGold(Rates& rates);
     void checkGold(const Rates& rates);
     std::vector<FixedTiles> markedPairs() const;
-    int byChance(int rate) const;
+    int byChance(int rate, int tasks = 1) const;
     int percentOf(size_t games) const;
     bool comeFree(const std::vector<TilePlace>& places) const;
     std::unique_ptr<PlainBoard> deal(const LevelVO::Symbols& symbols, const char* task) const;
