@@ -205,6 +205,42 @@ TEST_F(AttemptTest, nobody_is_sold_the_shuffle_that_he_has)
     }
 }
 
+/// "Cancel" leads back to the offer, which then ends the level as ever.
+TEST_F(AttemptTest, whoever_has_no_coins_to_go_on_loses_one_life_once)
+{
+    for (const bool isLate : {false, true})
+        for (const bool waits : {false, true}) {
+            SCOPED_TRACE(std::string(isLate ? "late" : "stuck") + (waits ? ", waits" : ", leaves"));
+            LivesModel::current().refillLives();
+            const int before = lives();
+            begin(30, 2);
+            run->play(2);
+            GameRun::setCoins(0);
+            if (!isLate) {
+                LevelPlayer::endPairs();
+                Context::dispatcher().send(BoardEvent::BOARD_STABLE);
+            }
+            ASSERT_TRUE(player.playUntil(isOffered, 1200));
+            run->play(1);
+            for (int tries = 0; tries < 2; ++tries) {
+                ASSERT_TRUE(run->tap("helperButton"));
+                run->play(30);
+                ASSERT_TRUE(run->tap("cancelButton"));
+                run->play(1);
+                ASSERT_TRUE(isOffered());
+                EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
+                EXPECT_EQ(ending, "");
+            }
+            EXPECT_TRUE(waits || declines());
+            ASSERT_TRUE(player.playUntil([this] { return isOver; }, 60));
+            run->play(10);
+            EXPECT_EQ(ending, isLate ? GameModel::END_TIMEOUT : GameModel::END_MOVESOUT);
+            EXPECT_EQ(lives(), before - 1);
+            EXPECT_EQ(coins(), 0);
+        }
+    expectAgreement();
+}
+
 /// A shuffle and an undo change what is free.
 TEST_F(AttemptTest, whatever_happens_a_magnifier_shows_what_can_be_taken)
 {
