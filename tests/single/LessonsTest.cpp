@@ -374,6 +374,18 @@ TEST_P(LessonsTest, in_a_level_that_is_played_again)
     run->play(1);
     LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
     playUntil([this] { return hasMet("level_passed_start") && hasMet("level_passed_ready"); }, 60);
+    for (const auto& [read, next] :
+         {std::pair("level_passed_ready", "level_passed_task"), {"level_passed_task", "level22_1_collectGems"}}) {
+        if (TutorialsModel::isTutorialDisplayed(read)) {
+            run->play(4);
+            MapPlayer::obey(*MapPlayer::hint(), fingers);
+            run->play(0.5);
+        }
+        if (!MapPlayer::hint()) // he did not read it: as if he had
+            Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
+                                       {.trigger = "tutorialClosed", .triggerValue = read});
+        playUntil([&] { return hasMet(next); }, 5);
+    }
     Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
     playUntil([this] { return hasMet("level_clock_helper"); }, 20);
 }
