@@ -357,7 +357,8 @@ TEST_F(PlayerCallsTest, of_what_both_have_played_the_one_counts_who_won_more)
         merge(MEMBER, guest);
         user = MEMBER;
         int won = 0;
-        for (const auto [step, cell] : startGame(MEMBER)["userData"]["liveOps"][size_t{0}]["progress"].members())
+        const Value record = startGame(MEMBER); // holds what is looked at
+        for (const auto [step, cell] : record["userData"]["liveOps"][size_t{0}]["progress"].members())
             won += cell[6].whole() > 0 ? 1 : 0;
         EXPECT_EQ(won, most);
         EXPECT_EQ(told({"endGame", "current_level"}), std::to_string(most + 1));
