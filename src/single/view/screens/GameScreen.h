@@ -69,6 +69,8 @@ public:
     // For the board.
 
     Container& playground() override { return *_playground; }
+    /// Never while the screen comes or goes: it has no board then.
+    bool isOnBoard(const Touch& touch) const { return _playground && touch.isOn(*_playground); }
     void scaleBoard(bool isUndo) override;
     void helperActivateSound(const std::string& helper) override;
     void showHelperHint(const std::string& helper) override;

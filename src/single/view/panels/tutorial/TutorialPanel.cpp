@@ -240,10 +240,10 @@ void TutorialPanel::setupTouches()
 /// The thing was pressed. What is taught with tiles was learnt when they have gone.
 void TutorialPanel::onTouchGame(const TouchEvent& event)
 {
-    GameScreen* level = ScreensManager::shown<GameScreen>();
+    const GameScreen* level = ScreensManager::shown<GameScreen>();
     for (const Touch& touch : event.touches)
         if (touch.phase == Touch::Phase::BEGAN && !touch.isOn(*this) && _disablerScreen->isInBubble(touch.place) &&
-            !(level && touch.isOn(level->playground())))
+            !(level && level->isOnBoard(touch)))
             tellRead();
 }
 
