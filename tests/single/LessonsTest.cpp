@@ -5,6 +5,7 @@
 #include "controller/EventsMap.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
+#include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -21,9 +22,11 @@
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTaps.h"
+#include "view/game/BoardTutorials.h"
 #include "view/map/Map.h"
 #include "view/map/MapGuide.h"
 #include "view/panels/events/ExampleEvents.h"
+#include "view/panels/level/LevelStartPanel.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
@@ -209,9 +212,9 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
         SetupMap::FIRST_RUN = false;
     }
-    static void openMap()
+    static void openMap(int world = 1)
     {
-        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
     }
     static void openMapWithAllFor(int house)
     {
@@ -278,6 +281,40 @@ TEST_P(LessonsTest, before_a_gate_whose_last_house_waits)
     }
 }
 
+TEST_P(LessonsTest, when_only_stars_are_left_to_find)
+{
+    win(LevelsModel::LAST_BEFORE_GATE);
+    openMap();
+    run->play(6);
+    PopUpManager::current().closeAllPanels();
+    Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT);
+    playUntil([this] { return hasMet("pois_find_stars") && !MapPlayer::hint(); }, 20);
+    LevelStartPanel::PLAY_AGAIN_ITEM = "s";
+    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    playUntil([this] { return hasMet("level_again_start_s"); }, 5);
+}
+
+TEST_P(LessonsTest, before_tiles_that_go_alone)
+{
+    const std::pair<const char*, std::function<void(Tile&)>> cases[] = {
+        {"meet_incidental_bomb", [](Tile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }},
+        {"meet_incidental_hint", [](Tile& tile) { tile.setHelper(ITile::INCIDENTAL_HINT); }},
+        {"meet_incidental_time", [](Tile& tile) { tile.setExtraTime(); }}};
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    TutorialsModel::current().loadCompletedTutorials(
+        Value::record({{"level_helper_bomb", true}, {"level1_helper_bomb", true}}));
+    for (const auto& [lesson, change] : cases) {
+        ASSERT_TRUE(fingers.openLevel(30));
+        run->play(3);
+        PopUpManager::current().closeAllPanels(); // its goal
+        const Board& board = *LevelPlayer::board();
+        change(*static_cast<Tile*>(board.boardUtils().grid().getSelectableTiles().front()));
+        board.tutorials().checkMatchTutorial(true);
+        playUntil([&] { return hasMet(lesson); }, 20);
+    }
+}
+
 TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
 {
     Progress::reach(40);
@@ -310,17 +347,24 @@ TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
     }
 }
 
+/// The first one in each way, the others in turn.
 TEST_P(LessonsTest, behind_the_last_level_of_a_world)
 {
-    const int last = LevelsModel::current().getMaxLevelForMap(1);
-    Progress::reach(last + 1);
-    UserModel::current().user()->levels.erase(last + 1);
-    SetupMap::FIRST_RUN = false;
-    openMap();
-    run->play(6);
-    MapScreen::shownMap()->guide().checkMoveToNextMap();
-    playUntil([this] { return hasMet("finish_map_11") && hasMet("finish_map_12"); }, 200);
-    playUntil([this] { return hasMet("select_map_2") || isLost(); }, 200);
+    for (int world = 1; world < SetupMap::MAPS; ++world) {
+        if (world > 1 && world % std::size(DEEDS) != static_cast<size_t>(GetParam().first))
+            continue;
+        SCOPED_TRACE(world);
+        GameTest::SetUp();
+        const int last = LevelsModel::current().getMaxLevelForMap(world);
+        Progress::reach(last + 1);
+        for (const int level : {last, last + 1})
+            UserModel::current().user()->levels.erase(level);
+        SetupMap::FIRST_RUN = false;
+        openMap(world);
+        const std::string finished = "finish_map_" + std::to_string(world);
+        playUntil([&] { return hasMet(finished + "1") && hasMet(finished + "2"); }, 200);
+        playUntil([&] { return hasMet("select_map_" + std::to_string(world + 1)) || isLost(); }, 200);
+    }
 }
 
 TEST_P(LessonsTest, behind_the_last_level_of_all)
