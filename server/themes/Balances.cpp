@@ -58,7 +58,7 @@ Value finishVideo(const PlayerCall& call)
     if (!placement)
         return {};
     creditAll(call, placement["awards"]);
-    call.record["server"]["videos"].set(placement["name"], call.world.now + amountOf(placement["duration"]));
+    raise(call.record["server"]["videos"], placement["name"].text(), call.world.now + amountOf(placement["duration"]));
     return {};
 }
 

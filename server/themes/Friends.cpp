@@ -138,7 +138,7 @@ void tell(const PlayerCall& call)
 bool maySend(const PlayerCall& call)
 {
     const Value own = call.record["server"];
-    if (const int64_t day = call.world.now / DAY; own["giftDay"].whole() != day) {
+    if (const int64_t day = call.world.heard / DAY; own["giftDay"].whole() != day) {
         own.set("giftDay", day);
         own.set("giftsSent", 0);
     }
@@ -171,7 +171,7 @@ Value noteLives(const PlayerCall& call)
 {
     for (const Value& id : call.params["sendFriends"].items())
         if (call.record["server"]["livesSent"].size() < 1000)
-            call.record["server"]["livesSent"].set(id, call.world.now);
+            raise(call.record["server"]["livesSent"], id.text(), call.world.now);
     return {};
 }
 
@@ -180,7 +180,7 @@ Value deleteGifts(const PlayerCall& call)
     const Value own = call.record["server"], gifts = own["gifts"], answered = call.params["requests"];
     for (size_t i = gifts.size(); i-- > 0;)
         if (std::ranges::find(answered.items(), gifts[i]["id"]) != answered.items().end()) {
-            own["giftTimes"].set(gifts[i]["data"]["gift"].text(), call.world.now);
+            raise(own["giftTimes"], gifts[i]["data"]["gift"].text(), call.world.now);
             gifts.remove(i);
         }
     return {};

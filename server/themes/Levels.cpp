@@ -87,8 +87,8 @@ Value begin(const PlayerCall& call)
     if (!user["firstAttempt"])
         user.set("firstAttempt", now);
     if (!isEasy) {
-        attempts.set(LAST_TIME, now);
-        user.set("lastAttempt", now);
+        raise(attempts, LAST_TIME, now);
+        raise(user, "lastAttempt", now);
     }
     return {};
 }

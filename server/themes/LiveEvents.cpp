@@ -167,7 +167,7 @@ Value startLevel(const PlayerCall& call)
     const Value cell = cellOf(event, step.whole());
     if (!cell[FIRST_START])
         cell.set(FIRST_START, call.world.now);
-    cell.set(LAST_START, call.world.now);
+    raise(cell, LAST_START, call.world.now);
     if (event["type"] == "training")
         clearStage(event);
     changeEnergy(event, call.world, -1);

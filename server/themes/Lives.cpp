@@ -57,6 +57,7 @@ void grantLives(const PlayerCall& call, const Value& award)
     constexpr int64_t HOUR = 3600, DAY = 24 * HOUR;
     static const std::map<std::string_view, int64_t> UNITS{
         {"sec", 1}, {"minutes", 60}, {"hour", HOUR}, {"day", DAY}, {"week", 7 * DAY}};
+    growLives(call.record, call.world);
     const Value kind = award["lives"], lives = call.record["lives"];
     if (kind == "slot")
         change(lives, "lifeSlots", amountOf(award["interval"]));

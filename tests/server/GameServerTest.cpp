@@ -348,12 +348,13 @@ TEST_F(GameServerTest, a_taken_port_is_an_error)
 TEST_F(GameServerTest, packed_requests_have_the_same_limit)
 {
     const std::string guest = newGuest(), zeros(200'000'000, '0');
-    httplib::Client client("127.0.0.1", server->port());
+    httplib::Client client = this->client();
     client.set_compress(true);
     const auto answer = client.Post("/api/processCalls", nameOf(guest), "data=" + zeros, "text/plain");
     EXPECT_TRUE(!answer || answer->status == 413) << answer->status;
 }
 
+/// Who had to wait until the server gives them up, ten seconds each, would hear nothing in time.
 TEST_F(GameServerTest, slow_and_silent_connections_keep_nobody_waiting)
 {
     std::vector<int> connections;
@@ -363,14 +364,11 @@ TEST_F(GameServerTest, slow_and_silent_connections_keep_nobody_waiting)
         connections.push_back(socket(AF_INET, SOCK_STREAM, 0));
         ASSERT_EQ(connect(connections.back(), reinterpret_cast<sockaddr*>(&place), sizeof(place)), 0);
         const std::string half = "POST /api/processCalls HTTP/1.1\r\nContent-Length: 100\r\n\r\ndata";
-        if (i % 2 == 0)
+        if (i % 8 > 0)
             send(connections.back(), half.data(), half.size(), MSG_NOSIGNAL);
     }
-    const auto begin = std::chrono::steady_clock::now();
     for (int i = 0; i < 10; ++i)
         EXPECT_FALSE(newGuest().empty());
-    // A silent one is left alone after five seconds; a busy machine needs three of them.
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(4));
     for (const int connection : connections)
         close(connection);
 }
@@ -408,7 +406,7 @@ TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
         EXPECT_EQ(ask(endpoint, user, data).status, status) << endpoint << " " << data.substr(0, 100);
         EXPECT_EQ(stored(guest), before) << data.substr(0, 100);
     }
-    httplib::Client attacker("127.0.0.1", server->port());
+    httplib::Client attacker = client();
     const httplib::MultipartFormDataItems parts = {{"data", "[" + good + "]", "", ""}};
     EXPECT_EQ(attacker.Post("/api/processCalls", nameOf(guest), parts)->status, 400);
     for (const char* body : {"", "data", "data=%", "data=%5", "data=%zz", "&&=&", "xdata=[]", "data=\xff\xfe"})

@@ -22,6 +22,13 @@ struct PlayerCallsTest : ServerTest {
     {
         return ServerTest::report(user, endpoint, params);
     }
+    /// From a device that had no network.
+    void reportLate(int64_t secondsAgo, const std::string& endpoint, const std::string& params) const
+    {
+        ServerTest::ask("processCalls", user,
+                        R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + R"(, "age": )" +
+                            std::to_string(secondsAgo) + "}]");
+    }
     /// How the server judges an order: 800 when all is well.
     int64_t pay(const std::string& package, const std::string& order, const std::string& bought = "",
                 const std::string& payer = "") const
@@ -155,6 +162,31 @@ TEST_F(PlayerCallsTest, a_moment_that_was_told_stays_what_it_was)
     ServerTest::ask("processCalls", user,
                     R"([{"endpoint": "universalAward", "params": {"awards_data": {"lives": 3600}}, )" + at + "}]");
     EXPECT_EQ(told({"lives", "freeLives"}), "2700");
+}
+
+/// Two devices have been used.
+TEST_F(PlayerCallsTest, a_late_report_turns_back_no_clock)
+{
+    server->makePlayer("kim");
+    user = MEMBER;
+    startGame(user, TOKEN);
+    for (const int64_t secondsAgo : {100, 300}) {
+        reportLate(secondsAgo, "setPlacement", R"({"name": "adCoins"})");
+        reportLate(secondsAgo, "single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
+        reportLate(secondsAgo, "single/sendLives", R"({"sendFriends": ["kim"]})");
+    }
+    const Value player = startGame(user, TOKEN), data = player["userData"];
+    EXPECT_EQ(data["ads_profile"]["placements"][size_t{0}]["cooldown"].whole(), 500) << "of the film seen last";
+    EXPECT_EQ(data["lastAttempt"].whole(), now - 100);
+    EXPECT_EQ(data["difficulty"][size_t{0}][size_t{0}][3].whole(), now - 100);
+    EXPECT_EQ(player["fbData"]["appFriends"][size_t{0}]["sendLifeCooldown"].whole(), 86'400 - 100);
+}
+
+TEST_F(PlayerCallsTest, a_package_with_a_slot_fills_none)
+{
+    now += 5000;
+    pay("1002", "stand-in-1");
+    EXPECT_EQ(told({"lives"}), R"({"lives":4,"lifeSlots":5,"freeLives":0})");
 }
 
 TEST_F(PlayerCallsTest, lives_whose_answer_was_lost_are_sold_once)
@@ -415,6 +447,28 @@ TEST_F(PlayerCallsTest, a_friend_sends_no_burden)
     for (int i = 0; i < 150; ++i)
         send("life");
     EXPECT_EQ(server->player("kim")["server"]["gifts"].size(), 100u);
+}
+
+/// Also for somebody who says that he has sent them yesterday.
+TEST_F(PlayerCallsTest, there_is_an_end_to_the_gifts_of_a_day)
+{
+    constexpr int FRIENDS = 50, TIMES = 12;
+    server->makePlayer("mara");
+    Value friends = Value::list();
+    for (int i = 0; i < FRIENDS; ++i) {
+        friends.add("friend" + std::to_string(i));
+        server->makePlayer(friends[size_t(i)].text());
+    }
+    const Value gift = Value::record({{"src_user_id", "mara"},
+                                      {"dst_users", Json::write(friends)},
+                                      {"payload", R"({"gift": "life", "qty": 1})"}});
+    user = "mara";
+    for (int i = 0; i < TIMES; ++i)
+        reportLate(i % 2 * 86'400, "sendGift", Json::write(gift));
+    size_t received = 0;
+    for (const Value& one : friends.items())
+        received += server->player(one.text())["server"]["gifts"].size();
+    EXPECT_EQ(received, 500u);
 }
 
 TEST_F(PlayerCallsTest, nobody_acts_for_another)

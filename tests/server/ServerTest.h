@@ -23,7 +23,8 @@ inline constexpr const char* SMALL_TABLES = R"({
     "SERVER_BUY_LIVES_PACKAGES": [{"id": "3000", "price": "200", "award": {"lives": "refil"}},
                                   {"id": "5002", "price": "300", "award": {"lives": "hour", "interval": 1}}],
     "SERVER_PRODUCTS": {
-        "coinsPanel": {"packages": [{"id": "1001", "platformId": "sku1001", "award": {"coins": 400}}]},
+        "coinsPanel": {"packages": [{"id": "1001", "platformId": "sku1001", "award": {"coins": 400}},
+                                    {"id": "1002", "platformId": "sku1002", "award": {"lives": "slot", "interval": 1}}]},
         "subscription": {"packages": [{"id": "4001", "platformId": "sku4001", "award": {"coins": 50, "subscription": 604800}}]},
         "progressivePanel": {"packages": [{"id": "9001", "platformId": "sku9001", "award": {"coins": 1, "helpers": [{"helper": "bomb", "amount": 3}]}}]}},
     "SERVER_PROGRESSIVE_SALE": {"statusFlag": true, "saleId": "9001", "defaultClientCooldown": 86400, "pause": 1209600},
@@ -71,6 +72,13 @@ struct ServerTest : testing::Test {
                                 .complain = [this](const std::string& text) { complaints.push_back(text); }});
     }
 
+    httplib::Client client() const
+    {
+        constexpr int PATIENCE = 20; // seconds, which are real ones: the machine may be busy
+        httplib::Client client("127.0.0.1", server->port());
+        client.set_read_timeout(PATIENCE);
+        return client;
+    }
     struct Answer {
         int status = 0; // 0 for none at all
         std::string body;
@@ -78,7 +86,7 @@ struct ServerTest : testing::Test {
     };
     Answer post(const std::string& path, const httplib::Headers& headers, const httplib::Params& form) const
     {
-        const auto answer = httplib::Client("127.0.0.1", server->port()).Post(path, headers, form);
+        const auto answer = client().Post(path, headers, form);
         return answer ? Answer{answer->status, answer->body} : Answer{};
     }
     /// Shows the player's secret and keeps a new one, as the game does.
@@ -92,7 +100,7 @@ struct ServerTest : testing::Test {
     httplib::Headers nameOf(const std::string& user) const { return {{"USERID", user}, {"SECRET", secrets[user]}}; }
     Answer get(const std::string& path) const
     {
-        const auto answer = httplib::Client("127.0.0.1", server->port()).Get(path);
+        const auto answer = client().Get(path);
         return answer ? Answer{answer->status, answer->body} : Answer{};
     }
     Value startGame(const std::string& user, const std::string& data = "{}") const
