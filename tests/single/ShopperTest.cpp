@@ -1,12 +1,12 @@
 // Somebody who taps anything in the store at any moment, and in levels whose time is over, and what must be there in
 // the end.
 #include "LevelPlayer.h"
+#include "RandomPlayer.h"
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
-#include "events/OpenAlertEvent.h"
 #include "files/Files.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
@@ -46,31 +46,14 @@ struct ShopperTest : GameTest, Owner {
     }
 
     static Point middleOf(const DisplayObject& view) { return view.bounds(Context::stage()).center(); }
-    /// Those that nothing covers.
-    static void collect(const Container& view, std::vector<Ref<DisplayObject>>& buttons)
-    {
-        for (const Ref<DisplayObject>& child : view.children()) {
-            const auto* container = dynamic_cast<const Container*>(child.get());
-            if (!container || !child->isVisible())
-                continue;
-            const auto* button = dynamic_cast<const Button*>(container);
-            const DisplayObject* hit = button ? Context::stage().hitTest(middleOf(*button)) : nullptr;
-            if (hit && button->isEnabled() && hit->isInside(*button))
-                buttons.push_back(child);
-            collect(*container, buttons);
-        }
-    }
     void tapAnything()
     {
-        std::vector<Ref<DisplayObject>> buttons;
-        collect(PopUpManager::current().displayRoot(), buttons);
-        if (const Panel* error = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
-            collect(*error, buttons); // lies above all
-        if (buttons.empty() && PopUpManager::current().panelsNo() == 0)
+        if (PopUpManager::current().panelsNo() == 0)
             return PurchasePanel::offer("coins");
+        const std::vector<Button*> buttons = RandomPlayer::buttons();
         if (buttons.empty())
             return tap(AlignUtil::screenCenter(), {}); // some panels wait for any tap
-        const Ref<DisplayObject> button = buttons[static_cast<size_t>(below(buttons.size()))], other = buttons.front();
+        const Ref<Button> button = buttons[static_cast<size_t>(below(buttons.size()))], other = buttons.front();
         if (below(4) > 0) // what has just come takes no tap, and may still move
             play(LevelPlayer::secondsToSee(middleOf(*button)));
         if (button->stage() && other->stage())

@@ -16,6 +16,11 @@ int64_t ServerClock::now() const
     return (_start + Clock::current().now()) / 1000;
 }
 
+int64_t ServerClock::secondsTo(int64_t moment) const
+{
+    return std::max<int64_t>(0, moment - now());
+}
+
 void ServerClock::tell(int64_t now)
 {
     _isTold = true;

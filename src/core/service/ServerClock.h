@@ -15,6 +15,8 @@ public:
 
     /// Seconds since 1970.
     int64_t now() const;
+    /// Until a moment comes; 0 when it has.
+    int64_t secondsTo(int64_t moment) const;
     /// By the server itself, in this run. What a player has ends for good only then.
     bool isTold() const { return _isTold; }
 

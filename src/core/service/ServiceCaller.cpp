@@ -357,6 +357,8 @@ void ServiceCaller::onBatchRefused()
     const std::string id = _sent[0][BATCH_ID].text();
     for (size_t i = 0; i < _sent.size(); ++i)
         _sent[i].set(BATCH_ID, id + (i < _sent.size() / 2 ? "a" : "b"));
+    if (_guessed.contains(id))
+        _guessed.insert({id + "a", id + "b"});
     _storage.flushData();
     sendNext();
 }

@@ -285,8 +285,10 @@ bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
 
 std::string StringUtil::writeLikePrice(double amount, std::string_view price)
 {
+    constexpr double MOST = 1e15; // nobody pays so much in any currency
     const PriceForm form(price);
-    return form.write(extractAmount(price)) == price ? form.write(amount) : "";
+    const double known = extractAmount(price);
+    return std::max(amount, known) < MOST && form.write(known) == price ? form.write(amount) : "";
 }
 
 int64_t StringUtil::getVersionNumber(std::string_view version)

@@ -7,6 +7,7 @@
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/AdsEvent.h"
+#include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/SoundEvent.h"
 #include "events/UserEvent.h"
@@ -42,6 +43,7 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onCompleted);
     listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onDismissed);
     listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onReturn);
+    listen(dispatcher, ClockEvent::SECOND, &AdMediationModel::tick);
 }
 
 // ---- what is offered
@@ -49,13 +51,10 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
 void AdMediationModel::load(const Value& initData)
 {
     _placements = fromValue<std::vector<AdPlacementVO>>(initData["userData"]["ads_profile"]["placements"]);
-    _cooldowns.clear();
+    _waits.clear();
     for (const AdPlacementVO& placement : _placements)
-        _cooldowns[placement.name] = placement.cooldown;
-    if (!_ticker.isRunning()) {
-        _lastTick = Clock::current().seconds();
-        _ticker = repeat(1000ms, &AdMediationModel::tick);
-    }
+        _waits[placement.name] = Wait(placement.cooldown);
+    later(0, &AdMediationModel::tellOffers); // when all else is loaded
     _coins = UserModel::current().coins();
     listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
     listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::onUserData);
@@ -63,12 +62,9 @@ void AdMediationModel::load(const Value& initData)
 
 void AdMediationModel::tick()
 {
-    const double now = Clock::current().seconds(), elapsed = now - std::exchange(_lastTick, now);
-    for (auto& [name, seconds] : _cooldowns)
-        if (seconds >= 0 && (seconds -= elapsed) <= 0) {
-            seconds = -1;
+    for (auto& [name, wait] : _waits)
+        if (wait.ends())
             tellOffers();
-        }
 }
 
 void AdMediationModel::onUserData()
@@ -90,8 +86,7 @@ void AdMediationModel::tellOffers()
 const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
 {
     const auto placement = std::ranges::find(_placements, name, &AdPlacementVO::name);
-    const auto cooldown = _cooldowns.find(name);
-    if (placement == _placements.end() || cooldown == _cooldowns.end() || cooldown->second > 0)
+    if (placement == _placements.end() || _waits.at(name).isOn())
         return nullptr;
     const UserModel& user = UserModel::current();
     const bool isFor = user.maxCompletedLevel() >= placement->minLevel &&
@@ -328,7 +323,7 @@ void AdMediationModel::book()
     const AdPlacementVO& placement = _running->placement;
     _running->isCompleted = true;
     CallsMap::current().setPlacement(placement.name);
-    _cooldowns[placement.name] = placement.duration;
+    _waits[placement.name] = Wait(placement.duration);
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));
     std::ranges::for_each(placement.awards, addLocalReward);

@@ -4,6 +4,7 @@
 #include "base/Static.h"
 #include "model/vos/AdPlacementVO.h"
 #include "native/Ads.h"
+#include "service/Wait.h"
 #include "systems/ads/ConsentFlow.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"
@@ -86,9 +87,7 @@ private:
 
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
-    std::map<std::string, double> _cooldowns; // seconds; below 0 nothing is to be told any more
-    Timer _ticker;
-    double _lastTick = 0;
+    std::map<std::string, Wait> _waits; // for each placement to be offered again
     int _coins = 0; // of the player, when offers were last compared with them
     ConsentFlow _consent;
     Kit _kit = Kit::NOT_STARTED;

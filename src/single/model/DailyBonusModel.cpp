@@ -3,12 +3,12 @@
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/ClockEvent.h"
 #include "events/DailyBonusEvent.h"
 #include "events/UserEvent.h"
 #include "model/Awards.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
-#include "time/Clock.h"
 #include "time/Random.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
@@ -54,6 +54,11 @@ std::vector<Value> buildRewards(const Value& table)
 
 } // namespace
 
+DailyBonusModel::DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, ClockEvent::SECOND, &DailyBonusModel::tick);
+}
+
 void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable)
 {
     _loaded = true;
@@ -62,18 +67,16 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
     DailyBonusVO config = fromValue<DailyBonusVO>(dailyBonus["config"]);
     if (dailyBonus.isRecord()) {
         _freeSpin = static_cast<bool>(dailyBonus["freeSpin"]);
-        setTimeOut(dailyBonus["timeOut"].number());
+        _wait = Wait(dailyBonus["timeOut"].whole());
     }
     if (sequentialBonus.isRecord()) {
         config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
         _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].whole()));
-        setTimeOut(sequentialBonus["cooldown"].number());
+        _wait = Wait(sequentialBonus["cooldown"].whole());
         _consecutiveSpinRewards = buildRewards(streakTable);
     }
     DAILY_BONUS_CONFIG = config;
-    if (!_dailyBonusTimer.isRunning())
-        _dailyBonusTimer = repeat(1000ms, &DailyBonusModel::tick);
     _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
 }
 
@@ -84,21 +87,11 @@ bool DailyBonusModel::available()
 
 // ---- the wait for the free turn
 
-void DailyBonusModel::setTimeOut(double seconds)
-{
-    _timeOut = seconds;
-    _lastTickTime.reset();
-}
-
-/// By the time that has really passed, whatever the device's clock is set to.
 void DailyBonusModel::tick()
 {
-    if (!(_timeOut > 0))
+    if (!_wait.isOn())
         return;
-    const int64_t now = Clock::current().now();
-    _timeOut -= _lastTickTime ? static_cast<double>(now - *_lastTickTime) / 1000 : 1;
-    _lastTickTime = now;
-    if (_timeOut <= 0)
+    if (_wait.ends())
         resetFreeSpin();
     _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
 }
@@ -176,7 +169,7 @@ bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
 {
     if (!std::exchange(_freeSpin, false))
         UserModel::current().settle(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
-    setTimeOut(answer["cooldown"].number());
+    _wait = Wait(answer["cooldown"].whole());
     takeDayReward(reward);
     _isDayDue = !_wasDaySwitched;
     const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;

@@ -7,7 +7,7 @@
 #include "controller/CallsMap.h"
 #include "model/vos/DailyBonusVO.h"
 #include "model/vos/RewardVO.h"
-#include "time/Timer.h"
+#include "service/Wait.h"
 
 #include <deque>
 #include <optional>
@@ -28,7 +28,7 @@ public:
     inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS{{1, 2, 3, 4, 5, 6, 7}};
     inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS{{1, 2, 3, 4, 5, 6, 7}};
 
-    explicit DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    explicit DailyBonusModel(EventSender& dispatcher);
 
     /// From the server alone: without it there is no daily bonus.
     void loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable);
@@ -38,8 +38,8 @@ public:
     bool freeSpin() const { return _freeSpin && available(); }
     /// The wait for the free turn is over.
     void resetFreeSpin() { _freeSpin = true; }
-    /// Seconds; none are left at 0 and below.
-    double getTimeToNextDailyBonus() const { return _timeOut; }
+    /// In seconds.
+    int64_t getTimeToNextDailyBonus() const { return _wait.secondsLeft(); }
 
     // The days in a row, from 0.
 
@@ -79,19 +79,16 @@ private:
     std::optional<Turn> _turn; // that the server has not answered yet
     bool _freeSpin = false;
     bool _loaded = false;
-    double _timeOut = 0;
-    std::optional<int64_t> _lastTickTime; // none before the first second of a new wait
+    Wait _wait; // for the free turn
     int _sequentialDay = 0;
     std::vector<Value> _consecutiveSpinRewards;
     std::optional<DailyBonusVO::Row> _award;
-    Timer _dailyBonusTimer;
 
     std::deque<Value> _unseenRewards;
     bool _isDayDue = false;      // earned, but not ticked off
     bool _wasDaySwitched = true; // since the machine came up
 
     Value rewardOf(int day) const;
-    void setTimeOut(double seconds);
     void tick();
     bool onSpun(const Value& answer, const Value& reward);
     void takePrize() const;

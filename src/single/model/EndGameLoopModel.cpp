@@ -406,8 +406,7 @@ void EndGameLoopModel::onEnd()
 
 int EndGameLoopModel::expireTimeOut() const
 {
-    return _expireTime == NEVER ? 0
-                                : static_cast<int>(std::max<int64_t>(0, _expireTime - ServerClock::current().now()));
+    return _expireTime == NEVER ? 0 : static_cast<int>(ServerClock::current().secondsTo(_expireTime));
 }
 
 void EndGameLoopModel::setMapActive(bool isActive)

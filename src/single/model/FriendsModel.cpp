@@ -3,12 +3,11 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/Wiring.h"
+#include "events/ClockEvent.h"
 #include "events/UserEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
-#include "time/Clock.h"
-#include "time/Timer.h"
 
 #include <algorithm>
 
@@ -22,7 +21,7 @@ static const Wiring::Player player{Wiring::VISITORS, [](const Value& answer) {
 
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    repeat(1000ms, &FriendsModel::tick);
+    listen(dispatcher, ClockEvent::SECOND, &FriendsModel::tick);
 }
 
 // ---- who they are
@@ -66,6 +65,7 @@ void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
         if (one.userId.empty())
             continue;
         readScores(one, entry);
+        one.wait = Wait(entry["sendLifeCooldown"].whole());
         friends.push_back(std::move(one));
     }
     std::ranges::stable_sort(friends, {}, &FriendVO::username);
@@ -127,15 +127,15 @@ void FriendsModel::sendLife(const std::vector<std::string>& userIds, std::functi
 
 void FriendsModel::sendLifeCooldown(const std::vector<std::string>& userIds)
 {
-    const auto seconds = static_cast<int>(Context::config()["SEND_LIFE_COOLDOWN"].number() * 3600);
+    const auto seconds = static_cast<int64_t>(Context::config()["SEND_LIFE_COOLDOWN"].number() * 3600);
     for (FriendVO& one : _gameFriends)
         if (std::ranges::count(userIds, one.userId))
-            one.sendLifeCooldown = seconds;
+            one.wait = Wait(seconds);
 }
 
 bool FriendsModel::canSendLife(const FriendVO& one)
 {
-    return one.sendLifeCooldown <= 0 && HelpersModel::ENABLE_LIFE_GIFT;
+    return !one.wait.isOn() && HelpersModel::ENABLE_LIFE_GIFT;
 }
 
 bool FriendsModel::canSendLife(const std::string& userId) const
@@ -149,15 +149,11 @@ bool FriendsModel::areFriendsForLives() const
     return std::ranges::any_of(_gameFriends, [](const FriendVO& one) { return canSendLife(one); });
 }
 
-/// A late tick counts for all the time that has passed.
 void FriendsModel::tick()
 {
-    const int64_t now = Clock::current().now(), last = std::exchange(_lastTick, now);
-    const int seconds = last == 0 ? 1 : static_cast<int>((now - last + 500) / 1000);
     bool isOver = false;
     for (FriendVO& one : _gameFriends)
-        if (one.sendLifeCooldown > 0 && (one.sendLifeCooldown -= seconds) <= 0)
-            isOver = true;
+        isOver |= one.wait.ends();
     if (isOver)
         _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
 }

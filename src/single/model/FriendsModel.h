@@ -58,7 +58,6 @@ private:
     std::vector<FriendVO> _gameFriends;
     std::vector<FriendVO> _invitableFriends;
     std::optional<FriendVO> _myself;
-    int64_t _lastTick = 0;
 
     void load(std::vector<FriendVO>& friends, const Value& entries);
     void tick();

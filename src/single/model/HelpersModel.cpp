@@ -4,6 +4,7 @@
 #include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "managers/PopUpManager.h"
@@ -17,7 +18,6 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/board/BoardUtils.h"
-#include "time/Clock.h"
 #include "tween/Tween.h"
 #include "ui/Panel.h"
 
@@ -59,6 +59,7 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, GameEvent::END_GAME_CALLED, &HelpersModel::dischargeHelper);
     listen(dispatcher, HelperEvent::HELPER_BEGINS, &HelpersModel::onBegins);
     listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onRefused);
+    listen(dispatcher, ClockEvent::SECOND, &HelpersModel::tick);
 }
 
 void HelpersModel::loadHelpers(const Value& rows)
@@ -83,18 +84,16 @@ void HelpersModel::loadUserHelpers(const Value& list)
     if (list.isNone() || _helpers.empty())
         return;
     for (const Value& entry : list.items())
-        if (HelperVO* helper = find(entry["name"].text()))
+        if (HelperVO* helper = find(entry["name"].text())) {
             readFields(*helper, entry);
+            helper->wait = Wait(entry["cooldown"].whole());
+        }
     for (HelperVO& helper : _helpers)
         helper.isAvailable = helper.minLevel <= UserModel::current().maxCompletedLevel();
     store();
     tellChange();
     if (!GameModel::current().gameStarted()) // the game had ended in the middle of a level
         returnUnused();
-    if (_ticker.isRunning())
-        return;
-    _lastTick = Clock::current().now();
-    _ticker = repeat(1000ms, &HelpersModel::tick);
 }
 
 void HelpersModel::store() const
@@ -439,7 +438,7 @@ bool HelpersModel::isAccepted(const std::string& requestId) const
 int HelpersModel::getCooldown(const std::string& gift) const
 {
     const HelperVO* helper = getHelper(gift);
-    return helper ? helper->cooldown : 0;
+    return helper ? static_cast<int>(helper->wait.secondsLeft()) : 0;
 }
 
 bool HelpersModel::maxReached(const std::string& gift) const
@@ -458,7 +457,7 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
     if (gift == LIFE_GIFT)
         LivesModel::current().addLife();
     if (HelperVO* helper = find(gift)) {
-        helper->cooldown = static_cast<int>(helper->params["coolDown"].whole());
+        helper->wait = Wait(helper->params["coolDown"].whole());
         awardHelper(gift, 1);
         CallsMap::current().acceptGift(gift, requestId);
     }
@@ -503,12 +502,9 @@ void HelpersModel::clearMessages()
 
 void HelpersModel::tick()
 {
-    constexpr int SECOND = 1000;
-    const auto seconds = static_cast<int>((Clock::current().now() - _lastTick + SECOND / 2) / SECOND);
-    _lastTick += seconds * SECOND;
     for (HelperVO& helper : _helpers)
-        if (helper.cooldown > 0) {
-            helper.cooldown = std::max(0, helper.cooldown - seconds);
+        if (helper.wait.isOn()) {
+            helper.wait.ends();
             _dispatcher.send(HelperEvent::COOLDOWN_TICK);
         }
 }

@@ -5,7 +5,6 @@
 #include "base/Static.h"
 #include "model/vos/HelperVO.h"
 #include "model/vos/MessageVO.h"
-#include "time/Timer.h"
 
 #include <string>
 #include <vector>
@@ -111,8 +110,6 @@ private:
     bool _hasBoughtHelpers = false;
     std::string _orderedHelper;
     std::vector<MessageVO> _messages;
-    Timer _ticker;
-    int64_t _lastTick = 0;
 
     HelperVO* find(const std::string& name);
     template <class Test>

@@ -143,7 +143,7 @@ void SubscriptionModel::giveDailyAward() const
 
 int SubscriptionModel::expireTme() const
 {
-    return static_cast<int>(std::max<int64_t>(0, _end - ServerClock::current().now()));
+    return static_cast<int>(ServerClock::current().secondsTo(_end));
 }
 
 void SubscriptionModel::tick()

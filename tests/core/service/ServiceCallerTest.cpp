@@ -8,6 +8,7 @@
 #include "managers/MobileStorageManager.h"
 #include "native/DebugCommands.h"
 
+#include <ctime>
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <httplib.h>
@@ -233,6 +234,21 @@ TEST_F(ServiceCallerTest, a_bad_call_holds_up_no_others)
     session.application.play(10);
     EXPECT_EQ(answers, 1);
     EXPECT_EQ(coins("mara"), 500 + before + after);
+}
+
+/// By the device's clock it was yesterday. The server has not told the time in this run.
+TEST_F(ServiceCallerTest, what_a_wrong_clock_has_guessed_counts_when_it_was_done_however_it_is_sent)
+{
+    GameServer tomorrow({.signingKey = KEY, .now = [] { return std::time(nullptr) + 86'400; }});
+    tomorrow.makePlayer("mara");
+    Session session(tomorrow, folder, "mara");
+    const Value hour = Value::record({{"awards_data", Value::record({{"lives", 3600}})}});
+    session.caller.postAPI("universalAward", hour, true);
+    session.caller.postAPI(std::string(300, 'x'), {}, true); // a bad one: the others go in smaller batches
+    session.caller.postAPI("universalAward", hour, true);
+    session.caller.executePostsFromDisk(session, {});
+    session.application.play(5);
+    EXPECT_NEAR(static_cast<double>(tomorrow.player("mara")["lives"]["freeLives"].whole()), 7200, 60);
 }
 
 /// It may be the player's progress: the device's own state counts until the server takes it.

@@ -52,6 +52,13 @@ TEST(StringUtil, reads_the_prices_of_every_store)
     EXPECT_EQ(StringUtil::getCurrencyCode("US$"), "US$");
 }
 
+TEST(StringUtil, writes_another_amount_like_a_price)
+{
+    EXPECT_EQ(StringUtil::writeLikePrice(5000, "25.000 ₫"), "5.000 ₫");
+    for (const std::string& price : {std::string("free"), std::string(), "$" + std::string(40, '9') + ".99"})
+        EXPECT_EQ(StringUtil::writeLikePrice(5, price), "") << price;
+}
+
 TEST(StringUtil, compares_versions)
 {
     EXPECT_EQ(StringUtil::getVersionNumber("v15.0.22"), 15000022);

@@ -139,11 +139,11 @@ TEST_F(HelpersModelTest, friends_give_only_what_may_be_given_and_not_all_at_once
     helpers().acceptGift("shuffle", "1");
     EXPECT_EQ(helpers().giftsPendingAccept(), 1);
     EXPECT_EQ(helpers().getAmount("shuffle"), 1);
-    EXPECT_EQ(helpers().getHelper("shuffle")->cooldown, 5);
+    EXPECT_EQ(helpers().getCooldown("shuffle"), 5);
     run->play(3.1);
-    EXPECT_EQ(helpers().getHelper("shuffle")->cooldown, 2);
+    EXPECT_NEAR(helpers().getCooldown("shuffle"), 2, 1);
     run->play(3);
-    EXPECT_EQ(helpers().getHelper("shuffle")->cooldown, 0);
+    EXPECT_EQ(helpers().getCooldown("shuffle"), 0);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "service/Wait.h"
 #include "utils/Fields.h"
 
 #include <string>
@@ -12,7 +13,7 @@ struct FriendVO {
     std::string username;
     std::string photoPath;
     int xpLevel = 0;
-    int sendLifeCooldown = 0; // seconds until the player may send a life again
+    Wait wait; // until the player may send a life again
     bool invitationSent = false;
     std::vector<std::pair<int, int>> highScores; // levels that have one, by number; the player's are in the own record
     int highestLevel = 0;                        // the highest designed one among them
@@ -23,7 +24,6 @@ struct FriendVO {
         field("username", &FriendVO::username);
         field("photoPath", &FriendVO::photoPath);
         field("xpLevel", &FriendVO::xpLevel);
-        field("sendLifeCooldown", &FriendVO::sendLifeCooldown);
         field("invitationSent", &FriendVO::invitationSent);
     }
 };

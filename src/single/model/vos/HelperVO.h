@@ -1,5 +1,6 @@
 #pragma once
 
+#include "service/Wait.h"
 #include "utils/Fields.h"
 
 #include <string>
@@ -15,7 +16,7 @@ struct HelperVO {
     std::string currency;
     bool allowAsGift = false;
     int amount = 0;
-    int cooldown = 0; // seconds until the next one can be accepted as a gift
+    Wait wait; // until the next one can be accepted as a gift
     Value params;
     std::vector<std::string> modes; // of levels in which it is offered; all when empty
     bool isAvailable = false;
@@ -37,7 +38,6 @@ struct HelperVO {
         field("currency", &HelperVO::currency);
         field("allowAsGift", &HelperVO::allowAsGift);
         field("amount", &HelperVO::amount);
-        field("cooldown", &HelperVO::cooldown);
         field("params", &HelperVO::params);
         field("modes", &HelperVO::modes);
         field("isAvailable", &HelperVO::isAvailable);

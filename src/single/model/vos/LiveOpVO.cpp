@@ -63,7 +63,7 @@ int64_t LiveOpVO::now()
 
 int64_t LiveOpVO::timeToOut() const
 {
-    return std::max<int64_t>(0, (optin ? ownEnd() : event_end) - now());
+    return ServerClock::current().secondsTo(optin ? ownEnd() : event_end);
 }
 
 bool LiveOpVO::isOver() const

@@ -1,5 +1,6 @@
 // Fingers on the buttons of all panels: too early, and slowly.
 #include "LevelPlayer.h"
+#include "RandomPlayer.h"
 #include "controller/EventsMap.h"
 #include "managers/ToolTipManager.h"
 #include "single/GameTest.h"
@@ -8,23 +9,14 @@
 namespace {
 
 struct PanelTapsTest : GameTest {
-    /// Those that a finger reaches; what has no name is a part of a row that is chosen at the first touch.
-    static void collect(const Container& view, std::vector<Ref<Button>>& buttons)
-    {
-        for (const Ref<DisplayObject>& child : view.children()) {
-            auto* button = dynamic_cast<Button*>(child.get());
-            const DisplayObject* hit = button ? Context::stage().hitTest(middleOf(*button)) : nullptr;
-            if (hit && !button->name.empty() && button->isEnabled() && hit->isInside(*button))
-                buttons.emplace_back(button);
-            else if (const auto* container = dynamic_cast<const Container*>(child.get()))
-                collect(*container, buttons);
-        }
-    }
+    /// Of the topmost panel. What has no name is a part of a row that is chosen at the first touch.
     static std::vector<Ref<Button>> buttons()
     {
         std::vector<Ref<Button>> all;
-        if (const Panel* panel = PopUpManager::current().getTopPanel<Panel>())
-            collect(*panel, all);
+        const Panel* panel = PopUpManager::current().getTopPanel<Panel>();
+        for (Button* button : RandomPlayer::buttons())
+            if (panel && button->isInside(*panel) && !button->name.empty())
+                all.emplace_back(button);
         return all;
     }
     static Point middleOf(const Button& button) { return button.bounds(Context::stage()).center(); }

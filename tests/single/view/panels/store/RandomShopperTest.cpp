@@ -1,3 +1,4 @@
+#include "RandomPlayer.h"
 #include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
 #include "events/ProductEvent.h"
@@ -26,24 +27,11 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         return list[random() % std::size(list)];
     }
 
-    static void collect(const DisplayObject& view, std::vector<const Button*>& buttons)
-    {
-        if (!view.isVisible() || !view.isTouchable())
-            return;
-        if (const auto* button = dynamic_cast<const Button*>(&view); button && button->isEnabled())
-            buttons.push_back(button);
-        if (const auto* container = dynamic_cast<const Container*>(&view))
-            for (const Ref<DisplayObject>& child : container->children())
-                collect(*child, buttons);
-    }
     void tapAnything()
     {
-        std::vector<const Button*> buttons;
-        collect(PopUpManager::current().displayRoot(), buttons);
-        if (const Panel* error = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
-            collect(*error, buttons); // lies above all
-        if (buttons.empty() && PopUpManager::current().panelsNo() == 0)
+        if (PopUpManager::current().panelsNo() == 0)
             return;
+        const std::vector<Button*> buttons = RandomPlayer::buttons();
         const Point place =
             buttons.empty() ? AlignUtil::screenCenter() : anyOf(buttons)->bounds(Context::stage()).center();
         Touches::current().begin(1, place);
