@@ -224,6 +224,13 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
                     ItemsModel::current().addItem(item.name, item.amount, "1");
         openMap();
     }
+    /// Who did not read it is taken for somebody who had.
+    static void goOnAfter(const std::string& lesson)
+    {
+        if (!MapPlayer::hint())
+            Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
+                                       {.trigger = "tutorialClosed", .triggerValue = lesson});
+    }
     bool hasMet(const std::string& id) const { return met.contains(id); }
     /// What was not learnt leads to nothing more.
     static bool isLost() { return GetParam().first == Deed::TAPS_SIX_TIMES; }
@@ -236,6 +243,42 @@ TEST_P(LessonsTest, on_the_way_to_the_first_gate)
          {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize", "level2_5_advance",
           "poi1_meet", "gate1_meet", "level2_1_helper", "level4_1_undo", "level2_2_2_helper"})
         EXPECT_TRUE(hasMet(id) || isLost()) << id;
+}
+
+/// He overlooks the golden pair, and taps tiles that are not free.
+TEST_P(LessonsTest, in_the_first_level_of_one_who_overlooks_much)
+{
+    const std::set<std::string> awaited{"bad_tiles_click1", "bad_tiles_click2", "level1_goldenTiles"};
+    ASSERT_TRUE(fingers.openLevel(1));
+    for (int steps = 0; steps < 60 && !std::ranges::includes(met, awaited); ++steps) {
+        if (meetNext()) {
+            if (hasMet("bad_tiles_click1"))
+                goOnAfter("bad_tiles_click1");
+            continue;
+        }
+        const Board* board = LevelPlayer::board();
+        if (!board)
+            break;
+        if (MapPlayer::hint()) {
+            run->play(4); // he reads it
+            if (const TutorialPanel* lesson = MapPlayer::hint())
+                MapPlayer::obey(*lesson, fingers);
+            continue;
+        }
+        const BoardUtils& utils = board->boardUtils();
+        const auto pairs = utils.getSelectablePairs();
+        const auto plain = std::ranges::find_if(pairs, [](const auto& pair) { return !pair[0]->isGolden(); });
+        if (!hasMet("bad_tiles_click1")) {
+            for (const ITile* tile : utils.getAllVisibleTilesByArray())
+                if (!std::ranges::count(utils.grid().getSelectableTiles(), tile))
+                    fingers.tap(static_cast<const Tile&>(*tile));
+        } else if (plain != pairs.end()) {
+            fingers.tap(static_cast<const Tile&>(*(*plain)[0]));
+            fingers.tap(static_cast<const Tile&>(*(*plain)[1]));
+        }
+        run->play(0.5);
+    }
+    EXPECT_TRUE(std::ranges::includes(met, awaited) || isLost()) << testing::PrintToString(met);
 }
 
 TEST_P(LessonsTest, before_the_first_house)
@@ -338,10 +381,9 @@ TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
             if (!lesson)
                 continue;
             meet(*lesson);
-            if (lesson = MapPlayer::hint(); lesson) {
-                run->play(1.2);
+            run->play(1.2);
+            if (lesson = MapPlayer::hint(); lesson)
                 MapPlayer::obey(*lesson, fingers);
-            }
         }
         EXPECT_TRUE(std::ranges::includes(met, awaited)) << testing::PrintToString(met);
     }
@@ -350,19 +392,24 @@ TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
 /// The first one in each way, the others in turn.
 TEST_P(LessonsTest, behind_the_last_level_of_a_world)
 {
-    for (int world = 1; world < SetupMap::MAPS; ++world) {
+    for (int world = 1; world <= SetupMap::MAPS; ++world) {
         if (world > 1 && world % std::size(DEEDS) != static_cast<size_t>(GetParam().first))
             continue;
         SCOPED_TRACE(world);
         GameTest::SetUp();
         const int last = LevelsModel::current().getMaxLevelForMap(world);
-        Progress::reach(last + 1);
-        for (const int level : {last, last + 1})
-            UserModel::current().user()->levels.erase(level);
+        Progress::reach(last);
+        for (const LevelVO* house :
+             LevelsModel::current().getLevelsByZone(LevelsModel::current().getZone(last), LevelVO::POI))
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = house->number, .score = 500, .stars = 1});
+        UserModel::current().user()->levels.erase(last);
         SetupMap::FIRST_RUN = false;
         openMap(world);
         const std::string finished = "finish_map_" + std::to_string(world);
-        playUntil([&] { return hasMet(finished + "1") && hasMet(finished + "2"); }, 200);
+        playUntil([&] { return hasMet(finished + "1"); }, 200);
+        if (world == SetupMap::MAPS)
+            break;
+        playUntil([&] { return hasMet(finished + "2"); }, 200);
         playUntil([&] { return hasMet("select_map_" + std::to_string(world + 1)) || isLost(); }, 200);
     }
 }
@@ -425,9 +472,7 @@ TEST_P(LessonsTest, in_a_level_that_is_played_again)
             MapPlayer::obey(*MapPlayer::hint(), fingers);
             run->play(0.5);
         }
-        if (!MapPlayer::hint()) // he did not read it: as if he had
-            Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
-                                       {.trigger = "tutorialClosed", .triggerValue = read});
+        goOnAfter(read);
         playUntil([&] { return hasMet(next); }, 5);
     }
     Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
