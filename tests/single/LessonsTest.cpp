@@ -259,7 +259,8 @@ TEST_P(LessonsTest, in_the_first_level_of_one_who_overlooks_much)
         const Board* board = LevelPlayer::board();
         if (!board)
             break;
-        if (MapPlayer::hint()) {
+        const bool mayChoose = TutorialsModel::isTutorialDisplayed("bad_tiles_click2");
+        if (MapPlayer::hint() && !mayChoose) {
             run->play(4); // he reads it
             if (const TutorialPanel* lesson = MapPlayer::hint())
                 MapPlayer::obey(*lesson, fingers);
@@ -381,9 +382,10 @@ TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
             if (!lesson)
                 continue;
             meet(*lesson);
-            run->play(1.2);
-            if (lesson = MapPlayer::hint(); lesson)
+            if (lesson = MapPlayer::hint(); lesson) {
+                run->play(1.2);
                 MapPlayer::obey(*lesson, fingers);
+            }
         }
         EXPECT_TRUE(std::ranges::includes(met, awaited)) << testing::PrintToString(met);
     }
