@@ -7,6 +7,7 @@
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/TutorialEvent.h"
+#include "model/AdMediationModel.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -488,6 +489,18 @@ TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_a
 /// With the events of the game itself.
 struct EventMapsTest : LiveOpsStoryTest {
     EventMapsTest() : LiveOpsStoryTest(SERVER) {}
+
+    /// In a level after a chest, with these lessons alone.
+    void playJourneyWith(const char* lessons)
+    {
+        ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
+        events().openEvent(ExampleEvents::JOURNEY);
+        run->play(6);
+        events().runEvent();
+        run->play(12);
+        TutorialsModel::TUTORIALS_ENABLED = true;
+        TutorialsModel::current().loadTutorials(*Json::read(lessons));
+    }
 };
 
 /// Whatever the map looks like, and however the device is turned.
@@ -573,14 +586,7 @@ TEST_F(EventMapsTest, a_victory_names_its_coins_and_the_next_level_can_be_played
 
 TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
 {
-    ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
-    events().openEvent(ExampleEvents::JOURNEY);
-    run->play(6);
-    events().runEvent();
-    run->play(12);
-    TutorialsModel::TUTORIALS_ENABLED = true;
-    TutorialsModel::current().loadTutorials(
-        *Json::read(R"([{"id": "exit_reset_training_progress", "trigger": ["exitResetTrainingProgress"]}])"));
+    playJourneyWith(R"([{"id": "exit_reset_training_progress", "trigger": ["exitResetTrainingProgress"]}])");
     for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {540, 1170}, {768, 1024}}) {
         Window::current().resize(width, height);
         run->play(3);
@@ -598,6 +604,54 @@ TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
+}
+
+/// Also to somebody who has tapped the warning away once.
+TEST_F(EventMapsTest, whoever_gives_up_is_asked_again_at_each_offer)
+{
+    playJourneyWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
+    for (const char* offer : {"first", "second"}) {
+        Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT);
+        run->play(1);
+        EXPECT_TRUE(run->tap("closeButton"));
+        run->play(0.5);
+        EXPECT_TRUE(TutorialsModel::isTutorialDisplayed() || isOpen(OpenAlertEvent::EXIT_GAME_ALERT.name)) << offer;
+        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.isDismissed = true});
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+}
+
+TEST_F(EventMapsTest, its_warning_keeps_nobody_from_any_button_of_an_offer)
+{
+    playJourneyWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
+    const Value film = Value::record({{"name", AdMediationModel::AD_NO_MOVES}, {"adshow", true}});
+    HelpersModel& helpers = HelpersModel::current();
+    for (const bool hasFilm : {false, true})
+        for (const bool isOwned : {false, true}) {
+            const Value profile = Value::record({{"placements", hasFilm ? Value::list({film}) : Value::list()}});
+            AdMediationModel::current().load(
+                Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
+            helpers.awardHelper(HelpersModel::SHUFFLE, isOwned - helpers.getAmount(HelpersModel::SHUFFLE));
+            Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT);
+            run->play(1);
+            EXPECT_TRUE(run->tap("closeButton"));
+            run->play(1);
+            ASSERT_TRUE(TutorialsModel::isTutorialDisplayed());
+            int buttons = 0;
+            for (const char* name : {"useButton", "helperButton", "adsButton", "closeButton"}) {
+                const DisplayObject* button = GameRun::find(Context::stage(), name);
+                if (!button || !button->isVisible())
+                    continue;
+                ++buttons;
+                const DisplayObject* hit = Context::stage().hitTest(button->bounds(Context::stage()).center());
+                EXPECT_TRUE(hit && hit->isInside(*button)) << name << hasFilm << isOwned;
+            }
+            EXPECT_EQ(buttons, 2 + hasFilm);
+            Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
 }
 
 TEST_F(EventMapsTest, an_event_without_its_pictures_comes_another_time)

@@ -36,8 +36,8 @@ static const Wiring::Player player{
 
 namespace {
 
-constexpr int FIRST_WELCOME = 3;    // levels that a guest has won before we ask who it is
-constexpr int FIRST_FRIENDS = 3;    // levels that are won before friends come in
+constexpr int FIRST_WELCOME = 3; // levels that a guest has won before we ask who it is
+constexpr int FIRST_FRIENDS = 3; // levels that are won before friends come in
 
 bool isWon(const GameEndVO& game)
 {

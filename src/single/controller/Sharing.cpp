@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr const char* INVITATION = "invitation"; // which is sent like a gift
+constexpr const char* INVITATION = "invitation";           // which is sent like a gift
 constexpr const char* PERMISSION = "hasPublishPermission"; // in the player's record
 constexpr const char* PERMISSIONS_PATH = "/me/permissions";
 

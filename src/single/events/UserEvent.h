@@ -12,7 +12,7 @@ struct UserEvent {
     static constexpr EventType<UserEvent> USER_LOGIN{"userLogin"};
     static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};
     static constexpr EventType<UserEvent> LOGIN_CANCELLED{"loginCancelled"}; // in the network's own window
-    static constexpr EventType<UserEvent> LOGIN_LEFT{"loginLeft"}; // the player waits no longer
+    static constexpr EventType<UserEvent> LOGIN_LEFT{"loginLeft"};           // the player waits no longer
     static constexpr EventType<UserEvent> USER_LOGOUT{"userLogout"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
     static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};

@@ -23,7 +23,7 @@ private:
     int _counter = 0;      // who still wants it
     bool _isGhost = false; // without a curtain, until it is down
     bool _areTipsShown = false;
-    int _tipNo = 1; // loaded as long as it is up
+    int _tipNo = 1;   // loaded as long as it is up
     Ref<Quad> _cover; // takes all touches
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;

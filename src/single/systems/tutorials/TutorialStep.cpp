@@ -45,3 +45,10 @@ Point TutorialStep::messageSize()
     const Rect size = LayoutManager::askRectangle("TutorialPanel.support");
     return {size.width, size.height};
 }
+
+void TutorialStep::placeMessage(TutorialVO& step, Side side, Point point)
+{
+    const Point size = messageSize();
+    step.panel.x = point.x - size.x / 2;
+    step.panel.y = point.y - (side == Side::BELOW ? 0 : side == Side::ON ? size.y / 2 : size.y);
+}

@@ -66,4 +66,7 @@ struct TutorialStep {
     }
     /// Of the usual message.
     static Point messageSize();
+    enum class Side { BELOW, ON, ABOVE };
+    /// The message comes to lie there, with this point in the middle.
+    static void placeMessage(TutorialVO& step, Side side, Point point);
 };

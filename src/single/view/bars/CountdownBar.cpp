@@ -1,7 +1,6 @@
 #include "view/bars/CountdownBar.h"
 
 #include "controller/Wiring.h"
-#include "events/OpenPanelEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -21,6 +20,7 @@
 #include "view/game/elements/Tile.h"
 #include "view/game/systems/EndingSystem.h"
 #include "view/game/systems/HelpersSystem.h"
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
 #include <algorithm>
 
@@ -199,11 +199,7 @@ void CountdownBar::onClockClick()
         if (clock->amount > 0 || clock->cost <= 0)
             HelpersModel::current().useHelper(HelpersModel::CLOCK);
         else
-            dispatcher.send(
-                OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
-                {.initObj = {.name = clock->name, .cost = clock->cost, .currency = clock->currency, .callback = [] {
-                                 return HelpersModel::current().useHelper(HelpersModel::CLOCK);
-                             }}});
+            ConfirmBuyHelperPanel::offer(HelpersModel::CLOCK);
     }
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }

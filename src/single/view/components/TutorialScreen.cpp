@@ -88,11 +88,6 @@ void TutorialScreen::onTexturesBack()
         erase(hole);
 }
 
-bool TutorialScreen::isInBubble(Point place) const
-{
-    return std::ranges::any_of(bubbles, [place](const BubbleVO& bubble) { return bubble.contains(place); });
-}
-
 DisplayObject* TutorialScreen::hitTest(Point local)
 {
     const auto bubble = std::ranges::find_if(bubbles, [local](const BubbleVO& each) { return each.contains(local); });

@@ -16,7 +16,6 @@ public:
     void cutOut(const BubbleVO& bubble);
 
     std::vector<BubbleVO> bubbles;
-    bool isInBubble(Point place) const;
     DisplayObject* hitTest(Point local) override;
 
 private:

@@ -3,7 +3,6 @@
 #include "controller/Context.h"
 #include "events/BoardEvent.h"
 #include "events/OpenAlertEvent.h"
-#include "events/TutorialEvent.h"
 #include "managers/PopUpManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -64,18 +63,26 @@ BoardTutorials::BoardTutorials(Board& board) : _board(board)
     listen(board.dispatcher(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleButton);
 }
 
-void BoardTutorials::find(const std::string& trigger, const Value& value)
+void BoardTutorials::find(const std::string& trigger, const Value& value, std::function<void()> then)
 {
-    _found = {{trigger, value}};
+    _found = {{.trigger = trigger, .triggerValue = value, .callBack = std::move(then)}};
     _isWaiting = true;
+}
+
+/// For the end of a lesson: calls the method when nothing lies over the board any more.
+std::function<void()> BoardTutorials::onceSeen(void (BoardTutorials::*method)())
+{
+    return [own = Weak(this), method] {
+        if (own)
+            GamePause::current().begin(*own.get(), method);
+    };
 }
 
 void BoardTutorials::startTasksTutorial()
 {
     _isWaiting = false;
-    for (const Trigger& trigger : std::vector(_found))
-        _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
-                                 {.trigger = trigger.name, .triggerValue = trigger.value});
+    for (const TutorialEvent& occasion : std::vector(_found))
+        _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, occasion);
     if (!TutorialsModel::isTutorialDisplayed())
         _board.hints().restart();
 }
@@ -173,71 +180,41 @@ void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
     if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isToCome(SECOND) ||
-        GameModel::current().hasUnlimitedLamp())
+        GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST))
         return;
-    if (TutorialsModel::isTutorialDisplayed(FIRST)) {
-        timer(100ms, &BoardTutorials::checkLampTutorial, showImmediately);
-        return;
-    }
     const bool isFirst = TutorialsModel::isToCome(FIRST) && !valueOf(FIRST).starts_with("0");
     const int matches = _board.taps().matchesNo();
     const std::string value = joined({isFirst ? 1 : 2, _board.boardUtils().levelVO().number, matches});
     if (valueOf(isFirst ? FIRST : SECOND) != value)
         return;
-    find("match", value);
+    find("match", value, isFirst ? onceSeen(&BoardTutorials::goOnWithLamp) : nullptr);
     if (showImmediately || matches == 0)
         startTasksTutorial();
-    if (isFirst)
-        whenClosed(&BoardTutorials::goOnWithLamp);
-}
-
-void BoardTutorials::goOnWithLamp()
-{
-    timer(100ms, &BoardTutorials::checkLampTutorial, true); // before the player goes on
 }
 
 bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 {
-    if (_next == &BoardTutorials::openNoMovesAlert)
-        return true; // that is on its way
+    if (_isOfferComing)
+        return true;
     if (mustBeDivided || EndGameLoopModel::isSetStarted() || !TutorialsModel::isToCome("level3_2_helper") ||
         _board.boardUtils().hasNextMatch())
         return false;
-    find("tilesLeft", "3_6");
-    startTasksTutorial();
-    whenClosed(&BoardTutorials::openNoMovesAlert);
+    _isOfferComing = true;
+    _isWaiting = false;
+    const auto offer = onceSeen(&BoardTutorials::openNoMovesAlert);
+    if (!TutorialsModel::teachAt({.trigger = "tilesLeft", .triggerValue = "3_6", .callBack = offer}))
+        offer();
     return true;
 }
 
 /// Whoever has shuffled meanwhile needs none.
 void BoardTutorials::openNoMovesAlert()
 {
-    _next = nullptr;
+    _isOfferComing = false;
     if (_board.boardUtils().hasNextMatch())
         return;
     _board.dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
                              {.initObj = {.isFree = true, .isTutor = true, .helper = "shuffle"}});
-}
-
-/// Goes on once the tutorial that shows is closed. The player may have been quicker.
-void BoardTutorials::whenClosed(void (BoardTutorials::*next)())
-{
-    _next = next;
-    timer(500ms, [this] {
-        if (TutorialsModel::isTutorialDisplayed())
-            listen(_board.dispatcher(), TutorialEvent::TUTORIAL_OVER, &BoardTutorials::onClosed);
-        else
-            GamePause::current().begin(*this, _next);
-    });
-}
-
-/// By whoever it was.
-void BoardTutorials::onClosed(const TutorialEvent& event)
-{
-    if (event.isMoving)
-        return;
-    unlisten(_board.dispatcher(), TutorialEvent::TUTORIAL_OVER, &BoardTutorials::onClosed);
-    GamePause::current().begin(*this, _next);
 }
 
 void BoardTutorials::checkReshuffleButtonTutorials()

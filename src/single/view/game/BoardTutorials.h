@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Owner.h"
-#include "codec/Value.h"
+#include "events/TutorialEvent.h"
 #include "tween/Tween.h"
 #include "view/game/elements/Tile.h"
 
@@ -52,30 +52,24 @@ public:
     std::vector<Point> getTutorialArrowsForTiles(const std::vector<Tile*>& tiles, bool sameY) const;
 
 private:
-    struct Trigger {
-        std::string name;
-        Value value;
-    };
-
     Board& _board;
-    std::vector<Trigger> _found;
+    std::vector<TutorialEvent> _found;
     std::vector<Weak<Tile>> _incidentalHelpers; // that were met last
     Weak<Tile> _explained;                      // was tapped and can't be taken
     bool _isWaiting = false;
+    bool _isOfferComing = false; // of a free shuffle
     DelayedCall _reshuffleDelay;
-    void (BoardTutorials::*_next)() = nullptr; // after the tutorial that shows
 
-    void find(const std::string& trigger, const Value& value);
+    void find(const std::string& trigger, const Value& value, std::function<void()> then = {});
+    std::function<void()> onceSeen(void (BoardTutorials::*method)());
     void checkBombTutorial();
     void checkUndoTutorial();
     void checkTasksTutorial();
     void checkLampTutorial(bool showImmediately = false);
     void checkGroupsTutorial();
-    void goOnWithLamp();
+    void goOnWithLamp() { checkLampTutorial(true); }
     void openNoMovesAlert();
     void teachReshuffle();
-    void whenClosed(void (BoardTutorials::*next)());
-    void onClosed(const struct TutorialEvent& event);
     std::vector<Tile*> blockedTilesClicked() const;
     void coverTiles(const std::vector<Weak<Tile>>& tiles);
 };

@@ -91,8 +91,7 @@ void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
         tween(*coin, BETWEEN,
               {.x = origin.x + 3 * MathUtil::randomInt(-5, 5), .y = origin.y + 3 * MathUtil::randomInt(-5, 5)});
         const double delay = BETWEEN * (i + 1);
-        const int value = i + 1 == count ? coins - coins / count * i : coins / count; // the last one brings the rest
-        later(delay, [this, coin, endScale, value] {
+        later(delay, [this, coin, endScale, value = MathUtil::share(coins, count, i)] {
             play("useBombHelper");
             AlignUtil::flyPath(*this, *coin, {}, {.scale = endScale, .duration = FLIGHT}).then([coin, value] {
                 land(coin, value);

@@ -127,10 +127,7 @@ void MapGuide::runLesson()
     else if (isBusy())
         later(ASK_AGAIN, &MapGuide::runLesson);
     else
-        TutorialsModel::teachAt({.trigger = "returnToMap", .callBack = [guide = Weak(this)] {
-                                     if (guide)
-                                         guide->keepArrow();
-                                 }});
+        teach("returnToMap", &MapGuide::keepArrow);
 }
 
 void MapGuide::runLevelStartLesson()
@@ -161,14 +158,10 @@ void MapGuide::cancelFirstTimeTutorial()
 
 void MapGuide::onRewardsLanded()
 {
-    const bool isOther = TutorialsModel::isTutorialDisplayed(); // the lesson comes after it, and nothing waits for it
-    const auto goOn = [guide = Weak(this)] {
-        if (guide)
-            guide->closeInvisiblePanel();
-    };
-    if (!TutorialsModel::teachAt({.trigger = "rewardsLanded", .callBack = isOther ? std::function<void()>() : goOn}) ||
-        isOther)
-        goOn();
+    if (!TutorialsModel::isTutorialDisplayed())
+        return teachOrGoOn("rewardsLanded", &MapGuide::closeInvisiblePanel);
+    TutorialsModel::teachAt({.trigger = "rewardsLanded"}); // after the other lesson, and nothing waits for it
+    closeInvisiblePanel();
 }
 
 void MapGuide::onCheckTutorial(const MapEvent::Level& event)
@@ -274,24 +267,24 @@ void MapGuide::checkCompletedMaxLevel()
 
 void MapGuide::checkEndGameLoop()
 {
-    if (PopUpManager::current().panelsNo() == 0 &&
-        TutorialsModel::teachAt({.trigger = "endGameLoop", .callBack = [guide = Weak(this)] {
-                                     if (guide)
-                                         guide->showEglArrow();
-                                 }}))
+    if (PopUpManager::current().panelsNo() == 0 && teach("endGameLoop", &MapGuide::showEglArrow))
         return hideEglArrow();
     showEglArrow();
     runLevelStartLesson();
 }
 
+bool MapGuide::teach(const char* trigger, void (MapGuide::*next)())
+{
+    return TutorialsModel::teachAt({.trigger = trigger, .callBack = [guide = Weak(this), next] {
+                                        if (guide)
+                                            (guide.get()->*next)();
+                                    }});
+}
+
 void MapGuide::teachOrGoOn(const char* trigger, void (MapGuide::*next)())
 {
-    const auto goOn = [guide = Weak(this), next] {
-        if (guide)
-            (guide.get()->*next)();
-    };
-    if (!TutorialsModel::teachAt({.trigger = trigger, .callBack = goOn}))
-        goOn();
+    if (!teach(trigger, next))
+        (this->*next)();
 }
 
 // ---- arrows

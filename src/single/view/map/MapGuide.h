@@ -62,7 +62,9 @@ private:
     void runLevelStartLesson();
     void onLoadingHidden() { _isSeen = true; }
     void onPanelClosed(const PanelEvent& event);
-    /// Goes on when the lesson ends, or at once if there is none.
+    /// Goes on when the lesson ends. False when there is none.
+    bool teach(const char* trigger, void (MapGuide::*next)());
+    /// Then it goes on at once.
     void teachOrGoOn(const char* trigger, void (MapGuide::*next)());
     /// One shows, or is to come before the player goes on.
     static bool isLessonDue();

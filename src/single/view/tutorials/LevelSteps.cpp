@@ -13,6 +13,7 @@
 #include "systems/board/TileSymbols.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "utils/AlignUtil.h"
+#include "view/alerts/level/NoPossibleMovesAlert.h"
 #include "view/bars/HelperView.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
@@ -21,11 +22,13 @@
 #include "view/screens/GameScreen.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 
 using Bubbles = std::vector<BubbleVO>;
 using Tiles = std::vector<Tile*>;
+using Side = TutorialStep::Side;
 
 /// None when the player has left the level meanwhile.
 GameScreen* screen()
@@ -91,8 +94,7 @@ void placeBelow(TutorialVO& step, double distance)
     if (step.bubbles.empty())
         return;
     const BubbleVO& left = *std::ranges::min_element(step.bubbles, {}, [](const auto& each) { return each.place.x; });
-    step.panel.x = (AlignUtil::STAGE_WIDTH - TutorialStep::messageSize().x) / 2;
-    step.panel.y = left.place.bottom() + distance;
+    TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, left.place.bottom() + distance});
 }
 
 /// All tiles are open, and nothing else; the next pair closes the step.
@@ -139,8 +141,7 @@ void tellToShuffle(TutorialVO& step)
 {
     lightBoard(step);
     step.touchBubbles.clear();
-    step.panel.x = (AlignUtil::STAGE_WIDTH - TutorialStep::messageSize().x) / 2;
-    step.panel.y = 20;
+    TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 20});
 }
 
 Tiles specialTiles(std::string_view kind)
@@ -229,6 +230,18 @@ void endBooster()
     if (screen())
         screen()->enableHelperTooltips(true, PAUSE);
     HelpersModel::current().restoreAllCosts();
+}
+
+void teachShuffle(TutorialVO& step)
+{
+    TutorialsModel::isBoosterReshuffleStart = true;
+    HelpersModel::current().makeZeroCost(HelpersModel::SHUFFLE);
+    const auto* offer = PopUpManager::current().getPanel<NoPossibleMovesAlert>();
+    if (!offer || !TutorialStep::light(step, {offer->getUseButtonAsTutorialBubble()}))
+        return;
+    const Rect& button = step.bubbles.front().place;
+    step.arrows = {{.place = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
+    TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 220});
 }
 
 /// The player gets some to keep.
@@ -352,8 +365,7 @@ void lightFlower(TutorialVO& step)
     if (!screen() || !TutorialStep::light(step, {screen()->getFlowerAsTutorialBubble()}))
         return;
     const Rect& flower = step.bubbles.front().place;
-    step.panel.x = flower.center().x - TutorialStep::messageSize().x / 2;
-    step.panel.y = flower.bottom() + 50;
+    TutorialStep::placeMessage(step, Side::BELOW, {flower.center().x, flower.bottom() + 50});
 }
 
 bool isFirstFlowers()
@@ -393,6 +405,12 @@ const TutorialStep::Rows rows{
      .isDue = hasNoPair,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
      .prepare = tellToShuffle},
+    {.id = "level3_2_helper",
+     .isDue = [] { return PopUpManager::current().getPanel<NoPossibleMovesAlert>(); },
+     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
+     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
+     .prepare = teachShuffle,
+     .finish = endBooster},
     {.id = "bad_tiles_click1",
      .isDue = [] { return board() && board()->hasTileToExplain(); },
      .isRepeatable = true,

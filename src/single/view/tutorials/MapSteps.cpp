@@ -29,8 +29,8 @@
 namespace {
 
 using Bubbles = std::vector<BubbleVO>;
-
 using Levels = LevelsModel;
+using Side = TutorialStep::Side;
 
 /// While a step points at the map, a finger must not move it away.
 void enableDragging(bool isEnabled)
@@ -131,10 +131,9 @@ void lightSecondLevel(TutorialVO& step)
     const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
     if (level.empty() || !TutorialStep::light(step, {level.front()}))
         return;
-    const Point size = TutorialStep::messageSize();
+    const Rect& place = level.front().place;
     step.arrows = {TutorialStep::arrowOn(level.front())};
-    step.panel.x = level.front().place.center().x - size.x / 2;
-    step.panel.y = level.front().place.y - size.y - 100;
+    TutorialStep::placeMessage(step, Side::ABOVE, {place.center().x, place.y - 100});
 }
 
 // ---- houses and gates
@@ -152,8 +151,7 @@ void placeUnder(TutorialVO& step, double distance)
     if (step.bubbles.empty())
         return;
     const Rect& place = step.bubbles.front().place;
-    step.panel.x = place.center().x - TutorialStep::messageSize().x / 2;
-    step.panel.y = place.bottom() + distance;
+    TutorialStep::placeMessage(step, Side::BELOW, {place.center().x, place.bottom() + distance});
 }
 
 void meetHouse(TutorialVO& step)

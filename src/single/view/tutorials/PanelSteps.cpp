@@ -2,9 +2,7 @@
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "managers/PopUpManager.h"
-#include "managers/ScreensManager.h"
 #include "model/GameModel.h"
-#include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
@@ -18,19 +16,20 @@
 #include "view/panels/level/LevelStartPanel.h"
 #include "view/panels/map/PoiStartPanel.h"
 #include "view/panels/map/PoiUnlockPanel.h"
-#include "view/screens/GameScreen.h"
 
 #include <algorithm>
 #include <numbers>
 
 namespace {
 
-/// Lights what the open panel of a class names; nothing when there is none.
-template <class P>
-bool lightIn(TutorialVO& step, std::vector<BubbleVO> (*places)(const P& panel))
+using Side = TutorialStep::Side;
+
+/// Lights what the open panel of a class names, one place or several; nothing when there is none.
+template <class P, class Places>
+bool lightIn(TutorialVO& step, Places (P::*places)() const)
 {
     const P* panel = PopUpManager::current().getPanel<P>();
-    return panel && TutorialStep::light(step, places(*panel));
+    return panel && TutorialStep::light(step, {(panel->*places)()});
 }
 
 template <class P>
@@ -41,8 +40,7 @@ bool isOpen()
 
 void lightPlay(TutorialVO& step)
 {
-    if (lightIn<LevelStartPanel>(step,
-                                 [](const auto& panel) { return std::vector{panel.getPlayButtonAsTutorialBubble()}; }))
+    if (lightIn(step, &LevelStartPanel::getPlayButtonAsTutorialBubble))
         step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
 }
 
@@ -54,31 +52,16 @@ bool isMediumNext()
 
 void lightMedium(TutorialVO& step)
 {
-    if (!lightIn<LevelStartPanel>(step,
-                                  [](const auto& panel) { return std::vector{panel.getMediumTypeAsTutorialBubble()}; }))
+    if (!lightIn(step, &LevelStartPanel::getMediumTypeAsTutorialBubble))
         return;
     const Rect& card = step.bubbles.front().place;
-    step.panel.x = card.center().x - TutorialStep::messageSize().x / 2;
-    step.panel.y = card.bottom() + 5;
-}
-
-void lightPlayAgainItem(TutorialVO& step)
-{
-    lightIn<LevelStartPanel>(step, [](const auto& panel) { return panel.getBubblesForPlayAgainItems(); });
-}
-
-void lightPlayAgainStars(TutorialVO& step)
-{
-    lightIn<LevelStartPanel>(step, [](const auto& panel) { return panel.getBubblesForPlayAgainStars(); });
+    TutorialStep::placeMessage(step, Side::BELOW, {card.center().x, card.bottom() + 5});
 }
 
 void lightSecondChest(TutorialVO& step)
 {
-    const auto second = [](const ChestsPanel& panel) {
-        const auto chest = panel.getChestAsTutorialBubble(2);
-        return chest ? std::vector{*chest} : std::vector<BubbleVO>();
-    };
-    if (!lightIn<ChestsPanel>(step, second))
+    const auto* panel = PopUpManager::current().getPanel<ChestsPanel>();
+    if (!panel || !TutorialStep::light(step, {*panel->getChestAsTutorialBubble(2)}))
         return;
     const Rect& chest = step.bubbles.front().place;
     step.arrows = {{.place = {chest.center().x, chest.bottom()}, .rotation = std::numbers::pi}};
@@ -87,12 +70,10 @@ void lightSecondChest(TutorialVO& step)
 
 void lightClaim(TutorialVO& step)
 {
-    if (!lightIn<ChestsPanel>(step, [](const auto& panel) { return std::vector{panel.getCloseAsTutorialBubble()}; }))
+    if (!lightIn(step, &ChestsPanel::getCloseAsTutorialBubble))
         return;
-    const Point corner = AlignUtil::screenCenter() - TutorialStep::messageSize() * 0.5;
     step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
-    step.panel.x = corner.x;
-    step.panel.y = corner.y;
+    TutorialStep::placeMessage(step, Side::ON, AlignUtil::screenCenter());
 }
 
 void reportClaim()
@@ -100,43 +81,18 @@ void reportClaim()
     FunnelController::funnel(FunnelController::FUNNEL_CHEST_TUTORIAL2_CLOSE_CLICKED);
 }
 
-void teachShuffle(TutorialVO& step)
-{
-    TutorialsModel::isBoosterReshuffleStart = true;
-    HelpersModel::current().makeZeroCost(HelpersModel::SHUFFLE);
-    if (!lightIn<NoPossibleMovesAlert>(
-            step, [](const auto& alert) { return std::vector{alert.getUseButtonAsTutorialBubble()}; }))
-        return;
-    const Rect& button = step.bubbles.front().place;
-    step.arrows = {{.place = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
-    step.panel.x = AlignUtil::STAGE_WIDTH / 2 - TutorialStep::messageSize().x / 2;
-    step.panel.y = 220;
-}
-
-void endShuffle()
-{
-    constexpr double PAUSE = 2;
-    if (GameScreen* level = ScreensManager::shown<GameScreen>())
-        level->enableHelperTooltips(true, PAUSE);
-    HelpersModel::current().restoreAllCosts();
-}
-
 void lightHousePlay(TutorialVO& step)
 {
-    if (!lightIn<PoiStartPanel>(step,
-                                [](const auto& panel) { return std::vector{panel.getPlayButtonAsTutorialBubble()}; }))
+    if (!lightIn(step, &PoiStartPanel::getPlayButtonAsTutorialBubble))
         return;
     const Rect& button = step.bubbles.front().place;
-    const Point size = TutorialStep::messageSize();
     step.arrows = {{.direction = "left"}};
-    step.panel.x = button.center().x - size.x / 2;
-    step.panel.y = button.y - size.y - 115;
+    TutorialStep::placeMessage(step, Side::ABOVE, {button.center().x, button.y - 115});
 }
 
 void lightEndlessTime(TutorialVO& step)
 {
-    if (!lightIn<PoiStartPanel>(step,
-                                [](const auto& panel) { return std::vector{panel.getInfinityTimeAsTutorialBubble()}; }))
+    if (!lightIn(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
         return;
     constexpr double ROOM_FOR_ARROW = 150;
     const Rect& button = step.bubbles.front().place;
@@ -144,11 +100,6 @@ void lightEndlessTime(TutorialVO& step)
     step.arrows = {TutorialStep::arrowOn(step.bubbles.front())}; // from above: the button may stand at the edge
     step.panel.x = button.center().x - size.x;
     step.panel.y = button.y - size.y - ROOM_FOR_ARROW;
-}
-
-void lightMissingItems(TutorialVO& step)
-{
-    lightIn<PoiUnlockPanel>(step, [](const auto& panel) { return panel.getItemsAsTutorialBubble(); });
 }
 
 /// Each kind of event has its own words for it.
@@ -163,7 +114,7 @@ void warn(TutorialVO& step, const std::string& text)
 void warnWhoGivesUp(TutorialVO& step)
 {
     warn(step, "tutorial_fail_reset_");
-    if (!lightIn<NoPossibleMovesAlert>(step, [](const auto& alert) { return alert.getAllButtonAsTutorialBubbles(); }))
+    if (!lightIn(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles))
         return;
     const Point size = TutorialStep::messageSize();
     step.panel.x = AlignUtil::STAGE_WIDTH - size.x - 5;
@@ -174,12 +125,9 @@ void warnWhoGivesUp(TutorialVO& step)
 void warnWhoLeaves(TutorialVO& step)
 {
     warn(step, "tutorial_exit_reset_");
-    if (!lightIn<ExitGameAlert>(step, [](const auto& alert) { return alert.getAllButtonAsTutorialBubbles(); }))
-        return;
-    const Point size = TutorialStep::messageSize();
-    const Point picture = PopUpManager::current().getPanel<ExitGameAlert>()->pictureField().center();
-    step.panel.x = picture.x - size.x / 2;
-    step.panel.y = picture.y - size.y / 2;
+    if (lightIn(step, &ExitGameAlert::getAllButtonAsTutorialBubbles))
+        TutorialStep::placeMessage(step, Side::ON,
+                                   PopUpManager::current().getPanel<ExitGameAlert>()->pictureField().center());
 }
 
 // ---- when their time has come
@@ -245,8 +193,14 @@ const TutorialStep::Rows rows{
      .isDue = isMediumNext,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
      .prepare = lightMedium},
-    {.id = "level_again_start_i", .isDue = isSentBack, .isRepeatable = true, .prepare = lightPlayAgainItem},
-    {.id = "level_again_start_s", .isDue = isSentBack, .isRepeatable = true, .prepare = lightPlayAgainStars},
+    {.id = "level_again_start_i",
+     .isDue = isSentBack,
+     .isRepeatable = true,
+     .prepare = [](TutorialVO& step) { lightIn(step, &LevelStartPanel::getBubblesForPlayAgainItems); }},
+    {.id = "level_again_start_s",
+     .isDue = isSentBack,
+     .isRepeatable = true,
+     .prepare = [](TutorialVO& step) { lightIn(step, &LevelStartPanel::getBubblesForPlayAgainStars); }},
     {.id = "level2_4_prize",
      .isDue = isOpen<ChestsPanel>,
      .hasCome = isFirstChoice,
@@ -270,13 +224,7 @@ const TutorialStep::Rows rows{
      .isDue = isOpen<PoiUnlockPanel>,
      .hasCome = lacksThings,
      .isRepeatable = true,
-     .prepare = lightMissingItems},
-    {.id = "level3_2_helper",
-     .isDue = isOpen<NoPossibleMovesAlert>,
-     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
-     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
-     .prepare = teachShuffle,
-     .finish = endShuffle},
+     .prepare = [](TutorialVO& step) { lightIn(step, &PoiUnlockPanel::getItemsAsTutorialBubble); }},
     {.id = "fail_reset_training_progress",
      .isDue = isOpen<NoPossibleMovesAlert>,
      .isRepeatable = true,

@@ -8,6 +8,7 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/TutorialsModel.h"
 #include "utils/LayoutManager.h"
 #include "view/components/GiftsNotification.h"
 
@@ -66,11 +67,11 @@ void NoPossibleMovesAlert::onEndGameClick()
 {
     if (_isWarned)
         return decline();
-    if (!LiveOpsModel::showResetWarning())
-        return askToLeave();
-    _isWarned = true;
-    stopCountdown(); // it goes on when the warning has closed
-    dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "failResetTrainingProgress"});
+    _isWarned = LiveOpsModel::showResetWarning() && TutorialsModel::teachAt({.trigger = "failResetTrainingProgress"});
+    if (_isWarned)
+        stopCountdown(); // it goes on when the warning has closed
+    else
+        askToLeave();
 }
 
 void NoPossibleMovesAlert::close(std::function<void()> onClose)
@@ -88,10 +89,9 @@ BubbleVO NoPossibleMovesAlert::around(DisplayObject& button)
 std::vector<BubbleVO> NoPossibleMovesAlert::getAllButtonAsTutorialBubbles() const
 {
     std::vector<BubbleVO> bubbles;
-    if (adsButton)
-        bubbles = {around(*adsButton), around(*helperButton)};
-    else
-        bubbles = {around(*useButton)};
+    for (const Ref<Button>& button : {adsButton, helperButton, useButton})
+        if (button && button->isVisible())
+            bubbles.push_back(around(*button));
     const Rect cross = closeButton->bounds(*stage());
     bubbles.push_back({.type = BubbleVO::Type::ELLIPSE,
                        .place = {cross.x - 2, cross.y - 2, cross.width, cross.height},

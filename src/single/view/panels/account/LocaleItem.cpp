@@ -27,8 +27,7 @@ LocaleItem::LocaleItem(std::string locale, const std::string& language) : _local
     for (const Ref<DisplayObject>& child : children())
         child->setTouchable(false);
 
-    _selectedButton =
-        addChildAt(Button::createToggleButton(clear(width() + MARGIN, height()), clear(1, 1)), 0);
+    _selectedButton = addChildAt(Button::createToggleButton(clear(width() + MARGIN, height()), clear(1, 1)), 0);
     _selectedButton->setSkin(Button::OVER_STATE, AssetsManager::current().getTexture("panels/localeItemRollOver"));
     _selectedButton->setX(-MARGIN);
     _selectedButton->sound = "";

@@ -238,8 +238,8 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
     };
     if (!day.icon)
         day.icon = addToDay(day, "coin", "bars/coin");
-    fly(*day.icon, make<Landing>(MapScreen::coinsTarget), "collectFlower1", DailyBonusModel::current().gatFlyCoinsCount(), coins,
-        onLanded);
+    fly(*day.icon, make<Landing>(MapScreen::coinsTarget), "collectFlower1",
+        DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
 
 void DailyBonusPanel::openGift(const Day& day, const RewardVO& reward)

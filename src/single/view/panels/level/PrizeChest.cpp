@@ -52,10 +52,9 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock) : _index(index), _onUnlock(
 
 void PrizeChest::createPriceButton()
 {
-    _unlockButton =
-        Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] {
-            _onUnlock(_index, false);
-        });
+    _unlockButton = Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] {
+        _onUnlock(_index, false);
+    });
     const Parts parts(_unlockButton->container(), "PrizeChest");
     if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
         parts.image("cashSymbol", "bars/cash");

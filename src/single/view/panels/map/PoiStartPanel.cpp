@@ -111,7 +111,7 @@ void PoiStartPanel::update()
     _adsButton->setVisible(!isLocked && !isOwned && films.getItem(AdMediationModel::AD_UNLIM_TIME) &&
                            films.isReady(AdMediationModel::AD_UNLIM_TIME));
 
-    _buyTimeButton->setPrice(_adsButton && _adsButton->isVisible() ? Button::FILM : "");
+    _buyTimeButton->setPrice(_adsButton->isVisible() ? Button::FILM : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
     if (isLocked || isOwned)
@@ -121,8 +121,8 @@ void PoiStartPanel::update()
     _ownedMark->setVisible(isOwned);
     const bool isForCoins = !isOwned && !_adsButton->isVisible();
     _coinIcon->setVisible(isForCoins);
-    _buyTimeButton->setSkin(Button::UP_STATE, AssetsManager::current().getTexture(
-                                                  isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
+    _buyTimeButton->setSkin(Button::UP_STATE,
+                            AssetsManager::current().getTexture(isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
     _toolTip->setLabel(isLocked ? "tooltip_unlockHelperPoi" : "button_buy_infinityTime");
 
     _txtTime->setVisible(!isOwned);

@@ -31,7 +31,7 @@ private:
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // of the mode
     Ref<Button> _buyButton;
-    Ref<Quad> _face; // the goods, as a part of the button
+    Ref<Quad> _face;        // the goods, as a part of the button
     bool _isPaying = false; // for this offer or something else
     Timer _payment;
 

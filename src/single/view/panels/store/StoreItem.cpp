@@ -14,9 +14,8 @@ StoreItem::StoreItem(const std::string& layout, std::string productId)
 void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)
 {
     _price = price;
-    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price, [this, request] {
-        Context::dispatcher().send(request, {.productId = _productId});
-    });
+    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price,
+                               [this, request] { Context::dispatcher().send(request, {.productId = _productId}); });
     _buyButton->setPrice(price);
     _buyButton->name = "buy" + _productId;
     ButtonEffects effects = Button::DEFAULT_EFFECT;

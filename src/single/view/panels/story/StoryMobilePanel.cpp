@@ -45,11 +45,11 @@ constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // second
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
 constexpr Color PAGE = 0x2A1230; // nothing shines through while one reads
 constexpr double FAR_SWIPE = 100;
-constexpr double BELOW_TEXT = 14;   // to the edge of the screen
-constexpr double BESIDE_TEXT = 40;  // to the picture
+constexpr double BELOW_TEXT = 14;                // to the edge of the screen
+constexpr double BESIDE_TEXT = 40;               // to the picture
 constexpr double LEAST_COLUMN = 340, ARROW = 90; // of a text beside its picture; between it and the edge
-constexpr double TEXT_OVERLAP = 25; // of the picture with the box of the text, as far as that is free
-constexpr double SLANT = 180;       // of the edge that uncovers the text
+constexpr double TEXT_OVERLAP = 25;              // of the picture with the box of the text, as far as that is free
+constexpr double SLANT = 180;                    // of the edge that uncovers the text
 
 /// Behind such a page the next one can be seen as well.
 constexpr int ALSO_LAST_BUT_ONE = 37;

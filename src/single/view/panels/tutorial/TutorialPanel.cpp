@@ -10,6 +10,7 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/TutorialsModel.h"
 #include "systems/tutorials/TutorialGeometry.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "text/Utf8.h"
@@ -21,6 +22,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/TutorialMessage.h"
+#include "view/components/TutorialScreen.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
 #include "view/panels/UnseenPanel.h"
@@ -107,11 +109,11 @@ void TutorialPanel::createDarkness()
 {
     const double usual = _step.invisibleBubble ? 0 : LayoutManager::ask("TutorialPanel.overlay.alpha").number();
     const double alpha = _step.disablerAlpha.value_or(usual);
-    _disablerScreen = addChild(make<TutorialScreen>(alpha));
+    const Ref<TutorialScreen> darkness = addChild(make<TutorialScreen>(alpha));
     if (alpha > 0)
         for (const BubbleVO& bubble : _step.bubbles)
-            _disablerScreen->cutOut(bubble);
-    _disablerScreen->bubbles = _step.openPlaces();
+            darkness->cutOut(bubble);
+    darkness->bubbles = _step.openPlaces();
 }
 
 // ---- the sentence
@@ -242,8 +244,8 @@ void TutorialPanel::onTouchGame(const TouchEvent& event)
 {
     const GameScreen* level = ScreensManager::shown<GameScreen>();
     for (const Touch& touch : event.touches)
-        if (touch.phase == Touch::Phase::BEGAN && !touch.isOn(*this) && _disablerScreen->isInBubble(touch.place) &&
-            !(level && level->isOnBoard(touch)))
+        if (touch.phase == Touch::Phase::BEGAN && !touch.isOn(*this) &&
+            TutorialsModel::isLocationPermitted(touch.place) && !(level && level->isOnBoard(touch)))
             tellRead();
 }
 

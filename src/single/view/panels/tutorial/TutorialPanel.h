@@ -2,7 +2,6 @@
 
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
-#include "view/components/TutorialScreen.h"
 
 struct PanelEvent;
 struct TouchEvent;
@@ -24,7 +23,6 @@ protected:
 
 private:
     TutorialVO _step;
-    Ref<TutorialScreen> _disablerScreen;
     Ref<Container> _message;
     bool _isClosedByTap = false; // wherever that is
     double _openFrom = 0;        // seconds; taps before it don't close it
