@@ -6,6 +6,7 @@
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
 #include "events/BoardEvent.h"
+#include "events/GameEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
@@ -481,6 +482,22 @@ TEST_F(TutorialsModelTest, a_login_does_not_keep_the_player_from_what_a_lesson_a
     player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
     run->play(1);
     EXPECT_EQ(shown(), "");
+}
+
+TEST_F(TutorialsModelTest, whoever_takes_the_flower_knows_what_flowers_are)
+{
+    constexpr int LEVEL = 8;
+    Progress::reach(LEVEL);
+    SetupMap::FIRST_RUN = false;
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(LEVEL));
+    teach(R"([{"id": "level2_3_flowers", "type": "forcedClick", "trigger": ["flowerTimeStart"]}])");
+    Context::dispatcher().send(GameEvent::START_FLOWERS_TIME);
+    ASSERT_TRUE(player.playUntil([] { return shown() == "level2_3_flowers"; }));
+    run->play(0.4);
+    tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
+    EXPECT_EQ(shown(), "");
+    EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("level2_3_flowers"));
 }
 
 TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)

@@ -3,6 +3,7 @@
 #include "controller/CallsMap.h"
 #include "controller/FunnelController.h"
 #include "controller/Wiring.h"
+#include "display/DisplayObject.h"
 #include "events/GameEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
@@ -12,7 +13,6 @@
 #include "systems/tutorials/TutorialGeometry.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Timer.h"
-#include "touch/Touches.h"
 #include "tween/Tween.h"
 
 #include <algorithm>
@@ -278,17 +278,6 @@ void TutorialsModel::onRead(const TutorialEvent& event)
         _current->isRead = true;
 }
 
-/// A finger is just where the step wants it.
-bool TutorialsModel::isFollowed()
-{
-    return std::ranges::any_of(Touches::current().present(), [](const Touch& touch) {
-        return touch.phase != Touch::Phase::HOVER &&
-               std::ranges::any_of(current()._current->openPlaces, [&touch](const BubbleVO& open) {
-                   return open.contains(touch.place) && (!open.thing || touch.isOn(*open.thing.get()));
-               });
-    });
-}
-
 void TutorialsModel::hideTutorial(const TutorialEvent& event)
 {
     if (!_current || !_current->isOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
@@ -297,7 +286,7 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     const bool isGift = !own.brings.empty() && !own.prepare; // there was nothing to do for it
     const TutorialVO* record = find(_current->step.id);
     const bool isUnwanted = event.isDismissed && record && record->wasPutOff;
-    _current->isRead = _current->isRead || isGift || isUnwanted || isFollowed();
+    _current->isRead = _current->isRead || isGift || isUnwanted;
     _current->isOpen = false; // what else closes it now is too late
     const Shown ended = *_current;
     finish(ended);

@@ -98,7 +98,6 @@ private:
     const DisplayObject* origin(const std::string& name) const;
     void checkDue();
     void onRead(const TutorialEvent& event);
-    static bool isFollowed();
     void hideTutorial(const TutorialEvent& event);
     void finish(const Shown& shown);
     void onResize();

@@ -319,6 +319,7 @@ void FlowersTime::onTouch(const TouchEvent& event)
                 flower->collect();
         if (isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->place)) {
             playSound("collectFlower1");
+            _dispatcher.send(TutorialEvent::TUTORIAL_READ);
             _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
         }
     }
