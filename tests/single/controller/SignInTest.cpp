@@ -7,9 +7,6 @@
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
 #include "single/GameTest.h"
-#include "single/OwnServer.h"
-
-#include <httplib.h>
 
 namespace {
 
@@ -24,26 +21,6 @@ struct SignInTest : GameTest, Owner {
                 type, *this, [this, type](const UserEvent&) { heard += std::string(type.name) + " "; });
     }
     void TearDown() override { endOwnership(); }
-};
-
-/// Takes calls and says nothing.
-struct SilentServer : OwnServer {
-    SilentServer()
-    {
-        http.Post(".*", [this](const httplib::Request&, httplib::Response&) {
-            while (!_isOver)
-                std::this_thread::yield();
-        });
-        open();
-    }
-    ~SilentServer()
-    {
-        _isOver = true;
-        close();
-    }
-
-private:
-    std::atomic<bool> _isOver = false;
 };
 
 TEST_F(SignInTest, a_guest_takes_the_progress_along)
@@ -127,20 +104,19 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     EXPECT_TRUE(run->tap("OK"));
     run->play(1);
     run->command("network on");
-    heard.clear();
-    {
-        const SilentServer silent;
-        const std::string address = std::exchange(ServiceCaller::API_PATH.change(), silent.address() + "/api");
+    for (const char* button : {"OK", "closeButton"}) {
+        heard.clear();
+        run->command("network silent");
         CallsMap::current().loginUser();
         run->play(7);
         EXPECT_EQ(heard, "");
-        EXPECT_TRUE(run->tap("OK")) << "nobody has to wait for long";
-        ServiceCaller::API_PATH = address;
+        EXPECT_TRUE(run->tap(button)) << "nobody has to wait for long";
+        run->command("network on");
+        run->play(2);
+        EXPECT_EQ(heard, "userLogout ") << button;
+        EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name));
+        EXPECT_EQ(run->user(), "100200300") << button;
     }
-    run->play(2);
-    EXPECT_EQ(heard, "userLogout ");
-    EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name));
-    EXPECT_EQ(run->user(), "100200300");
     kill();
     start();
     EXPECT_EQ(run->user(), "100200300") << "what was left does not happen later";

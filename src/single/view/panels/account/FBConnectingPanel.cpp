@@ -22,24 +22,25 @@ void FBConnectingPanel::createChildren()
     const Parts parts(*this, "ConnectingPanel");
     parts.frame("imagesSupport");
     _txtBody = parts.text("txtBody", texts.getLang("panel_connecting_body"));
-    _okButton = parts.button("okButton", "panels/okButton", texts.getLang("button_ok"), [this] { onOk(); });
+    _okButton = parts.button("okButton", "panels/okButton", texts.getLang("button_ok"), [this] { close(); });
     _okButton->addShadow();
     _okButton->setVisible(false);
     timer(PATIENCE, [this] { _okButton->setVisible(true); });
-    listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onLoaded);
-    listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onCancelled);
+    listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onEnd);
+    listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onEnd);
     listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onFailed);
     announceContentReady();
 }
 
-void FBConnectingPanel::onOk()
+/// By the player, unless the wait is over.
+void FBConnectingPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isWaiting, false))
         dispatcher->send(UserEvent::LOGIN_LEFT);
-    close();
+    Panel::close(std::move(onClose));
 }
 
-void FBConnectingPanel::onCancelled()
+void FBConnectingPanel::onEnd()
 {
     _isWaiting = false;
     close();

@@ -7,6 +7,7 @@
 class FBConnectingPanel : public Panel {
 public:
     void createChildren() override;
+    void close(std::function<void()> onClose = {}) override;
 
 private:
     Ref<TextField> _txtBody;
@@ -14,8 +15,6 @@ private:
     Timer _points;
     bool _isWaiting = true;
 
-    void onLoaded() { close(); }
-    void onCancelled();
+    void onEnd();
     void onFailed();
-    void onOk();
 };
