@@ -18,6 +18,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "view/map/LevelToolTip.h"
+#include "view/map/MapRooms.h"
 #include "view/map/MoreLevels.h"
 
 namespace {
@@ -31,7 +32,7 @@ constexpr double FOOT = 150; // of the stage, where it falls no further
 /// Around a level: where the guide stands, and the levels before and after.
 std::vector<Rect> takenRooms(const LevelVO& level)
 {
-    constexpr Rect GUIDE{-60, -125, 120, 125}, BUTTON{-42, -42, 84, 84};
+    constexpr Rect GUIDE = MapRooms::GUIDE, BUTTON{-42, -42, 84, 84};
     std::vector<Rect> rooms{{level.chrOffsetX + GUIDE.x, level.chrOffsetY + GUIDE.y, GUIDE.width, GUIDE.height}};
     for (const int number : {level.number - 1, level.number + 1})
         if (const LevelVO* other = LevelsModel::current().getLevel(number); other && other->map == level.map) {

@@ -61,7 +61,7 @@ void MapMerchant::update()
 /// stand in front of it.
 double MapMerchant::hiddenAt(const Rect& place, int levelNo) const
 {
-    constexpr Rect BUTTON{-44, -44, 88, 88}, HOUSE{-60, -60, 120, 120}, GUIDE{-60, -125, 120, 125};
+    constexpr Rect BUTTON{-44, -44, 88, 88}, HOUSE{-60, -60, 120, 120};
     constexpr double NUMBERS = 100, HOUSES = 10; // times worse than the guide, who goes on
     double hidden = 0;
     const auto add = [&](Point at, const Rect& room, double weight) {
@@ -72,7 +72,7 @@ double MapMerchant::hiddenAt(const Rect& place, int levelNo) const
     for (const auto& [number, level] : _map.levels()) {
         add(level->position(), BUTTON, NUMBERS);
         if (number <= levelNo)
-            add(level->characterPos(), GUIDE, 1);
+            add(level->characterPos(), MapRooms::GUIDE, 1);
     }
     return hidden;
 }
