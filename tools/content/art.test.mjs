@@ -128,7 +128,7 @@ test('a picture goes where it is named most closely; each world has atlases and 
 });
 
 test('every mistake is one line with its place, and leaves nothing half-made', async () => {
-    const alone = ['filter', 'kind', 'name', 'icon', 'size', 'grid', 'broken', 'shared', 'good'];
+    const alone = ['filter', 'kind', 'name', 'icon', 'colour', 'size', 'grid', 'broken', 'shared', 'good'];
     write({
         'atlases.json': `{"atlases": {
             "huge": { "scale": 1, "pictures": ["wide"] },
@@ -139,6 +139,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'art/kind.svg': svg(4, 4, '<g id="soft"/>\n<g filter="url(#soft)"/>'),
         'art/name.svg': svg(4, 4, '<rect width="4" height="4" fill="url(#goldd)"/>'),
         'art/icon.svg': svg(4, 4, '\n<use href="icon:bomp" width="4"/>'),
+        'art/colour.svg': svg(4, 4, '<rect width="4" height="4" stroke="none" fill="undefined"/>'),
         'art/size.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"></svg>',
         'art/grid.svg': svg(4, 4, '', ' data-grid="2,2,4,4"'),
         'art/broken.svg': svg(4, 4, '<g>\n</p>'),
@@ -152,6 +153,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'content/art/kind.svg:3: "soft" is a <g>; filter wants a <filter>',
         'content/art/name.svg:2: nothing is called "goldd"',
         'content/art/icon.svg:3: no icon is called "bomp"',
+        'content/art/colour.svg:2: "undefined" is no colour',
         'content/art/size.svg:1: has no size',
         'content/art/grid.svg:1: data-grid="2,2,4,4"',
         'content/art/broken.svg:3: can\'t be drawn',
@@ -159,7 +161,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'content/atlases.json:2: "huge" does not fit',
     ])
         assert.equal(lines.filter(line => line.startsWith(start) && !line.includes('\n')).length, 1, `${start}\n${lines.join('\n')}`);
-    assert.equal(lines.length, 9, lines.join('\n'));
+    assert.equal(lines.length, 10, lines.join('\n'));
     assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
 
     write({ 'atlases.json': '{\n"atlases": { "gone": { "pictures": ["good", "missing"] },\n"empty": { "pictures": ["nowhere/"] } } }' });

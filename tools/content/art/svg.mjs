@@ -88,6 +88,8 @@ function mistakesIn(file, xml, firstLine, tagOf, out) {
         const tag = tagOf(match[2]), kinds = KINDS[match[1]];
         if (tag && kinds && !kinds.includes(tag)) tell(match, `"${match[2]}" is a <${tag}>; ${match[1]} wants a <${kinds[0]}>`);
     }
+    for (const match of xml.matchAll(/\s(?:fill|stroke|stop-color|flood-color)="(?!none"|url\(#|#(?:[\da-f]{3}){1,2}")([^"]*)"/gi))
+        tell(match, `"${match[1]}" is no colour, and would be black; write it like "#4B2147"`);
     for (const match of xml.matchAll(/<use[^>]*href="icon:([^"]*)"/g))
         if (!icon(out, match[1]))
             tell(match, `no icon is called "${match[1]}"; see icon-sets.iconify.design/fluent-emoji`);
