@@ -21,6 +21,7 @@ namespace {
 
 constexpr double FADE = 0.3, DARKNESS = 0.65;
 constexpr double LINKS_GAP = 10, MARGIN = 8;
+constexpr double ABOVE_BUTTONS = 0.7; // of a level's height
 // Of the panel, from the lower left corner of the stage.
 constexpr Point CORNER{20, 25}, CORNER_IN_LEVEL{20, 30}, CORNER_WHEN_TURNED{10, 20};
 
@@ -48,6 +49,8 @@ SettingsBar::SettingsBar(std::optional<Level> level)
     _privacyPolicyButton = createLink(onPrivacyPolicy);
     if (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM)
         _deleteAccountButton = createLink(onDeleteAccount);
+    if (_level)
+        createPauseSign();
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, SettingsEvent::SELECT, &SettingsBar::close);
@@ -69,6 +72,15 @@ Ref<Button> SettingsBar::createLink(void (*follow)())
                                 LayoutManager::askStyle("SettingsBar.privacyPolicyButton.label"));
 }
 
+/// Whoever comes back from elsewhere finds his board hidden, and reads why.
+void SettingsBar::createPauseSign()
+{
+    _txtPaused = DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("SettingsBar.txtPaused"));
+    _resumeButton = Button::createButton(AssetsManager::current().getTexture("panels/resumeButton"), [this] { close(); },
+                                         "", LayoutManager::askStyle("PausedGameAlert.resumeButton.label"));
+    _resumeButton->name = "resumeButton";
+}
+
 void SettingsBar::showTexts()
 {
     const LangManager& texts = LangManager::current();
@@ -76,6 +88,10 @@ void SettingsBar::showTexts()
     _privacyPolicyButton->setLabel(texts.getLang("button_privacyPolicy"));
     if (_deleteAccountButton)
         _deleteAccountButton->setLabel(texts.getLang("button_deleteAccount"));
+    if (!_level)
+        return;
+    _txtPaused->setText(texts.getLang("alert_paused_title"));
+    _resumeButton->setLabel(texts.getLang("button_resume"));
 }
 
 std::vector<Ref<DisplayObject>> SettingsBar::extras() const
@@ -83,6 +99,8 @@ std::vector<Ref<DisplayObject>> SettingsBar::extras() const
     std::vector<Ref<DisplayObject>> all{_txtVersion, _privacyPolicyButton};
     if (_deleteAccountButton)
         all.push_back(_deleteAccountButton);
+    if (_level)
+        all.insert(all.end(), {_txtPaused, _resumeButton});
     return all;
 }
 
@@ -194,6 +212,11 @@ void SettingsBar::layOut()
     if (_deleteAccountButton)
         _deleteAccountButton->setPosition(_privacyPolicyButton->x(),
                                           _privacyPolicyButton->y() - _privacyPolicyButton->height() - LINKS_GAP);
+    if (!_level)
+        return;
+    const Rect aboveButtons{own.x, own.y, own.width, own.height * ABOVE_BUTTONS};
+    AlignUtil::centerMiddle(aboveButtons, _txtPaused.get(), {0, -_resumeButton->height() / 2});
+    AlignUtil::centerMiddle(aboveButtons, _resumeButton.get(), {0, _txtPaused->height() / 2});
 }
 
 void SettingsBar::onResize()

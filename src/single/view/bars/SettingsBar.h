@@ -40,8 +40,11 @@ private:
     Ref<TextField> _txtVersion;
     Ref<Button> _privacyPolicyButton;
     Ref<Button> _deleteAccountButton; // only where a store asks for it
+    Ref<TextField> _txtPaused;        // in a level, with the button that ends the pause
+    Ref<Button> _resumeButton;
 
     Ref<Button> createLink(void (*follow)());
+    void createPauseSign();
     void showTexts();
     /// What comes with the panel, above the darkness.
     std::vector<Ref<DisplayObject>> extras() const;

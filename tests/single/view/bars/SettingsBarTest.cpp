@@ -39,6 +39,7 @@ struct SettingsBarTest : GameTest, Owner {
 TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
 {
     const std::function<void()> ways[] = {[&] { tapPause(); }, [&] { player.tap(Point{300, 300}); },
+                                          [&] { EXPECT_TRUE(run->tap("Play on")); },
                                           [] { GameRun::command("back"); }};
     for (const auto& close : ways) {
         tapPause();
