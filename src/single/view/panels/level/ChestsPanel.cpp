@@ -295,11 +295,12 @@ void ChestsPanel::updateChests()
     const size_t last = prices.size() == 0 ? 0 : prices.size() - 1;
     const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_selectedNo), last)].whole());
     for (const Ref<PrizeChest>& chest : _chests) {
-        chest->setCost(price);
-        if (isMultipleChestsAvailable())
-            chest->checkAds();
-        else
+        if (!isMultipleChestsAvailable()) {
             chest->lock();
+            continue;
+        }
+        chest->setCost(price);
+        chest->checkAds();
     }
 }
 

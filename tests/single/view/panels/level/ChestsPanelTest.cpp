@@ -182,6 +182,7 @@ TEST_F(ChestsPanelTest, early_levels_open_one_chest_and_lead_on_by_themselves)
     open(3);
     EXPECT_FALSE(run->tap("Claim"));
     run->tap("chest2");
+    EXPECT_FALSE(GameRun::sees("unlockButton")) << "a price, while nothing is for sale";
     run->play(7);
     EXPECT_FALSE(run->tap("chest1"));
     EXPECT_EQ(collected(3), 1);
