@@ -144,6 +144,23 @@ void tellToShuffle(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 20});
 }
 
+/// What lies on the highest ones. Any tap goes on.
+void lightPiles(TutorialVO& step)
+{
+    if (!board())
+        return;
+    const std::vector<TileGrid::Tiles> piles = screen()->board()->boardUtils().grid().piles();
+    size_t highest = 2;
+    for (const TileGrid::Tiles& pile : piles)
+        highest = std::max(highest, pile.size());
+    Tiles tops;
+    for (const TileGrid::Tiles& pile : piles)
+        if (pile.size() == highest)
+            tops.push_back(static_cast<Tile*>(pile.front()));
+    TutorialStep::light(step, around(tops));
+    step.touchBubbles.clear();
+}
+
 Tiles specialTiles(std::string_view kind)
 {
     return board() ? board()->getSpecialTilesForTutorial(std::string(kind)) : Tiles();
@@ -293,6 +310,17 @@ TutorialStep offer(TutorialStep step)
     return step;
 }
 
+/// Those that the player has, and could take now.
+void lightBoosters(TutorialVO& step)
+{
+    Bubbles boosters;
+    for (const char* helper : {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB, HelpersModel::SHUFFLE,
+                               HelpersModel::UNDO})
+        if (HelpersModel::current().isUnlocked(helper) && isUseful(helper)())
+            boosters.push_back(screen()->getHelperAsTutorialBubble(helper));
+    TutorialStep::light(step, boosters);
+}
+
 void teachClock(TutorialVO& step)
 {
     lightBooster(step, HelpersModel::CLOCK);
@@ -426,8 +454,8 @@ const TutorialStep::Rows rows{
     {.id = "idle_tutorial", .isDue = isUseful(Helpers::MAG_GLASS), .isRepeatable = true},
 
     // Advice for the whole board.
-    {.id = "level3_0_advance", .isDue = isPlayed},
-    {.id = "level4_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
+    {.id = "level3_0_advance", .isDue = isPlayed, .prepare = lightPiles},
+    {.id = "level4_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB, .prepare = lightBoosters},
     {.id = "poi_3_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
     {.id = "poi_3_2_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
     {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // in browsers only
