@@ -203,6 +203,22 @@ TEST_F(NetworksTest, a_newcomer_begins_once_the_server_has_answered)
     }
 }
 
+TEST_F(NetworksTest, a_newcomer_without_a_network_is_told_so_and_begins_once_there_is_one)
+{
+    const TestFolder device;
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), device);
+    run->command("network off");
+    run->play(6);
+    const auto* alert = PopUpManager::current().getPanel<ServerErrorAlert>();
+    ASSERT_TRUE(alert);
+    EXPECT_EQ(alert->initObj.as<ServerErrorInit>().error, "alert_serverError_offline");
+    run->command("network on");
+    run->tap("okButton");
+    run->play(4);
+    EXPECT_TRUE(run->sees("Just play"));
+}
+
 /// He would begin anew each time without knowing why.
 TEST_F(NetworksTest, a_newcomer_on_a_full_device_is_told_so_once)
 {

@@ -494,10 +494,12 @@ void LoadController::reloadInitEndpoint()
 
 /// Alerts need the first pictures; before, an error can wait. One whose callback is needed waits for the alert that is
 /// open already.
-void LoadController::onError(std::function<void()> callback, const std::string& key)
+void LoadController::onError(std::function<void()> callback, std::string key)
 {
     if (!ASSETS_LOADED)
         return;
+    if (key.empty())
+        key = Context::isOnline() ? "alert_serverError_gameData" : "alert_serverError_offline";
     if (ServerErrorAlert* open = PopUpManager::current().getPanel<ServerErrorAlert>()) {
         if (callback)
             open->callAfterClose([this, callback, key] { onError(callback, key); });

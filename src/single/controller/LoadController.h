@@ -97,7 +97,7 @@ private:
     void giveControls();
     void reloadInitEndpoint();
     void onAskPlayer(const UserEvent::Ask& event);
-    void onError(std::function<void()> callback = {}, const std::string& key = "alert_serverError_gameData");
+    void onError(std::function<void()> callback = {}, std::string key = "");
     void onErrorAssetsLoading(const ScreenEvent& event);
     void onScreenShown();
 };

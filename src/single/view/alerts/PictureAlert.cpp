@@ -23,9 +23,9 @@ Ref<Button> PictureAlert::createButton(const std::string& name, const std::strin
     return button;
 }
 
-void PictureAlert::createMascot(int map)
+void PictureAlert::createMascot(int map, bool isSorry)
 {
     const Parts parts(*this, "ServerErrorAlert");
     parts.image("itemsSupport", "panels/itemsSupport");
-    parts.mascot("mascot", "panels/levelStartPicture", map);
+    parts.mascot("mascot", isSorry ? "panels/levelFailedPicture" : "panels/levelStartPicture", map);
 }

@@ -15,7 +15,7 @@ protected:
     void createFrame(const std::string& title, const std::string& message);
     Ref<Button> createButton(const std::string& name, const std::string& label, std::function<void()> action);
     /// Alerts share the places of the picture.
-    void createMascot(int map);
+    void createMascot(int map, bool isSorry = false);
 
 private:
     const std::string _layout;

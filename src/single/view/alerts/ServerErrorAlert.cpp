@@ -35,7 +35,7 @@ void ServerErrorAlert::createChildren()
         DisplayUtil::loadingPoints(*_connecting);
         listen(*dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &ServerErrorAlert::onSent);
     }
-    createMascot(LevelsModel::SELECTED_MAP);
+    createMascot(LevelsModel::SELECTED_MAP, _init.title == Init().title);
     PictureAlert::createChildren();
 }
 
