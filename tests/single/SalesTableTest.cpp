@@ -490,8 +490,10 @@ TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
         run->command(trouble);
         const char* film = isHere ? "adsButton" : FILM;
         ASSERT_TRUE(run->tap(film));
+        EXPECT_EQ(EventsMap::isOpen(OpenAlertEvent::SERVER_ERROR_ALERT.name), !Context::isOnline());
         EXPECT_FALSE(run->tap(film));
         run->play(seconds);
+        run->tap("okButton");
         if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) {
             EXPECT_FALSE(comes);
             run->tap("closeButton");

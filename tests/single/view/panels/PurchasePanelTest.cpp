@@ -137,7 +137,14 @@ TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
     ASSERT_TRUE(isOpen("noCurrencyAlert"));
     run->tap("addCurrencyButton");
     run->play(2);
-    run->tap("buy1001"); // in the store above the store
+    EXPECT_FALSE(GameRun::sees("buy5002")) << "it shows through the store above the store";
+    run->tap("closeButton");
+    run->play(1);
+    EXPECT_TRUE(run->tap("buy5002"));
+    run->play(1);
+    run->tap("addCurrencyButton");
+    run->play(2);
+    run->tap("buy1001");
     run->play(4);
     EXPECT_EQ(orders(), 1u);
     EXPECT_FALSE(store());

@@ -1,6 +1,8 @@
 #include "view/panels/store/FilmPanel.h"
 
+#include "controller/Context.h"
 #include "controller/EventsMap.h"
+#include "events/OpenAlertEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
@@ -25,6 +27,10 @@ void FilmPanel::createChildren()
     constexpr double LONG = 0.7;                       // seconds
     if (PopUpManager::current().getPanel<FilmPanel>()) // of a second finger
         return Panel::close();
+    if (!canCome()) {
+        dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+        return Panel::close();
+    }
     sounds.emplace();
     const LangManager& texts = LangManager::current();
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
@@ -36,6 +42,13 @@ void FilmPanel::createChildren()
     later(LONG, &FilmPanel::show);
     announceContentReady();
     ask();
+}
+
+/// Some placements pay without a film.
+bool FilmPanel::canCome() const
+{
+    const AdPlacementVO* placement = AdMediationModel::current().getItem(initObj.as<FilmInit>().placement);
+    return Context::isOnline() || !placement || !placement->adshow;
 }
 
 void FilmPanel::show()

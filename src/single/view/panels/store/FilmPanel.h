@@ -19,6 +19,7 @@ private:
     Timer _points;
     bool _hasAsked = false;
 
+    bool canCome() const;
     void ask();
     void show();
 };

@@ -116,6 +116,9 @@ void PurchasePanel::createChildren()
         products.loadMobileProducts();
     slideIn();
     shade();
+    if (auto* lower = PopUpManager::current().getPanel<PurchasePanel>(); lower != this)
+        _lower = lower;
+    fadeLower(0);
 
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
@@ -195,6 +198,13 @@ void PurchasePanel::onResize()
         AlignUtil::fit(AlignUtil::stageRect(), this);
     }
     shade();
+}
+
+/// One would read it through the gaps between the packages.
+void PurchasePanel::fadeLower(double alpha)
+{
+    if (_lower)
+        _lower->tween(*_lower.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
 }
 
 /// Alerts that open over a store can lead to another one; the upper one does what is asked for.
@@ -407,6 +417,14 @@ void PurchasePanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isLeaving, true))
         return;
+    fadeLower(1);
     _tab->flatten();
     Panel::close(std::move(onClose));
+}
+
+void PurchasePanel::dispose()
+{
+    if (!_isLeaving)
+        fadeLower(1);
+    Panel::dispose();
 }

@@ -26,6 +26,7 @@ public:
     void onTurn() override;
     void onResize() override;
     void close(std::function<void()> onClose = {}) override;
+    void dispose() override;
 
 private:
     bool _isLives = false;
@@ -42,11 +43,13 @@ private:
     Ref<StoreTab> _tab;
     Ref<Button> _adsButton;
     Ref<DisplayObject> _shade;
+    Weak<PurchasePanel> _lower; // the store that led to this one
 
     void build();
     void createTab(const std::string& layout);
     void slideIn();
     void shade();
+    void fadeLower(double alpha);
     bool isTopmost() const;
 
     void createAdsButton();
