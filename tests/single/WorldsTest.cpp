@@ -124,6 +124,7 @@ TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_noth
             restFingerOn(*place);
         openSlotsOf(zone);
         expectNone(MapFaults::ofPlaces());
+        EXPECT_EQ(map.lock(zone)->asTutorialBubble().size(), 2u) << "a lesson speaks of its keys";
         openPanelsOf(zone);
     }
 }

@@ -129,8 +129,11 @@ void MapLock::removeItemTargets()
     DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), FADE);
 }
 
+/// With the keys that it has got so far.
 std::vector<BubbleVO> MapLock::asTutorialBubble()
 {
+    if (_state == State::CURRENT)
+        showItemTargets();
     std::vector<BubbleVO> bubbles{ownBubble()};
     if (_itemTargets)
         bubbles.push_back(BubbleVO::of(*_itemTargets));
