@@ -216,8 +216,8 @@ double StoryMobilePanel::placePicture(const Rect& stage)
     const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
     const Rect area{0, 0, stage.width, _text->y() + overlap};
     AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false});
-    const double end = _picture->y() + own.bottom() * _picture->scaleY(); // a long screen has more room below it
-    _text->setY(std::min(_text->y(), (end + stage.height - _text->height()) / 2));
+    const double end = _picture->y() + own.bottom() * _picture->scaleY(); // the text has the room below it
+    _text->setY((end + stage.height - _text->height()) / 2);
     return area.height;
 }
 

@@ -10,6 +10,7 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/GameModel.h"
 #include "model/TutorialsModel.h"
 #include "systems/tutorials/TutorialGeometry.h"
 #include "systems/tutorials/TutorialStep.h"
@@ -43,7 +44,7 @@ constexpr double LETTERS_PER_SECOND = 30, FIRST_LOOK = 0.5; // of who reads quic
 
 /// What a message may hide, the worst first; then how far it is from where the step wants it.
 struct Harm {
-    double lit = 0, arrows = 0, tiles = 0;
+    double lit = 0, arrows = 0, inPlay = 0;
     auto operator<=>(const Harm&) const = default;
 };
 
@@ -70,6 +71,18 @@ std::vector<Rect> tilesInPlay()
         if (tile->selectable())
             free.push_back(tile.get());
     return level->board()->tutorials().getTutorialBubblesForTiles(free);
+}
+
+/// The time and what is to be found, which the player reads while the game goes on.
+std::vector<Rect> barsInPlay()
+{
+    const GameScreen* level = ScreensManager::shown<GameScreen>();
+    if (!level)
+        return {};
+    std::vector<Rect> bars{level->getTutorialBubblesForTimeLeft().place};
+    for (const auto& [type, task] : GameModel::current().tasks)
+        bars.push_back(level->getTaskAsTutorialBubble(type).place);
+    return bars;
 }
 
 } // namespace
@@ -175,17 +188,19 @@ void TutorialPanel::placeMessage()
     wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
               std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
 
-    const std::vector<Rect> tiles = tilesInPlay();
+    std::vector<Rect> inPlay = tilesInPlay();
+    if (_step.invisibleBubble)
+        std::ranges::copy(barsInPlay(), std::back_inserter(inPlay));
     const auto harmAt = [&](Point place) {
         const Rect message{place.x, place.y, size.x, size.y};
-        Harm harm{.tiles = STEP * (place - wanted).length()};
+        Harm harm{.inPlay = STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
             if (!_step.invisibleBubble && bubble.place.width * bubble.place.height < LARGE * size.x * size.y)
                 harm.lit += hiddenArea(message, bubble.place);
         for (const ArrowVO& arrow : _step.arrows)
             harm.arrows += hiddenArea(message, TutorialGeometry::roomOf(arrow));
-        for (const Rect& tile : tiles)
-            harm.tiles += hiddenArea(message, tile);
+        for (const Rect& place : inPlay)
+            harm.inPlay += hiddenArea(message, place);
         return harm;
     };
     Point best = wanted;
