@@ -76,8 +76,9 @@ Ref<Button> SettingsBar::createLink(void (*follow)())
 void SettingsBar::createPauseSign()
 {
     _txtPaused = DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("SettingsBar.txtPaused"));
-    _resumeButton = Button::createButton(AssetsManager::current().getTexture("panels/resumeButton"), [this] { close(); },
-                                         "", LayoutManager::askStyle("PausedGameAlert.resumeButton.label"));
+    _resumeButton = Button::createButton(
+        AssetsManager::current().getTexture("panels/resumeButton"), [this] { close(); }, "",
+        LayoutManager::askStyle("PausedGameAlert.resumeButton.label"));
     _resumeButton->name = "resumeButton";
 }
 

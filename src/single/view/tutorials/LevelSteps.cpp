@@ -314,8 +314,8 @@ TutorialStep offer(TutorialStep step)
 void lightBoosters(TutorialVO& step)
 {
     Bubbles boosters;
-    for (const char* helper : {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB, HelpersModel::SHUFFLE,
-                               HelpersModel::UNDO})
+    for (const char* helper :
+         {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB, HelpersModel::SHUFFLE, HelpersModel::UNDO})
         if (HelpersModel::current().isUnlocked(helper) && isUseful(helper)())
             boosters.push_back(screen()->getHelperAsTutorialBubble(helper));
     TutorialStep::light(step, boosters);

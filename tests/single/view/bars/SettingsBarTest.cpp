@@ -38,9 +38,11 @@ struct SettingsBarTest : GameTest, Owner {
 
 TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
 {
-    const std::function<void()> ways[] = {[&] { tapPause(); }, [&] { player.tap(Point{300, 300}); },
-                                          [&] { EXPECT_TRUE(run->tap("Play on")); },
-                                          [] { GameRun::command("back"); }};
+    const std::function<void()> ways[] = {[&] { tapPause(); },
+                                          [&] {
+                                              player.tap(Point{300, 300});
+                                          },
+                                          [&] { EXPECT_TRUE(run->tap("Play on")); }, [] { GameRun::command("back"); }};
     for (const auto& close : ways) {
         tapPause();
         EXPECT_TRUE(isPaused() && isOpen());
