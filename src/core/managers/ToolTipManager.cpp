@@ -13,7 +13,7 @@ namespace {
 
 constexpr double PRESS = 0.15; // seconds that a finger rests before the tooltip's own delay
 constexpr double AFTER = 0.01; // seconds in which the end of reading is no tap
-constexpr double ANSWER = 1.5; // seconds for which a button says why it is off
+constexpr double ANSWER = 2.5; // seconds for which a button says why it is off
 
 bool isOff(const DisplayObject& target)
 {
@@ -120,7 +120,7 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     if (tip.tooltip->parent())
         endReadingLater();
     const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.ending.isPending();
-    if (isInside && isOff(*target) && !isSeen)
+    if (isInside && (isOff(*target) || tip.options.isForTaps) && !isSeen)
         answer(tip, touch->place);
     else
         hide(tip);

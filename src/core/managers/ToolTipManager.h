@@ -13,7 +13,7 @@
 class LayersManager;
 
 /// Keeps the tooltips: a text or view that shows while a finger rests on something, and for a moment after a tap on a
-/// button that is off.
+/// button, or whatever else, that is off.
 class ToolTipManager : public Owner, public Current<ToolTipManager> {
 public:
     explicit ToolTipManager(LayersManager& layers);
@@ -24,6 +24,7 @@ public:
         std::optional<Point> offset = {};
         Weak<Container> parent = {}; // the top layer if not told
         double showDelay = ToolTip::TOOLTIP_DELAY;
+        bool isForTaps = false; // also where there is no button
     };
     /// A text, or what a function says each time that it shows.
     void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look, const Options& options);

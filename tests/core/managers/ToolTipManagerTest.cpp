@@ -57,7 +57,7 @@ TEST_F(ToolTipManagerTest, a_tap_on_a_button_that_is_off_tells_why)
         EXPECT_TRUE(why.parent() && why.alpha() == 1) << taps;
     }
     EXPECT_TRUE(ToolTipManager::canDo()) << "the next tap counts";
-    play(2);
+    play(3);
     EXPECT_FALSE(why.parent());
 }
 

@@ -1,6 +1,7 @@
 #include "view/panels/level/LevelState.h"
 
 #include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/SubscriptionModel.h"
 #include "systems/attempt/CoinAwards.h"
 #include "ui/Parts.h"
@@ -23,6 +24,7 @@ std::string LevelState::nameOf(const std::string& type)
 LevelState::LevelState(int stage, const std::string& state, bool isAllCollected)
 {
     const Parts parts(*this, "State" + state);
+    name = std::string("card") + TYPES[stage];
     parts.image("support", "panels/support" + state);
     addHeader(parts, TYPES[stage], state);
     const bool isActivePassed = isAllCollected && state == STATE_ACTIVE;
@@ -37,6 +39,9 @@ LevelState::LevelState(int stage, const std::string& state, bool isAllCollected)
     if (state == STATE_LOCKED) {
         parts.image("lockedDisabler", "panels/lockedDisabler");
         parts.image("lock", "panels/lock");
+        ToolTipManager::current().assignToolTip(
+            LangManager::current().getLang("tooltip_lockedStage", nameOf(TYPES[stage - 1])), *this, {},
+            {.isForTaps = true});
     }
     setY(state == STATE_PASSED ? PASSED_DEPTH : state == STATE_LOCKED ? LOCKED_DEPTH : 0);
 }

@@ -3,6 +3,7 @@
 #include "events/GameInit.h"
 #include "events/MapEvent.h"
 #include "managers/PopUpManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -67,6 +68,20 @@ TEST_F(LevelPanelsTest, the_next_chest_is_played_for)
         ItemsModel::current().addItem(
             LevelsModel::current().getLevel(5)->items.at(static_cast<size_t>(got)).at(0).text(), 1, "5");
     }
+}
+
+TEST_F(LevelPanelsTest, a_locked_card_says_what_comes_first)
+{
+    openStart(5);
+    const DisplayObject* card = GameRun::find(Context::stage(), "cardMiddle");
+    ASSERT_TRUE(card);
+    const DisplayObject* words = ToolTipManager::current().getToolTip(*card);
+    ASSERT_TRUE(words);
+    EXPECT_FALSE(words->parent());
+    EXPECT_TRUE(run->tap("cardMiddle"));
+    EXPECT_TRUE(words->parent());
+    run->play(4);
+    EXPECT_FALSE(words->parent());
 }
 
 TEST_F(LevelPanelsTest, the_back_key_leaves_the_map_alone)
