@@ -23,6 +23,7 @@
 #include "view/game/BoardTutorials.h"
 #include "view/map/Map.h"
 #include "view/panels/tutorial/TutorialPanel.h"
+#include "view/screens/GameScreen.h"
 #include "view/screens/WorldsScreen.h"
 
 #include <fstream>
@@ -379,6 +380,8 @@ TEST_F(TutorialsModelTest, the_sentence_between_two_hints_hides_no_tile)
                 free.push_back(tile.get());
         for (const Rect& tile : LevelPlayer::board()->tutorials().getTutorialBubblesForTiles(free))
             EXPECT_LT(intersect(message, tile).height, tile.height / 5) << width << "x" << height;
+        if (height == 960) // there is room below the tiles
+            EXPECT_TRUE(intersect(message, LevelPlayer::screen().getTutorialBubblesForTimeLeft().place).isEmpty());
         read();
         run->play(1);
     }

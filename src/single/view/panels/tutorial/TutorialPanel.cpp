@@ -174,6 +174,7 @@ void TutorialPanel::placeMessage()
 {
     constexpr double STEP = 10;
     constexpr double LARGE = 4; // times its own size: it may lie on a landscape
+    constexpr double TILE = 30; // times as bad to hide as a bar
     const Point size{_message->width(), _message->height()};
     Point wanted = AlignUtil::screenCenter() - size * 0.5;
     if (_step.panel.x != 0 && _step.panel.y != 0) {
@@ -188,9 +189,7 @@ void TutorialPanel::placeMessage()
     wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
               std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
 
-    std::vector<Rect> inPlay = tilesInPlay();
-    if (_step.invisibleBubble)
-        std::ranges::copy(barsInPlay(), std::back_inserter(inPlay));
+    const std::vector<Rect> tiles = tilesInPlay(), bars = _step.invisibleBubble ? barsInPlay() : std::vector<Rect>();
     const auto harmAt = [&](Point place) {
         const Rect message{place.x, place.y, size.x, size.y};
         Harm harm{.inPlay = STEP * (place - wanted).length()};
@@ -199,8 +198,10 @@ void TutorialPanel::placeMessage()
                 harm.lit += hiddenArea(message, bubble.place);
         for (const ArrowVO& arrow : _step.arrows)
             harm.arrows += hiddenArea(message, TutorialGeometry::roomOf(arrow));
-        for (const Rect& place : inPlay)
-            harm.inPlay += hiddenArea(message, place);
+        for (const Rect& tile : tiles)
+            harm.inPlay += TILE * hiddenArea(message, tile);
+        for (const Rect& bar : bars)
+            harm.inPlay += hiddenArea(message, bar);
         return harm;
     };
     Point best = wanted;
