@@ -376,16 +376,26 @@ std::function<bool()> hasTask(const char* type)
     return [type] { return board() && GameModel::current().tasks.contains(type); };
 }
 
+/// All that can be seen, so that it is clear what a gem looks like. Only the free ones take touches.
 void lightGems(TutorialVO& step)
 {
     if (!board())
         return;
-    Tiles tiles;
+    const TileGrid& grid = screen()->board()->boardUtils().grid();
+    Tiles seen, free;
+    for (const Ref<Tile>& tile : screen()->board()->allTiles())
+        if (tile->hasGem() && !tile->removed() && grid.above(*tile).empty())
+            seen.push_back(tile.get());
     for (const Tiles& group : board()->getTilesForTutorial(TaskVO::COLLECT_GEMS_TASK))
-        tiles.insert(tiles.end(), group.begin(), group.end());
-    Bubbles places = around(tiles);
-    places.push_back(screen()->getTaskAsTutorialBubble(TaskVO::COLLECT_GEMS_TASK));
-    TutorialStep::light(step, places);
+        free.insert(free.end(), group.begin(), group.end());
+    const BubbleVO counter = screen()->getTaskAsTutorialBubble(TaskVO::COLLECT_GEMS_TASK);
+    const auto places = [&counter](const Tiles& tiles) {
+        Bubbles places = around(tiles);
+        places.push_back(counter);
+        return places;
+    };
+    if (TutorialStep::light(step, places(seen)))
+        step.touchBubbles = places(free);
 }
 
 void lightFlower(TutorialVO& step)
