@@ -58,6 +58,13 @@ void lightMedium(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {card.center().x, card.bottom() + 5});
 }
 
+/// The item is only to be looked at.
+void lightPlayAndItem(TutorialVO& step)
+{
+    if (lightIn(step, &LevelStartPanel::getBubblesForPlayAgainItems))
+        step.touchBubbles.resize(1);
+}
+
 void lightSecondChest(TutorialVO& step)
 {
     const auto* panel = PopUpManager::current().getPanel<ChestsPanel>();
@@ -193,10 +200,7 @@ const TutorialStep::Rows rows{
      .isDue = isMediumNext,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
      .prepare = lightMedium},
-    {.id = "level_again_start_i",
-     .isDue = isSentBack,
-     .isRepeatable = true,
-     .prepare = [](TutorialVO& step) { lightIn(step, &LevelStartPanel::getBubblesForPlayAgainItems); }},
+    {.id = "level_again_start_i", .isDue = isSentBack, .isRepeatable = true, .prepare = lightPlayAndItem},
     {.id = "level_again_start_s",
      .isDue = isSentBack,
      .isRepeatable = true,

@@ -248,10 +248,8 @@ std::vector<BubbleVO> LevelStartPanel::getBubblesForPlayAgainItems() const
 {
     std::vector<BubbleVO> bubbles = getBubblesForPlayAgainStars();
     const auto item = std::ranges::find(_items, *PLAY_AGAIN_ITEM, [](const auto& each) { return each->itemName(); });
-    if (item != _items.end()) {
+    if (item != _items.end())
         bubbles.push_back(BubbleVO::around(**item, {-5, -2, 2, 15}, 15));
-        bubbles.back().thing = bubbles.front().thing; // the way to it
-    }
     return bubbles;
 }
 
