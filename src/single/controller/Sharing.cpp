@@ -68,18 +68,19 @@ void Sharing::askAboutGift()
         std::erase_if(gift.friends, [](const std::string& id) { return !FriendsModel::current().canSendLife(id); });
     if (gift.friends.empty() || !SocialLogin::current().isSupported())
         return endGift(false);
-    if (gift.name == INVITATION) {
-        const LangManager& texts = LangManager::current();
-        return SocialLogin::current().showRequestDialog({.title = texts.getLang("panel_inviteFriends_title"),
-                                                         .message = texts.getLang("panel_inviteFriends_subtitle"),
-                                                         .data = "",
-                                                         .recipients = gift.friends});
-    }
+    SocialLogin& network = SocialLogin::current();
+    const LangManager& texts = LangManager::current();
+    if (gift.name == INVITATION)
+        return network.showRequestDialog({.title = texts.getLang("panel_inviteFriends_title"),
+                                          .message = texts.getLang("panel_inviteFriends_subtitle"),
+                                          .data = "",
+                                          .recipients = gift.friends});
     const Value data = Value::record({{"data", Value::record({{"gift", gift.name}, {"qty", "1"}})}});
-    SocialLogin::current().showRequestDialog({.title = "Send Free Gifts to Your Friends",
-                                              .message = "Enjoy a FREE Life. Mahjong Kelmara!",
-                                              .data = Json::write(data),
-                                              .recipients = gift.friends});
+    network.showRequestDialog(
+        {.title = texts.getLang("panel_sendGift_title"),
+         .message = texts.getLang("panel_gifts_message", network.profile().name, texts.getLang("helper_" + gift.name)),
+         .data = Json::write(data),
+         .recipients = gift.friends});
 }
 
 void Sharing::onGiftSent(const SocialLogin::Event& event)

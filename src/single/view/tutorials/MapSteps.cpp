@@ -231,8 +231,7 @@ void lightWorld(TutorialVO& step)
 
 void tellRelease(TutorialVO& step)
 {
-    const Value batching = Context::config()["LEVELS_BATCHING"];
-    step.textParams = {batching.isNone() ? "Set Value!" : batching["releaseDate"].text()};
+    step.textParams = {Context::config()["LEVELS_BATCHING"]["releaseDate"].text()};
 }
 
 // ---- when their time has come
