@@ -488,6 +488,8 @@ TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_a
 
 /// With the events of the game itself.
 struct EventMapsTest : LiveOpsStoryTest {
+    static constexpr int SOON = 60; // seconds
+
     EventMapsTest() : LiveOpsStoryTest(SERVER) {}
 
     /// In a level after a chest, with these lessons alone.
@@ -501,7 +503,56 @@ struct EventMapsTest : LiveOpsStoryTest {
         TutorialsModel::TUTORIALS_ENABLED = true;
         TutorialsModel::current().loadTutorials(*Json::read(lessons));
     }
+    void begin(int event)
+    {
+        ExampleEvents::begin(event, 3);
+        events().openEvent(event);
+        run->play(6);
+        ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+    }
+    static void endSoon(int event)
+    {
+        LiveOpVO* op = events().getOpByEventId(event);
+        op->event_start = ServerClock::current().now() + SOON - op->duration;
+    }
 };
+
+/// A festival costs ordinary lives.
+TEST_F(EventMapsTest, who_waits_for_a_life_hears_that_the_event_is_over)
+{
+    AutoPopController::current().setRules({});
+    begin(ExampleEvents::FESTIVAL);
+    endSoon(ExampleEvents::FESTIVAL);
+    while (LivesModel::current().fullLives() > 0)
+        LivesModel::current().removeLife(1, false, 0, 0);
+    EXPECT_TRUE(run->tap("level3"));
+    run->play(1);
+    ASSERT_TRUE(isOpen(OpenAlertEvent::NO_LIVES_ALERT.name));
+    run->play(SOON + 3);
+    EXPECT_FALSE(isOpen(OpenAlertEvent::NO_LIVES_ALERT.name));
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
+    EXPECT_TRUE(run->tap("Continue"));
+    run->play(6);
+    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+}
+
+TEST_F(EventMapsTest, the_end_of_another_event_is_told_on_the_worlds_map)
+{
+    AutoPopController::current().setRules({});
+    begin(ExampleEvents::FESTIVAL);
+    endSoon(ExampleEvents::JOURNEY);
+    EXPECT_TRUE(run->tap("level3"));
+    run->play(SOON + 3);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+    EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    EXPECT_TRUE(run->tap("closeButton"));
+    run->play(10);
+    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
+}
 
 /// Whatever the map looks like, and however the device is turned.
 TEST_F(EventMapsTest, all_maps_answer_taps)
@@ -630,8 +681,7 @@ TEST_F(EventMapsTest, its_warning_keeps_nobody_from_any_button_of_an_offer)
     for (const bool hasFilm : {false, true})
         for (const bool isOwned : {false, true}) {
             const Value profile = Value::record({{"placements", hasFilm ? Value::list({film}) : Value::list()}});
-            AdMediationModel::current().load(
-                Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
+            AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
             helpers.awardHelper(HelpersModel::SHUFFLE, isOwned - helpers.getAmount(HelpersModel::SHUFFLE));
             Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT);
             run->play(1);

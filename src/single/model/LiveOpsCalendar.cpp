@@ -35,12 +35,12 @@ int rankOf(const LiveOpVO& op)
     return op.isRegular() ? 0 : op.isCounter() ? 1 : 2;
 }
 
-/// If it sells energy, or the coins for it. The function tells what it is open for.
-template <class Open, class Name>
-void closeForEnergy(const EventType<Open>& type, Name nameOf)
+/// If it is open for this.
+template <class Open, class Test>
+void closeIf(const EventType<Open>& type, Test test)
 {
     const Panel* panel = PopUpManager::current().getPanel(type.name);
-    if (panel && nameOf(panel->initObj.as<decltype(Open::initObj)>()) == HelpersModel::REFILL_ENERGY)
+    if (panel && test(panel->initObj.as<decltype(Open::initObj)>()))
         EventsMap::close(type.name);
 }
 
@@ -168,23 +168,38 @@ void LiveOpsCalendar::tick()
             continue;
         std::erase(_active, op);
         sendStat(op->event_id, "end", false);
-        const std::string& screen = ScreensManager::current().currentScreenName();
-        if (screen != ScreensMap::GAME_SCREEN && screen != ScreensMap::START_SCREEN)
+        if (canTellEnd(op->event_id))
             endTime(op->event_id);
     }
     dispatcher.send(LiveOpsEvent::UPDATE_TIME);
 }
 
-/// What begins or sells something for the event closes with it. A chest comes before its goodbye.
+/// A level is played to its end. The world's map tells of the events whose own map is not open.
+bool LiveOpsCalendar::canTellEnd(int eventId) const
+{
+    const std::string& screen = ScreensManager::current().currentScreenName();
+    if (screen == ScreensMap::LIVE_OP_MAP_SCREEN)
+        return isOpened(eventId);
+    return screen != ScreensMap::GAME_SCREEN && screen != ScreensMap::START_SCREEN;
+}
+
+/// What begins or sells something for the event closes with it. A chest comes before its goodbye. The store stays:
+/// lives are good for other levels, too.
 void LiveOpsCalendar::endTime(int eventId)
 {
-    EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name);
+    closeIf(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
+            [eventId](const LiveOpInit& init) { return init.eventId == eventId; });
     EventsMap::close(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name);
     EventsMap::close(OpenAlertEvent::NO_ENERGY_ALERT.name);
-    const auto nameOf = [](const Ref<PlayerWish>& wish) { return wish ? wish->good.name : std::string(); };
-    closeForEnergy(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL, [](const ConfirmBuyInit& init) { return init.name; });
-    closeForEnergy(OpenAlertEvent::NO_CURRENCY_ALERT, [&](const NoCurrencyInit& init) { return nameOf(init.wish); });
-    closeForEnergy(OpenPanelEvent::PURCHASE_PANEL, [&](const PurchaseInit& init) { return nameOf(init.wish); });
+    if (isOpened(eventId))
+        EventsMap::close(OpenAlertEvent::NO_LIVES_ALERT.name);
+    const auto isForEnergy = [](const auto& init) {
+        return init.wish && init.wish->good.name == HelpersModel::REFILL_ENERGY;
+    };
+    closeIf(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+            [](const ConfirmBuyInit& init) { return init.name == HelpersModel::REFILL_ENERGY; });
+    closeIf(OpenAlertEvent::NO_CURRENCY_ALERT, isForEnergy);
+    closeIf(OpenPanelEvent::PURCHASE_PANEL, isForEnergy);
     if (isChestDue(eventId) || PopUpManager::current().getPanel(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name))
         later(1, &LiveOpsCalendar::endTime, eventId);
     else if (const LiveOpVO* op = getOpByEventId(eventId))

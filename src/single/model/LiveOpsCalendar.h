@@ -70,6 +70,8 @@ protected:
     void openFailPanel(const LiveOpVO& op) const;
     /// All records are new.
     virtual void onLoaded() {}
+    /// The player is on its map, or in one of its levels.
+    virtual bool isOpened(int /*eventId*/) const { return false; }
     /// The player has won a chest of this event, and not opened it.
     virtual bool isChestDue(int /*eventId*/) const { return false; }
 
@@ -85,6 +87,7 @@ private:
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
     void add(const Ref<LiveOpVO>& op);
     void tick();
+    bool canTellEnd(int eventId) const;
     void endTime(int eventId);
     void joinAll();
     void onPictures();

@@ -8,7 +8,6 @@
 #include "events/GameInit.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
-#include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "model/EndGameLoopModel.h"
@@ -105,9 +104,14 @@ bool LiveOpsModel::checkTimeOut(bool showPanel) const
     return true;
 }
 
+bool LiveOpsModel::isOpened(int eventId) const
+{
+    return _op && _op->event_id == eventId;
+}
+
 bool LiveOpsModel::isChestDue(int eventId) const
 {
-    return _op && _op->event_id == eventId && currentChestLevelId != -1;
+    return isOpened(eventId) && currentChestLevelId != -1;
 }
 
 std::vector<Value> LiveOpsModel::settings() const
@@ -193,10 +197,7 @@ bool LiveOpsModel::showResetWarning()
 
 void LiveOpsModel::runEvent()
 {
-    if (_isActive)
-        return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
-                               {.initObj = {.error = "You try to run the event twice!"}});
-    if (!currentLevelVO())
+    if (_isActive || !currentLevelVO())
         return;
     StatsController::current().setRoundHash();
     _isActive = true;

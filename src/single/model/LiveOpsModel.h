@@ -97,6 +97,7 @@ private:
 
     void onLoaded() override;
     void onScreenShown(const ScreenEvent& event);
+    bool isOpened(int eventId) const override;
     bool isChestDue(int eventId) const override;
     /// The rows for the event and the player's tier.
     std::vector<Value> settings() const;
