@@ -113,7 +113,11 @@ void credit(const PlayerCall& call, const Value& award);
 void creditAll(const PlayerCall& call, const Value& rewards);
 /// What there is at the moment; a count goes back for no late report.
 LifeCounter countLives(LifeCounter counted, const World& world);
-bool hasEvenedOut(int64_t countedTo, const World& world);
+/// An attempt begins: whether it costs anything still. What another device has counted since may include the time in
+/// which the life has grown back; one grows after the other. `own` keeps what that takes.
+bool beginAttempt(const Value& own, int64_t countedTo, const World& world);
+/// It was won: whether it gives back what it has cost.
+bool winAttempt(const Value& own, int64_t countedTo, const World& world);
 /// Brings the lives up to the moment.
 void growLives(const Value& record, const World& world);
 void addLives(const PlayerCall& call, double lives);

@@ -99,7 +99,7 @@ bool hasEnergy(const Value& event)
 
 void changeEnergy(const Value& event, const World& world, int by)
 {
-    if (!hasEnergy(event) || hasEvenedOut(event["lives"][TIME].whole(), world))
+    if (!hasEnergy(event))
         return;
     growEnergy(event, world);
     const Value lives = event["lives"];
@@ -170,7 +170,8 @@ Value startLevel(const PlayerCall& call)
     raise(cell, LAST_START, call.world.now);
     if (event["type"] == "training")
         clearStage(event);
-    changeEnergy(event, call.world, -1);
+    if (beginAttempt(event, event["lives"][TIME].whole(), call.world))
+        changeEnergy(event, call.world, -1);
     return {};
 }
 
@@ -202,7 +203,8 @@ Value endLevel(const PlayerCall& call)
         giveRewards(call, event, level["rewards"]);
     cell.set(LAST_START, 0);
     change(cell, WINS, 1);
-    changeEnergy(event, call.world, 1);
+    if (winAttempt(event, event["lives"][TIME].whole(), call.world))
+        changeEnergy(event, call.world, 1);
     if (params["eventStep"].whole() == static_cast<int64_t>(event["data"]["levels"].size())) {
         event.set("completed", true);
         event.set("awarded", event["type"] != "counter");

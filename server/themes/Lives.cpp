@@ -14,12 +14,32 @@ LifeCounter countLives(LifeCounter counted, const World& world)
     return counted.at(std::max(counted.time, world.now), secondsForOne(world));
 }
 
-/// Another device has counted since, and by then time had brought back what was lost, or would have brought what was
-/// won.
-bool hasEvenedOut(int64_t countedTo, const World& world)
+namespace {
+
+constexpr int64_t HAS_GROWN_BACK = -1;
+
+}
+
+bool beginAttempt(const Value& own, int64_t countedTo, const World& world)
 {
-    const double late = static_cast<double>(countedTo - world.now), one = secondsForOne(world);
-    return late > 0 && one > 0 && late >= one;
+    const auto one = static_cast<int64_t>(secondsForOne(world));
+    const int64_t back = std::max(own["grownBackTo"].whole(), world.now) + one;
+    const bool hasGrownBack = one > 0 && back <= countedTo;
+    if (hasGrownBack)
+        own.set("grownBackTo", back);
+    own.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, world.now));
+    return !hasGrownBack;
+}
+
+bool winAttempt(const Value& own, int64_t countedTo, const World& world)
+{
+    const auto one = static_cast<int64_t>(secondsForOne(world));
+    const int64_t begun = own["attempt"].whole();
+    if (begun == HAS_GROWN_BACK) {
+        own.set("grownBackTo", own["grownBackTo"].whole() - one);
+        return false;
+    }
+    return begun == countedTo || one == 0 || countedTo < world.now + one; // or else it has grown back meanwhile
 }
 
 void growLives(const Value& record, const World& world)
@@ -90,7 +110,7 @@ Value remove(const PlayerCall& call)
 {
     const Value lives = call.record["lives"], own = call.record["server"];
     own.set("isPlaying", true);
-    if (hasEvenedOut(own["livesTime"].whole(), call.world))
+    if (!beginAttempt(own, own["livesTime"].whole(), call.world))
         return {};
     growLives(call.record, call.world);
     if (lives["freeLives"].whole() == 0 && lives["lives"].number() >= 1)
@@ -103,7 +123,7 @@ Value remove(const PlayerCall& call)
 Value add(const PlayerCall& call)
 {
     const Value lives = call.record["lives"], own = call.record["server"];
-    if (own["isPlaying"] && hasEvenedOut(own["livesTime"].whole(), call.world)) {
+    if (own["isPlaying"] && !winAttempt(own, own["livesTime"].whole(), call.world)) {
         own.set("isPlaying", false);
         return {};
     }

@@ -122,14 +122,16 @@ Value verify(const PlayerCall& call)
     return answer(VERIFIED);
 }
 
+/// The device has given it already, perhaps by a clock that is behind: it is due if it is by now.
 Value giveDailyGift(const PlayerCall& call)
 {
     const Value subscription = call.record["server"]["subscription"];
-    const int64_t now = call.world.now, gifts = giftsLeft(subscription);
-    if (subscription["end"].whole() <= now || subscription["nextGift"].whole() > now + CLOCKS_DIFFER || gifts == 0)
+    const int64_t due = subscription["nextGift"].whole(), gifts = giftsLeft(subscription);
+    if (subscription["end"].whole() <= call.world.now || due > call.world.heard + CLOCKS_DIFFER || gifts == 0)
         return {};
     subscription.set("gifts", gifts - 1);
-    subscription.set("nextGift", now + amountOf(call.world.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
+    subscription.set("nextGift",
+                     std::max(due, call.world.now) + amountOf(call.world.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
     for (const Value& award : call.params["awards"].items())
         credit(call, award);
     return {};

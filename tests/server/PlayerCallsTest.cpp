@@ -154,6 +154,27 @@ TEST_F(PlayerCallsTest, what_is_reported_late_counts_when_it_was_done)
     expect(2, 3, "nor did anybody play tomorrow");
 }
 
+/// Of four lives that were lost on the train, half have grown back by the time in which another device is played.
+TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the_other)
+{
+    constexpr int LOST = 4, WON = 2;
+    now += 50'000;
+    report("single/removeLife", "{}");
+    now += 100;
+    for (int i = 0; i < LOST; ++i)
+        reportLate(1400, "single/removeLife", "{}");
+    EXPECT_EQ(told({"lives", "lives"}).substr(0, 1), "1");
+
+    now += 50'000;
+    report("single/removeLife", "{}");
+    for (int i = 0; i < LOST; ++i) {
+        reportLate(1300, "single/removeLife", "{}");
+        if (i < WON)
+            reportLate(1200, "single/addLife", "{}");
+    }
+    EXPECT_EQ(told({"lives", "lives"}).substr(0, 1), "3") << "who has won has lost nothing";
+}
+
 /// However wrong the device's clock was by then: it tells the moment by the server's.
 TEST_F(PlayerCallsTest, a_moment_that_was_told_stays_what_it_was)
 {
@@ -214,6 +235,18 @@ TEST_F(PlayerCallsTest, an_order_is_delivered_once)
     EXPECT_NE(pay("1001", "stand-in-1", "", other), 800) << "it is somebody else's";
     EXPECT_EQ(server->player(other)["userData"]["coins"].whole(), 500);
     EXPECT_EQ(coins(), 900);
+}
+
+/// The device, whose clock is hours behind, has given it already.
+TEST_F(PlayerCallsTest, a_gift_counts_though_it_seems_older_than_its_subscription)
+{
+    now += 10'000;
+    pay("4001", "stand-in-1");
+    const int64_t before = coins();
+    const std::string gift = R"({"endpoint": "subscriptionAward", "params": {"awards": [{"coins": 150}]}, "at": )" +
+                             std::to_string(NOON) + "}";
+    ServerTest::ask("processCalls", user, "[" + gift + ", " + gift + "]");
+    EXPECT_EQ(coins(), before + 150) << "once";
 }
 
 TEST_F(PlayerCallsTest, a_subscription_gives_once_for_each_day_that_was_paid_for)
@@ -459,9 +492,8 @@ TEST_F(PlayerCallsTest, there_is_an_end_to_the_gifts_of_a_day)
         friends.add("friend" + std::to_string(i));
         server->makePlayer(friends[size_t(i)].text());
     }
-    const Value gift = Value::record({{"src_user_id", "mara"},
-                                      {"dst_users", Json::write(friends)},
-                                      {"payload", R"({"gift": "life", "qty": 1})"}});
+    const Value gift = Value::record(
+        {{"src_user_id", "mara"}, {"dst_users", Json::write(friends)}, {"payload", R"({"gift": "life", "qty": 1})"}});
     user = "mara";
     for (int i = 0; i < TIMES; ++i)
         reportLate(i % 2 * 86'400, "sendGift", Json::write(gift));
