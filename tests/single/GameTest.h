@@ -30,8 +30,8 @@
 
 constexpr const char* CONTENT = "build/content";
 
-/// The server's clock follows the game's.
-inline std::atomic<int64_t> serverTime;
+/// The server's clock follows the game's. It is not the device's, which a player may set.
+inline std::atomic<int64_t> serverTime; // seconds since 1970
 inline const GameServer::Options SERVER{.content = CONTENT,
                                         .now = [] { return serverTime.load(); },
                                         .complain = [](const std::string& text) { ADD_FAILURE() << text; }};
@@ -40,7 +40,7 @@ inline const GameServer::Options SERVER{.content = CONTENT,
 /// finds.
 struct GameRun {
     Application application;
-    const bool isClockSet; // the device's clock, before the game looks at it
+    int64_t clockError; // milliseconds that the device's clock is ahead, set before the game looks at it
     GameBase game;
 
     /// The device's clock says so many milliseconds since 1970, while the server has its own time; 0 is the usual
@@ -54,7 +54,7 @@ struct GameRun {
                        .packagedFolder = CONTENT,
                        .privateFolder = folder.path(),
                        .launchParameters = {{"server", server}, {"key", key}}}),
-          isClockSet(setClocks(deviceTime))
+          clockError(setClocks(deviceTime))
     {
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
@@ -68,15 +68,21 @@ struct GameRun {
     void play(double seconds)
     {
         application.play(seconds);
-        serverTime = Clock::current().unixTime() / 1000;
+        serverTime = (Clock::current().unixTime() - clockError) / 1000;
     }
-    static bool setClocks(int64_t deviceTime)
+    static int64_t setClocks(int64_t deviceTime)
     {
-        if (deviceTime != 0)
-            Clock::current().setUnixTime(deviceTime);
-        else
+        if (deviceTime == 0) {
             serverTime = Clock::current().unixTime() / 1000;
-        return true;
+            return 0;
+        }
+        Clock::current().setUnixTime(deviceTime);
+        return deviceTime - serverTime * 1000;
+    }
+    /// The player sets the device's clock, so many milliseconds ahead of the right time.
+    void setDate(int64_t error)
+    {
+        Clock::current().setUnixTime(Clock::current().unixTime() + error - std::exchange(clockError, error));
     }
     /// The game lies in a pocket.
     void sleep(double seconds)
@@ -185,18 +191,32 @@ struct GameTest : testing::Test {
     TestFolder folder;
     GameServer server;
     std::unique_ptr<GameRun> run;
-    bool isTaught = false; // tutorials show
+    bool isTaught = false;  // tutorials show
+    int64_t clockError = 0; // milliseconds that the device's clock is ahead
 
     explicit GameTest(const GameServer::Options& options = SERVER) : server(options) {}
 
     void SetUp() override { start(); }
+    /// Time goes on between two starts.
     void start()
     {
         run.reset();
-        run = std::make_unique<GameRun>(server.address(), folder);
+        const int64_t now = std::exchange(_hasStarted, true) ? serverTime * 1000 + clockError : 0;
+        run = std::make_unique<GameRun>(server.address(), folder, 540, 960, "", now);
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         run->play(6);
     }
     void kill() { GameRun::kill(run, folder); }
+    /// Some players do so to get more lives: by days, by a year, back again.
+    void setDate(int choice)
+    {
+        constexpr int64_t DAY = 86'400'000, ERRORS[] = {0, -366 * DAY, -DAY, DAY, 365 * DAY};
+        clockError = ERRORS[static_cast<size_t>(choice) % std::size(ERRORS)];
+        if (run)
+            run->setDate(clockError);
+    }
     Value stored() const { return server.player(GameRun::user()); }
+
+private:
+    bool _hasStarted = false;
 };

@@ -10,6 +10,7 @@
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
 #include "single/Setting.h"
 #include "time/Random.h"
@@ -58,16 +59,21 @@ struct InterruptedTest : GameTest {
 
 TEST_F(InterruptedTest, every_event_goes_on)
 {
-    constexpr int ATTEMPTS = 4, STEPS = 3000, MOST_RESTS = 2000;
+    constexpr int ATTEMPTS = 4, STEPS = 3000, MOST_RESTS = 100;
     for (const auto& [name, event, level] : ExampleEvents::MAPS) {
-        ExampleEvents::begin(event, level);
-        LiveOpsModel::current().openEvent(event);
-        MapPlayer player([this](double seconds) { life.play(seconds); });
         const int before = GameModel::current().gameSessionsCounter;
         const auto hasPlayed = [before] { return GameModel::current().gameSessionsCounter >= before + ATTEMPTS; };
         const auto isTired = [] { return LivesModel::current().fullLives() == 0; };
+        const auto isOver = [] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }; // it ended while he was away
+        MapPlayer player([this](double seconds) { life.play(seconds); });
         for (int rests = 0; rests < MOST_RESTS && !hasPlayed(); ++rests) {
-            if (!player.playUntil([&] { return hasPlayed() || isTired(); }, STEPS))
+            if (rests == 0 || isOver()) {
+                closeAll();
+                ExampleEvents::begin(event, level);
+                LiveOpsModel::current().openEvent(event);
+                run->play(6);
+            }
+            if (!player.playUntil([&] { return hasPlayed() || isTired() || isOver(); }, STEPS))
                 break;
             LivesModel::current().getLives(); // the server knows how many have come back
             run->play(1);
@@ -109,7 +115,8 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
             run->play(20); // whatever flies has landed
             closeAll();
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << situation();
-            EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
+            if (!SubscriptionModel::current().showAwarding) // a gift of the next day waits for the map
+                EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
             if (HasFailure())
                 FAIL() << random.path() << "\n" << life.story();
         }

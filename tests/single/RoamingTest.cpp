@@ -60,6 +60,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
 
     void SetUp() override
     {
+        serverTime = 0; // the usual time
         begin();
         const int won = GetParam().level;
         if (won == 0)
@@ -79,7 +80,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     {
         witness.reset();
         run.reset();
-        run = std::make_unique<GameRun>(server.address(), folder);
+        run = std::make_unique<GameRun>(server.address(), folder, 540, 960, "", serverTime * 1000 + clockError);
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         Random::current().seed(seed);
         run->play(6);
@@ -110,7 +111,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     }
     void changeSomething()
     {
-        switch (random.choose(12)) {
+        switch (random.choose(14)) {
         case 0:
             return command("network off");
         case 1:
@@ -132,6 +133,10 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             return command("network silent");
         case 8:
             return command("network slow 8");
+        case 9:
+        case 10:
+            setDate(random.choose(5));
+            return random.note("date " + std::to_string(clockError / 86'400'000));
         default:
             return;
         }

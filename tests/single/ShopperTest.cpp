@@ -118,6 +118,8 @@ struct ShopperTest : GameTest, Owner {
             command(std::string("network ") + any({"on", "on", "off", "deaf"}));
         else if (choice < 95)
             Window::current().resize(below(2) ? 540 : 960, below(2) ? 540 : 960);
+        else if (choice < 96)
+            setDate(below(5));
         else if (choice < 97) {
             path += "login, ";
             CallsMap::current().loginUser();

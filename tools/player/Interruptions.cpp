@@ -42,12 +42,12 @@ void Interruptions::interrupt()
         _story.erase(0, _story.size() - LONGEST_STORY);
 }
 
-/// The program stands still meanwhile.
+/// For hours the program stands still.
 void Interruptions::beAway(int hours)
 {
-    constexpr int64_t HOUR = 3'600'000;
+    constexpr double HOUR = 3600;
     Application::current().deactivate();
-    Clock::current().setUnixTime(Clock::current().unixTime() + hours * HOUR);
+    Clock::current().advance(hours * HOUR);
     _play(hours > 0 ? 0 : 0.5);
     Application::current().activate();
 }

@@ -197,13 +197,11 @@ void Mixer::catchUp()
 {
     if (_output->device != 0)
         return;
-    const Clock& clock = Clock::current();
-    if (!clock.isHeld()) { // like a device, it pauses while the whole program sleeps
-        const double behind = clock.seconds() - _clockStart - static_cast<double>(_output->mixed) / Resampler::RATE;
-        if (behind > 1)
-            _clockStart += behind;
-    }
-    const auto end = static_cast<uint64_t>(std::llround((clock.seconds() - _clockStart) * Resampler::RATE));
+    const double now = Clock::current().seconds(),
+                 behind = now - _clockStart - static_cast<double>(_output->mixed) / Resampler::RATE;
+    if (behind > 1) // like a device, it pauses while the whole program sleeps
+        _clockStart += behind;
+    const auto end = static_cast<uint64_t>(std::llround((now - _clockStart) * Resampler::RATE));
     if (_channels.empty() && !_isRecording)
         _output->mixed = std::max(_output->mixed, end);
     while (_output->mixed < end) {
