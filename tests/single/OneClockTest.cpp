@@ -4,9 +4,13 @@
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "model/AdMediationModel.h"
+#include "model/Awards.h"
 #include "model/EndGameLoopModel.h"
+#include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
 #include "native/Ads.h"
 #include "single/GameTest.h"
 
@@ -97,6 +101,26 @@ TEST_F(OneClockTest, an_hour_without_end_of_lives_passes_while_the_game_is_close
     expectLives(0, "so the server says");
 }
 
+TEST_F(OneClockTest, an_offer_runs_out_while_the_game_is_closed)
+{
+    ProfileModel& profile = ProfileModel::current();
+    profile.enableSpecialSale("8001");
+    const int whole = profile.specialSale()->secondsLeft();
+    ASSERT_GT(whole, 10 * MINUTE);
+    const auto left = [] {
+        const auto sale = ProfileModel::current().specialSale();
+        return sale ? sale->secondsLeft() : 0;
+    };
+    take(folder, 5 * MINUTE, false);
+    EXPECT_NEAR(left(), whole - 5 * MINUTE, 15);
+    take(folder, whole, false);
+    EXPECT_FALSE(ProfileModel::current().isDeal());
+    take(folder, MINUTE, false, -DAY);
+    GameRun::command("network on");
+    pass(MINUTE);
+    EXPECT_FALSE(ProfileModel::current().specialSale()) << "whatever the device's clock says";
+}
+
 TEST_F(OneClockTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
 {
     signIn();
@@ -147,6 +171,59 @@ TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_is_there_by_the_right_one)
         take(folder, 10 * MINUTE, true);
         EXPECT_TRUE(lives().hasUnlimitedLives()) << "the reports have waited";
     }
+}
+
+/// Nothing tells the next start by how much the clock was wrong.
+TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_outlives_a_kill)
+{
+    constexpr int64_t YEAR = 365 * DAY;
+    for (const int64_t error : {-YEAR, DAY})
+        for (const int64_t next : {error, int64_t{0}}) {
+            SCOPED_TRACE(std::to_string(error) + ", then " + std::to_string(next));
+            take(folder, 2 * DAY);
+            take(folder, MINUTE, false, error);
+            winAnHour();
+            pass(10 * MINUTE);
+            take(folder, MINUTE, true, next);
+            EXPECT_TRUE(lives().hasUnlimitedLives()) << "a new start";
+            pass(HOUR);
+            expectLives(4, "an hour later");
+        }
+}
+
+/// By a chest, a film and a purchase, whenever the game is killed.
+TEST_F(OneClockTest, what_was_won_and_paid_for_is_there_once_whatever_the_date)
+{
+    constexpr int64_t YEAR = 365 * DAY;
+    int coins = UserModel::current().coins(), bombs = HelpersModel::current().getAmount(HelpersModel::BOMB);
+    for (const int64_t error : {-YEAR, DAY})
+        for (const bool isOnline : {true, false}) {
+            SCOPED_TRACE(std::to_string(error) + (isOnline ? ", online" : ", offline"));
+            take(folder, HOUR, isOnline, error);
+            AdMediationModel& ads = AdMediationModel::current();
+            if (isOnline) { // or else there is no film, and nobody takes money
+                const AdPlacementVO* film = ads.getItem(AdMediationModel::AD_COINS);
+                ASSERT_TRUE(film);
+                coins += AdMediationModel::getCoins(*film);
+                ads.showAdsAndGetAward(AdMediationModel::AD_COINS);
+                pass(15);
+                GameRun::command("network off");
+                coins += ProductsModel::current().getProductById("1001")->award.coins;
+                ProductsModel::current().purchaseProduct("1001");
+            }
+            const Value chest = *Json::read(R"({"coins": 30, "helpers": [{"helper": "bomb", "amount": 1}]})");
+            CallsMap::current().universalAward(chest);
+            Awards::take(RewardVO::read(chest));
+            coins += 30;
+            ++bombs;
+            for (int start = 0; start < 2; ++start) {
+                take(folder, MINUTE, true, start == 0 ? error : 0);
+                pass(MINUTE);
+                EXPECT_EQ(UserModel::current().coins(), coins);
+                EXPECT_EQ(stored()["userData"]["coins"].whole(), coins);
+                EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), bombs);
+            }
+        }
 }
 
 /// Players set it ahead for new lives.

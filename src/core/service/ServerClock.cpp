@@ -27,11 +27,12 @@ void ServerClock::tell(int64_t now)
     set(1000 * now);
 }
 
-void ServerClock::guess(int64_t offset)
+void ServerClock::guess(int64_t offset, int64_t told)
 {
     constexpr int64_t MOST = 1'000'000'000'000; // in a damaged record
     if (!_isTold && !std::exchange(_isGuessed, true))
-        set(Clock::current().unixTime() + 1000 * std::clamp(offset, -MOST, MOST));
+        set(std::max(Clock::current().unixTime() + 1000 * std::clamp(offset, -MOST, MOST),
+                     1000 * std::min(told, MOST)));
 }
 
 int64_t ServerClock::offset() const

@@ -21,8 +21,9 @@ public:
     bool isTold() const { return _isTold; }
 
     void tell(int64_t now);
-    /// By so many seconds the server was ahead of the device when it told the time last. Counts once in a run.
-    void guess(int64_t offset);
+    /// By so many seconds the server was ahead of the device when it told the time last, and what it told: that has
+    /// passed, even if the device's clock was set back. Counts once in a run.
+    void guess(int64_t offset, int64_t told);
     int64_t offset() const;
 
 private:

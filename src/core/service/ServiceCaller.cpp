@@ -16,7 +16,8 @@ namespace {
 
 constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
 constexpr const char *AT = "at", *AGE = "age";
-constexpr const char* TIME_BEFORE = "time"; // by the device's clock, as earlier versions kept it
+constexpr const char* GUESSED = "time"; // the device's, when it had to guess the server's
+constexpr const char *OFFSET = "offsetTime", *TOLD = "toldTime";
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
 std::string newMessageId()
@@ -105,21 +106,36 @@ void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
     answer.remove(SECRET);
 }
 
-/// What was reported by a wrong clock in this run is put right.
+/// What was reported by a wrong clock is put right.
 void ServiceCaller::keepTime(const std::string& userId, const Value& answer)
 {
     const int64_t now = answer["currentTime"].whole();
     if (now <= 0)
         return;
     for (const Value& call : _queue.items())
-        if (_guessed.contains(call[BATCH_ID].text()))
-            call.set(AT, call[AT].whole() + now - _clock.now());
-    _guessed.clear();
-    _room = 0;
+        if (call.has(GUESSED)) {
+            call.set(AT, now - ageOf(call));
+            call.remove(GUESSED);
+        }
     _clock.tell(now);
     const std::string named = answer["userData"]["userId"].text();
-    _storage.getUserData(named.empty() ? userId : named).set("offsetTime", _clock.offset());
+    const Value record = _storage.getUserData(named.empty() ? userId : named);
+    record.set(OFFSET, _clock.offset());
+    record.set(TOLD, now);
     _storage.flushData();
+}
+
+void ServiceCaller::guessTime(const Value& record)
+{
+    _clock.guess(record[OFFSET].whole(), record[TOLD].whole());
+}
+
+/// In seconds. The device's clock may have been set since, or before the call was made; what was won by it shall not
+/// have run out. Earlier versions kept nothing but the device's time.
+int64_t ServiceCaller::ageOf(const Value& guessed) const
+{
+    const int64_t byDevice = (Clock::current().unixTime() - guessed[GUESSED].whole()) / 1000;
+    return std::max<int64_t>(0, guessed.has(AT) ? std::min(byDevice, _clock.now() - guessed[AT].whole()) : byDevice);
 }
 
 void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<void(const std::string&)> onComplete,
@@ -177,16 +193,17 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
     if (_room == 0) {
         _openBatch = newMessageId();
         _room = LONGEST_BATCH;
-        if (!_clock.isTold())
-            _guessed.insert(_openBatch);
     }
     --_room;
-    _queue.add(Value::record({{"endpoint", endpoint},
-                              {"params", kept},
-                              {"isEncrypted", *USE_CIPHER},
-                              {"pendingAnswer", false},
-                              {AT, _clock.now()},
-                              {BATCH_ID, _openBatch}}));
+    const Value call = Value::record({{"endpoint", endpoint},
+                                      {"params", kept},
+                                      {"isEncrypted", *USE_CIPHER},
+                                      {"pendingAnswer", false},
+                                      {AT, _clock.now()},
+                                      {BATCH_ID, _openBatch}});
+    if (!_clock.isTold())
+        call.set(GUESSED, Clock::current().unixTime());
+    _queue.add(call);
     ++_requests;
     _storage.flushData();
     if (!postponeCall)
@@ -304,12 +321,10 @@ std::string ServiceCaller::writeBatch() const
     for (const Value& stored : _sent) {
         const Value call = stored.copy();
         call.remove(BATCH_ID);
-        if (_guessed.contains(stored[BATCH_ID].text())) {
+        if (stored.has(GUESSED)) {
             call.remove(AT);
-            call.set(AGE, _clock.now() - stored[AT].whole());
-        } else if (stored.has(TIME_BEFORE)) {
-            call.remove(TIME_BEFORE);
-            call.set(AGE, std::max<int64_t>(0, Clock::current().unixTime() - stored[TIME_BEFORE].whole()) / 1000);
+            call.remove(GUESSED);
+            call.set(AGE, ageOf(stored));
         }
         if (call["params"].has("token"))
             call["params"].set("token", _token);
@@ -357,8 +372,6 @@ void ServiceCaller::onBatchRefused()
     const std::string id = _sent[0][BATCH_ID].text();
     for (size_t i = 0; i < _sent.size(); ++i)
         _sent[i].set(BATCH_ID, id + (i < _sent.size() / 2 ? "a" : "b"));
-    if (_guessed.contains(id))
-        _guessed.insert({id + "a", id + "b"});
     _storage.flushData();
     sendNext();
 }

@@ -9,7 +9,6 @@
 #include "time/Timer.h"
 
 #include <functional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -53,6 +52,8 @@ public:
     /// While the test says so, the queue only grows.
     ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher);
 
+    /// From what is kept of the player who begins to play.
+    void guessTime(const Value& record);
     /// Whose requests these are.
     void setUserId(const std::string& userId) { _userId = userId; }
     /// The player's present token of the social network. It stands in no file: calls that need it get it when they go.
@@ -134,12 +135,11 @@ private:
     Value _queue = Value::list();
     State _state = State::IDLE;
     bool _isHeld = false;
-    Value _sentFrom;                // the queue from which the batch in flight was made
-    std::vector<Value> _sent;       // its calls
-    std::string _openBatch;         // of what is reported now
-    size_t _room = 0;               // calls that it still takes
-    std::set<std::string> _guessed; // batches of this run whose calls had to guess the time
-    int _failures = 0;              // since the last success
+    Value _sentFrom;          // the queue from which the batch in flight was made
+    std::vector<Value> _sent; // its calls
+    std::string _openBatch;   // of what is reported now
+    size_t _room = 0;         // calls that it still takes
+    int _failures = 0;        // since the last success
     int _requests = 0;
     std::vector<Lifetime> _asking; // whoever waits for an answer, once for each
     Timer _retry;
@@ -150,6 +150,7 @@ private:
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
     void keepSecret(const std::string& userId, const Value& answer);
     void keepTime(const std::string& userId, const Value& answer);
+    int64_t ageOf(const Value& guessed) const;
 
     void takeActiveQueue();
     bool canSend() const { return _queue.size() > 0 && !_isHeld && !_isDisabled(); }

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "codec/Value.h"
 #include "service/ServerClock.h"
 
 #include <utility>
 
-/// The player has to wait for something, whether the game is open or not.
+/// The player has to wait for something, or something waits for him, whether the game is open or not. The server tells
+/// how many seconds are left; the device keeps the moment.
 class Wait {
 public:
     Wait() = default;
@@ -16,6 +18,17 @@ public:
     /// Asked every second: true when it is over, once.
     bool ends() { return isOn() && secondsLeft() == 0 && std::exchange(_end, 0); }
 
+    static Wait read(const Value& value)
+    {
+        Wait wait(value.isRecord() ? 0 : value.whole());
+        if (value.isRecord())
+            wait._end = value[END].whole();
+        return wait;
+    }
+    Value write() const { return Value::record({{END, _end}}); }
+
 private:
+    static constexpr const char* END = "end";
+
     int64_t _end = 0;
 };

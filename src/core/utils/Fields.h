@@ -27,6 +27,14 @@ concept HasFields = requires
     &T::template fields<int>; // only asks whether there is one
 };
 
+/// A member that has a form of its own, told by `static T read(const Value&)` and `Value write() const`.
+template <class T>
+concept HasForm = requires(const T& member, const Value& value)
+{
+    T(T::read(value));
+    Value(member.write());
+};
+
 template <HasFields T>
 void readFields(T& record, const Value& source);
 template <HasFields T>
@@ -46,6 +54,8 @@ T fromValue(const Value& value)
         return value.isNone() ? std::numeric_limits<T>::quiet_NaN() : static_cast<T>(value.number());
     else if constexpr (std::is_same_v<T, std::string>)
         return value.text();
+    else if constexpr (HasForm<T>)
+        return T::read(value);
     else if constexpr (HasFields<T>) {
         T record;
         readFields(record, value);
@@ -66,7 +76,9 @@ T fromValue(const Value& value)
 template <class T>
 Value toValue(const T& member)
 {
-    if constexpr (HasFields<T>)
+    if constexpr (HasForm<T>)
+        return member.write();
+    else if constexpr (HasFields<T>)
         return writeFields(member);
     else if constexpr (std::is_constructible_v<Value, const T&>)
         return Value(member);

@@ -13,7 +13,7 @@ static const Wiring::Player player{Wiring::OFFERS, [](const Value&) { DealsModel
 
 namespace {
 
-/// Whole hours, none included, end a second early.
+/// Whole hours end a second early.
 int cooldownOf(const Value& seconds)
 {
     constexpr int HOUR = 3600;
@@ -44,7 +44,7 @@ void DealsModel::loadProgressiveSaleData(const Value& configuration)
     }
     _configuration = configuration;
     PROGRESSIVE_SALE_ENABLED = true;
-    profile.setProgressiveSale(SaleVO{progressiveSaleId(), cooldownOf(configuration["progressiveSaleCooldown"])});
+    profile.setProgressiveSale(SaleVO{progressiveSaleId(), Wait(cooldownOf(configuration["progressiveSaleCooldown"]))});
 }
 
 void DealsModel::notifyProgressiveSaleShow(const std::string& saleId)
@@ -52,7 +52,7 @@ void DealsModel::notifyProgressiveSaleShow(const std::string& saleId)
     CallsMap::current().notifyProgressiveSaleShow(*this, saleId, [](const Value& answer) {
         ProfileModel& profile = ProfileModel::current();
         if (std::optional<SaleVO> sale = profile.progressiveSale(); sale && answer.isNumber()) {
-            sale->cooldown = cooldownOf(answer);
+            sale->cooldown = Wait(cooldownOf(answer));
             profile.setProgressiveSale(sale);
         }
     });

@@ -3,13 +3,13 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/Wiring.h"
+#include "events/ClockEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ProfileEvent.h"
 #include "managers/StorageManager.h"
 #include "model/DealsModel.h"
 #include "model/ProductsModel.h"
-#include "time/Clock.h"
-#include "time/Timer.h"
+#include "service/ServerClock.h"
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ static const Wiring::Player player{Wiring::BELONGINGS,
 ProfileModel::ProfileModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &ProfileModel::onPaid);
-    repeat(1000ms, &ProfileModel::tick);
+    listen(dispatcher, ClockEvent::SECOND, &ProfileModel::tick);
 }
 
 void ProfileModel::loadProfile(const Value& data)
@@ -62,7 +62,7 @@ void ProfileModel::enableSpecialSale(const std::string& saleId)
     if (!_profile)
         return;
     CallsMap::current().enableSpecialSale(saleId);
-    _profile->specialSale = SaleVO{saleId, static_cast<int>(Context::config()["SPECIAL_SALE_COOLDOWN"].whole())};
+    _profile->specialSale = SaleVO{saleId, Wait(Context::config()["SPECIAL_SALE_COOLDOWN"].whole())};
     store();
     _dispatcher.send(ProductEvent::SPECIAL_SALE_UPDATED);
     tellCooldown(&ProfileVO::specialSale);
@@ -87,7 +87,7 @@ bool ProfileModel::enableProgressiveSale(const std::string& saleId, int cooldown
 {
     if (!_profile || isDealActive() || !Context::isOnline())
         return false;
-    setProgressiveSale(SaleVO{saleId, cooldown});
+    setProgressiveSale(SaleVO{saleId, Wait(cooldown)});
     tellCooldown(&ProfileVO::progressiveSale);
     return true;
 }
@@ -100,7 +100,7 @@ void ProfileModel::disableProgressiveSale()
 
 bool ProfileModel::isProgressiveSale() const
 {
-    return progressiveSale() && progressiveSale()->cooldown > 0 &&
+    return progressiveSale() && progressiveSale()->secondsLeft() > 0 &&
            ProductsModel::current().getProductById(DealsModel::current().progressiveSaleId());
 }
 
@@ -127,27 +127,22 @@ void ProfileModel::tellCooldown(Sale sale)
 {
     _dispatcher.send(sale == &ProfileVO::specialSale ? ProfileEvent::SALE_COOLDOWN_TICK
                                                      : ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
-                     {((*_profile).*sale)->cooldown});
+                     {((*_profile).*sale)->secondsLeft()});
 }
 
-/// A late tick counts for all the time that has passed.
 void ProfileModel::tick()
 {
-    const int64_t now = Clock::current().now(), last = std::exchange(_lastTick, now);
-    const int seconds = last == 0 ? 1 : static_cast<int>((now - last + 500) / 1000);
-    tickSale(&ProfileVO::specialSale, seconds);
-    tickSale(&ProfileVO::progressiveSale, seconds);
+    tickSale(&ProfileVO::specialSale);
+    tickSale(&ProfileVO::progressiveSale);
 }
 
-void ProfileModel::tickSale(Sale sale, int seconds)
+/// Not by a guess of the device: then the offer is only out of sight.
+void ProfileModel::tickSale(Sale sale)
 {
-    if (!_profile || !((*_profile).*sale) || ((*_profile).*sale)->cooldown <= 0)
+    if (!_profile || !((*_profile).*sale) || !((*_profile).*sale)->cooldown.isOn())
         return;
-    int& cooldown = ((*_profile).*sale)->cooldown;
-    cooldown = std::max(0, cooldown - seconds);
-    StorageManager::current().getUserData().set("profile", toValue(*_profile)); // goes out with the next write
-    const bool isOver = cooldown == 0;
     tellCooldown(sale);
-    if (isOver)
+    if (std::optional<SaleVO>& offer = (*_profile).*sale;
+        offer && ServerClock::current().isTold() && offer->cooldown.ends())
         endSale(sale);
 }

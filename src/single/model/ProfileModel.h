@@ -2,6 +2,7 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
+#include "service/Wait.h"
 #include "utils/Fields.h"
 
 #include <optional>
@@ -9,7 +10,9 @@
 /// An offer that runs out.
 struct SaleVO {
     std::string saleId;
-    int cooldown = 0; // seconds left
+    Wait cooldown; // the time in which it can be had
+
+    int secondsLeft() const { return static_cast<int>(cooldown.secondsLeft()); }
 
     static void fields(auto&& field)
     {
@@ -33,7 +36,7 @@ struct ProfileVO {
     }
 };
 
-/// The player's trophies, story and running offers. Every second the offers come nearer to their end.
+/// The player's trophies, story and running offers.
 class ProfileModel : public Owner, public Current<ProfileModel> {
 public:
     explicit ProfileModel(EventSender& dispatcher);
@@ -57,7 +60,7 @@ public:
     void resetProgressiveSale() { endSale(&ProfileVO::progressiveSale); }
     std::optional<SaleVO> specialSale() const { return _profile ? _profile->specialSale : std::nullopt; }
     std::optional<SaleVO> progressiveSale() const { return _profile ? _profile->progressiveSale : std::nullopt; }
-    bool isDeal() const { return specialSale() && specialSale()->cooldown > 0; }
+    bool isDeal() const { return specialSale() && specialSale()->secondsLeft() > 0; }
     /// Its product can be bought.
     bool isProgressiveSale() const;
     bool isDealActive() const { return isDeal() || isProgressiveSale(); }
@@ -70,12 +73,11 @@ private:
 
     EventSender& _dispatcher;
     std::optional<ProfileVO> _profile;
-    int64_t _lastTick = 0;
 
     void onPaid(const struct ProductEvent& event);
     void store() const;
     void tick();
-    void tickSale(Sale sale, int seconds);
+    void tickSale(Sale sale);
     void endSale(Sale sale);
     void tellCooldown(Sale sale);
 };

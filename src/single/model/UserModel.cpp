@@ -31,7 +31,7 @@ static const Wiring::Player player{Wiring::ACCOUNT,
                                        UserModel::current().loadUserData(answer["userData"]);
                                    },
                                    [](const Value& stored) {
-                                       ServerClock::current().guess(stored["offsetTime"].whole());
+                                       ServiceCaller::current().guessTime(stored);
                                        UserModel::current().loadUserData(stored["userData"]);
                                    }};
 

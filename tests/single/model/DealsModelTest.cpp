@@ -11,7 +11,7 @@ struct DealsModelTest : GameTest {
     static int cooldown()
     {
         const auto sale = ProfileModel::current().progressiveSale();
-        return sale ? sale->cooldown : 0;
+        return sale ? sale->secondsLeft() : 0;
     }
     static void load(int cooldown, const Value& more = Value::record())
     {
@@ -25,7 +25,7 @@ struct DealsModelTest : GameTest {
 
 TEST_F(DealsModelTest, whole_hours_end_a_second_early)
 {
-    for (const auto& [told, counted] : {std::pair{3600, 3599}, {7200, 7199}, {5400, 5400}, {0, -1}}) {
+    for (const auto& [told, counted] : {std::pair{3600, 3599}, {7200, 7199}, {5400, 5400}, {0, 0}}) {
         load(told);
         EXPECT_EQ(cooldown(), counted);
         EXPECT_EQ(ProfileModel::current().isProgressiveSale(), counted > 0);

@@ -11,7 +11,7 @@ ProgressiveSaleBar::ProgressiveSaleBar(OnChange onChange)
                .secondsLeft =
                    [] {
                        const auto sale = ProfileModel::current().progressiveSale();
-                       return sale ? sale->cooldown : 0;
+                       return sale ? sale->secondsLeft() : 0;
                    },
                .updated = ProductEvent::PROGRESSIVE_SALE_UPDATED,
                .tick = ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,

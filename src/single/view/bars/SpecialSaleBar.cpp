@@ -10,7 +10,7 @@ SpecialSaleBar::SpecialSaleBar(OnChange onChange)
                .secondsLeft =
                    [] {
                        const auto sale = ProfileModel::current().specialSale();
-                       return sale ? sale->cooldown : 0;
+                       return sale ? sale->secondsLeft() : 0;
                    },
                .updated = ProductEvent::SPECIAL_SALE_UPDATED,
                .tick = ProfileEvent::SALE_COOLDOWN_TICK,

@@ -183,7 +183,7 @@ int AllSalesTopPanel::secondsLeft() const
 {
     const ProfileModel& profile = ProfileModel::current();
     const std::optional<SaleVO> sale = _mode == Mode::SPECIAL_SALE ? profile.specialSale() : profile.progressiveSale();
-    return sale ? sale->cooldown : 0;
+    return sale ? sale->secondsLeft() : 0;
 }
 
 void AllSalesTopPanel::showTimer()

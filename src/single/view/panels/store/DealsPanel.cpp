@@ -47,5 +47,5 @@ void DealsPanel::createMore(const Parts& parts)
 std::string DealsPanel::timeLeft() const
 {
     const auto sale = ProfileModel::current().specialSale();
-    return StringUtil::formatTime(sale ? sale->cooldown : 0);
+    return StringUtil::formatTime(sale ? sale->secondsLeft() : 0);
 }

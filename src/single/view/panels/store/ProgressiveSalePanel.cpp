@@ -76,5 +76,5 @@ std::string ProgressiveSalePanel::timeLeft() const
 {
     const auto sale = ProfileModel::current().progressiveSale();
     return LangManager::current().getLang("panel_progressiveSale_timeout",
-                                          StringUtil::formatTime(sale ? std::max(0, sale->cooldown) : 0));
+                                          StringUtil::formatTime(sale ? sale->secondsLeft() : 0));
 }

@@ -105,7 +105,7 @@ TEST_F(OfferPanelsTest, an_offer_ends_with_its_time)
         open(offer);
         const auto time = [&offer] {
             const ProfileModel& profile = ProfileModel::current();
-            return (offer.panel == OFFERS[0].panel ? profile.specialSale() : profile.progressiveSale())->cooldown;
+            return (offer.panel == OFFERS[0].panel ? profile.specialSale() : profile.progressiveSale())->secondsLeft();
         };
         run->play(time() - 1);
         EXPECT_TRUE(isOpen(offer)) << offer.panel;
