@@ -53,7 +53,7 @@ test('no text that players read stands in the code', () => {
 /// What the game tells its tutorials, each with its value: none, a text in quotes, or what only the game knows.
 const occasions = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
     [...fs.readFileSync(path.join(source, file), 'utf8')
-        .matchAll(/(?:\.trigger = |\bfind\(|\bteachOrGoOn\()"(\w+)"(?:,\s*(?:\.triggerValue = )?(?!\.|&|\s)("\w+"|[^"]))?/g)]
+        .matchAll(/(?:\.trigger = |\bfind\(|\bteach(?:OrGoOn)?\()"(\w+)"(?:,\s*(?:\.triggerValue = )?(?!\.|&|\s)("\w+"|[^"]))?/g)]
         .map(([, name, value]) => ({ name, value })));
 
 test('the trigger of every tutorial comes in the game', () => {
