@@ -1,10 +1,14 @@
 #include "view/components/GainSign.h"
 
+#include "controller/Context.h"
+#include "display/Stage.h"
 #include "managers/PopUpManager.h"
+#include "model/ProductsModel.h"
 #include "tween/Tween.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
+#include "utils/StringUtil.h"
 
 void GainSign::show(Point place, const char* texture, int amount)
 {
@@ -18,10 +22,17 @@ void GainSign::show(Point place, const char* texture, int amount)
     });
 }
 
+void GainSign::showBought(const std::string& productId, const DisplayObject& source)
+{
+    const ProductVO* product = ProductsModel::current().getProductById(productId);
+    if (product && product->award.coins > 0)
+        show(source.bounds(Context::stage()).center(), "bars/coin", product->award.coins);
+}
+
 GainSign::GainSign(const char* texture, int amount)
 {
     const Parts parts(*this, "GainSign");
     parts.image("icon", texture);
-    parts.text("txtAmount", "+" + std::to_string(amount));
+    parts.text("txtAmount", "+" + StringUtil::addDigitSeparators(int64_t{amount}));
     setTouchable(false);
 }

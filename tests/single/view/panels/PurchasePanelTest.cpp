@@ -42,6 +42,17 @@ struct PurchasePanelTest : GameTest {
         const auto* found = dynamic_cast<const Button*>(GameRun::find(Context::stage(), button));
         return found && found->isEnabled();
     }
+    /// He is told what he has got, however long it takes to come.
+    bool seesGain() const
+    {
+        const auto isSign = [](const Ref<DisplayObject>& child) { return dynamic_cast<const GainSign*>(child.get()); };
+        for (int moment = 0; moment < 200; ++moment) {
+            run->play(0.1);
+            if (std::ranges::any_of(PopUpManager::current().displayRoot().children(), isSign))
+                return true;
+        }
+        return false;
+    }
 };
 
 TEST_F(PurchasePanelTest, a_package_is_bought_once_however_often_it_is_tapped)
@@ -328,6 +339,7 @@ TEST_F(PurchasePanelTest, a_network_that_comes_during_a_level_is_enough_to_sell)
     const int before = coins();
     open("coins");
     EXPECT_TRUE(run->tap("buy1001"));
+    EXPECT_TRUE(seesGain());
     run->play(4);
     EXPECT_EQ(coins(), before + 500);
     EXPECT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
@@ -343,13 +355,7 @@ TEST_F(PurchasePanelTest, a_film_brings_coins)
     open("coins");
     const int seconds = GameModel::current().timeLeft();
     EXPECT_TRUE(run->tap("ads1Btn"));
-    const GainSign* sign = nullptr;
-    for (int moment = 0; moment < 200 && !sign; ++moment) {
-        run->play(0.1);
-        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
-            sign = sign ? sign : dynamic_cast<const GainSign*>(child.get());
-    }
-    EXPECT_TRUE(sign) << "he sees what he has got";
+    EXPECT_TRUE(seesGain());
     run->play(20);
     EXPECT_EQ(coins(), 530);
     EXPECT_EQ(GameModel::current().timeLeft(), seconds) << "the level waits behind the store";

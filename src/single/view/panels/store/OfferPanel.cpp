@@ -9,6 +9,7 @@
 #include "ui/Parts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
+#include "view/components/GainSign.h"
 
 #include <algorithm>
 
@@ -55,6 +56,7 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
     buyButton->setEnabled(product() != nullptr);
     buyButton->setPrice(buyButton->label());
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
+    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::showGain);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
 }
@@ -91,6 +93,12 @@ void OfferPanel::buy()
     buyButton->setLabel("");
     _payment = DisplayUtil::loadingPoints(*buyButton->labelField());
     ProductsModel::current().purchaseProduct(productId);
+}
+
+void OfferPanel::showGain(const ProductEvent& event)
+{
+    if (event.productId == productId)
+        GainSign::showBought(productId, *buyButton);
 }
 
 void OfferPanel::endPayment()

@@ -36,4 +36,5 @@ private:
 
     void showPrice();
     void buy();
+    void showGain(const ProductEvent& event);
 };

@@ -367,6 +367,8 @@ void PurchasePanel::onPaid(const ProductEvent& event)
     else
         listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
     end();
+    const DisplayObject* row = _tab->find(event.productId);
+    GainSign::showBought(event.productId, row ? *row : *_strip); // above whatever comes next
 }
 
 /// Lives are on their way. A package that was too small leads to another one.

@@ -3,6 +3,8 @@
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 
+#include <algorithm>
+
 void StoreTab::setBuyEnabled(bool isEnabled)
 {
     for (const Ref<StoreItem>& row : _rows)
@@ -11,9 +13,14 @@ void StoreTab::setBuyEnabled(bool isEnabled)
 
 void StoreTab::showPayment(const std::string& productId)
 {
-    for (const Ref<StoreItem>& row : _rows)
-        if (row->productId() == productId)
-            row->showPayment();
+    if (StoreItem* row = find(productId))
+        row->showPayment();
+}
+
+StoreItem* StoreTab::find(const std::string& productId) const
+{
+    const auto row = std::ranges::find(_rows, productId, [](const auto& each) { return each->productId(); });
+    return row == _rows.end() ? nullptr : row->get();
 }
 
 void StoreTab::showTween(double duration)

@@ -10,6 +10,8 @@ public:
     /// Enables all rows or none, whatever they say themselves.
     void setBuyEnabled(bool isEnabled);
     void showPayment(const std::string& productId);
+    /// None for what this side does not sell.
+    StoreItem* find(const std::string& productId) const;
     /// The rows slide in from the right, the lowest first.
     virtual void showTween(double duration);
 
