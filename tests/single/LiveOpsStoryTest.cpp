@@ -105,6 +105,7 @@ struct LiveOpsStoryTest : GameTest {
         fresh.set("ack", false);
         fresh.set("event_start", ServerClock::current().now());
         fresh.set("event_end", ServerClock::current().now() + seconds);
+        fresh.set("duration", seconds);
         events().loadData(Value::record({{"liveOps", Value::list({fresh})}}));
     }
     void beginLevel(int id)
@@ -353,7 +354,7 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
         EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << where;
         EXPECT_FALSE(events().currentOpVO()) << where;
     };
-    const auto begin = [] { beginAnew(RUNS); };
+    const auto begin = [](int seconds = 600) { beginAnew(seconds); };
     Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {op()->event_id}});
     runOut();
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name));
@@ -372,7 +373,7 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
     end("before a level");
 
-    begin();
+    begin(RUNS); // and all energy has grown back
     openMap();
     for (int attempt = 0; attempt < 3; ++attempt)
         EnergyModel::current().removeEnergy();
@@ -383,7 +384,7 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     EXPECT_FALSE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "energy is of no use any more";
     end("while energy is sold");
 
-    begin();
+    begin(60); // the level takes longer
     openMap();
     beginLevel(1);
     runOut();
