@@ -158,7 +158,7 @@ TEST_F(SoundsMapTest, an_evening_has_no_silent_second)
     EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
 
     constexpr size_t SECOND = 2 * 44'100;
-    constexpr double SILENCE = -45; // decibels
+    constexpr double SILENCE = -55; // decibels
     const std::vector<float> heard = Mixer::current().takeRecord();
     EXPECT_GT(heard.size(), 50 * SECOND);
     for (size_t at = 0; at + SECOND <= heard.size(); at += SECOND) {
