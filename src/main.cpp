@@ -122,6 +122,13 @@ void checkName(const std::string& view, bool isForPictures)
     throw std::invalid_argument("There is no panel or alert \"" + view + "\"; there are" + all);
 }
 
+void checkContent(const std::string& folder)
+{
+    if (!std::filesystem::exists(folder + "/assets/mobileData.bin"))
+        throw std::invalid_argument("There is no content in " + folder +
+                                    ". ./play makes it; --content tells where it is");
+}
+
 } // namespace
 
 int main(int count, char** arguments)
@@ -138,6 +145,7 @@ try {
     const auto beside = std::filesystem::absolute(arguments[0]).parent_path();
     options.try_emplace("content", (beside.parent_path() / "content").string());
     options.try_emplace("data", (beside / "player").string());
+    checkContent(options["content"]);
     if (options.contains("shots")) {
         Application::needNoDevice();
         return Shots::take(options) ? 0 : 1;
