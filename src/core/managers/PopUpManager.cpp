@@ -8,6 +8,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "native/DeviceSettings.h"
+#include "time/Clock.h"
 #include "touch/Touches.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"
@@ -20,7 +21,8 @@ namespace {
 
 constexpr double BACKGROUND_FADE = 0.5;
 constexpr size_t OPENING = 0, CLOSING = 1;
-constexpr double LARGEST = 0.97; // part of the stage that a panel may fill
+constexpr double LARGEST = 0.97;  // part of the stage that a panel may fill
+constexpr double AT_ONCE = 0.05; // seconds between a panel that goes and the one that takes its place
 
 double duration(const Panel& panel, size_t way)
 {
@@ -136,7 +138,7 @@ void PopUpManager::openPanel(Panel& panel)
         if (!panel.sounds)
             panel.sounds = {PANEL_OPEN_SOUND, PANEL_CLOSE_SOUND};
         if (!panel.sounds->empty())
-            playSound(panel.sounds->front());
+            soundOpening(panel.sounds->front());
     } else {
         panel.send(PanelEvent::ON_OPEN_TRANSITION_COMPLETE);
     }
@@ -170,10 +172,26 @@ void PopUpManager::place(Panel& panel, bool isFitted) const
     }
 }
 
-void PopUpManager::playSound(const std::string& id) const
+void PopUpManager::playSound(const std::string& id)
 {
     if (!id.empty() && SoundsManager::exists())
         SoundsManager::current().playSound(id, SOUND_VOLUME);
+}
+
+/// Of a panel that takes another's place only the coming is heard, whichever of them moves first.
+void PopUpManager::soundOpening(const std::string& id)
+{
+    if (id.empty())
+        return;
+    cancelLater(&PopUpManager::playSound);
+    _heardOpening = Clock::current().seconds();
+    playSound(id);
+}
+
+void PopUpManager::soundClosing(const std::string& id)
+{
+    if (Clock::current().seconds() > _heardOpening + AT_ONCE)
+        later(AT_ONCE, &PopUpManager::playSound, id);
 }
 
 void PopUpManager::closePanel(Panel* panel, bool remove)
@@ -193,13 +211,13 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     } else if (way.close) {
         tween(*panel, duration(*panel, CLOSING), *way.close).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
-        playSound(PANEL_CLOSE_SOUND);
+        soundClosing(PANEL_CLOSE_SOUND);
     } else { // back the way it came
         panel->_openTransition.finish();
         tween(*panel, duration(*panel, OPENING), *way.open, Ease::quadIn).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         if (panel->sounds && panel->sounds->size() > 1)
-            playSound((*panel->sounds)[1]);
+            soundClosing((*panel->sounds)[1]);
     }
     DeviceSettings::current().resetPointer();
 }

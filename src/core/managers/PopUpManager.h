@@ -91,11 +91,14 @@ private:
     std::vector<Panel*> _seen; // the topmost last
     Ref<Quad> _background;
     bool _isLandscape = false;                  // as the panels were built
+    double _heardOpening = -1;                  // when a panel was last heard to come
     std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
     void place(Panel& panel, bool isFitted) const;
-    void playSound(const std::string& id) const;
+    void playSound(const std::string& id);
+    void soundOpening(const std::string& id);
+    void soundClosing(const std::string& id);
     void track(Panel& panel);
     void letGo(Panel& panel);
     void onPanelClose(const struct PanelEvent& event);

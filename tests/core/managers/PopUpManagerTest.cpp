@@ -3,6 +3,8 @@
 #include "events/AppUIEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "managers/SoundsManager.h"
+#include "sound/SoundClip.h"
 #include "ui/GenericAlert.h"
 #include "ui/Panel.h"
 
@@ -405,6 +407,30 @@ TEST_F(PopUpManagerTest, a_modal_panel_that_comes_back_while_it_leaves_counts_ag
     play(1);
     EXPECT_EQ(popUps.panelsNo(), 0);
     EXPECT_TRUE(card->isDisposed());
+}
+
+TEST_F(PopUpManagerTest, a_panel_that_takes_anothers_place_is_heard_once)
+{
+    SoundsManager sounds;
+    for (const char* name : {"come", "go"})
+        sounds.loadSound(name, make<SoundClip>(std::vector<float>(441, 0.2f)));
+    std::string played;
+    sounds.onPlay = [&played](const std::string& id, const SoundChannel&) { played += id + " "; };
+    PopUpManager::PANEL_OPEN_SOUND = "come";
+    PopUpManager::PANEL_CLOSE_SOUND = "go";
+
+    Ref<Card> card = open();
+    play(1);
+    card->close();
+    card = open();
+    play(1);
+    const Ref<Card> next = open();
+    card->close();
+    play(1);
+    EXPECT_EQ(played, "come come come ");
+    next->close();
+    play(1);
+    EXPECT_EQ(played, "come come come go ");
 }
 
 } // namespace
