@@ -95,6 +95,18 @@ test('a text is no longer than the room that en.tsv tells', async () => {
     assert.deepEqual(await build({ out, content }), ['content/texts/fr.tsv:3: "hint" has 9 letters, and 7 fit; say it shorter']);
 });
 
+test('numbers in texts look as the counters write them', async () => {
+    const textOf = (language, number) => `key\ttext\tnote\ndigit_separator\t${{ en: ',', de: '.' }[language] ?? '\u00a0'}\nall\t${language}: ${number} stones\n`;
+    const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, textOf(name.slice(6, 8), '8\u00a0003')]));
+    write({ ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'), 'tables/T.json': '1' });
+    assert.deepEqual(await build({ out, content }), []);
+    write({ 'texts/es.tsv': textOf('es', 8003), 'texts/de.tsv': textOf('de', '8,003') });
+    assert.deepEqual(await build({ out, content }), [
+        'content/texts/es.tsv:3: write "8\u00a0003" for "8003", with the "digit_separator" between thousands',
+        'content/texts/de.tsv:3: write "8.003" for "8,003", with the "digit_separator" between thousands',
+    ]);
+});
+
 test('layouts may name colours and take over styles', async () => {
     write({
         'layout/Styles.json': '{"title": {"size": 50, "color": "#4B2147", "offsets": {"x": 1}}, "big": {"like": "Styles.title", "size": 66}}',

@@ -40,6 +40,18 @@ function checkLengths(file, texts, english, mistakes) {
     }
 }
 
+/// Numbers look as the game's counters write them.
+function checkNumbers(file, texts, mistakes) {
+    const separator = texts.get('digit_separator')?.text;
+    if (!separator) return;
+    for (const { text, line } of texts.values())
+        for (const [number] of text.matchAll(/\d{4,}|\d{1,3}(?:[.,\s]\d{3})+(?!\d)/g)) {
+            const right = number.replace(/\D/g, '').replace(/\B(?=(\d{3})+$)/g, separator);
+            if (number !== right)
+                mistakes.push(new Mistake(file, line, `write "${right}" for "${number}", with the "digit_separator" between thousands`));
+        }
+}
+
 function compare(file, texts, english, mistakes) {
     for (const [key, { text, note, line }] of texts) {
         const tell = what => mistakes.push(new Mistake(file, line, what));
@@ -66,7 +78,10 @@ function locales(folder) {
     const all = LANGUAGES.map(language => readTexts(fileOf(language), mistakes));
     for (const [i, texts] of all.entries())
         if (i > 0 && texts.size) compare(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
-    for (const [i, texts] of all.entries()) checkLengths(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
+    for (const [i, texts] of all.entries()) {
+        checkLengths(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
+        checkNumbers(fileOf(LANGUAGES[i]), texts, mistakes);
+    }
     if (mistakes.length) throw new AggregateError(mistakes);
     return all.map((texts, i) =>
         ({ id: LANGUAGES[i], keys: Object.fromEntries([...all[0], ...texts].map(([key, { text }]) => [key, text])) }));
