@@ -102,6 +102,8 @@ struct WayOnTest : GameTest {
                 found.push_back("a tap on its " + std::string(part) + " opens " + std::to_string(opened));
             closeAll(2);
         }
+        for (const std::string& fault : MapFaults::ofNextStep()) // the guide stands there now
+            found.push_back("after a look " + fault);
         return found;
     }
 };

@@ -4,7 +4,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
-import { readNodes } from './maps/tables.mjs';
+import { parcelAway, readNodes } from './maps/tables.mjs';
 
 const built = path.join(path.dirname(fileURLToPath(import.meta.url)), '../../build/content');
 const { LAYOUT: { MapOffsets } } = JSON.parse(fs.readFileSync(path.join(built, 'assets/mobileData.json'), 'utf8'));
@@ -12,9 +12,16 @@ const worlds = readNodes(built), levelsOf = nodes => nodes.filter(({ kind }) => 
 
 test('each parcel of the merchant stands at its level', () => {
     for (const levels of worlds.map(levelsOf)) {
-        const ways = levels.map(({ parcel: [x, y] }) => Math.hypot(x, y - 50)).sort((a, b) => a - b);
+        const ways = levels.map(level => parcelAway(level, level.parcel, level)).sort((a, b) => a - b);
         assert.ok(ways[ways.length >> 1] < 130, `half of those from level ${levels[0].number} on are ${ways[ways.length >> 1]} away`);
     }
+});
+
+test('no parcel of the merchant stands nearer to another level', () => {
+    const isNearer = (level, other) => parcelAway(level, level.parcel, other) < parcelAway(level, level.parcel, level);
+    const wrong = worlds.map(levelsOf).flatMap(levels => levels.flatMap(level =>
+        levels.filter(other => other !== level && isNearer(level, other)).map(({ number }) => `that of ${level.number} is at ${number}`)));
+    assert.deepEqual(wrong, []);
 });
 
 test('what a house needs hangs over no parcel, as if that wanted it', () => {

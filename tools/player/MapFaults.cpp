@@ -153,7 +153,8 @@ std::vector<Rect> silhouetteOf(const Map& map)
     std::vector<Rect> rows;
     for (size_t y = 0; y < height; y += STEP) {
         const auto isHis = [&seen, from = 4 * y * width](size_t x) {
-            return seen.rgba[from + 4 * x] < WHITE || seen.rgba[from + 4 * x + 2] < WHITE;
+            const auto pixel = seen.rgba.begin() + static_cast<ptrdiff_t>(from + 4 * x);
+            return pixel[3] > 0 && (pixel[0] < WHITE || pixel[2] < WHITE); // a turned window is not drawn whole here
         };
         size_t left = 0, right = width;
         while (left < right && !isHis(left))
@@ -167,10 +168,9 @@ std::vector<Rect> silhouetteOf(const Map& map)
     return rows;
 }
 
-/// Beside a place, as a part of the sign.
-double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, const IMapControl& place, bool isTurned)
+/// So much of the sign lies behind him.
+double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, Point feet, bool isTurned = false)
 {
-    const Point feet = place.characterPos() + Point{0, place.isPoi() ? MapCharacter::OFFSET_Y : 0};
     double hidden = 0;
     for (const Rect& row : silhouette) {
         const double x = feet.x + (isTurned ? -row.right() : row.x);
@@ -231,15 +231,20 @@ std::vector<std::string> MapFaults::ofNextStep()
         return {};
     Stage& stage = Context::stage();
     std::vector<std::pair<std::string, Rect>> wanted;
-    if (const DisplayObject* arrow = map->layer().childByName("arrow"))
+    std::vector<std::string> faults;
+    if (const DisplayObject* arrow = map->layer().childByName("arrow")) {
         wanted.emplace_back("the arrow", arrow->bounds(stage));
+        const Clip* guide = map->character().view();
+        if (guide && hiddenPart(arrow->bounds(map->layer()), silhouetteOf(*map),
+                                map->layer().fromGlobal(guide->toGlobal({}))) > HIDDEN)
+            faults.emplace_back("the guide stands on the arrow");
+    }
     std::vector<Rect> signs;
     collectSigns(*place, stage, false, signs);
     for (const Rect& sign : signs)
         wanted.emplace_back("the sign or number of " + place->name, sign);
     std::vector<std::pair<std::string, Rect>> covers;
     collectCovers(stage, *map, covers);
-    std::vector<std::string> faults;
     for (const auto& [speech, words] : covers)
         for (const auto& [button, covered] : covers)
             if (speech == SPEECH && button != SPEECH && !intersect(words, covered).isEmpty())
@@ -269,10 +274,11 @@ std::vector<std::string> MapFaults::ofGuide()
         for (const Ref<IMapControl>& other : places) {
             if (!own->isLevel() && !own->isPoi())
                 continue;
+            const Point feet = own->characterPos() + Point{0, own->isPoi() ? MapCharacter::OFFSET_Y : 0};
             std::vector<Rect> signs;
             collectSigns(*other, map->layer(), own->isLevel() && other->levelNo() >= own->levelNo(), signs);
             if (std::ranges::any_of(signs, [&](const Rect& sign) {
-                    return hiddenPart(sign, silhouette, *own, looks * own->characterDir() < 0) > HIDDEN;
+                    return hiddenPart(sign, silhouette, feet, looks * own->characterDir() < 0) > HIDDEN;
                 }))
                 faults.push_back("beside " + own->name + " the guide hides " + other->name);
         }

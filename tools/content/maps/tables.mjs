@@ -43,22 +43,43 @@ const facing = ([left, top, right, bottom], side) => (side === 1 ? [left, top, r
 const boundsOf = parts => [0, 1].map(i => Math.min(...parts.map(part => part[i])))
     .concat([2, 3].map(i => Math.max(...parts.map(part => part[i])))).map(Math.round);
 
+/// Where the arrow may hop that shows the way on, seen from a level or a house, and how odd each place is: above the number or
+/// sign, beside it, below. The game takes the freest.
+const ARROWS = {
+    level: [[[-46, -180, 46, -30], 0], [[44, -32, 194, 60], 2], [[-194, -32, -44, 60], 2], [[-46, 72, 46, 222], 4]],
+    house: [[[-46, -360, 46, -210], 0], [[44, -212, 194, -120], 2], [[-194, -212, -44, -120], 2], [[-46, 6, 46, 156], 4]],
+};
+
+/// How bad it is for the arrow at the node when the guide there has the given shape. Further levels are not yet on the map.
+function arrowCost(own, near) {
+    const covered = (parts, room) => parts.reduce((sum, part) => sum + overlap(part, room), 0) * 2 / LITTLE;
+    const isThere = ({ kind, number }) => kind !== 'level' || own.kind !== 'level' || number < own.number;
+    const others = near.filter(({ node, isFace }) => isFace && node !== own && isThere(node)).map(({ room }) => room);
+    const places = ARROWS[own.kind].map(([room, odd]) => {
+        const place = around(room, own.x, own.y);
+        return [place, covered(others, place) + odd];
+    });
+    return shape => Math.min(...places.map(([room, cost]) => cost + covered(shape, room)));
+}
+
 /// Sets where the guide stands at each level and house, `guide` telling at which side, and what he `covers` around the node:
-/// as little as can be of all that has to be seen. He is as large as his `silhouette`; `cost` tells what else speaks against a
-/// place.
+/// as little as can be of all that has to be seen, and not every place of the arrow. He is as large as his `silhouette`; `cost`
+/// tells what else speaks against a place.
 export function placeGuide(nodes, silhouette, cost) {
     const shapes = new Map([1, -1].map(side => [side, silhouette.map(part => facing(part, side))]));
     const placed = (rooms, weight) => nodes.filter(node => rooms[node.kind])
-        .map(node => ({ node, weight, room: around(rooms[node.kind], node.x, node.y) }));
+        .map(node => ({ node, weight, isFace: rooms === ROOM, room: around(rooms[node.kind], node.x, node.y) }));
     const seen = [...placed(ROOM, 2), ...placed(SIGN, 8)];
     for (const own of nodes.filter(node => STAND[node.kind])) {
         const near = seen.filter(({ room: [left, top] }) => Math.hypot(left - own.x, top - own.y) < 500);
+        const ofArrow = arrowCost(own, near);
         let least = Infinity;
         for (const [x, y, odd] of STANDS[own.kind])
             for (const side of odd < least ? [1, -1] : []) {
                 const feet = [own.x + side * x, own.y + y], shape = shapes.get(side).map(part => around(part, ...feet));
                 const hidden = ({ room }) => shape.reduce((sum, part) => sum + overlap(part, room), 0);
-                const all = near.reduce((sum, other) => sum + other.weight * hidden(other), 0) / LITTLE + cost(...feet) + odd;
+                const all = near.reduce((sum, other) => sum + other.weight * hidden(other), 0) / LITTLE + cost(...feet) + odd
+                    + ofArrow(shape);
                 if (all >= least) continue;
                 least = all;
                 Object.assign(own, { guide: side, stand: [side * x, y], covers: around(boundsOf(shapes.get(side)), side * x, y) });
@@ -67,9 +88,12 @@ export function placeGuide(nodes, silhouette, cost) {
 }
 
 /// What a merchant's parcel takes, with its clock and the room that takes taps, from where it stands; how high its middle is.
+/// All this is as large as its level's button.
 const PARCEL = [-64, -132, 44, 0], MIDDLE = 50;
-const PARCEL_SPOTS = range(-200, 200, 8).flatMap(x => range(-120, 220, 8).map(y => [x, y, Math.hypot(x, y - MIDDLE)]))
-    .sort((a, b) => a[2] - b[2]);
+const parcelAt = ({ x, y, size }, [dx, dy]) => around(PARCEL.map(side => side * size), x + dx, y + dy);
+/// How far its middle is from the place `to`.
+export const parcelAway = ({ x, y, size }, [dx, dy], to) => Math.hypot(x + dx - to.x, y + dy - MIDDLE * size - to.y);
+const PARCEL_SPOTS = range(-200, 200, 8).flatMap(x => range(-120, 220, 8).map(y => [x, y]));
 const FURTHER = 1.05; // any other level is
 const WET = 14; // how odd each dip of its foot into the water is; the middle counts three times
 
@@ -81,10 +105,10 @@ function roomsAround(level, near) {
     return [
         ...rooms(near.filter(node => node !== level), ROOM, 10),
         ...rooms(near.filter(({ kind }) => kind !== 'level'), SIGN, 15),
-        { weight: 10, room: around(BUTTON, level.x, level.y), hardly: 1200 },
+        { weight: 10, room: around(BUTTON.map(side => side * level.size), level.x, level.y), hardly: 1200 },
         ...before.map(({ x, y, covers }) => ({ weight: 20, room: around(covers, x, y), hardly: 2600 })),
         ...before.filter(({ number, parcel }) => parcel && number > level.number - 7)
-            .map(({ x, y, parcel }) => ({ weight: 2, room: around(PARCEL, x + parcel[0], y + parcel[1]) })),
+            .map(other => ({ weight: 2, room: parcelAt(other, other.parcel) })),
     ];
 }
 
@@ -98,16 +122,17 @@ export function placeParcels(nodes, isDry) {
     for (const level of nodes.filter(({ kind }) => kind === 'level')) {
         const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450), taken = roomsAround(level, near);
         const others = near.filter(node => node.kind === 'level' && node !== level);
+        const spots = PARCEL_SPOTS.map(spot => ({ spot, away: parcelAway(level, spot, level) })).sort((a, b) => a.away - b.away);
         let least = Infinity;
-        for (const [dx, dy, away] of PARCEL_SPOTS) {
-            const odd = (away / 35) ** 2, x = level.x + dx, y = level.y + dy;
+        for (const { spot, away } of spots) {
+            const odd = (away / 35) ** 2, [x, y] = [level.x + spot[0], level.y + spot[1]];
             if (odd >= least) break;
-            const parcel = around(PARCEL, x, y);
-            if (others.some(other => Math.hypot(other.x - x, other.y - y + MIDDLE) < FURTHER * away || isOver(parcel, other))) continue;
+            const parcel = parcelAt(level, spot);
+            if (others.some(other => parcelAway(level, spot, other) < FURTHER * away || isOver(parcel, other))) continue;
             const wet = [-30, 0, 0, 0, 30].filter(side => !isDry(x + side, y - 6)).length;
             const hidden = taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly), 0);
             const all = odd + hidden / LITTLE + WET * wet;
-            if (all < least) [least, level.parcel] = [all, [dx, dy]];
+            if (all < least) [least, level.parcel] = [all, spot];
         }
     }
 }
@@ -125,8 +150,7 @@ export function placeSlots(house, nodes, top, [width, height]) {
         .map(({ kind, x, y }) => (kind === 'level' ? { weight: 20, room: around(BUTTON, x, y) } : { weight: 8, room: around(ROOM[kind], x, y) }));
     near.push({ weight: 8, room: around([-84, top, 84, 10], house.x, house.y) });
     near.push({ weight: 10, room: around(house.covers, house.x, house.y) });
-    near.push(...nodes.filter(({ parcel }) => parcel)
-        .map(({ x, y, parcel }) => ({ weight: 6, room: around(PARCEL, x + parcel[0], y + parcel[1]) })));
+    near.push(...nodes.filter(({ parcel }) => parcel).map(level => ({ weight: 6, room: parcelAt(level, level.parcel) })));
     const isOut = ([left, upper, right, lower]) =>
         left < BARS[0] || upper < BARS[1] || right > width - BARS[2] || lower > height - BARS[3];
     let best, least = Infinity;

@@ -116,7 +116,7 @@ TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
-/// After a level that is played again, which the camera leaves without him.
+/// After a level that is played again.
 TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
 {
     constexpr int LEVEL = 33;
@@ -135,6 +135,7 @@ TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
     Map& map = *MapScreen::shownMap();
     const MapCharacter& guide = map.character();
     for (double time = 0; time < 15; time += 0.1) {
+        map.camera().zoomMap(map.node(1)->pos(), false); // away from him
         run->play(0.1);
         EventsMap::close(OpenPanelEvent::DAILY_BONUS_PANEL.name);
         if (guide.isPlayingEndLevelEmotions())
