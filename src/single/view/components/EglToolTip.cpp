@@ -2,7 +2,7 @@
 
 #include "model/LivesModel.h"
 
-EglToolTip::EglToolTip(const RewardVO& gift, const std::string& itemLayout) : RewardToolTip(55, 8)
+EglToolTip::EglToolTip(const RewardVO& gift, const std::string& itemLayout) : RewardToolTip(55, 13)
 {
     const auto show = [&](const std::string& texture, const std::string& amount, double factor, Point offset = {}) {
         add(make<SmallEglTooltipItem>(texture, amount, factor, offset, itemLayout));

@@ -112,5 +112,6 @@ void EglTreeMeter::showTooltip(int giftNo)
     _toolTip = addChild(make<EglToolTip>(RewardVO::read(rewards[place])));
     const DisplayObject& gift = *_gifts[place];
     _toolTip->setPosition(gift.x() - 5 - _toolTip->width(), gift.y());
+    _toolTip->pointAt(gift.bounds().center());
     _toolTip->showFor(2);
 }

@@ -1,6 +1,5 @@
 #include "view/components/RewardToolTip.h"
 
-#include "managers/AssetsManager.h"
 #include "tween/Tween.h"
 #include "ui/ToolTip.h"
 #include "utils/DisplayUtil.h"
@@ -9,8 +8,7 @@
 RewardToolTip::RewardToolTip(double slotWidth, double top) : _slotWidth(slotWidth), _top(top)
 {
     setTouchable(false);
-    const Ref<Texture> texture = AssetsManager::current().getTexture("poiToolTipBg");
-    _support = addChild(make<NineSlice>(texture, Rect{110, 0, 50, texture ? texture->height() : 0}));
+    _support = addChild(make<PointedPlate>());
     _items = addChild(make<Container>());
     LayoutManager::apply(_items.get(), "EglToolTip.itemsGroup");
     _support->setWidth(40);

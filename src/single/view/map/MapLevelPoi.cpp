@@ -146,6 +146,7 @@ void MapLevelPoi::showItemTargets()
     const Point place = own == Point() ? pos() : position() + own;
     LayoutManager::scale(_itemTargets.get(), key("tooltip"));
     _itemTargets->setPosition(place - Point{_itemTargets->width() / 2, _itemTargets->bgHeight()});
+    _itemTargets->pointAt(pos());
     _itemTargets->setAlpha(0);
     tween(*_itemTargets, TARGETS_COME, {.alpha = TARGETS_ALPHA});
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { onTargetsTap(); }});

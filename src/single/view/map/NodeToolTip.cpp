@@ -3,14 +3,13 @@
 #include "controller/Context.h"
 #include "events/ItemsEvent.h"
 #include "events/UserEvent.h"
-#include "managers/AssetsManager.h"
 #include "ui/Parts.h"
 #include "ui/TouchSheet.h"
 
 NodeToolTip::NodeToolTip(const std::string& layout, bool useMapScale)
     : _layout(layout),
       _useMapScale(useMapScale),
-      _background(addChild(make<NineSlice>(AssetsManager::current().getTexture("poiToolTipBg"))))
+      _background(addChild(make<PointedPlate>()))
 {
     setTouchable(false);
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &NodeToolTip::onItems);

@@ -37,6 +37,20 @@ TEST_F(NodeToolTipsTest, what_flies_to_a_house_counts_when_it_lands_and_the_last
     EXPECT_EQ(tooltip->getItemByName("item183"), nullptr);
 }
 
+TEST_F(NodeToolTipsTest, its_pointer_leaves_the_plate_towards_the_house)
+{
+    const Ref<PointedPlate> plate = make<PointedPlate>();
+    const Rect room = plate->bounds();
+    const DisplayObject& pointer = *plate->childAt(1);
+    for (const Point side : {Point{0, 1}, Point{0, -1}, Point{1, 0}, Point{-1, 0}}) {
+        plate->pointAt(room.center() + side * 300);
+        plate->setWidth(room.width + 40); // with more things on it
+        const Point way = pointer.bounds().center() - plate->bounds().center();
+        EXPECT_GT(way.x * side.x + way.y * side.y, room.height / 4) << side.x << "," << side.y;
+        EXPECT_TRUE(plate->bounds().contains(pointer.position())) << "it hangs at the plate";
+    }
+}
+
 TEST_F(NodeToolTipsTest, a_later_house_counts_what_the_earlier_ones_leave)
 {
     // The same thing for two houses of one zone.
