@@ -112,12 +112,16 @@ void MapMerchantPanel::createStall()
         }
         return standOnGround(*stall);
     }
-    const double above = -words->y(), below = 110; // from the table's edge to the end of its texts
-    const double room = AlignUtil::STAGE_HEIGHT - AWNING - BELOW;
+    const double room = AlignUtil::STAGE_HEIGHT - AWNING - BELOW, below = 110; // from the table's edge to its texts' end
+    constexpr double HIGHER = 110; // words on a tall screen
+    const double higher = std::clamp((room - below + words->y()) / 3, 0.0, HIGHER);
+    words->setY(words->y() - higher);
+    words->setHeight(words->height() + higher);
+    const double above = -words->y();
     const double scale = std::min(1.0, room / (above + below));
     _content->setScale(scale);
     _content->setPosition(AlignUtil::STAGE_WIDTH / 2 - place.center().x * scale,
-                          AWNING + above * scale + (room - (above + below) * scale) / 8);
+                          AWNING + above * scale + (room - (above + below) * scale) / 2);
     standOnGround(*stall);
 }
 
