@@ -52,14 +52,15 @@ const ARROWS = {
 
 /// How bad it is for the arrow at the node when the guide there has the given shape. Further levels are not yet on the map.
 function arrowCost(own, near) {
-    const covered = (parts, room) => parts.reduce((sum, part) => sum + overlap(part, room), 0) * 2 / LITTLE;
+    const covered = (parts, room, hardly = 0) =>
+        Math.max(0, parts.reduce((sum, part) => sum + overlap(part, room), 0) - hardly) * 3 / LITTLE;
     const isThere = ({ kind, number }) => kind !== 'level' || own.kind !== 'level' || number < own.number;
     const others = near.filter(({ node, isFace }) => isFace && node !== own && isThere(node)).map(({ room }) => room);
     const places = ARROWS[own.kind].map(([room, odd]) => {
         const place = around(room, own.x, own.y);
         return [place, covered(others, place) + odd];
     });
-    return shape => Math.min(...places.map(([room, cost]) => cost + covered(shape, room)));
+    return shape => Math.min(...places.map(([room, cost]) => cost + covered(shape, room, 1000)));
 }
 
 /// Sets where the guide stands at each level and house, `guide` telling at which side, and what he `covers` around the node:

@@ -617,6 +617,7 @@ void GameScreen::helperActivateSound(const std::string& helper)
     showHelperAnimation(helper);
 }
 
+/// Above the panel that it comes from, and below a lesson that it leads to.
 void GameScreen::showHelperAnimation(const std::string& helper)
 {
     SoundsManager::current().playSound("useHelper");
@@ -628,7 +629,8 @@ void GameScreen::showHelperAnimation(const std::string& helper)
         return;
     clip->setTouchable(helper != "extraTime");
     clip->setLooping(false);
-    LayersManager::current().addChild(clip, LayersManager::TOP_LAYER);
+    const bool isOnBoard = PopUpManager::current().panelsNo() == 0;
+    LayersManager::current().addChild(clip, isOnBoard ? LayersManager::BARS_LAYER : LayersManager::TOP_LAYER);
     DisplayUtil::fixAnimationPlace(*clip);
     clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *clip, [clip = clip.get()](const ClipEvent&) {
         clip->stop();

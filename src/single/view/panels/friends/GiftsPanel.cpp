@@ -18,11 +18,11 @@
 
 static const EventsMap::Route<GiftsPanel> route{
     OpenPanelEvent::GIFTS_PANEL,
-    {{""}, {"send", {}, FriendsExample::signIn}, {"received", {}, FriendsExample::signIn, [] {
-                                                      if (const auto* panel =
-                                                              PopUpManager::current().getPanel<GiftsPanel>())
-                                                          panel->showReceived();
-                                                  }}}};
+    {{""}, {"received", {}, FriendsExample::signIn}, {"send", {}, FriendsExample::signIn, [] {
+                                                          if (const auto* panel =
+                                                                  PopUpManager::current().getPanel<GiftsPanel>())
+                                                              panel->showGifts();
+                                                      }}}};
 
 void GiftsPanel::createChildren()
 {

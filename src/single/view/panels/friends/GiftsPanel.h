@@ -16,7 +16,7 @@ public:
     void createChildren() override;
     void dispose() override;
 
-    void showReceived() const { _receivedTab->send(Button::Event::TRIGGERED); }
+    void showGifts() const { _sendTab->send(Button::Event::TRIGGERED); }
 
 private:
     Ref<Button> _sendTab, _receivedTab;
