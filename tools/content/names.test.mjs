@@ -27,6 +27,14 @@ test('all pictures of folders are in an atlas', () => {
     assert.deepEqual(strangers(names, quoted.filter(({ text }) => /^\w+\/\w*$/.test(text) && folders.has(text.split('/')[0]))), []);
 });
 
+test('all colours of the art are colours', () => { // others would be black
+    const art = path.join(root, 'content/art');
+    const wrong = fs.readdirSync(art, { recursive: true }).filter(file => file.endsWith('.svg')).flatMap(file =>
+        [...fs.readFileSync(path.join(art, file), 'utf8').matchAll(/\s(?:fill|stroke|stop-color|flood-color)="(?!#|url\(|none")[^"]*"/g)]
+            .map(([colour]) => file + colour));
+    assert.deepEqual(wrong, []);
+});
+
 test('all places and text styles are in a layout', () => {
     const keysOf = (record, before) => Object.entries(record).flatMap(([name, value]) =>
         [before + name, ...(value && typeof value === 'object' && !Array.isArray(value) ? keysOf(value, `${before}${name}.`) : [])]);

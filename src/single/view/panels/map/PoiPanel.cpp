@@ -39,6 +39,10 @@ bool PoiPanel::build(const Look& look)
     for (const RequiredItem& item : poi->requiredItems)
         _items.push_back(row->addChild(make<UnlockPoiItem>(item, poi->itemOffset(item.name), look.onFind)));
     AlignUtil::center(box, row.get());
+    if (!_items.empty()) { // their marks hang over at the right
+        const UnlockPoiItem& last = *_items.back();
+        row->setX(row->x() + (last.width() - last.childByName("itemsSupport")->width()) / 2);
+    }
     addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + number))->setWon(look.isKeyWon);
     parts.mascot("mascot", "panels/mascotPoi", poi->map)->setTouchable(false);
     return true;

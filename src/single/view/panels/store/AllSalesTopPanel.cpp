@@ -145,8 +145,11 @@ void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* a
         return;
     }
     constexpr double SMALL = 0.84;
-    for (size_t icon = 0; icon < 3; ++icon)
+    for (size_t icon = 0; icon < 3; ++icon) {
+        const double right = row[icon]->bounds().right(); // beside its number
         row[icon]->setScale(SMALL);
+        row[icon]->setX(row[icon]->x() + right - row[icon]->bounds().right());
+    }
     for (const Ref<DisplayObject>& each : row)
         AlignUtil::middle(window, each.get());
 }
