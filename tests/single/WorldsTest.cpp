@@ -12,6 +12,7 @@
 #include "model/ProfileModel.h"
 #include "model/WorldPlan.h"
 #include "single/GameTest.h"
+#include "text/TextField.h"
 #include "time/Random.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
@@ -236,7 +237,8 @@ TEST_F(WorldsTest, a_page_of_the_story_fills_the_screen)
         run->play(1);
         const Rect stage = AlignUtil::stageRect();
         const Rect picture = story->childByName("picture")->bounds(Context::stage());
-        const Rect text = story->childByName("txtStory")->bounds(Context::stage());
+        const auto& words = static_cast<const TextField&>(*story->childByName("txtStory"));
+        const Rect text = words.matrixTo(&Context::stage()).around(words.textBounds());
         const Rect hidden = intersect(picture, text);
         SCOPED_TRACE(testing::PrintToString(screen.x));
         EXPECT_GT(picture.width * picture.height, 0.35 * stage.width * stage.height);
