@@ -223,12 +223,14 @@ TEST_F(LiveOpsStoryTest, a_journey_is_won)
     expectAgreement("the next day");
 }
 
-/// The system may end the game at any moment.
+/// The system may end the game at any moment, and the player set his clock.
 TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
 {
     const int coins = UserModel::current().coins(), lamps = helper("lamp");
+    int date = 0;
     const auto killAndLook = [&](const char* when, int wonCoins, int wonLamps) {
         kill();
+        setDate(++date);
         comeBack();
         EXPECT_EQ(UserModel::current().coins(), coins + wonCoins) << when;
         EXPECT_EQ(helper("lamp"), lamps + wonLamps) << when;
@@ -278,6 +280,7 @@ TEST_F(LiveOpsStoryTest, a_victory_is_there_however_the_game_ends)
         won += level == 2 ? 80 : 10;
         for (int times = 0; times < 2; ++times) { // once, however often he comes
             kill();
+            setDate(level + times);
             comeBack();
             EXPECT_EQ(op()->maxCompletedLevel(), level);
             EXPECT_EQ(op()->lives[size_t{0}].whole(), 3) << "what it cost comes back";
