@@ -164,6 +164,30 @@ TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
 }
 
+TEST_F(PurchasePanelTest, stores_above_each_other_can_close_together)
+{
+    setCoins(10);
+    for (const bool isByPanel : {false, true}) {
+        open("lives");
+        run->tap("buy5002");
+        run->play(1);
+        run->tap("addCurrencyButton");
+        run->play(2);
+        const Ref<Panel> lower = PopUpManager::current().getPanel<PurchasePanel>(), upper = store();
+        ASSERT_NE(lower, upper);
+        if (isByPanel) {
+            lower->close();
+            upper->close();
+        } else {
+            PopUpManager::current().closeAllPanels();
+        }
+        run->play(3);
+        EXPECT_TRUE(lower->isDisposed() && upper->isDisposed()) << "or else it lies there for ever";
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+}
+
 TEST_F(PurchasePanelTest, lives_cost_their_coins_once_though_the_answer_was_lost)
 {
     for (const char* network : {"network deaf", "network on"}) {

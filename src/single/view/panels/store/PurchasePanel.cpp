@@ -200,10 +200,10 @@ void PurchasePanel::onResize()
     shade();
 }
 
-/// One would read it through the gaps between the packages.
+/// One would read it through the gaps between the packages. One that leaves as well is let go.
 void PurchasePanel::fadeLower(double alpha)
 {
-    if (_lower)
+    if (_lower && PopUpManager::current().getPanel<PurchasePanel>() == _lower.get())
         _lower->tween(*_lower.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
 }
 
