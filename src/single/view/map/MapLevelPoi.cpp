@@ -194,7 +194,10 @@ void MapLevelPoi::startItemsFlying(const Ref<DisplayObject>& item, const std::st
     showItemTargets();
     SmallUnlockPoiItem* slot = _itemTargets->getItemByName(id);
     if (!slot)
-        return item->dispose();
+        return lose(item, delay, [onLanded] {
+            if (onLanded)
+                onLanded(false);
+        });
     slot->setFixRequiredValue(-lastAmount);
     if (!slot->solved()) {
         _isBreaking = true;

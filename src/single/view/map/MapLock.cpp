@@ -92,7 +92,10 @@ void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string
     showItemTargets();
     SmallUnlockGateItem* slot = _itemTargets->getKeyById(std::stoi(id));
     if (!slot)
-        return item->dispose();
+        return lose(item, delay, [onLanded] {
+            if (onLanded)
+                onLanded(true);
+        });
     slot->setSolved(false);
     flyInto(item, *slot, "SmallUnlockGateItem.icon", FLIGHT, delay, [this, slot = Weak(slot), onLanded] {
         if (slot)

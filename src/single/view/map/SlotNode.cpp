@@ -67,6 +67,14 @@ void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot
     later(delay + SOUND, [] { SoundsManager::current().playSound("collectFlower1"); });
 }
 
+void SlotNode::lose(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded)
+{
+    later(delay, [icon, onLanded = std::move(onLanded)] {
+        icon->dispose();
+        onLanded();
+    });
+}
+
 BubbleVO SlotNode::ownBubble() const
 {
     BubbleVO bubble = BubbleVO::of(*button);

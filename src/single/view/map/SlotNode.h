@@ -27,6 +27,8 @@ protected:
     /// The icon lies on the map. Its size becomes that of the slot's.
     void flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon, double seconds,
                  double delay, std::function<void()> onLanded);
+    /// There is no slot for it: whoever waits for its landing goes on all the same.
+    void lose(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded);
 
     BubbleVO ownBubble() const;
 

@@ -22,6 +22,7 @@
 #include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
+#include "view/map/MapLock.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -53,7 +54,8 @@ struct MapFlowTest : GameTest {
     /// The same when somebody greets the player or has something for him.
     static bool isFreeOfOffers()
     {
-        for (const std::string_view offer : {OpenPanelEvent::MAP_MERCHANT_PANEL.name, OpenPanelEvent::DAILY_BONUS_PANEL.name})
+        for (const std::string_view offer :
+             {OpenPanelEvent::MAP_MERCHANT_PANEL.name, OpenPanelEvent::DAILY_BONUS_PANEL.name})
             EventsMap::close(offer);
         return isFree();
     }
@@ -253,6 +255,23 @@ TEST_F(MapFlowTest, a_daily_gift_that_came_in_a_level_falls_onto_the_map_after_i
     ASSERT_TRUE(becomesFree());
     run->play(5);
     EXPECT_EQ(user().shownCoins(), user().coins());
+}
+
+/// The gate before which a house was won may have been opened by then.
+TEST_F(MapFlowTest, the_map_does_not_wait_for_a_thing_that_nobody_asks_for)
+{
+    Progress::reach(8);
+    openMap();
+    Map& map = *MapScreen::shownMap();
+    for (IMapControl* place :
+         std::initializer_list<IMapControl*>{map.currentLock(), map.poi(LevelsModel::SECOND_HOUSE)}) {
+        ASSERT_TRUE(place);
+        bool hasLanded = false;
+        const Ref<DisplayObject> icon = map.layer().addChild(make<Quad>(10, 10, 0));
+        place->startItemsFlying(icon, "99", 1, 0.1, [&hasLanded](bool) { hasLanded = true; });
+        run->play(1);
+        EXPECT_TRUE(hasLanded && icon->isDisposed());
+    }
 }
 
 TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
