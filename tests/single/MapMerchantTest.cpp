@@ -87,14 +87,15 @@ struct MapMerchantTest : testing::Test {
         play(0.5);
         return hasParcel;
     }
-    /// The part of what tells how long he stays that lies behind the levels' buttons.
+    /// The part of what tells how long he stays that lies behind the levels' buttons and the map's lower bar.
     static double hiddenTime(const Map& map, const MerchantGift& parcel)
     {
-        constexpr double HALF = 40;
+        constexpr double HALF = 40, BAR = 70;
         const auto time = std::ranges::find_if(
             parcel.children(), [](const auto& child) { return dynamic_cast<const Button*>(child.get()); });
         const Rect place = (*time)->bounds(map.layer());
-        std::vector<Rect> buttons;
+        const Rect ground = map.measure({});
+        std::vector<Rect> buttons{{ground.x, ground.bottom() - BAR, ground.width, BAR}};
         for (const auto& [number, level] : map.levels())
             buttons.push_back({level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF});
         return MapRooms::hiddenBy(place, buttons) / (place.width * place.height);
@@ -285,7 +286,7 @@ TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
                 const double away = (middle - level->position()).length();
                 for (const auto& [other, near] : map.levels())
                     EXPECT_GE((middle - near->position()).length(), away) << number << "'s is at " << other;
-                EXPECT_LT(hiddenTime(map, *parcel), 0.1) << number;
+                EXPECT_LT(hiddenTime(map, *parcel), 0.2) << number;
                 ++parcels;
             }
             for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())

@@ -5,6 +5,7 @@
 #include "touch/Touches.h"
 #include "tween/Tweens.h"
 #include "ui/Button.h"
+#include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 
 #include <algorithm>
@@ -30,6 +31,7 @@ struct ToolTipManager::Tip : Owner {
     Options options;
     DelayedCall showing; // a finger rests on the target
     DelayedCall ending;  // of an answer to a tap
+    Point pressed;       // of the stage, where the finger came down
     bool isLeaving = false;
 
     using Owner::later;
@@ -111,6 +113,8 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     DisplayObject* target = tip.target.get();
     const Touch* touch = target ? event.on(*target) : nullptr;
     const bool isInside = touch && target->hitTest(touch->placeIn(*target));
+    if (touch && touch->phase == Touch::Phase::BEGAN)
+        tip.pressed = touch->place;
     if (isInside && touch->phase != Touch::Phase::ENDED) {
         const auto isNear = [](const auto& each) { return each->showing.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
@@ -120,7 +124,8 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     if (tip.tooltip->parent())
         endReadingLater();
     const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.ending.isPending();
-    if (isInside && (isOff(*target) || tip.options.isForTaps) && !isSeen)
+    const bool isTap = isInside && (touch->place - tip.pressed).length() <= TouchSheet::MIN_MOVE_DISTANCE;
+    if (isTap && (isOff(*target) || tip.options.isForTaps) && !isSeen)
         answer(tip, touch->place);
     else
         hide(tip);

@@ -46,6 +46,8 @@ Value newPlayer()
                           {"xpLevel", 1}});
 }
 
+constexpr const char* LOCALE_CHOSEN = "localeChosen";
+
 /// As the server pays it.
 int prizeOf(int stars)
 {
@@ -106,8 +108,15 @@ std::string UserModel::token() const
     return limited ? limited->text : "";
 }
 
+bool UserModel::hasChosenLocale() const
+{
+    return static_cast<bool>(StorageManager::current().getUserData()[LOCALE_CHOSEN]);
+}
+
 void UserModel::setLocale(const std::string& locale)
 {
+    StorageManager::current().getUserData().set(LOCALE_CHOSEN, true);
+    StorageManager::current().flushData();
     if (!_user || _user->locale == locale)
         return;
     _user->locale = locale;

@@ -51,6 +51,7 @@ public:
     int coins() const { return _user ? _user->coins : 0; }
     int cash() const { return _user ? _user->cash : 0; }
     void setLocale(const std::string& locale);
+    bool hasChosenLocale() const; // on this device
     /// On this platform.
     bool hasRated() const;
     /// Pays for it and opens the device's own question; false when it was done before.

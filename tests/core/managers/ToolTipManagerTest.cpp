@@ -59,6 +59,12 @@ TEST_F(ToolTipManagerTest, a_tap_on_a_button_that_is_off_tells_why)
     EXPECT_TRUE(ToolTipManager::canDo()) << "the next tap counts";
     play(3);
     EXPECT_FALSE(why.parent());
+
+    press(place); // and drags the ground along, as on a map
+    button->setPosition(200, 300);
+    lift({220, 320});
+    play(0.3);
+    EXPECT_FALSE(why.parent());
 }
 
 TEST_F(ToolTipManagerTest, goes_with_its_target)

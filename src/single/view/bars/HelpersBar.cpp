@@ -21,6 +21,7 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     createHelpers();
     layOut();
+    listen(*this, TouchEvent::TOUCH, &HelpersBar::onTouch);
     listen(dispatcher, ScreenEvent::RESIZE, &HelpersBar::layOut);
     listen(dispatcher, HelperEvent::HELPERS_DATA_CHANGE, &HelpersBar::updateHelpers);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::updateHelpers);
@@ -92,6 +93,16 @@ void HelpersBar::enableTooltip(bool isEnabled)
     for (const Ref<HelperView>& view : _helpers)
         view->enableTooltip(isEnabled);
     send(Event::UPDATED);
+}
+
+/// Who taps one after the other reads the last one's tooltip alone.
+void HelpersBar::onTouch(const TouchEvent& event)
+{
+    if (!event.on(*this, Touch::Phase::BEGAN))
+        return;
+    for (const Ref<HelperView>& view : _helpers)
+        if (!event.on(*view, Touch::Phase::BEGAN))
+            view->hideToolTip();
 }
 
 void HelpersBar::hide()

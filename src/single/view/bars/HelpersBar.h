@@ -49,5 +49,6 @@ private:
     static bool hasLamp();
     void createHelpers();
     void layOut();
+    void onTouch(const TouchEvent& event);
     void onHelper(const std::string& helper);
 };

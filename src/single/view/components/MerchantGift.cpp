@@ -55,8 +55,9 @@ void MerchantGift::placeTime(const std::function<double(const Rect& onMap)>& hid
     for (const double aside : {0.0, ASIDE, -ASIDE})
         for (const double y : {box.y - size.y, box.bottom()})
             places.push_back({middle.x + aside, y});
-    for (const double x : {box.right(), box.x - size.x})
-        places.push_back({x, middle.y});
+    for (const double y : {middle.y, box.y})
+        for (const double x : {box.right(), box.x - size.x})
+            places.push_back({x, y});
     const Point place = std::ranges::min(places, {}, [&](Point corner) {
         return hiddenAt(toMap.around({corner.x, corner.y, size.x, size.y}));
     });

@@ -191,6 +191,7 @@ void Map::start(TouchSheet& sheet)
     _guide = std::make_unique<MapGuide>(*this);
     _merchant = std::make_unique<MapMerchant>(*this);
     _character->hasToWait = [this] { return !canCharacterSpeak(); };
+    listen(sheet, TouchSheet::Event::CHANGE, &Map::closeToolTips);
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanel);
     listen(dispatcher, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
@@ -207,6 +208,11 @@ void Map::start(TouchSheet& sheet)
     placeCharacter();
     if (isNew)
         _guide->onNewMap();
+}
+
+void Map::closeToolTips()
+{
+    ToolTipManager::current().closeAllToolTips();
 }
 
 void Map::hide()

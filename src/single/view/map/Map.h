@@ -124,6 +124,7 @@ private:
     void placeCharacter();
 
     void onPanelRequest(int levelNo);
+    void closeToolTips();
     void onLevelPanel(const OpenPanel<LevelInit>& event) { onPanelRequest(event.initObj.levelNo); }
     void onCheckAvailable();
     void onFocus(const MapEvent::Focus& event);

@@ -96,12 +96,25 @@ void MapLevelPoi::setState(State state)
     tips.assignCustomToolTip(items, *button, {});
 }
 
+/// A tap on a house that is locked is answered by the same text.
 void MapLevelPoi::showText()
 {
     if (_state != State::LOCKED && _state != State::EMPTY)
         return;
-    const std::string key = _state == State::LOCKED ? "poi" + std::to_string(_poiNo) : "tooltip_poi_empty";
-    ToolTipManager::current().assignToolTip(LangManager::current().getLang(key), *button, {}, {.offset = TEXT_OFFSET});
+    const bool isLocked = _state == State::LOCKED;
+    ToolTipManager::current().assignToolTip(isLocked ? whyLocked() : LangManager::current().getLang("tooltip_poi_empty"),
+                                            *button, {}, {.offset = TEXT_OFFSET, .isForTaps = isLocked});
+}
+
+/// Its name, and the level that opens it if there is one yet.
+std::string MapLevelPoi::whyLocked() const
+{
+    const LangManager& texts = LangManager::current();
+    const std::string name = texts.getLang("poi" + std::to_string(_poiNo));
+    const LockVO* lock = LevelsModel::current().getLock(_zone);
+    if (!lock || lock->minLevel > UserModel::releasedLevels())
+        return name;
+    return name + "\n" + texts.getLang("tooltip_unlockHelper", lock->minLevel);
 }
 
 // ---- a tap

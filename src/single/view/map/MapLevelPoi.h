@@ -55,6 +55,7 @@ private:
     State stateFor(int currentLock) const;
     void setState(State state);
     void showText();
+    std::string whyLocked() const;
     void showItemTargets();
     void onTargetsTap();
     void onTap();

@@ -232,6 +232,8 @@ void StartScreen::onGuest()
     if (!SetupMap::FIRST_RUN)
         return setCurrentScreen();
     FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
+    if (UserModel::current().hasChosenLocale())
+        return setCurrentScreen(); // he left during the first level
     const auto leadOn = [this] {
         if (isShow()) // or else a login has led on while the player chose
             setCurrentScreen();

@@ -2,6 +2,7 @@
 
 #include "LevelPlayer.h"
 #include "app/Window.h"
+#include "managers/LayersManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -57,6 +58,17 @@ TEST_F(HelpersBarTest, a_tap_on_a_booster_that_can_not_be_used_tells_why)
     tap("lamp");
     run->play(0.1);
     EXPECT_FALSE(GameRun::sees("helperToolTip")) << "it works";
+}
+
+TEST_F(HelpersBarTest, taps_on_one_after_the_other_show_one_tooltip_at_a_time)
+{
+    begin("none", 3);
+    for (const char* helper : {"undo", "bomb", "shuffle"}) {
+        tap(helper);
+        run->play(0.3);
+        const auto& layer = LayersManager::current().getLayer(LayersManager::TOP_LAYER)->children();
+        EXPECT_EQ(std::ranges::count(layer, "helperToolTip", [](const auto& view) { return view->name; }), 1) << helper;
+    }
 }
 
 TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)

@@ -7,6 +7,8 @@
 #include "controller/LoadController.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -88,6 +90,27 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
         run->play(1);
     }
     EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap is none on the ground";
+}
+
+TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
+{
+    constexpr int NEXT_ZONE = 2;
+    Progress::reach(12);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    const LevelVO& house = *LevelsModel::current().getLevelsByZone(NEXT_ZONE, "poi").front();
+    MapLevelPoi& node = *MapScreen::shownMap()->poi(house.number);
+    ASSERT_EQ(node.state(), MapLevelPoi::State::LOCKED);
+    MapScreen::shownMap()->camera().focus(house.number);
+    run->play(2);
+    const DisplayObject* tooltip = ToolTipManager::current().getToolTip(*node.childAt(0));
+    ASSERT_TRUE(tooltip);
+    EXPECT_FALSE(tooltip->parent());
+    player.tap(node.bounds(Context::stage()).center());
+    run->play(0.5);
+    EXPECT_TRUE(tooltip->parent());
+    const auto& text = dynamic_cast<const TextField&>(*dynamic_cast<const Container&>(*tooltip).childAt(1));
+    EXPECT_EQ(text.text(), LangManager::current().getLang("poi" + std::to_string(house.level)) + "\nUnlocks at level 21");
 }
 
 /// As a newcomer comes to his first house: its last item has just landed.

@@ -62,6 +62,20 @@ TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_is_led_on_once)
     EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
 }
 
+TEST_F(StartScreenTest, whoever_leaves_during_the_first_level_is_not_asked_for_his_language_again)
+{
+    ASSERT_TRUE(run->tap("Just play"));
+    run->play(1);
+    ASSERT_TRUE(run->tap("Select")); // as it stands
+    run->play(1);
+    kill();
+    start();
+    ASSERT_TRUE(run->tap("Just play"));
+    run->play(1);
+    EXPECT_EQ(openPanels("localesPanel"), 0);
+    EXPECT_EQ(openPanels("storyPanel"), 1);
+}
+
 TEST_F(StartScreenTest, a_language_that_is_chosen_above_the_first_level_leaves_the_level_on)
 {
     ASSERT_TRUE(run->tap("Just play"));
