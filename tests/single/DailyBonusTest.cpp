@@ -9,16 +9,12 @@
 #include "managers/PopUpManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/HelpersModel.h"
-#include "service/ServiceCaller.h"
+#include "net/Http.h"
 #include "single/GameTest.h"
-#include "single/OwnServer.h"
 #include "view/components/Landing.h"
 #include "view/components/Slots.h"
 #include "view/panels/bonus/DailyBonusPanel.h"
 #include "view/screens/MapScreen.h"
-
-#include <atomic>
-#include <httplib.h>
 
 namespace {
 
@@ -36,54 +32,6 @@ Value row(int id, const char* award)
 const char* DAYS = R"({"daysRewards": [10, 20, "box", 40, 50, 60, 70],
                        "box": {"packages": [{"coins": 30, "helpers": [{"name": "bomb", "amount": 2}]}]}})";
 constexpr int REWARDS[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
-
-/// Hands everything on to the server, and what that says of a turn back only when it may.
-struct LateAnswers : OwnServer {
-    explicit LateAnswers(const GameServer& server)
-    {
-        http.Post(".*", [this, port = server.port()](const httplib::Request& request, httplib::Response& response) {
-            httplib::Headers headers;
-            for (const char* name : {"USERID", "SIGNATURE", "MESSAGEID", "SECRET"})
-                if (request.has_header(name))
-                    headers.emplace(name, request.get_header_value(name));
-            std::string body;
-            for (const auto& [name, value] : request.params)
-                body += name + "=" + httplib::detail::encode_query_param(value);
-            const auto answer = httplib::Client("127.0.0.1", port)
-                                    .Post(request.path, headers, body, "application/x-www-form-urlencoded");
-            if (isLate(request))
-                _mayAnswer.wait(false);
-            response.status = answer ? answer->status : 500;
-            response.set_content(answer ? answer->body : "", "application/json");
-        });
-        http.set_logger([this](const httplib::Request& request, const httplib::Response&) { // it has been sent
-            if (isLate(request))
-                set(_hasAnswered);
-        });
-        open();
-    }
-    ~LateAnswers()
-    {
-        set(_mayAnswer);
-        close();
-    }
-
-    void answer()
-    {
-        set(_mayAnswer);
-        _hasAnswered.wait(false);
-    }
-
-private:
-    std::atomic<bool> _mayAnswer = false, _hasAnswered = false;
-
-    static bool isLate(const httplib::Request& request) { return request.path.ends_with("sequentialDailyBonus"); }
-    static void set(std::atomic<bool>& flag)
-    {
-        flag = true;
-        flag.notify_all();
-    }
-};
 
 struct DailyBonusTest : testing::Test {
     TestFolder folder;
@@ -445,18 +393,16 @@ TEST_F(DailyBonusTest, a_turn_whose_answer_got_lost_comes_with_the_network)
 TEST_F(DailyBonusTest, a_late_answer_gives_nothing_twice)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
-    LateAnswers late(*server);
-    ServiceCaller::API_PATH = late.address() + "/api";
+    Http::current().setDelay(std::chrono::hours(1), "sequentialDailyBonus");
     const int before = coins();
     open();
     ASSERT_TRUE(run->tap("Free spin"));
     LoadController::current().loadInitEndpoint();
     play(3);
     EXPECT_EQ(coinsAtServer(), before + 25 + REWARDS[0]);
-    late.answer();
+    Http::current().setDelay({});
     play(3);
     EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
-    run.reset();
 }
 
 TEST_F(DailyBonusTest, a_machine_that_is_opened_anew_shows_the_turn_that_is_under_way)

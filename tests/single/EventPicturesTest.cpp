@@ -3,6 +3,7 @@
 #include "app/Window.h"
 #include "controller/CallsMap.h"
 #include "model/LiveOpsModel.h"
+#include "net/Http.h"
 #include "single/GameTest.h"
 #include "single/OwnServer.h"
 #include "view/alerts/ServerErrorAlert.h"
@@ -20,22 +21,15 @@ struct Files : OwnServer {
 
     Files()
     {
-        http.new_task_queue = [] { return new httplib::ThreadPool(32); }; // those that say nothing keep theirs
         http.Get(".*",
                  [this](const httplib::Request& request, httplib::Response& response) { answer(request, response); });
         open();
     }
-    ~Files()
-    {
-        network = Network::GOOD;
-        close();
-    }
+    ~Files() { close(); }
 
 private:
     void answer(const httplib::Request& request, httplib::Response& response) const
     {
-        while (network == Network::SILENT)
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
         if (network == Network::WANTS_A_LOGIN)
             return response.set_content("<html>Welcome to our hotel</html>", "text/html");
         std::ifstream file(CONTENT + request.path.substr(request.path.find("/assets")), std::ios::binary);
@@ -72,11 +66,18 @@ struct EventPicturesTest : GameTest {
         server.announce(Value::record(
             {{"assetsPath", files.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
     }
-    void goToMap(const char* network = "network on")
+    /// Between the device and the pictures.
+    void setNetwork(Network network)
+    {
+        files.network = network;
+        Http::current().setDelay(std::chrono::hours(network == Network::SILENT ? 1 : 0), files.address());
+    }
+    void goToMap(Network network = Network::GOOD, const char* command = "network on")
     {
         run.reset();
         run = std::make_unique<GameRun>(server.address(), folder);
-        run->command(network);
+        run->command(command);
+        setNetwork(network);
         run->play(4);
         EXPECT_TRUE(player.playUntil(
             [this] {
@@ -100,10 +101,9 @@ TEST_F(EventPicturesTest, the_map_opens_without_an_event_and_shows_it_later)
     for (const Network network : {Network::ONE_IS_MISSING, Network::WANTS_A_LOGIN, Network::SILENT}) {
         SCOPED_TRACE(static_cast<int>(network));
         std::filesystem::remove_all(folder.path() + "/copies");
-        files.network = network;
-        goToMap();
+        goToMap(network);
         EXPECT_FALSE(hasButton());
-        files.network = Network::GOOD;
+        setNetwork(Network::GOOD);
         run->play(65);
         EXPECT_TRUE(hasButton());
     }
@@ -115,10 +115,9 @@ TEST_F(EventPicturesTest, old_pictures_serve_until_the_new_ones_are_here)
     goToMap();
     EXPECT_TRUE(hasButton());
     announce(8);
-    files.network = Network::SILENT;
-    goToMap();
+    goToMap(Network::SILENT);
     EXPECT_TRUE(hasButton());
-    goToMap("network off");
+    goToMap(Network::GOOD, "network off");
     EXPECT_TRUE(hasButton());
 }
 
@@ -128,13 +127,13 @@ TEST_F(EventPicturesTest, after_a_failed_download_nothing_stays_on_the_screen)
     const auto above = [] { return Window::current().overlay().childCount(); };
     const size_t usual = above();
     std::filesystem::remove_all(folder.path() + "/copies");
-    files.network = Network::WANTS_A_LOGIN;
+    setNetwork(Network::WANTS_A_LOGIN);
     LiveOpsModel& events = LiveOpsModel::current();
     events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR).at(0)->event_id);
     const auto alert = [] { return PopUpManager::current().getPanel<ServerErrorAlert>(); };
     ASSERT_TRUE(player.playUntil(alert, PATIENCE));
     EXPECT_GT(above(), usual) << "what developers want to know";
-    files.network = Network::GOOD;
+    setNetwork(Network::GOOD);
     alert()->close();
     EXPECT_TRUE(player.playUntil([] { return isShown(ScreensMap::LIVE_OP_MAP_SCREEN); }, PATIENCE));
     run->play(1);

@@ -8,6 +8,7 @@
 #include "model/ItemsModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
+#include "net/Http.h"
 #include "single/GameTest.h"
 #include "single/OwnServer.h"
 #include "single/PlayerSum.h"
@@ -16,10 +17,30 @@
 #include "view/alerts/ServerErrorAlert.h"
 #include "view/alerts/UpdateAppAlert.h"
 
-#include <fstream>
-#include <httplib.h>
-
 namespace {
+
+constexpr auto LATE = std::chrono::hours(1);
+constexpr const char* DATA = "mobileData"; // is in its address
+
+/// What the server tells of its game data.
+Value revision(int number)
+{
+    return Value::record({{"revisions", Value::record({{"dataRev", number}})}});
+}
+
+/// Says the same to everybody.
+struct Parrot : OwnServer {
+    explicit Parrot(const std::string& text)
+    {
+        const auto say = [text](const httplib::Request&, httplib::Response& response) {
+            response.set_content(text, "text/plain");
+        };
+        http.Get(".*", say);
+        http.Post(".*", say);
+        open();
+    }
+    ~Parrot() { close(); }
+};
 
 struct StartTest : testing::Test {
     TestFolder folder;
@@ -228,22 +249,13 @@ TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
     for (const char* answer : {"", "[]", "{}", "null", "<html>Welcome to our hotel</html>", "{\"userData\": 7}",
                                "{\"userData\": {}, \"revisions\": [], \"config\": {}}",
                                "{\"userData\": {}, \"revisions\": {}, \"config\": {}}"}) {
-        httplib::Server hotel;
-        hotel.Post(".*", [answer](const httplib::Request&, httplib::Response& response) {
-            response.set_content(answer, "application/json");
-        });
-        const int port = hotel.bind_to_any_port("127.0.0.1");
-        std::thread thread([&hotel] { hotel.listen_after_bind(); });
-        {
-            GameRun run("http://127.0.0.1:" + std::to_string(port) + "/api", folder);
-            run.play(6);
-            EXPECT_TRUE(SetupMap::DATA_LOADED) << answer;
-            EXPECT_TRUE(run.user().starts_with("GUEST")) << answer;
-            EXPECT_FALSE(LoadController::IS_ENDPOINT_INITED) << answer;
-            EXPECT_EQ(UserModel::current().coins(), 500) << answer;
-        }
-        hotel.stop();
-        thread.join();
+        const Parrot hotel(answer);
+        GameRun run(hotel.address() + "/api", folder);
+        run.play(6);
+        EXPECT_TRUE(SetupMap::DATA_LOADED) << answer;
+        EXPECT_TRUE(run.user().starts_with("GUEST")) << answer;
+        EXPECT_FALSE(LoadController::IS_ENDPOINT_INITED) << answer;
+        EXPECT_EQ(UserModel::current().coins(), 500) << answer;
     }
 }
 
@@ -253,7 +265,8 @@ TEST_F(StartTest, a_server_that_never_answers_is_given_up)
         GameRun run(server.address(), folder);
         run.play(6);
     }
-    GameRun run("http://10.255.255.1/api", folder); // nobody is there
+    GameRun run(server.address(), folder);
+    run.command("network silent");
     run.play(40);
     EXPECT_TRUE(SetupMap::DATA_LOADED);
     EXPECT_EQ(UserModel::current().coins(), 500);
@@ -262,90 +275,42 @@ TEST_F(StartTest, a_server_that_never_answers_is_given_up)
 
 TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
 {
-    httplib::Server files;
-    files.Get(".*", [](const httplib::Request&, httplib::Response& response) {
-        response.set_content("half a file", "application/octet-stream");
-    });
-    const int port = files.bind_to_any_port("127.0.0.1");
-    std::thread thread([&files] { files.listen_after_bind(); });
-    server.announce(Value::record({{"assetsPath", "http://127.0.0.1:" + std::to_string(port) + "/"}}));
-    {
-        GameRun run(server.address(), folder);
-        run.play(6);
-        EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data serves";
-        EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
-    }
-    files.stop();
-    thread.join();
+    const Parrot files("half a file");
+    server.announce(Value::record({{"assetsPath", files.address() + "/"}}));
+    GameRun run(server.address(), folder);
+    run.play(6);
+    EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data serves";
+    EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
 }
-
-/// A place for game data that takes its time, and has none but of one revision.
-struct SlowFiles : OwnServer {
-    static constexpr int REVISION = 2'000'000'000;
-    std::atomic<bool> isSlow = true, isServed = false;
-
-    SlowFiles()
-    {
-        http.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
-            if (request.get_param_value("rev") != std::to_string(REVISION)) {
-                response.status = 404;
-                return;
-            }
-            while (isSlow)
-                std::this_thread::yield();
-            std::ifstream file(std::string(CONTENT) + "/assets/mobileData.bin", std::ios::binary);
-            response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
-            isServed = true;
-        });
-        open();
-    }
-    ~SlowFiles()
-    {
-        isSlow = false;
-        close();
-    }
-    Value announcement(int revision) const
-    {
-        return Value::record({{"assetsPath", address() + "/"}, {"revisions", Value::record({{"dataRev", revision}})}});
-    }
-    /// A held clock no longer waits for who was silent so long.
-    void waitFor(GameRun& run, const std::function<bool()>& isThere) const
-    {
-        while (!isServed)
-            std::this_thread::yield();
-        for (int i = 0; i < 1000 && !isThere(); ++i)
-            run.play(0.01);
-        EXPECT_TRUE(isThere());
-    }
-};
 
 /// The first data is still on its way when the server tells of newer data, which then never comes.
 TEST_F(StartTest, game_data_is_kept_under_the_revision_that_was_asked_for)
 {
-    SlowFiles files;
-    server.announce(files.announcement(SlowFiles::REVISION));
+    server.announce(revision(500));
     GameRun run(server.address(), folder);
+    Http::current().setDelay(LATE, DATA);
     run.play(1);
-    server.announce(files.announcement(SlowFiles::REVISION + 1));
+    server.announce(revision(501));
     LoadController::current().loadInitEndpoint();
     run.play(1);
-    files.isSlow = false;
-    files.waitFor(run, [] { return StorageManager::current().gameDataRev() == SlowFiles::REVISION; });
+    Http::current().setDelay(LATE, "rev=501");
     run.play(3);
+    EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
     EXPECT_TRUE(SetupMap::DATA_LOADED);
 }
 
 TEST_F(StartTest, nobody_waits_long_for_new_game_data)
 {
-    SlowFiles files;
-    server.announce(files.announcement(SlowFiles::REVISION));
+    server.announce(revision(500));
     GameRun run(server.address(), folder);
+    Http::current().setDelay(LATE, DATA);
     run.play(5);
     EXPECT_TRUE(SetupMap::DATA_LOADED);
     EXPECT_TRUE(run.sees("Just play"));
     EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
-    files.isSlow = false;
-    files.waitFor(run, [] { return StorageManager::current().gameDataRev() == SlowFiles::REVISION; });
+    Http::current().setDelay({});
+    run.play(3);
+    EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
 }
 
 /// The data's revision on the server, that of an experiment, and what is on the device after the start.
@@ -367,17 +332,18 @@ TEST_F(StartTest, new_game_data_comes_when_there_is_some)
 
 TEST_F(StartTest, what_is_won_while_game_data_is_on_its_way_stays)
 {
-    SlowFiles files;
+    constexpr int NEWEST = 2'000'000'000;
     GameRun run(server.address(), folder);
     run.play(6);
-    server.announce(files.announcement(SlowFiles::REVISION));
+    Http::current().setDelay(LATE, DATA);
+    server.announce(revision(NEWEST));
     LoadController::current().loadInitEndpoint(true); // as after a login
     run.play(1);
     UserModel::current().addCoins(70);
     run.play(1);
-    files.isSlow = false;
-    files.waitFor(run, [] { return StorageManager::current().gameDataRev() == SlowFiles::REVISION; });
+    Http::current().setDelay({});
     run.play(3);
+    EXPECT_EQ(StorageManager::current().gameDataRev(), NEWEST);
     EXPECT_EQ(UserModel::current().coins(), 570);
     EXPECT_EQ(server.player(run.user())["userData"]["coins"].whole(), 570);
 }

@@ -268,7 +268,8 @@ void Http::endSlowOnes()
 
 bool Http::isOnItsWay(const Call& call) const
 {
-    return !call.isLost && Clock::current().now() - call.begin < _delay.count();
+    return !call.isLost && Clock::current().now() - call.begin < _delay.count() &&
+           call.request.address.find(_delayed) != std::string::npos;
 }
 
 bool Http::isAnswering(const Call& call) const

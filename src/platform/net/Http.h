@@ -8,6 +8,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 /// Asks servers, several at once, without a thread of its own:
@@ -39,8 +40,13 @@ public:
     void setOnline(bool isOnline) { _isOnline = isOnline; }
     /// Requests arrive, and the answers are lost on their way.
     void setDeaf(bool isDeaf) { _isDeaf = isDeaf; }
-    /// Requests arrive, and so do the answers, but not earlier than this after their request.
-    void setDelay(std::chrono::milliseconds delay) { _delay = delay; }
+    /// Requests arrive, and so do the answers, but not earlier than this after their request: all, or those whose
+    /// address holds this text.
+    void setDelay(std::chrono::milliseconds delay, std::string part = "")
+    {
+        _delay = delay;
+        _delayed = std::move(part);
+    }
 
 private:
     struct Call;
@@ -51,6 +57,7 @@ private:
     bool _isOnline = true;
     bool _isDeaf = false;
     std::chrono::milliseconds _delay{0};
+    std::string _delayed; // is in their addresses
 
     void receive();
     void endSlowOnes();
