@@ -68,9 +68,8 @@ struct DailyBonusTest : testing::Test {
     {
         now += hoursLater * HOUR;
         run.reset();
-        run = std::make_unique<GameRun>(server->address(), folder);
-        Clock::current().setUnixTime(now * 1000);
         serverTime = now;
+        run = std::make_unique<GameRun>(server->address(), folder, Device{.time = now * 1000});
         play(6);
         run->loadPanels();
     }

@@ -41,7 +41,7 @@ private:
 };
 
 struct EventPicturesTest : GameTest {
-    static constexpr double PATIENCE = 12; // seconds; on a busy machine a server takes its time
+    static constexpr double PATIENCE = 12; // seconds
 
     Files files;
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};

@@ -100,7 +100,7 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
     Evening() { isTaught = true; }
     void SetUp() override
     {
-        run = std::make_unique<GameRun>(server.address(), folder, GetParam().width, GetParam().height);
+        run = std::make_unique<GameRun>(server.address(), folder, Device{GetParam().width, GetParam().height});
         TutorialsModel::TUTORIALS_ENABLED = true;
         LevelPlayer::TAPS = GetParam().taps;
         MapPlayer::READING = GetParam().reading;
@@ -238,7 +238,7 @@ struct FirstMinutes : GameTest, testing::WithParamInterface<Led> {
     void SetUp() override { begin(); }
     void begin()
     {
-        run = std::make_unique<GameRun>(server.address(), folder, GetParam().width, GetParam().height);
+        run = std::make_unique<GameRun>(server.address(), folder, Device{GetParam().width, GetParam().height});
         TutorialsModel::TUTORIALS_ENABLED = true;
         Random::current().seed(1);
         run->play(6);

@@ -36,6 +36,12 @@ inline const GameServer::Options SERVER{.content = CONTENT,
                                         .now = [] { return serverTime.load(); },
                                         .complain = [](const std::string& text) { ADD_FAILURE() << text; }};
 
+struct Device {
+    int width = 540, height = 960;
+    std::string key = {}; // that signs its requests
+    int64_t time = 0;     // milliseconds since 1970, while the server has its own; 0 is the usual time for both
+};
+
 /// One run of the whole game on a device, against a server in this process. What it leaves in the folder, the next run
 /// finds.
 struct GameRun {
@@ -43,18 +49,15 @@ struct GameRun {
     int64_t clockError; // milliseconds that the device's clock is ahead, set before the game looks at it
     GameBase game;
 
-    /// The device's clock says so many milliseconds since 1970, while the server has its own time; 0 is the usual
-    /// time for both.
-    GameRun(const std::string& server, const TestFolder& folder, int width = 540, int height = 960,
-            const std::string& key = "", int64_t deviceTime = 0)
-        : application({.width = width,
-                       .height = height,
+    GameRun(const std::string& server, const TestFolder& folder, const Device& device = {})
+        : application({.width = device.width,
+                       .height = device.height,
                        .isHeld = true,
                        .decodesLate = true,
                        .packagedFolder = CONTENT,
                        .privateFolder = folder.path(),
-                       .launchParameters = {{"server", server}, {"key", key}}}),
-          clockError(setClocks(deviceTime))
+                       .launchParameters = {{"server", server}, {"key", device.key}}}),
+          clockError(setClocks(device.time))
     {
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
@@ -95,13 +98,11 @@ struct GameRun {
     /// What panels show that open on the map or over a level, before these have been there.
     void loadPanels()
     {
-        constexpr int MOST = 60; // seconds, on a busy machine
         size_t loaded = 0;
         const auto parts = {AssetsMap::getPanelAssets(), AssetsMap::getGameAssets(1)};
         for (const AssetsMap::Paths& paths : parts)
             AssetsManager::current().loadAssets(game, paths, [&loaded] { ++loaded; });
-        for (int seconds = 0; seconds == 0 || (loaded < parts.size() && seconds < MOST); ++seconds)
-            play(1);
+        play(1);
         ASSERT_EQ(loaded, parts.size());
     }
 
@@ -202,7 +203,7 @@ struct GameTest : testing::Test {
     {
         run.reset();
         const int64_t now = std::exchange(_hasStarted, true) ? serverTime * 1000 + clockError : 0;
-        run = std::make_unique<GameRun>(server.address(), folder, 540, 960, "", now);
+        run = std::make_unique<GameRun>(server.address(), folder, Device{.time = now});
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         run->play(6);
     }

@@ -477,7 +477,7 @@ TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_a
     const int64_t later = Clock::current().unixTime() + 1000 * WEEK;
     kill();
     serverTime = later / 1000;
-    run = std::make_unique<GameRun>(server.address(), folder, 540, 960, "", later);
+    run = std::make_unique<GameRun>(server.address(), folder, Device{.time = later});
     run->command("network off");
     run->play(6);
     run->tap("Just play");

@@ -49,9 +49,8 @@ struct MapMerchantTest : testing::Test {
     {
         now += later;
         run.reset();
-        run = std::make_unique<GameRun>(server->address(), folder);
-        Clock::current().setUnixTime(now * 1000);
         serverTime = now;
+        run = std::make_unique<GameRun>(server->address(), folder, Device{.time = now * 1000});
         play(6);
         run->loadPanels();
     }

@@ -56,7 +56,7 @@ struct OneClockTest : GameTest {
         GameRun::kill(run, *device);
         device = &next;
         serverTime = now;
-        run = std::make_unique<GameRun>(server.address(), next, 540, 960, "", (now + clockError) * 1000);
+        run = std::make_unique<GameRun>(server.address(), next, Device{.time = (now + clockError) * 1000});
         if (!isOnline)
             GameRun::command("network off");
         pass(8);

@@ -80,7 +80,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     {
         witness.reset();
         run.reset();
-        run = std::make_unique<GameRun>(server.address(), folder, 540, 960, "", serverTime * 1000 + clockError);
+        run = std::make_unique<GameRun>(server.address(), folder, Device{.time = serverTime * 1000 + clockError});
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         Random::current().seed(seed);
         run->play(6);

@@ -104,7 +104,7 @@ TEST_F(StartTest, a_server_with_a_key_hears_the_games_that_have_it)
     options.signingKey = "0123456789abcdef0123456789abcdef";
     const GameServer closed(options);
     for (const std::string& key : {std::string(), options.signingKey}) {
-        GameRun run(closed.address(), folder, 540, 960, key);
+        GameRun run(closed.address(), folder, {.key = key});
         run.play(6);
         EXPECT_EQ(run.user().starts_with("GUEST"), !key.empty());
     }
@@ -411,7 +411,7 @@ TEST_F(StartTest, the_stage_fits_every_screen)
                  {"iOS", 2048, 1536, 1024, 768}};
     for (const auto& [system, width, height, stageWidth, stageHeight] : cases) {
         std::ofstream(folder.path() + "/device.json") << R"({"systemText": ")" << system << "\"}";
-        GameRun run(server.address(), folder, width, height);
+        GameRun run(server.address(), folder, {width, height});
         Window::current().resize(width, height);
         Window::current().send(WindowEvent::RESIZE);
         EXPECT_EQ(AlignUtil::STAGE_WIDTH, stageWidth) << width;

@@ -53,20 +53,8 @@ public:
     void setPivotX(double x) { set(_pivotX, x); }
     void setPivotY(double y) { set(_pivotY, y); }
     void setPivot(double x, double y) { set(_pivotX, x), set(_pivotY, y); }
-    void setScaleX(double scale)
-    {
-        const bool wasFlat = _scaleX == 0;
-        if (!assign(_scaleX, scale))
-            return;
-        _isMatrixStale = true, showOrHide();
-        if (wasFlat || _scaleX == 0)
-            renew();
-    }
-    void setScaleY(double scale)
-    {
-        if (assign(_scaleY, scale))
-            _isMatrixStale = true, showOrHide();
-    }
+    void setScaleX(double scale) { stretch(_scaleX, scale); }
+    void setScaleY(double scale) { stretch(_scaleY, scale); }
     void setScale(double scale) { setScaleX(scale), setScaleY(scale); }
     void setRotation(double angle) { set(_rotation, angle); }
     void setSkewX(double angle) { set(_skewX, angle), _isSkewed = _skewX != 0 || _skewY != 0; }
@@ -225,6 +213,15 @@ private:
             return;
         _isMoved = true;
         tellAbove();
+    }
+    void stretch(double& side, double scale)
+    {
+        const bool wasFlat = side == 0;
+        if (!assign(side, scale))
+            return;
+        _isMatrixStale = true, showOrHide();
+        if (wasFlat || side == 0)
+            renew();
     }
     void showOrHide()
     {

@@ -111,6 +111,7 @@ TEST_F(ButtonTest, a_tap_means_what_the_button_was_when_there_was_time_to_see_it
         {"shown", [&] { inside->setVisible(false), inside->setVisible(true); }, 0.3},
         {"faded in", [&] { inside->setAlpha(0), inside->setAlpha(0.1); }, 0.3},
         {"grown", [&] { inside->setScale(0), inside->setScale(1); }, 0.3},
+        {"risen from a line", [&] { inside->setScaleY(0), inside->setScaleY(1); }, 0.3},
         {"all around it shown", [&] { panel->setVisible(false), panel->setVisible(true); }, 0.3},
         {"costs coins", [&] { inside->setPrice("90"); }, 1},
         {"the same price", [&] { inside->setPrice("90"); }, 0},

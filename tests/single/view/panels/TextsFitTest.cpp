@@ -37,11 +37,6 @@ void speakLongest()
     LangManager::current().setLocale("longest");
 }
 
-struct Device {
-    const char* name;
-    int width, height;
-};
-
 struct TextsFitTest : testing::TestWithParam<Device> {};
 
 } // namespace
@@ -50,7 +45,7 @@ TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
 {
     const TestFolder folder;
     GameServer server(SERVER);
-    GameRun run(server.address(), folder, GetParam().width, GetParam().height);
+    GameRun run(server.address(), folder, GetParam());
     GameRun::command("price 1.234,56 kr.");
     run.play(6);
     run.loadPanels();
@@ -70,6 +65,7 @@ TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
         }
 }
 
-INSTANTIATE_TEST_SUITE_P(devices, TextsFitTest,
-                         testing::Values(Device{"upright", 720, 1560}, Device{"sideways", 1560, 720}),
-                         [](const auto& device) { return device.param.name; });
+INSTANTIATE_TEST_SUITE_P(devices, TextsFitTest, testing::Values(Device{720, 1560}, Device{1560, 720}),
+                         [](const auto& device) {
+                             return device.param.width < device.param.height ? "upright" : "sideways";
+                         });

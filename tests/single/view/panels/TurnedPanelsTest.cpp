@@ -27,7 +27,7 @@ std::string writing(const Container& view)
 struct TurnedPanelsTest : testing::Test {
     const TestFolder folder;
     GameServer server{SERVER};
-    GameRun run{server.address(), folder, 720, 1560};
+    GameRun run{server.address(), folder, {720, 1560}};
 
     std::string open(std::string_view name, const std::string& example)
     {
