@@ -292,8 +292,8 @@ void SoundsManager::swellSound(const std::string& id, double duration)
 
 void SoundsManager::stopAllSounds()
 {
-    for (auto& [id, sound] : _sounds)
-        stop(sound);
+    for (const auto& [id, sound] : _sounds)
+        stopSound(id);
 }
 
 void SoundsManager::fadeAllSoundExcept(const std::string& id)

@@ -48,7 +48,9 @@ TEST_F(SoundsManagerTest, asked_for_again_within_a_blink_a_sound_is_one)
     EXPECT_NE(sounds.playSound("tap"), first);
     sounds.stopSound("tap");
     EXPECT_TRUE(sounds.playSound("tap")) << "somebody wants it anew";
-    EXPECT_EQ(begun, 3);
+    sounds.stopAllSounds();
+    EXPECT_TRUE(sounds.playSound("tap"));
+    EXPECT_EQ(begun, 4);
 }
 
 TEST_F(SoundsManagerTest, a_fade_ends_in_a_stop_and_leaves_the_volume_for_the_next_play)
