@@ -1,13 +1,5 @@
 #include "sound/SoundTake.h"
 
-#include <algorithm>
-
-int16_t SoundTake::sample(float value)
-{
-    const float rounded = value * LOUDEST + (value < 0 ? -0.5f : 0.5f);
-    return static_cast<int16_t>(std::min(LOUDEST - 1, std::max(-LOUDEST, rounded))); // in this order also for a NaN
-}
-
 SoundTake::SoundTake(const std::vector<float>& pairs)
 {
     bool isOnBothSides = true;

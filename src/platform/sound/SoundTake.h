@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -15,6 +16,10 @@ struct SoundTake {
 
     size_t frames() const { return samples.size() / static_cast<size_t>(channels); }
 
-    static int16_t sample(float value);
     static constexpr float LOUDEST = 32768;
+    static int16_t sample(float value)
+    {
+        const float rounded = value * LOUDEST + (value < 0 ? -0.5f : 0.5f);
+        return static_cast<int16_t>(std::min(LOUDEST - 1, std::max(-LOUDEST, rounded))); // in this order also for a NaN
+    }
 };
