@@ -1,36 +1,17 @@
 #include "app/Window.h"
-#include "events/AppUIEvent.h"
-#include "events/GameInit.h"
-#include "events/MapEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "single/GameTest.h"
+#include "single/view/panels/MapPanelsTest.h"
 #include "systems/chests/PredictionTreasureSystem.h"
 #include "view/panels/level/LevelEndPanel.h"
 #include "view/panels/level/LevelStartPanel.h"
 
 namespace {
 
-struct LevelPanelsTest : GameTest, Owner {
-    std::vector<std::string> heard;
-
-    void SetUp() override
-    {
-        GameTest::SetUp();
-        run->loadPanels();
-        EventSender& dispatcher = Context::dispatcher();
-        dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
-            const auto init = event.initObj.as<GameInit>();
-            heard.push_back(event.screenName + " " + std::to_string(init.level) + " " + init.mode);
-        });
-        dispatcher.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
-                                                [this](const MapEvent::Level&) { heard.push_back("map"); });
-    }
-    void TearDown() override { endOwnership(); }
-
+struct LevelPanelsTest : MapPanelsTest {
     void openStart(int levelNo)
     {
         Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {levelNo}});

@@ -1,13 +1,10 @@
 #include "controller/AutoPopController.h"
-#include "events/AppUIEvent.h"
-#include "events/GameInit.h"
-#include "events/MapEvent.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
-#include "single/GameTest.h"
+#include "single/view/panels/MapPanelsTest.h"
 #include "view/panels/level/LevelStartPanel.h"
 #include "view/panels/map/ChestsPoiPanel.h"
 #include "view/panels/map/PoiEndPanel.h"
@@ -19,29 +16,18 @@ namespace {
 
 constexpr int FIRST = PoiExamples::FIRST, SECOND = PoiExamples::SECOND;
 
-struct PoiPanelsTest : GameTest, Owner {
-    std::vector<std::string> heard;
-
+struct PoiPanelsTest : MapPanelsTest {
     void SetUp() override
     {
-        GameTest::SetUp();
-        run->loadPanels();
-        EventSender& dispatcher = Context::dispatcher();
-        dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
-            const auto init = event.initObj.as<GameInit>();
-            heard.push_back(event.screenName + " " + std::to_string(init.level) + " " + init.mode);
-        });
-        dispatcher.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
-                                                [this](const MapEvent::Level&) { heard.push_back("map"); });
-        dispatcher.addListener<MapEvent::Highlight>(MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this,
-                                                    [this](const MapEvent::Highlight& event) {
-                                                        std::string levels = "look at";
-                                                        for (const int level : event.levelNos)
-                                                            levels += " " + std::to_string(level);
-                                                        heard.push_back(levels);
-                                                    });
+        MapPanelsTest::SetUp();
+        Context::dispatcher().addListener<MapEvent::Highlight>(MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this,
+                                                               [this](const MapEvent::Highlight& event) {
+                                                                   std::string levels = "look at";
+                                                                   for (const int level : event.levelNos)
+                                                                       levels += " " + std::to_string(level);
+                                                                   heard.push_back(levels);
+                                                               });
     }
-    void TearDown() override { endOwnership(); }
 
     template <class Init>
     void open(EventType<OpenPanel<Init>> panel, const Init& init)
