@@ -76,11 +76,10 @@ void Sharing::askAboutGift()
                                           .data = "",
                                           .recipients = gift.friends});
     const Value data = Value::record({{"data", Value::record({{"gift", gift.name}, {"qty", "1"}})}});
-    network.showRequestDialog(
-        {.title = texts.getLang("panel_sendGift_title"),
-         .message = texts.getLang("panel_gifts_message", network.profile().name, texts.getLang("helper_" + gift.name)),
-         .data = Json::write(data),
-         .recipients = gift.friends});
+    network.showRequestDialog({.title = texts.getLang("request_gift_title"),
+                               .message = texts.getLang("request_gift_message"),
+                               .data = Json::write(data),
+                               .recipients = gift.friends});
 }
 
 void Sharing::onGiftSent(const SocialLogin::Event& event)

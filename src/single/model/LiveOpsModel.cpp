@@ -8,6 +8,7 @@
 #include "events/GameInit.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "model/EndGameLoopModel.h"
@@ -197,7 +198,9 @@ bool LiveOpsModel::showResetWarning()
 
 void LiveOpsModel::runEvent()
 {
-    if (_isActive || !currentLevelVO())
+    if (_isActive)
+        return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_eventRuns"}});
+    if (!currentLevelVO())
         return;
     StatsController::current().setRoundHash();
     _isActive = true;

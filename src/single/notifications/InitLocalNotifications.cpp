@@ -8,6 +8,6 @@ void InitLocalNotifications::Execute()
     LocalNotifications& service = LocalNotifications::current();
     if (!service.isSupported())
         return LogUtil::log("Notifications are not supported");
-    service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara"});
+    service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Channel"});
     Authorisation::check(service, [&service] { service.registerGame(); });
 }

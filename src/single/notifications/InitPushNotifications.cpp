@@ -16,7 +16,7 @@ void InitPushNotifications::Execute()
     if (!service.supportsProvider(PROVIDER))
         return LogUtil::log(std::string("No push notifications by ") + PROVIDER);
     service.setProvider(PROVIDER, Context::config()["ONE_SIGNAL_APP_ID"].text());
-    service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara"});
+    service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Chanel"});
     Authorisation::check(service, [&service] { service.registerGame(); });
     if (service.canSendTags())
         service.sendTags(Value::record({{"isBuyer", *SetupMap::IS_BUYER},
