@@ -175,11 +175,12 @@ void Application::play(double seconds)
     }
 }
 
-/// Waits until other threads, the disk and servers on this machine have answered, and hands the answers over.
+/// Waits until other threads, the disk and servers on this machine have answered, and hands the answers over. It looks
+/// more and more seldom: each look takes time from those who work.
 void Application::settle()
 {
-    while (_services->isBusy()) {
-        std::this_thread::sleep_for(std::chrono::microseconds(100));
+    for (std::chrono::microseconds pause = 100us; _services->isBusy(); pause = std::min(2 * pause, 1000us)) {
+        std::this_thread::sleep_for(pause);
         _services->takeAnswers();
     }
 }
