@@ -1,4 +1,5 @@
 // The merchant of the map as players meet him: served to his last parcel, missed, and with the game killed in between.
+#include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
@@ -7,11 +8,13 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
+#include "systems/board/BoardUtils.h"
 #include "text/TextField.h"
 #include "utils/AlignUtil.h"
 #include "view/components/MerchantGift.h"
@@ -173,6 +176,34 @@ TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
     start();
     EXPECT_EQ(merchant().activeEvent(), nullptr);
     EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved);
+}
+
+/// Also before the level has ended, while its last tiles go.
+TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
+{
+    goToMap();
+    ASSERT_TRUE(run->tap("Continue"));
+    play(1);
+    win(START + 1);
+    win(START + 2);
+    const int level = START + 3, before = coins(), parcel = merchant().getLevelReward(level)->coins;
+    constexpr int CHEST = 15; // of the level
+    ASSERT_GT(parcel, 0);
+    LevelPlayer player([this](double seconds) { play(seconds); });
+    ASSERT_TRUE(player.openLevel(level));
+    const auto takeNext = [&player] {
+        player.followWay();
+        return BoardUtils::current().isOver();
+    };
+    ASSERT_TRUE(player.playUntil(takeNext, 120));
+    ASSERT_TRUE(GameModel::current().playing);
+    for (int times = 0; times < 2; ++times) { // once, however often he comes
+        GameRun::kill(run, folder);
+        start();
+        const int stars = UserModel::current().getLevelStars(level);
+        EXPECT_EQ(coins(), before + parcel + CHEST + UserModel::getStarsPrize(stars)) << times;
+        EXPECT_EQ(coins(), coinsAtServer());
+    }
 }
 
 TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)

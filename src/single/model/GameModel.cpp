@@ -321,8 +321,10 @@ void GameModel::recordVictory()
         EndGameLoopModel::current().claimVictory(place, score);
     else if (const Value event = victory["liveOp"])
         LiveOpsModel::current().claimVictory(event, score);
-    else
+    else {
+        MapMerchantModel::current().resumeGame(_levelNo);
         recordEnd(END_SUCCESS, *level, victory["timeToFinish"].number());
+    }
     tasks.clear();
 }
 

@@ -323,14 +323,21 @@ int MapMerchantModel::currentStep() const
     return _currentStep > 0 ? _currentStep : won() - _merchantLevel;
 }
 
-void MapMerchantModel::startGame(int levelNo)
+void MapMerchantModel::resumeGame(int levelNo)
 {
     _playNewLevel = false;
     if (!isActivated())
         return;
     _currentStep = levelNo - _merchantLevel;
     _playNewLevel = levelNo > won() && levelNo <= _merchantLevel + totalLevels();
-    if (const auto place = placeOf(levelNo); _playNewLevel && place)
+}
+
+void MapMerchantModel::startGame(int levelNo)
+{
+    resumeGame(levelNo);
+    if (!_playNewLevel)
+        return;
+    if (const auto place = placeOf(levelNo))
         LiveOpsModel::current().liveOpsStartLevel(getEventId(), static_cast<int>(levels()[*place]["id"].whole()));
 }
 

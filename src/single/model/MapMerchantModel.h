@@ -74,6 +74,8 @@ public:
     int totalLevels() const;
     int currentStep() const;
     void startGame(int levelNo);
+    /// One that was begun before the game was closed.
+    void resumeGame(int levelNo);
     void endGame(int levelNo, bool isWon, bool isFuuu);
     /// The level has just brought a parcel.
     bool canShowRewardPanel(int levelNo, bool isWon) const;
