@@ -11,7 +11,6 @@
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
-#include "systems/board/BoardUtils.h"
 #include "time/Random.h"
 #include "view/panels/bonus/EglLevelStartPanel.h"
 #include "view/screens/GameScreen.h"
@@ -190,11 +189,7 @@ TEST_F(EndGameLoopTest, a_victory_is_there_however_the_game_ends)
         ASSERT_GT(beginLevel(), 0);
         const int lives = LivesModel::current().fullLives();
         LevelPlayer player([this](double seconds) { run->play(seconds); });
-        const auto takeNext = [&player] {
-            player.followWay();
-            return BoardUtils::current().isOver();
-        };
-        ASSERT_TRUE(player.playUntil(takeNext, 120));
+        ASSERT_TRUE(player.takeAll());
         ASSERT_TRUE(GameModel::current().playing);
         expected += 7 + gift;
         for (int times = 0; times < 2; ++times) { // once, however often he comes

@@ -14,7 +14,6 @@
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
-#include "systems/board/BoardUtils.h"
 #include "text/TextField.h"
 #include "utils/AlignUtil.h"
 #include "view/components/MerchantGift.h"
@@ -191,11 +190,7 @@ TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
     ASSERT_GT(parcel, 0);
     LevelPlayer player([this](double seconds) { play(seconds); });
     ASSERT_TRUE(player.openLevel(level));
-    const auto takeNext = [&player] {
-        player.followWay();
-        return BoardUtils::current().isOver();
-    };
-    ASSERT_TRUE(player.playUntil(takeNext, 120));
+    ASSERT_TRUE(player.takeAll());
     ASSERT_TRUE(GameModel::current().playing);
     for (int times = 0; times < 2; ++times) { // once, however often he comes
         GameRun::kill(run, folder);

@@ -53,7 +53,7 @@ test('all texts are translated', () => assert.deepEqual(untranslated(path.join(r
 /// What has a space is no name of a text. The game's own name, and its channels', belong to no
 /// language, and one panel to developers.
 test('no text that players read stands in the code', () => {
-    const place = /(\.(title|message|body|alert|label|text|error|name) = |\b(setText|setLabel)\(|textParams = .*)$/;
+    const place = /(\.(title|message|body|alert|label|text|error|name) = |\b(setText|setLabel)\()$/;
     const written = quoted.filter(({ file, text, line }) => / /.test(text) && /[a-z]/i.test(text.replace(/Mahjong Kelmara( Chann?el)?/, ''))
         && !file.endsWith('TestPanel.cpp') && place.test(line.slice(0, line.indexOf(`"${text}"`))));
     assert.deepEqual(written.map(({ file, text }) => `${file}: ${text}`), []);

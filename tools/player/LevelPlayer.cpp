@@ -143,6 +143,17 @@ bool LevelPlayer::followWay()
     return false;
 }
 
+bool LevelPlayer::takeAll()
+{
+    constexpr double LONG = 120; // seconds
+    return playUntil(
+        [this] {
+            followWay();
+            return BoardUtils::current().isOver();
+        },
+        LONG);
+}
+
 bool LevelPlayer::winLevel()
 {
     const auto isOver = [] { return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN; };

@@ -44,6 +44,8 @@ public:
     bool takePair();
     /// Takes the next tiles of the way that leads to the aim. False at its end.
     bool followWay();
+    /// All of them: the level has yet to end, and to tell so.
+    bool takeAll();
     /// Follows it to the end, until the screen of the level has gone.
     bool winLevel();
     /// Each free tile gets a face of its own, so that none matches.

@@ -231,7 +231,8 @@ void lightWorld(TutorialVO& step)
 
 void tellRelease(TutorialVO& step)
 {
-    step.textParams = {Context::config()["LEVELS_BATCHING"]["releaseDate"].text()};
+    const Value batching = Context::config()["LEVELS_BATCHING"];
+    step.textParams = {batching.isNone() ? "Set Value!" : batching["releaseDate"].text()};
 }
 
 // ---- when their time has come
