@@ -29,7 +29,8 @@ const std::vector<std::vector<const char*>> VERSIONS{
      "UPDATE players SET record = json_set(record, '$.server.start', json('{\"coins\": 500, \"cash\": 0}')) "
      "WHERE json_valid(record)",
      "UPDATE merges SET record = json_set(record, '$.server.start', json('{\"coins\": 500, \"cash\": 0}')) "
-     "WHERE json_valid(record)"}};
+     "WHERE json_valid(record)"},
+    {"CREATE TABLE packages (id TEXT PRIMARY KEY, product TEXT, package TEXT)"}};
 
 size_t sizeOf(const Value& call)
 {
@@ -81,7 +82,17 @@ void Accounts::update()
         for (const char* step : VERSIONS[version])
             _database.run(step);
     _database.run(("PRAGMA user_version = " + std::to_string(version)).c_str());
+    rememberPackages();
     transaction.commit();
+}
+
+/// Somebody may pay for one just when it is no longer sold.
+void Accounts::rememberPackages()
+{
+    for (const auto [panel, products] : _options.data["SERVER_PRODUCTS"].members())
+        for (const Value& package : products["packages"].items())
+            _database.run("INSERT OR REPLACE INTO packages (id, product, package) VALUES (?, ?, ?)",
+                          {package["id"].text(), package["platformId"].text(), Json::write(package)});
 }
 
 /// What older records lack is filled in.
@@ -150,6 +161,15 @@ bool Accounts::claimOrder(const std::string& order, const std::string& user)
 {
     _database.run("INSERT OR IGNORE INTO orders (id, user) VALUES (?, ?)", {order, user});
     return _database.run("SELECT user FROM orders WHERE id = ?", {order})[0][0] == user;
+}
+
+Value Accounts::findSold(const std::string& package, const std::string& product)
+{
+    const auto rows =
+        package.empty()
+            ? _database.run("SELECT package FROM packages WHERE product = ? ORDER BY rowid DESC LIMIT 1", {product})
+            : _database.run("SELECT package FROM packages WHERE id = ?", {package});
+    return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
 }
 
 /// Nobody acts for another: a login and a name that come along are the player's own.

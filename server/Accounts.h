@@ -52,6 +52,7 @@ public:
     bool store(const std::string& user, const Value& record) override;
     std::vector<std::string> members(const std::string& besides) override;
     bool claimOrder(const std::string& order, const std::string& user) override;
+    Value findSold(const std::string& package, const std::string& product) override;
     Value make(const std::string& user) override;
 
     Database& database() { return _database; }
@@ -70,6 +71,7 @@ private:
     Value startOf(const Value& guest) const;
     World worldOf(const Value& report) const;
     void update();
+    void rememberPackages();
     void keep(const std::string& user, const Value& record);
     Value open(const Request& request);
     bool isOwn(const std::string& user, const Value& params) const;

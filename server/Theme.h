@@ -34,6 +34,8 @@ public:
     virtual std::vector<std::string> members(const std::string& besides) = 0;
     /// False for an order that another player has had: each is delivered once.
     virtual bool claimOrder(const std::string& order, const std::string& user) = 0;
+    /// A package that was ever sold for money, by its id or by its name at the device's store; none if it never was.
+    virtual Value findSold(const std::string& package, const std::string& product) = 0;
 };
 
 /// A call of the game, on the record of the player who made it. One that makes no sense changes nothing. Several themes

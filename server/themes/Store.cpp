@@ -60,15 +60,6 @@ void tell(const PlayerCall& call)
 
 // ---- what was paid for
 
-Value packageOf(const World& world, const Value& id)
-{
-    for (const auto [panel, products] : world.data["SERVER_PRODUCTS"].members())
-        for (const Value& package : products["packages"].items())
-            if (package["id"].isLike(id))
-                return package;
-    return {};
-}
-
 void deliver(const PlayerCall& call, const Value& package)
 {
     const Value own = call.record["server"], award = package["award"];
@@ -93,25 +84,26 @@ void deliver(const PlayerCall& call, const Value& package)
 }
 
 /// The stand-in store's orders are known by their name; a real one would be asked.
-bool isPaid(const Value& params, const Value& package)
+bool isPaid(const Value& params, const Value& receipt, const Value& package)
 {
-    const Value receipt = Json::read(params["receipt"].view()).value_or(Value());
     return params["orderId"].view().starts_with("stand-in-") && receipt["orderId"] == params["orderId"] &&
            receipt["productId"] == package["platformId"];
 }
 
-/// Each order is delivered once, however often the game asks about it.
+/// Each order is delivered once, however often the game asks about it. What is no longer sold, the game may know by the
+/// receipt alone.
 Value verify(const PlayerCall& call)
 {
     const Value &params = call.params, orders = call.record["server"]["orders"];
-    const Value order = params["orderId"].text(), package = packageOf(call.world, params["packageId"]);
+    const Value order = params["orderId"].text(), receipt = Json::read(params["receipt"].view()).value_or(Value()),
+                package = call.players.findSold(params["packageId"].text(), receipt["productId"].text()),
+                packageId = (package.isNone() ? params["packageId"] : package["id"]).text();
     const auto answer = [&](int64_t status) {
-        return Value::record(
-            {{"transactionStatus", status}, {"packageId", params["packageId"].text()}, {"orderId", order}});
+        return Value::record({{"transactionStatus", status}, {"packageId", packageId}, {"orderId", order}});
     };
     if (package.isNone())
         return answer(NO_SUCH_PACKAGE);
-    if (!isPaid(params, package))
+    if (!isPaid(params, receipt, package))
         return answer(NOT_PAID);
     if (std::ranges::find(orders.items(), order) == orders.items().end()) {
         if (!call.players.claimOrder(order.text(), call.user))

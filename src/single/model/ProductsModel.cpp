@@ -11,6 +11,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
+#include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
@@ -326,19 +327,19 @@ void ProductsModel::tellWhoWaits()
     show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"});
 }
 
-/// One check at a time for each. What the catalogue lacks waits until it has it.
+/// One check at a time for each. What is no longer sold, the server knows by its receipt.
 void ProductsModel::check(const PurchaseVO& purchase)
 {
-    const ProductVO* product = findByPlatformId(purchase.platformId);
-    if (!product || !_checks.insert(purchase.transactionId).second)
+    if (_products.empty() || !_checks.insert(purchase.transactionId).second)
         return;
+    const ProductVO* product = findByPlatformId(purchase.platformId);
     CallsMap::current().verifyPayment(
         *this,
-        {.packageId = product->id,
+        {.packageId = product ? product->id : "",
          .orderId = purchase.orderId,
          .receipt = purchase.receipt,
          .signature = purchase.signature,
-         .currency = product->currency,
+         .currency = product ? product->currency : "",
          .platform = DeviceUtil::getPlatform()},
         [this, purchase](const Value& answer) { onChecked(purchase, answer); },
         [this, purchase] { onNoAnswer(purchase); });
@@ -391,6 +392,8 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& pr
     const bool isDue = UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second;
     if (isDue && product)
         credit(*product);
+    else if (isDue)
+        _dispatcher.send(UserEvent::OUT_OF_DATE); // only the server knows what was in it
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
     SubscriptionModel& subscription = SubscriptionModel::current();
     if (isDue && product && product->type == SUBSCRIPTION_TYPE && !subscription.isActive())

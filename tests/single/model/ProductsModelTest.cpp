@@ -220,6 +220,40 @@ TEST_F(ProductsModelTest, refused_receipts_and_unknown_products_give_nothing)
     EXPECT_TRUE(UncheckedPurchases::all().empty());
 }
 
+/// He pays just when the server begins to sell something else, and perhaps starts the game before it is reached again.
+TEST(WithdrawnProductTest, what_was_once_sold_is_delivered)
+{
+    for (const bool isStartedAnew : {false, true}) {
+        SCOPED_TRACE(isStartedAnew);
+        const TestFolder device, database;
+        GameServer::Options options = SERVER;
+        options.database = database.path() + "/players.db";
+        auto server = std::make_unique<GameServer>(options);
+        options.port = server->port();
+        auto run = std::make_unique<GameRun>(server->address(), device);
+        run->play(6);
+        const std::string user = run->user();
+        run->command("network off");
+        ProductsModel::current().purchaseProduct("1001");
+        run->play(1);
+        if (isStartedAnew)
+            run.reset();
+        server.reset();
+        options.tables = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
+            {"id": "1009", "platformId": "kelmara.1009", "price": "$0.99", "award": {"coins": 1}}]}}})");
+        server = std::make_unique<GameServer>(options);
+        if (isStartedAnew)
+            run = std::make_unique<GameRun>(server->address(), device);
+        run->command("network on");
+        run->play(10);
+        EXPECT_EQ(ProductsModel::current().getProductById("1001") == nullptr, isStartedAnew);
+        EXPECT_EQ(UserModel::current().coins(), 1000);
+        EXPECT_EQ(server->player(user)["userData"]["coins"].whole(), 1000);
+        EXPECT_TRUE(UncheckedPurchases::all().empty());
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "nothing is on its way any more";
+    }
+}
+
 // ---- the catalogue
 
 TEST(ProductVOTest, prices_are_read_from_the_stores_own_text)
