@@ -419,4 +419,27 @@ TEST_F(StartTest, the_stage_fits_every_screen)
     }
 }
 
+/// A slow start goes on with what the device has.
+TEST_F(StartTest, new_game_data_comes_for_the_next_start_however_slow_this_one_was)
+{
+    server.announce(revision(500));
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+    }
+    int newest = 500;
+    for (const auto& [trouble, seconds] : {std::pair("network slow 5", 12.0), {"network off", 7.0}}) {
+        SCOPED_TRACE(trouble);
+        server.announce(revision(++newest));
+        GameRun run(server.address(), folder);
+        run.command(trouble);
+        run.play(seconds);
+        EXPECT_EQ(StorageManager::current().gameDataRev(), newest - 1);
+        run.command("network on");
+        run.tap("Just play");
+        run.play(30);
+        EXPECT_EQ(StorageManager::current().gameDataRev(), newest);
+    }
+}
+
 } // namespace

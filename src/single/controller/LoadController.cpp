@@ -286,14 +286,15 @@ void LoadController::onInitEndpointDisk()
 
 // ---- the game data
 
+/// What the game has stays until its end. Newer data is for the next start then.
 void LoadController::loadGameData(bool isLocal)
 {
+    const bool isNeeded = !isLocal && mustDownload();
+    if (isNeeded && std::exchange(_askedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
+        downloadGameData();
     if (!_gameData.isNone())
         return finishLoading();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
-    const bool isNeeded = !isLocal && mustDownload();
-    if (isNeeded)
-        downloadGameData();
     if (!isNeeded || !_patience.isRunning()) // else it is for the next start
         readCachedData();
 }
@@ -308,8 +309,12 @@ bool LoadController::mustDownload() const
 
 void LoadController::downloadGameData()
 {
-    const auto useCache = [this] { readCachedData(); };
     const int revision = AssetsManager::DATA_REV;
+    const auto useCache = [this] {
+        _askedRevision = 0;
+        if (_gameData.isNone())
+            readCachedData();
+    };
     const Value about = Value::record({{"graphicsRev", *AssetsManager::GRAPHICS_REV},
                                        {"experimentRev", *AssetsManager::EXPERIMENT_DATA_REV},
                                        {"externalPath", *AssetsManager::EXTERNAL_PATH},
@@ -324,7 +329,7 @@ void LoadController::downloadGameData()
                 [this, revision, about](const Value& data) {
                     data.set("experimentRev", about["experimentRev"]);
                     StorageManager::current().cacheGameData(data, revision, SetupMap::VERSION, about);
-                    if (revision == AssetsManager::DATA_REV) // or else newer data is under way
+                    if (_gameData.isNone() && revision == AssetsManager::DATA_REV) // or else newer data is under way
                         onGameData(data);
                 },
                 useCache);

@@ -63,6 +63,7 @@ private:
     Value _initData; // the server's answer; none when the device's own state serves
     bool _hasRestoredServer = false;
     Value _gameData;
+    int _askedRevision = 0;      // of game data that is on its way, or was
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
