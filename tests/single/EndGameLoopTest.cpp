@@ -250,6 +250,41 @@ TEST_F(EndGameLoopTest, a_set_may_run_out_while_the_map_is_hidden)
     EXPECT_EQ(told, 1) << "the player hears why it has gone";
 }
 
+/// He looks for lives meanwhile, or at what he would begin.
+TEST_F(EndGameLoopTest, no_level_begins_of_a_set_whose_time_has_run_out)
+{
+    constexpr int HOUR = 3600;
+    release(LAST_LEVEL + 5);
+    start();
+    for (const bool hasLives : {false, true}) {
+        SCOPED_TRACE(hasLives);
+        loop().loadData(Value::record(
+            {{"seed", 1'234'561}, {"active", true}, {"expire", ServerClock::current().now() + HOUR}}));
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        run->play(8);
+        PopUpManager::current().closeAllPanels();
+        LivesModel& lives = LivesModel::current();
+        while (!hasLives && lives.fullLives() > 0)
+            lives.removeLife(1, false, 0, 0);
+        loop().openStartPanel();
+        run->play(1);
+        if (!hasLives) {
+            EXPECT_TRUE(run->tap("addLivesButton"));
+            run->play(1);
+        }
+        ServerClock::current().tell(ServerClock::current().now() + 2 * HOUR);
+        run->play(2);
+        ASSERT_FALSE(loop().isAvailable());
+        lives.refillLives();
+        if (!hasLives)
+            PopUpManager::current().closeAllPanels();
+        run->play(2);
+        EXPECT_FALSE(run->sees("playButton"));
+        EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << "time's up";
+        PopUpManager::current().closeAllPanels();
+    }
+}
+
 TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
 {
     const int first = beginLevel();

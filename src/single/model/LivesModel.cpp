@@ -9,11 +9,9 @@
 #include "events/LifeEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
-#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
-#include "model/LiveOpsModel.h"
 #include "model/PlayerWish.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
@@ -29,8 +27,6 @@ static const Wiring::Player player{Wiring::BELONGINGS,
                                    [](const Value& stored) { LivesModel::current().loadPlayer(stored["lives"]); }};
 
 namespace {
-
-constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
 /// How a package is called in the reports.
 std::string reportName(const std::string& locale)
@@ -59,7 +55,6 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
-    listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::planNotification);
 }
 
 // ---- the record
@@ -131,18 +126,13 @@ void LivesModel::store()
 
 std::string LivesModel::getTimeForLives(int seconds)
 {
+    constexpr int HOUR = 3600, DAY = 24 * HOUR;
     const LangManager& texts = LangManager::current();
     if (const int days = seconds / DAY; days > 1 || seconds == DAY)
         return texts.getLang("timeLeft_days", days);
     if (const int hours = seconds / HOUR; hours > 0)
         return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours);
     return StringUtil::formatTime(seconds);
-}
-
-std::string LivesModel::getTimeLeft(int64_t seconds)
-{
-    const int left = static_cast<int>(seconds), wholeHours = (left + HOUR - 1) / HOUR;
-    return left < DAY ? StringUtil::formatTime(left) : getTimeForLives(wholeHours * HOUR);
 }
 
 void LivesModel::tick()
@@ -165,12 +155,13 @@ void LivesModel::change(double lives, int unlimitedSeconds)
     planNotification();
 }
 
-void LivesModel::openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo)
+void LivesModel::openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo,
+                           const std::function<bool()>& isThere)
 {
     const auto open = [this, startPanel, levelNo] { _dispatcher.send(startPanel, {.initObj = {levelNo}}); };
     if (fullLives() > 0)
         return open();
-    const auto canBegin = [this] { return fullLives() > 0 && !LiveOpsModel::current().checkTimeOut(false); };
+    const auto canBegin = [this, isThere] { return fullLives() > 0 && isThere(); };
     _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PlayerWish>(canBegin, open)}});
 }
 
@@ -298,6 +289,5 @@ void LivesModel::notify()
                       .alert = texts.getLang("full_lives_notification_label"),
                       .title = texts.getLang("full_lives_notification_title"),
                       .body = texts.getLang("full_lives_notification_message"),
-                      .delay = count.unlimitedSeconds +
-                               static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});
+                      .delay = static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});
 }

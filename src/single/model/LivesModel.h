@@ -42,16 +42,20 @@ public:
     bool hasUnlimitedLives() const { return _count.now().isUnlimited(); }
     bool hasMaximumLives() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedLives() const { return getTimeLeft(_count.now().unlimitedSeconds); }
+    std::string timeLeftForUnlimitedLives() const
+    {
+        return getTimeForLives(static_cast<int>(_count.now().unlimitedSeconds));
+    }
     /// How the whole game writes how long something lasts, rather less than more: "2 d", "36 h", "12:05".
     static std::string getTimeForLives(int seconds);
-    /// How long it lasts still: what has only just begun shows whole.
-    static std::string getTimeLeft(int64_t seconds);
 
     // Levels.
 
-    /// Opens the panel from which it begins, or tells the player that he has no life. Then the level waits for one.
-    void openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo = 0);
+    /// Opens the panel from which it begins, or tells the player that he has no life. Then the level waits for one, as
+    /// long as it is there.
+    void openLevel(
+        const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo = 0,
+        const std::function<bool()>& isThere = [] { return true; });
     /// An attempt begins: `difficulty` is its stage.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
     /// Whoever gives up the attempt that is on loses a life by it.

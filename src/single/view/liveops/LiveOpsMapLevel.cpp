@@ -115,7 +115,8 @@ void LiveOpsMapLevel::onLevel()
         !ToolTipManager::canDo())
         return;
     if (costsLife)
-        LivesModel::current().openLevel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, level.id);
+        LivesModel::current().openLevel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, level.id,
+                                        [&events] { return events.currentOpVO() && !events.checkTimeOut(false); });
     else
         EnergyModel::current().openLevel(level.id);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
