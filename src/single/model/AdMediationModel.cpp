@@ -121,7 +121,9 @@ void AdMediationModel::onConsent(ConsentFlow::End end)
     if (_kit == Kit::FAILED)
         askAgainLater();
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
-        if (filmOf(kind).isWanted)
+        if (filmOf(kind).isWanted && _kit == Kit::FAILED)
+            fail(kind);
+        else if (filmOf(kind).isWanted)
             close(kind);
 }
 
@@ -165,19 +167,24 @@ void AdMediationModel::show(Ads::Kind kind)
     if (film.isWanted)
         return init();
     if (_kit != Kit::STARTED || !Context::isOnline())
-        return close(kind);
+        return fail(kind);
     if (!Ads::current().isReady(kind)) {
         if (++film.tries >= MOST_TRIES)
-            return close(kind);
+            return fail(kind);
         film.nextTry = timer(1000ms, &AdMediationModel::show, kind);
         return;
     }
+    begin(kind);
+    Ads::current().show(kind);
+}
+
+void AdMediationModel::begin(Ads::Kind kind)
+{
     end(kind);
-    film.isShowing = true;
-    film.since = Clock::current().seconds();
+    filmOf(kind).isShowing = true;
+    filmOf(kind).since = Clock::current().seconds();
     _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     listen(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
-    Ads::current().show(kind);
 }
 
 void AdMediationModel::end(Ads::Kind kind)
@@ -217,16 +224,17 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
 {
     Film& film = filmOf(event.kind);
     if (film.isWanted || film.isShowing)
-        close(event.kind); // which asks for the next one
+        fail(event.kind); // which asks for the next one
     else
         film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
 }
 
-/// No countdown runs on below it.
+/// No countdown runs on below it. It may come late, when the player has given it up and is back in his level.
 void AdMediationModel::onShown(const Ads::Event& event)
 {
-    if (filmOf(event.kind).isShowing)
-        Tweens::current().pause();
+    begin(event.kind);
+    filmOf(event.kind).isSeen = true;
+    Tweens::current().pause();
 }
 
 /// From a call, and the film goes on.
@@ -246,13 +254,17 @@ void AdMediationModel::onCompleted(const Ads::Event&)
     checkRewardAfterComplete();
 }
 
-/// Whoever touches the game sees no film: its end was never told.
+/// Whoever touches the game sees no film: its end was never told. One who waits for its first picture can leave it by
+/// the cross.
 void AdMediationModel::onTouch()
 {
     constexpr double LAST_TAPS = 1; // seconds in which the film may still be coming
-    for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
-        if (Clock::current().seconds() - filmOf(kind).since >= LAST_TAPS)
+    for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL}) {
+        const Film& film = filmOf(kind);
+        const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !film.isSeen;
+        if (!isAwaited && Clock::current().seconds() - film.since >= LAST_TAPS)
             onDismissed({kind});
+    }
 }
 
 void AdMediationModel::onDismissed(const Ads::Event& event)
@@ -261,7 +273,14 @@ void AdMediationModel::onDismissed(const Ads::Event& event)
         close(event.kind);
 }
 
-/// By the player, or because none could be had.
+/// None could be had, or it broke off.
+void AdMediationModel::fail(Ads::Kind kind)
+{
+    if (kind == Ads::Kind::REWARDED && _running)
+        _running->hasFailed = !_running->isCompleted;
+    close(kind);
+}
+
 void AdMediationModel::close(Ads::Kind kind)
 {
     end(kind);

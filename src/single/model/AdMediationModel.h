@@ -60,6 +60,8 @@ public:
     bool adsShowing() const { return _adsShowing; }
     /// The player waits no more: for a film that does not come, or for the end of one, which pays should it come yet.
     void leaveFilm();
+    /// None came to whoever waited last, or it broke off.
+    bool hasFilmFailed() const { return _running && _running->hasFailed; }
     /// From the moment at which the device was asked to show it. The game stands still until it has ended.
     bool isFilmRunning() const { return _rewarded.isShowing || _interstitial.isShowing; }
 
@@ -74,12 +76,13 @@ private:
     struct Running {
         AdPlacementVO placement;
         std::function<void()> callBack, callDismiss;
-        bool isCompleted = false, isClosed = false, isPaid = false;
+        bool isCompleted = false, isClosed = false, isPaid = false, hasFailed = false;
     };
     struct Film {              // of one kind
         bool isWanted = false; // as soon as the kit has started and one is there
         bool isShowing = false;
-        double since = 0; // seconds
+        bool isSeen = false; // its first picture has come
+        double since = 0;    // seconds
         int tries = 0;
         Timer nextTry;        // to show it
         DelayedCall nextLoad; // after one that brought none
@@ -106,7 +109,9 @@ private:
     Film& filmOf(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewarded : _interstitial; }
     void loadFilm(Ads::Kind kind);
     void show(Ads::Kind kind);
+    void begin(Ads::Kind kind);
     void end(Ads::Kind kind);
+    void fail(Ads::Kind kind);
     void close(Ads::Kind kind);
     void endWait();
 

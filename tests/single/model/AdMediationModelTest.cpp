@@ -145,6 +145,33 @@ TEST_F(AdMediationModelTest, the_game_stands_still_until_a_film_ends_whoever_has
     EXPECT_EQ(UserModel::current().coins(), before + 30) << "he has seen it";
 }
 
+/// He has gone back to his level, and taps there.
+TEST_F(AdMediationModelTest, the_game_stands_still_below_a_film_whose_first_picture_comes_late)
+{
+    offer(COINS);
+    ads().init();
+    run->play(2);
+    run->command("ad late");
+    const int before = UserModel::current().coins();
+    ads().showAdsAndGetAward("adCoins");
+    run->play(1.2);
+    const auto tap = [this] {
+        Touches::current().begin(1, {1, 1});
+        Touches::current().end(1, {1, 1});
+        run->play(0.1);
+    };
+    tap();
+    EXPECT_TRUE(ads().adsShowing()) << "he still waits";
+    ads().leaveFilm();
+    tap();
+    EXPECT_FALSE(GamePause::isOn());
+    run->play(2);
+    EXPECT_TRUE(GamePause::isOn()) << "now it is here";
+    run->play(2);
+    EXPECT_FALSE(GamePause::isOn());
+    EXPECT_EQ(UserModel::current().coins(), before + 30);
+}
+
 /// It comes between two levels, and has no panel that could be left.
 TEST_F(AdMediationModelTest, a_film_whose_end_is_never_told_does_not_stop_the_game_for_ever)
 {

@@ -11,10 +11,12 @@
 
 StandInAds::StandInAds()
 {
-    DebugCommands::current().add(*this, "ad", "complete|close|fail|none|mute|slow", [this](std::string_view outcome) {
-        _wait = outcome == "slow" ? SLOW : QUICK;
-        _outcome = outcome == "slow" ? "" : outcome;
-    });
+    DebugCommands::current().add(*this, "ad", "complete|close|fail|none|mute|slow|late",
+                                 [this](std::string_view outcome) {
+                                     _wait = outcome == "slow" ? SLOW : QUICK;
+                                     _darkness = outcome == "late" ? LATE : 0ms;
+                                     _outcome = outcome == "slow" || outcome == "late" ? "" : outcome;
+                                 });
 }
 
 void StandInAds::load(Kind kind)
@@ -32,11 +34,11 @@ void StandInAds::show(Kind kind)
 {
     if (!std::exchange(_isReady[static_cast<size_t>(kind)], false))
         return;
-    timer(0ms, [this, kind] { send(Event::SHOWN, {kind}); });
+    timer(_darkness, [this, kind] { send(Event::SHOWN, {kind}); });
     if (_outcome.empty() && !Clock::current().isHeld())
-        ask(kind);
+        timer(_darkness, [this, kind] { ask(kind); });
     else
-        timer(2000ms, [this, kind, outcome = _outcome] { end(kind, outcome); });
+        timer(_darkness + 2000ms, [this, kind, outcome = _outcome] { end(kind, outcome); });
 }
 
 void StandInAds::ask(Kind kind)

@@ -11,7 +11,7 @@
 /// A dark screen instead of a film, on which the player says whether he has watched it. With a held clock, and after
 /// one of the commands, films run by themselves for two seconds: `ad complete` to their end; `ad close` lets players
 /// leave before that, `ad fail` breaks them, `ad none` leaves nothing to be shown, and `ad mute` never tells that one
-/// has ended. With `ad slow` each takes eight seconds to come.
+/// has ended. With `ad slow` each takes eight seconds to come, and with `ad late` its first picture three.
 class StandInAds final : public Ads, public Owner {
 public:
     StandInAds();
@@ -23,10 +23,10 @@ public:
     void show(Kind kind) override;
 
 private:
-    static constexpr std::chrono::milliseconds QUICK{500}, SLOW{8000};
+    static constexpr std::chrono::milliseconds QUICK{500}, SLOW{8000}, LATE{3000};
 
-    std::string _outcome; // "": the player chooses
-    std::chrono::milliseconds _wait = QUICK;
+    std::string _outcome;                                  // "": the player chooses
+    std::chrono::milliseconds _wait = QUICK, _darkness{0}; // until there is one, and before its first picture
     std::array<bool, 2> _isReady{};
     Ref<Container> _screen;
 

@@ -162,6 +162,25 @@ TEST_F(ContinueOffersTest, take_what_a_film_earns)
     EXPECT_EQ(owned(), 0) << "it was used at once";
 }
 
+TEST_F(ContinueOffersTest, say_that_a_film_has_broken_off)
+{
+    offerFilm();
+    offerShuffle();
+    GameRun::command("ad fail");
+    EXPECT_TRUE(run->tap("adsButton"));
+    run->play(30);
+    const Panel* word = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name);
+    ASSERT_TRUE(word);
+    EXPECT_EQ(word->initObj.as<ServerErrorInit>().error, "alert_serverError_film");
+    EXPECT_EQ(ending, "") << "the seconds wait until he has read it";
+    EXPECT_TRUE(run->tap("okButton"));
+    GameRun::command("ad complete");
+    run->play(1);
+    EXPECT_TRUE(run->tap("adsButton"));
+    run->play(5);
+    expectToGoOn();
+}
+
 /// Both thumbs are on it: for the film and for the price.
 TEST_F(ContinueOffersTest, take_one_choice_at_a_time)
 {

@@ -28,7 +28,7 @@ void FilmPanel::createChildren()
     if (PopUpManager::current().getPanel<FilmPanel>()) // of a second finger
         return Panel::close();
     if (!canCome()) {
-        dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
+        tellFailure();
         return Panel::close();
     }
     sounds.emplace();
@@ -49,6 +49,13 @@ bool FilmPanel::canCome() const
 {
     const AdPlacementVO* placement = AdMediationModel::current().getItem(initObj.as<FilmInit>().placement);
     return Context::isOnline() || !placement || !placement->adshow;
+}
+
+void FilmPanel::tellFailure()
+{
+    dispatcher->send(
+        OpenAlertEvent::SERVER_ERROR_ALERT,
+        {.initObj = {.error = Context::isOnline() ? "alert_serverError_film" : "alert_serverError_offline"}});
 }
 
 void FilmPanel::show()
@@ -75,7 +82,18 @@ void FilmPanel::ask()
             if (onSeen)
                 onSeen();
         },
-        leave);
+        [panel = Weak(this)] {
+            if (panel)
+                panel->onEnd();
+        });
+}
+
+/// Whoever has left it knows that.
+void FilmPanel::onEnd()
+{
+    if (_hasAsked && AdMediationModel::current().hasFilmFailed())
+        tellFailure(); // before this panel closes, so that what lies below waits on
+    close();
 }
 
 /// By its cross or by something else.

@@ -21,5 +21,7 @@ private:
 
     bool canCome() const;
     void ask();
+    void onEnd();
+    void tellFailure();
     void show();
 };

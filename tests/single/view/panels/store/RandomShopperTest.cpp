@@ -77,9 +77,9 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     void changeTheWorld()
     {
         static constexpr const char* COMMANDS[] = {
-            "purchase ok",  "purchase ok",    "purchase cancel", "purchase fail", "purchase defer", "purchase none",
-            "ad complete",  "ad close",       "ad fail",         "ad none",       "ad mute",        "ad slow",
-            "consent fail", "consent silent", "consent none",    "network off",   "network on"};
+            "purchase ok", "purchase ok",  "purchase cancel", "purchase fail", "purchase defer", "purchase none",
+            "ad complete", "ad close",     "ad fail",         "ad none",       "ad mute",        "ad slow",
+            "ad late",     "consent fail", "consent silent",  "consent none",  "network off",    "network on"};
         run->command(anyOf(COMMANDS));
     }
     void step()
