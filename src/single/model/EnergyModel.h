@@ -28,10 +28,7 @@ public:
     bool hasUnlimitedEnergy() const { return _count.now().isUnlimited(); }
     bool hasMaximumEnergy() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedEnergy() const
-    {
-        return LivesModel::getTimeForLives(static_cast<int>(_count.now().unlimitedSeconds));
-    }
+    std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeLeft(_count.now().unlimitedSeconds); }
 
     void removeEnergy();
     /// Whoever gives up the attempt that is on loses energy by it.

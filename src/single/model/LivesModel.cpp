@@ -9,6 +9,7 @@
 #include "events/LifeEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
@@ -27,6 +28,8 @@ static const Wiring::Player player{Wiring::BELONGINGS,
                                    [](const Value& stored) { LivesModel::current().loadPlayer(stored["lives"]); }};
 
 namespace {
+
+constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
 /// How a package is called in the reports.
 std::string reportName(const std::string& locale)
@@ -55,6 +58,7 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::planNotification);
 }
 
 // ---- the record
@@ -126,13 +130,18 @@ void LivesModel::store()
 
 std::string LivesModel::getTimeForLives(int seconds)
 {
-    constexpr int HOUR = 3600, DAY = 24 * HOUR;
     const LangManager& texts = LangManager::current();
     if (const int days = seconds / DAY; days > 1 || seconds == DAY)
         return texts.getLang("timeLeft_days", days);
     if (const int hours = seconds / HOUR; hours > 0)
         return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours);
     return StringUtil::formatTime(seconds);
+}
+
+std::string LivesModel::getTimeLeft(int64_t seconds)
+{
+    const int left = static_cast<int>(seconds), wholeHours = (left + HOUR - 1) / HOUR;
+    return left < DAY ? StringUtil::formatTime(left) : getTimeForLives(wholeHours * HOUR);
 }
 
 void LivesModel::tick()
@@ -289,5 +298,6 @@ void LivesModel::notify()
                       .alert = texts.getLang("full_lives_notification_label"),
                       .title = texts.getLang("full_lives_notification_title"),
                       .body = texts.getLang("full_lives_notification_message"),
-                      .delay = static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});
+                      .delay = count.unlimitedSeconds +
+                               static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});
 }

@@ -42,12 +42,11 @@ public:
     bool hasUnlimitedLives() const { return _count.now().isUnlimited(); }
     bool hasMaximumLives() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedLives() const
-    {
-        return getTimeForLives(static_cast<int>(_count.now().unlimitedSeconds));
-    }
+    std::string timeLeftForUnlimitedLives() const { return getTimeLeft(_count.now().unlimitedSeconds); }
     /// How the whole game writes how long something lasts, rather less than more: "2 d", "36 h", "12:05".
     static std::string getTimeForLives(int seconds);
+    /// How long it lasts still: what has only just begun shows whole.
+    static std::string getTimeLeft(int64_t seconds);
 
     // Levels.
 

@@ -2,6 +2,7 @@
 
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
+#include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "native/Notifications.h"
@@ -244,12 +245,22 @@ TEST_F(LivesModelTest, the_device_tells_when_all_are_back)
     std::string told;
     LocalNotifications::current().addListener<Notifications::Event>(
         Notifications::Event::RECEIVED, UserModel::current(),
-        [&](const Notifications::Event& event) { told += event.payload["id"].text(); });
+        [&](const Notifications::Event& event) { told += event.payload["title"].text() + "\n"; });
+    const auto title = [] { return LangManager::current().getLang("full_lives_notification_title") + "\n"; };
     load(R"({"lives": 3.25, "lifeSlots": 4})");
     run->play(14 * MINUTE);
     EXPECT_EQ(told, "");
     run->play(2 * MINUTE);
-    EXPECT_EQ(told, "111");
+    EXPECT_EQ(told, title());
+
+    load(R"({"lives": 3, "lifeSlots": 4, "freeLives": 3600})");
+    run->play(MINUTE);
+    told.clear();
+    UserModel::current().setLocale("de");
+    run->play(HOUR + 18 * MINUTE);
+    EXPECT_EQ(told, "") << "none grows while there is no end of them";
+    run->play(2 * MINUTE);
+    EXPECT_EQ(told, title()) << "in the language that was chosen meanwhile";
 }
 
 TEST_F(LivesModelTest, a_duration_is_written_in_its_largest_unit)
@@ -261,6 +272,16 @@ TEST_F(LivesModelTest, a_duration_is_written_in_its_largest_unit)
                  {HOUR - 1, "59:59"}, {72 * HOUR, "3 d"},  {0, "0:00"}};
     for (const auto& each : cases)
         EXPECT_EQ(LivesModel::getTimeForLives(static_cast<int>(each.seconds)), each.text);
+}
+
+TEST_F(LivesModelTest, what_was_just_bought_shows_whole)
+{
+    const struct {
+        double seconds;
+        const char* text;
+    } cases[] = {{3 * HOUR - 1, "2:59:59"}, {24 * HOUR, "1 d"}, {36 * HOUR - 1, "36 h"}, {7 * 24 * HOUR - 1, "7 d"}};
+    for (const auto& each : cases)
+        EXPECT_EQ(LivesModel::getTimeLeft(static_cast<int64_t>(each.seconds)), each.text);
 }
 
 } // namespace
