@@ -174,10 +174,9 @@ double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, Point f
     double hidden = 0;
     for (const Rect& row : silhouette) {
         const double x = feet.x + (isTurned ? -row.right() : row.x);
-        const Rect part = intersect({x, feet.y + row.y, row.width, row.height}, sign);
-        hidden += part.isEmpty() ? 0 : part.width * part.height;
+        hidden += intersect({x, feet.y + row.y, row.width, row.height}, sign).area();
     }
-    return hidden / (sign.width * sign.height);
+    return hidden / sign.area();
 }
 
 } // namespace

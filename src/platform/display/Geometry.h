@@ -27,6 +27,7 @@ struct Rect {
     double right() const { return x + width; }
     double bottom() const { return y + height; }
     Point center() const { return {x + width / 2, y + height / 2}; }
+    double area() const { return width * height; }
     bool isEmpty() const { return width <= 0 || height <= 0; }
     bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < right() && p.y < bottom(); }
     friend bool operator==(const Rect&, const Rect&) = default;

@@ -104,12 +104,10 @@ ArrowVO TutorialGeometry::turnArrow(const ArrowVO& arrow, const std::vector<Rect
     if (arrow.target.isEmpty())
         return arrow;
     const auto harm = [&kept](const ArrowVO& each) {
-        const Rect room = roomOf(each), seen = intersect(room, AlignUtil::stageRect());
-        double hidden = room.width * room.height - seen.width * seen.height;
-        for (const Rect& place : kept) {
-            const Rect both = intersect(room, place);
-            hidden += both.width * both.height;
-        }
+        const Rect room = roomOf(each);
+        double hidden = room.area() - intersect(room, AlignUtil::stageRect()).area();
+        for (const Rect& place : kept)
+            hidden += intersect(room, place).area();
         return hidden;
     };
     ArrowVO best = arrow;

@@ -14,8 +14,7 @@ struct MapRooms {
     {
         double sum = 0;
         for (const Rect& room : rooms)
-            if (const Rect part = intersect(cover, room); !part.isEmpty())
-                sum += part.width * part.height;
+            sum += intersect(cover, room).area();
         return sum;
     }
 };

@@ -63,8 +63,7 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
         later(delay, [] { sound("useBombHelper"); });
         later(delay + TRAIL_BEGINS, [thing] { CometTail::current().makeTail(*thing, TRAIL); });
         later(delay + TRAIL_ENDS, [thing] { CometTail::current().removeTail(*thing); });
-        AlignUtil::flyPath(*this, *thing, {thing->width() / 2, thing->height() / 2},
-                           {.duration = FLIGHT, .delay = delay})
+        AlignUtil::flyPath(*this, *thing, {}, {.duration = FLIGHT, .delay = delay})
             .then([this, thing, i] {
                 DisplayUtil::fade(*thing);
                 sound("coinFly");

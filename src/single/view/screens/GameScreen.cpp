@@ -459,6 +459,7 @@ void GameScreen::showUserBalance()
         return;
     }
     _userBalance = _topBar->addChild(make<UserBalanceBar>(_dispatcher));
+    _userBalance->name = "userBalance";
     LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
     tweenFrom(*_userBalance, 0.3, {.alpha = 0}, Ease::linear);
 }

@@ -422,13 +422,19 @@ TouchSheet* MapScreen::mapTouchSheet()
 
 Point MapScreen::coinsTarget()
 {
-    const Point place = LayoutManager::askPoint("MapScreen.coinsBar") + LayoutManager::askPoint("CoinsBar.coinsSymbol");
-    return shown() ? shown()->_top->position() + place : place;
+    return middleOf("MapScreen.coinsBar", "CoinsBar.coinsSymbol", "bars/coin");
 }
 
 Point MapScreen::livesTarget()
 {
-    const Point place = LayoutManager::askPoint("MapScreen.livesBar") + LayoutManager::askPoint("LivesBar.lifeSymbol");
+    return middleOf("MapScreen.livesBar", "LivesBar.lifeSymbol", "bars/life");
+}
+
+Point MapScreen::middleOf(const char* bar, const char* symbol, const char* texture)
+{
+    const Ref<Texture> picture = AssetsManager::current().getTexture(texture);
+    const Point place = LayoutManager::askPoint(bar) + LayoutManager::askPoint(symbol) +
+                        Point{picture->width() / 2, picture->height() / 2};
     return shown() ? shown()->_top->position() + place : place;
 }
 

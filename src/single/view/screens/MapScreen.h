@@ -30,8 +30,9 @@ public:
     static Map* shownMap();
     static TouchSheet* mapTouchSheet();
 
-    // For things that fly to the bars, and for tutorials; places of the stage.
+    // Places of the stage.
 
+    /// The middle of the coin and of the heart in their bars, to which others fly.
     static Point coinsTarget();
     static Point livesTarget();
     static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
@@ -60,6 +61,7 @@ private:
     bool _toWorlds = false;
 
     static MapScreen* shown();
+    static Point middleOf(const char* bar, const char* symbol, const char* texture);
     void createSheet();
     void createTop();
     void createBottom();

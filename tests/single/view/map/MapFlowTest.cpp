@@ -246,7 +246,11 @@ TEST_F(MapFlowTest, coins_land_in_the_bar_also_when_the_device_is_turned_meanwhi
     run->play(3);
     EXPECT_EQ(user().shownCoins(), user().coins());
     ASSERT_TRUE(flight());
-    EXPECT_NEAR(flight()->toGlobal({}).x, MapScreen::coinsTarget().x, 1);
+    const auto middleOf = [](const char* symbol) {
+        return GameRun::find(Context::stage(), symbol)->bounds(Context::stage()).center();
+    };
+    EXPECT_LT((flight()->toGlobal({}) - middleOf("coinsSymbol")).length(), 1);
+    EXPECT_LT((MapScreen::livesTarget() - middleOf("lifeSymbol")).length(), 1);
 }
 
 TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)

@@ -45,11 +45,13 @@ constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // second
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
 constexpr Color PAGE = 0x2A1230; // nothing shines through while one reads
 constexpr double FAR_SWIPE = 100;
-constexpr double BELOW_TEXT = 14;                // to the edge of the screen
-constexpr double BESIDE_TEXT = 40;               // to the picture
-constexpr double LEAST_COLUMN = 340, ARROW = 90; // of a text beside its picture; between it and the edge
-constexpr double TEXT_OVERLAP = 25;              // of the picture with the box of the text, as far as that is free
-constexpr double SLANT = 180;                    // of the edge that uncovers the text
+constexpr double BELOW_TEXT = 14;    // to the edge of the screen
+constexpr double BESIDE_TEXT = 40;   // to the picture
+constexpr double LEAST_COLUMN = 340; // of a text beside its picture
+constexpr double ARROW = 114;        // between that text and the edge
+constexpr double CROSS = 90;         // above it, and as much below
+constexpr double TEXT_OVERLAP = 25;  // of the picture with the box of the text, as far as that is free
+constexpr double SLANT = 180;        // of the edge that uncovers the text
 
 /// Behind such a page the next one can be seen as well.
 constexpr int ALSO_LAST_BUT_ONE = 37;
@@ -205,7 +207,7 @@ double StoryMobilePanel::placePicture(const Rect& stage)
     const double most = stage.width - BESIDE_TEXT - LEAST_COLUMN - ARROW;
     const double width = isBeside ? std::min(most, stage.height * own.width / own.height) : 0;
     resizeText(isBeside ? std::min<double>(style.width, stage.width - width - BESIDE_TEXT - ARROW) : style.width,
-               isBeside ? stage.height - 2 * ARROW : style.height);
+               isBeside ? stage.height - 2 * CROSS : style.height);
     if (isBeside) {
         const double left = (stage.width - width - BESIDE_TEXT - _text->width() - ARROW) / 2;
         AlignUtil::fit(Rect{left, 0, width, stage.height}, _picture.get(), {.shrinkOnly = false});

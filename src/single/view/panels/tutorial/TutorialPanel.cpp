@@ -48,12 +48,6 @@ struct Harm {
     auto operator<=>(const Harm&) const = default;
 };
 
-double hiddenArea(const Rect& message, const Rect& place)
-{
-    const Rect hidden = intersect(message, place);
-    return hidden.width * hidden.height;
-}
-
 /// A phone that is held upright may have a notch there.
 double topMargin()
 {
@@ -164,7 +158,7 @@ bool TutorialPanel::hidesTiles() const
         if (bubble.type == BubbleVO::Type::TILE && !_step.invisibleBubble)
             tiles.push_back(bubble.place);
     return std::ranges::any_of(tiles, [message = _message->bounds()](const Rect& tile) {
-        return hiddenArea(message, tile) > MUCH * tile.width * tile.height;
+        return intersect(message, tile).area() > MUCH * tile.area();
     });
 }
 
@@ -194,14 +188,14 @@ void TutorialPanel::placeMessage()
         const Rect message{place.x, place.y, size.x, size.y};
         Harm harm{.inPlay = STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
-            if (!_step.invisibleBubble && bubble.place.width * bubble.place.height < LARGE * size.x * size.y)
-                harm.lit += hiddenArea(message, bubble.place);
+            if (!_step.invisibleBubble && bubble.place.area() < LARGE * message.area())
+                harm.lit += intersect(message, bubble.place).area();
         for (const ArrowVO& arrow : _step.arrows)
-            harm.arrows += hiddenArea(message, TutorialGeometry::roomOf(arrow));
+            harm.arrows += intersect(message, TutorialGeometry::roomOf(arrow)).area();
         for (const Rect& tile : tiles)
-            harm.inPlay += TILE * hiddenArea(message, tile);
+            harm.inPlay += TILE * intersect(message, tile).area();
         for (const Rect& bar : bars)
-            harm.inPlay += hiddenArea(message, bar);
+            harm.inPlay += intersect(message, bar).area();
         return harm;
     };
     Point best = wanted;
