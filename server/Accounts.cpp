@@ -11,6 +11,7 @@ constexpr size_t LARGEST_RECORD = 1'000'000; // bytes
 constexpr size_t LONGEST_BATCH = 5000;       // calls, and what their lists hold
 constexpr size_t LONGEST_NAME = 200;
 constexpr const char* GUEST = "GUEST";
+constexpr int64_t CLOCKS_DIFFER = 60; // seconds, at most, though nobody has set one
 
 /// What each version of the file has brought. A file of the first one does not tell its version.
 const std::vector<std::vector<const char*>> VERSIONS{
@@ -278,12 +279,26 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
 }
 
 /// A report counts when the player did it, however late it comes. It tells the moment, or how long ago it was; none is
-/// still to come.
+/// still to come. A device whose clock may be wrong tells both, and what it had heard from here by then: a moment before
+/// that is none, either.
 World Accounts::worldOf(const Value& report) const
 {
     World then = world();
-    then.now = std::min(then.heard, report.has("at") ? std::max<int64_t>(0, report["at"].whole())
-                                                     : then.heard - amountOf(report["age"]));
+    std::vector<int64_t> moments;
+    if (report.has("at"))
+        moments.push_back(report["at"].whole());
+    if (report.has("age"))
+        moments.push_back(then.heard - amountOf(report["age"]));
+    const bool isGuess = report.has("told");
+    const int64_t first = std::min(then.heard, std::max<int64_t>(0, report["told"].whole()));
+    if (isGuess)
+        std::erase_if(moments, [&](int64_t moment) {
+            return moment < first - CLOCKS_DIFFER || moment > then.heard + CLOCKS_DIFFER;
+        });
+    if (moments.empty())
+        moments = {isGuess ? first : then.heard, then.heard};
+    then.earliest = std::clamp(std::ranges::min(moments), first, then.heard);
+    then.now = std::clamp(std::ranges::max(moments), first, then.heard);
     return then;
 }
 

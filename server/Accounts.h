@@ -60,7 +60,7 @@ public:
     World world() const
     {
         const int64_t now = _options.now();
-        return {_options.data, now, _options.people, now};
+        return {_options.data, now, _options.people, now, now};
     }
 
 private:

@@ -16,8 +16,17 @@ struct World {
     int64_t now = 0;   // when the player did it, in seconds since 1970
     Value people;      // of the social network, by their ids: see friends.json
     int64_t heard = 0; // when the server was told, which may be much later
+    /// Nobody may know when it was, if the device's clock was set. Then `now` is the latest moment, so that nothing has
+    /// run out that was won, and this the earliest: the lives that were lost have grown back since.
+    int64_t earliest = 0;
 
     Value config() const { return data["CONFIG"]; }
+    World atTheLatest() const
+    {
+        World latest = *this;
+        latest.earliest = now;
+        return latest;
+    }
 };
 
 /// Everybody's records, for what one player does to another.

@@ -107,6 +107,12 @@ void changeEnergy(const Value& event, const World& world, int by)
         lives.set(ENERGY, lives[ENERGY].number() + by);
 }
 
+void addUnlimitedEnergy(const Value& event, const World& world, const Value& seconds)
+{
+    growEnergy(event, world.atTheLatest());
+    change(event["lives"], UNLIMITED, amountOf(seconds));
+}
+
 void forgetOldEvents(const Value& events, int64_t now)
 {
     constexpr int64_t KEPT = 4 * WEEK;
@@ -180,10 +186,9 @@ void giveRewards(const PlayerCall& call, const Value& event, const Value& reward
     for (const Value& reward : rewards.items())
         if (reward["name"] != "liveops_life")
             creditAll(call, Value::list({reward}));
-        else if (hasEnergy(event) && reward["unlimitedFor"]) {
-            growEnergy(event, call.world);
-            change(event["lives"], UNLIMITED, amountOf(reward["unlimitedFor"]));
-        } else
+        else if (hasEnergy(event) && reward["unlimitedFor"])
+            addUnlimitedEnergy(event, call.world, reward["unlimitedFor"]);
+        else
             changeEnergy(event, call.world, static_cast<int>(std::min<int64_t>(100, amountOf(reward["amount"]))));
 }
 
@@ -224,14 +229,14 @@ Value refill(const PlayerCall& call)
     const Value event = findEvent(call.record, call.params["eventId"]), lives = event["lives"];
     if (event.isNone() || !hasEnergy(event))
         return {};
+    if (call.params["unlimitedFor"]) {
+        addUnlimitedEnergy(event, call.world, call.params["unlimitedFor"]);
+        return {};
+    }
     growEnergy(event, call.world);
-    if (call.params["unlimitedFor"])
-        change(lives, UNLIMITED, amountOf(call.params["unlimitedFor"]));
-    else
-        lives.set(ENERGY,
-                  std::max(lives[ENERGY].number(),
-                           std::min(lives[SLOTS].number(),
-                                    lives[ENERGY].number() + static_cast<double>(amountOf(call.params["amount"])))));
+    lives.set(ENERGY, std::max(lives[ENERGY].number(),
+                               std::min(lives[SLOTS].number(),
+                                        lives[ENERGY].number() + static_cast<double>(amountOf(call.params["amount"])))));
     return {};
 }
 

@@ -11,7 +11,7 @@ double secondsForOne(const World& world)
 
 LifeCounter countLives(LifeCounter counted, const World& world)
 {
-    return counted.at(std::max(counted.time, world.now), secondsForOne(world));
+    return counted.at(std::max(counted.time, world.earliest), secondsForOne(world));
 }
 
 namespace {
@@ -23,11 +23,11 @@ constexpr int64_t HAS_GROWN_BACK = -1;
 bool beginAttempt(const Value& own, int64_t countedTo, const World& world)
 {
     const auto one = static_cast<int64_t>(secondsForOne(world));
-    const int64_t back = std::max(own["grownBackTo"].whole(), world.now) + one;
+    const int64_t back = std::max(own["grownBackTo"].whole(), world.earliest) + one;
     const bool hasGrownBack = one > 0 && back <= countedTo;
     if (hasGrownBack)
         own.set("grownBackTo", back);
-    own.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, world.now));
+    own.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, world.earliest));
     return !hasGrownBack;
 }
 
@@ -39,7 +39,7 @@ bool winAttempt(const Value& own, int64_t countedTo, const World& world)
         own.set("grownBackTo", own["grownBackTo"].whole() - one);
         return false;
     }
-    return begun == countedTo || one == 0 || countedTo < world.now + one; // or else it has grown back meanwhile
+    return begun == countedTo || one == 0 || countedTo < world.earliest + one; // or else it has grown back meanwhile
 }
 
 void growLives(const Value& record, const World& world)
@@ -65,7 +65,7 @@ void addLives(const PlayerCall& call, double count)
 /// Reported late, a part of them has passed.
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
 {
-    growLives(call.record, call.world);
+    growLives(call.record, call.world.atTheLatest());
     const Value lives = call.record["lives"];
     const int64_t passed =
         lives["freeLives"].whole() > 0 ? 0 : call.record["server"]["livesTime"].whole() - call.world.now;

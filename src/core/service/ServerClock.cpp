@@ -6,6 +6,14 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+// What is kept with a player: by how many seconds the server was ahead of the device, what it told, and what time it was
+// there when the device was started, in milliseconds.
+constexpr const char *OFFSET = "offsetTime", *TOLD = "toldTime", *BOOT = "boot", *BOOT_TIME = "bootTime";
+
+} // namespace
+
 ServerClock::ServerClock(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     set(Clock::current().unixTime());
@@ -24,20 +32,33 @@ int64_t ServerClock::secondsTo(int64_t moment) const
 void ServerClock::tell(int64_t now)
 {
     _isTold = true;
+    _isSetBack = false;
+    _lastTold = now;
     set(1000 * now);
 }
 
-void ServerClock::guess(int64_t offset, int64_t told)
+void ServerClock::store(const Value& player) const
 {
-    constexpr int64_t MOST = 1'000'000'000'000; // in a damaged record
-    if (!_isTold && !std::exchange(_isGuessed, true))
-        set(std::max(Clock::current().unixTime() + 1000 * std::clamp(offset, -MOST, MOST),
-                     1000 * std::min(told, MOST)));
+    const Clock& clock = Clock::current();
+    player.set(OFFSET, now() - clock.unixTime() / 1000);
+    player.set(TOLD, _lastTold);
+    player.set(BOOT, clock.boot());
+    player.set(BOOT_TIME, _start + clock.now() - clock.sinceBoot());
 }
 
-int64_t ServerClock::offset() const
+void ServerClock::load(const Value& player)
 {
-    return now() - Clock::current().unixTime() / 1000;
+    if (_isTold || std::exchange(_isLoaded, true))
+        return;
+    constexpr int64_t MOST = 1'000'000'000'000; // in a damaged record
+    const Clock& clock = Clock::current();
+    _lastTold = std::clamp<int64_t>(player[TOLD].whole(), 0, MOST);
+    _isTold = player[BOOT] == clock.boot();
+    if (_isTold)
+        return set(player[BOOT_TIME].whole() + clock.sinceBoot());
+    const int64_t guess = clock.unixTime() + 1000 * std::clamp(player[OFFSET].whole(), -MOST, MOST);
+    _isSetBack = guess < 1000 * _lastTold;
+    set(std::max(guess, 1000 * _lastTold));
 }
 
 /// The seconds begin anew, so that each tick shows a new one.

@@ -2,13 +2,14 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
+#include "codec/Value.h"
 #include "time/Timer.h"
 
 #include <cstdint>
 
 /// What time it is at the server, as far as the device knows: what the server told last, and what has passed since.
-/// Before it has told the time in this run, the device's own clock stands in for it, which the player may have set.
-/// Nobody can set this one while the game runs.
+/// Until it has told the time after a start of the device, the device's own clock stands in for it, which the player may
+/// have set. Nobody can set this one.
 class ServerClock : public Owner, public Current<ServerClock> {
 public:
     explicit ServerClock(EventSender& dispatcher);
@@ -17,19 +18,24 @@ public:
     int64_t now() const;
     /// Until a moment comes; 0 when it has.
     int64_t secondsTo(int64_t moment) const;
-    /// By the server itself, in this run. What a player has ends for good only then.
+    /// By the server itself, since the device was started. What a player has ends for good only then.
     bool isTold() const { return _isTold; }
+    /// What it told last, in any run: that has passed.
+    int64_t lastTold() const { return _lastTold; }
+    /// The device's clock says that it has not, so it was set back, and nobody knows how late it is.
+    bool isSetBack() const { return _isSetBack; }
 
     void tell(int64_t now);
-    /// By so many seconds the server was ahead of the device when it told the time last, and what it told: that has
-    /// passed, even if the device's clock was set back. Counts once in a run.
-    void guess(int64_t offset, int64_t told);
-    int64_t offset() const;
+    /// Keeps with a player what the next run has to know.
+    void store(const Value& player) const;
+    /// From there. Counts once in a run.
+    void load(const Value& player);
 
 private:
     EventSender& _dispatcher;
     int64_t _start = 0; // of the game's own clock, in milliseconds since 1970
-    bool _isTold = false, _isGuessed = false;
+    int64_t _lastTold = 0;
+    bool _isTold = false, _isLoaded = false, _isSetBack = false;
     Timer _seconds;
 
     void set(int64_t milliseconds);

@@ -11,13 +11,16 @@
 #include "utils/StringUtil.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
 constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
-constexpr const char *AT = "at", *AGE = "age";
-constexpr const char* GUESSED = "time"; // the device's, when it had to guess the server's
-constexpr const char *OFFSET = "offsetTime", *TOLD = "toldTime";
+constexpr const char* AT = "at"; // when a call was made, by the server's clock
+// Of a call that was made when the device had to guess that: the device's time, what the server had told last, and how
+// long the device was on since which start.
+constexpr const char *GUESSED = "time", *TOLD = "told", *BOOT = "boot", *SINCE_BOOT = "sinceBoot";
+constexpr const char* AGE = "age"; // in seconds, as it is sent
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
 std::string newMessageId()
@@ -33,6 +36,23 @@ void removeCalls(const Value& queue, const std::vector<Value>& calls)
         if (const auto place = std::ranges::find(all, call); place != all.end())
             queue.remove(static_cast<size_t>(place - all.begin()));
     }
+}
+
+/// In seconds; none when the device was started anew since. Nobody can set this clock.
+std::optional<int64_t> ageOf(const Value& guessed)
+{
+    const Clock& clock = Clock::current();
+    if (guessed[BOOT] != clock.boot())
+        return {};
+    return (clock.sinceBoot() - guessed[SINCE_BOOT].whole()) / 1000;
+}
+
+/// When it was made is known now.
+void setTime(const Value& call, const char* key, int64_t time)
+{
+    for (const char* guess : {AT, GUESSED, TOLD, BOOT, SINCE_BOOT})
+        call.remove(guess);
+    call.set(key, time);
 }
 
 Value queueOf(const Value& record)
@@ -106,36 +126,19 @@ void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
     answer.remove(SECRET);
 }
 
-/// What was reported by a wrong clock is put right.
+/// What was reported by a wrong clock is put right, as far as anybody knows how old it is.
 void ServiceCaller::keepTime(const std::string& userId, const Value& answer)
 {
     const int64_t now = answer["currentTime"].whole();
     if (now <= 0)
         return;
     for (const Value& call : _queue.items())
-        if (call.has(GUESSED)) {
-            call.set(AT, now - ageOf(call));
-            call.remove(GUESSED);
-        }
+        if (const auto age = ageOf(call))
+            setTime(call, AT, now - *age);
     _clock.tell(now);
     const std::string named = answer["userData"]["userId"].text();
-    const Value record = _storage.getUserData(named.empty() ? userId : named);
-    record.set(OFFSET, _clock.offset());
-    record.set(TOLD, now);
+    _clock.store(_storage.getUserData(named.empty() ? userId : named));
     _storage.flushData();
-}
-
-void ServiceCaller::guessTime(const Value& record)
-{
-    _clock.guess(record[OFFSET].whole(), record[TOLD].whole());
-}
-
-/// In seconds. The device's clock may have been set since, or before the call was made; what was won by it shall not
-/// have run out. Earlier versions kept nothing but the device's time.
-int64_t ServiceCaller::ageOf(const Value& guessed) const
-{
-    const int64_t byDevice = (Clock::current().unixTime() - guessed[GUESSED].whole()) / 1000;
-    return std::max<int64_t>(0, guessed.has(AT) ? std::min(byDevice, _clock.now() - guessed[AT].whole()) : byDevice);
 }
 
 void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<void(const std::string&)> onComplete,
@@ -202,12 +205,23 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
                                       {AT, _clock.now()},
                                       {BATCH_ID, _openBatch}});
     if (!_clock.isTold())
-        call.set(GUESSED, Clock::current().unixTime());
+        noteGuess(call);
     _queue.add(call);
     ++_requests;
     _storage.flushData();
     if (!postponeCall)
         executePostCalls();
+}
+
+void ServiceCaller::noteGuess(const Value& call) const
+{
+    const Clock& clock = Clock::current();
+    call.set(GUESSED, clock.unixTime());
+    call.set(TOLD, _clock.lastTold());
+    call.set(BOOT, clock.boot());
+    call.set(SINCE_BOOT, clock.sinceBoot());
+    if (_clock.isSetBack())
+        call.remove(AT);
 }
 
 /// The queue belongs to the player in whose record it is stored. What was reported before there was an account belongs
@@ -313,24 +327,34 @@ std::string ServiceCaller::chooseCalls()
     return id;
 }
 
-/// The calls as they are stored, but for the token, which is put in here. As long as the device has to guess the time,
-/// it tells how many seconds ago a call was made.
+/// The calls as they are stored, but for the token, which is put in here.
 std::string ServiceCaller::writeBatch() const
 {
     Value batch = Value::list();
     for (const Value& stored : _sent) {
         const Value call = stored.copy();
         call.remove(BATCH_ID);
-        if (stored.has(GUESSED)) {
-            call.remove(AT);
-            call.remove(GUESSED);
-            call.set(AGE, ageOf(stored));
-        }
+        if (stored.has(GUESSED))
+            writeTime(call);
         if (call["params"].has("token"))
             call["params"].set("token", _token);
         batch.add(call);
     }
     return Json::write(batch);
+}
+
+/// The server learns how long ago a call was made. If nobody knows, it hears all that there is to judge by: the moment as
+/// it was guessed, how long ago that was by the device's clock, and since when it was. Earlier versions kept less.
+void ServiceCaller::writeTime(const Value& call)
+{
+    if (const auto age = ageOf(call))
+        return setTime(call, AGE, *age);
+    const int64_t byDevice = (Clock::current().unixTime() - call[GUESSED].whole()) / 1000;
+    for (const char* own : {GUESSED, BOOT, SINCE_BOOT})
+        call.remove(own);
+    call.set(TOLD, call[TOLD].whole());
+    if (byDevice >= 0)
+        call.set(AGE, byDevice);
 }
 
 void ServiceCaller::onBatchEnd(const Answer& answer)

@@ -53,7 +53,7 @@ public:
     ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher);
 
     /// From what is kept of the player who begins to play.
-    void guessTime(const Value& record);
+    void guessTime(const Value& record) { _clock.load(record); }
     /// Whose requests these are.
     void setUserId(const std::string& userId) { _userId = userId; }
     /// The player's present token of the social network. It stands in no file: calls that need it get it when they go.
@@ -150,7 +150,8 @@ private:
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
     void keepSecret(const std::string& userId, const Value& answer);
     void keepTime(const std::string& userId, const Value& answer);
-    int64_t ageOf(const Value& guessed) const;
+    void noteGuess(const Value& call) const;
+    static void writeTime(const Value& call);
 
     void takeActiveQueue();
     bool canSend() const { return _queue.size() > 0 && !_isHeld && !_isDisabled(); }

@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cmath>
 #include <ctime>
+#include <fstream>
 
 namespace {
 
@@ -20,11 +21,25 @@ constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_BOOTTIME;
 constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_MONOTONIC; // counts sleep where the other does not exist
 #endif
 
+/// As Linux and Android tell it.
+std::string readBoot()
+{
+    std::string boot;
+    std::ifstream("/proc/sys/kernel/random/boot_id") >> boot;
+    return boot;
+}
+
 constexpr int64_t HELD_START = 1'700'000'000'000; // a day in November 2023
 
 } // namespace
 
-Clock::Clock(Kind kind) : _kind(kind), _start(readClock(AWAKE_OR_ASLEEP)), _unixStart(HELD_START) {}
+Clock::Clock(Kind kind) : _kind(kind), _start(readClock(AWAKE_OR_ASLEEP)), _unixStart(HELD_START)
+{
+    if (!isHeld())
+        _boot = readBoot();
+    if (_boot.empty())
+        _boot = std::to_string(readClock(CLOCK_REALTIME));
+}
 
 int64_t Clock::unixTime() const
 {
@@ -47,4 +62,11 @@ void Clock::setUnixTime(int64_t milliseconds)
 {
     assert(isHeld());
     _unixStart = milliseconds - now();
+}
+
+void Clock::setBoot(const std::string& boot, int64_t sinceBoot)
+{
+    assert(isHeld());
+    _boot = boot;
+    _start = sinceBoot * 1000 - _now;
 }
