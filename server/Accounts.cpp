@@ -279,8 +279,8 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
 }
 
 /// A report counts when the player did it, however late it comes. It tells the moment, or how long ago it was; none is
-/// still to come. A device whose clock may be wrong tells both, and what it had heard from here by then: a moment before
-/// that is none, either.
+/// still to come. A device whose clock may be wrong tells both, and what it had heard from here by then: a moment
+/// before that is none, either.
 World Accounts::worldOf(const Value& report) const
 {
     World then = world();

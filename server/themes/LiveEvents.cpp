@@ -234,9 +234,10 @@ Value refill(const PlayerCall& call)
         return {};
     }
     growEnergy(event, call.world);
-    lives.set(ENERGY, std::max(lives[ENERGY].number(),
-                               std::min(lives[SLOTS].number(),
-                                        lives[ENERGY].number() + static_cast<double>(amountOf(call.params["amount"])))));
+    lives.set(ENERGY,
+              std::max(lives[ENERGY].number(),
+                       std::min(lives[SLOTS].number(),
+                                lives[ENERGY].number() + static_cast<double>(amountOf(call.params["amount"])))));
     return {};
 }
 

@@ -38,8 +38,9 @@ inline const GameServer::Options SERVER{.content = CONTENT,
 
 struct Device {
     int width = 540, height = 960;
-    std::string key = {}; // that signs its requests
-    int64_t time = 0;     // milliseconds since 1970, while the server has its own; 0 is the usual time for both
+    std::string key = {};  // that signs its requests
+    int64_t time = 0;      // milliseconds since 1970, while the server has its own; 0 is the usual time for both
+    std::string boot = {}; // names the start of the device; "" is a new one
 };
 
 /// One run of the whole game on a device, against a server in this process. What it leaves in the folder, the next run
@@ -57,7 +58,7 @@ struct GameRun {
                        .packagedFolder = CONTENT,
                        .privateFolder = folder.path(),
                        .launchParameters = {{"server", server}, {"key", device.key}}}),
-          clockError(setClocks(device.time))
+          clockError(setClocks(device))
     {
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
@@ -73,8 +74,11 @@ struct GameRun {
         application.play(seconds);
         serverTime = (Clock::current().unixTime() - clockError) / 1000;
     }
-    static int64_t setClocks(int64_t deviceTime)
+    static int64_t setClocks(const Device& device)
     {
+        if (!device.boot.empty())
+            Clock::current().setBoot(device.boot, serverTime * 1000);
+        const int64_t deviceTime = device.time;
         if (deviceTime == 0) {
             serverTime = Clock::current().unixTime() / 1000;
             return 0;

@@ -28,6 +28,7 @@ GameServer::Options withAJourney()
 struct OneClockTest : GameTest {
     TestFolder tablet;
     const TestFolder* device = &folder;
+    std::string boot; // names the start of the device; "" is a new one at each start of the game
 
     OneClockTest() : GameTest(withAJourney()) {}
 
@@ -56,7 +57,8 @@ struct OneClockTest : GameTest {
         GameRun::kill(run, *device);
         device = &next;
         serverTime = now;
-        run = std::make_unique<GameRun>(server.address(), next, Device{.time = (now + clockError) * 1000});
+        run =
+            std::make_unique<GameRun>(server.address(), next, Device{.time = (now + clockError) * 1000, .boot = boot});
         if (!isOnline)
             GameRun::command("network off");
         pass(8);
@@ -189,6 +191,26 @@ TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_outlives_a_kill)
             pass(HOUR);
             expectLives(4, "an hour later");
         }
+}
+
+/// The device counts since it was started.
+TEST_F(OneClockTest, no_date_gives_or_takes_anything_until_the_device_is_started_anew)
+{
+    boot = "this morning";
+    take(folder, 1);
+    take(folder, 2 * DAY, false, -DAY);
+    lose(4);
+    pass(HOUR / 3);
+    take(folder, HOUR / 3, false, DAY);
+    expectLives(2, "set ahead, without a network");
+    take(folder, 1, false, -365 * DAY);
+    expectLives(2, "set back");
+    winAnHour();
+    take(folder, HOUR / 2, true);
+    pass(HOUR / 2 - MINUTE);
+    EXPECT_TRUE(lives().hasUnlimitedLives()) << "as the server says";
+    pass(2 * MINUTE);
+    expectLives(2, "then they cost something again");
 }
 
 /// By a chest, a film and a purchase, whenever the game is killed.

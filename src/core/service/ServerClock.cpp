@@ -8,8 +8,8 @@
 
 namespace {
 
-// What is kept with a player: by how many seconds the server was ahead of the device, what it told, and what time it was
-// there when the device was started, in milliseconds.
+// What is kept with a player: by how many seconds the server was ahead of the device, what it told, and what time it
+// was there when the device was started, in milliseconds.
 constexpr const char *OFFSET = "offsetTime", *TOLD = "toldTime", *BOOT = "boot", *BOOT_TIME = "bootTime";
 
 } // namespace

@@ -8,8 +8,8 @@
 #include <cstdint>
 
 /// What time it is at the server, as far as the device knows: what the server told last, and what has passed since.
-/// Until it has told the time after a start of the device, the device's own clock stands in for it, which the player may
-/// have set. Nobody can set this one.
+/// Until it has told the time after a start of the device, the device's own clock stands in for it, which the player
+/// may have set. Nobody can set this one.
 class ServerClock : public Owner, public Current<ServerClock> {
 public:
     explicit ServerClock(EventSender& dispatcher);

@@ -343,8 +343,8 @@ std::string ServiceCaller::writeBatch() const
     return Json::write(batch);
 }
 
-/// The server learns how long ago a call was made. If nobody knows, it hears all that there is to judge by: the moment as
-/// it was guessed, how long ago that was by the device's clock, and since when it was. Earlier versions kept less.
+/// The server learns how long ago a call was made. If nobody knows, it hears all that there is to judge by: the moment
+/// as it was guessed, how long ago that was by the device's clock, and since when it was. Earlier versions kept less.
 void ServiceCaller::writeTime(const Value& call)
 {
     if (const auto age = ageOf(call))
