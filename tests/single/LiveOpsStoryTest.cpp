@@ -322,6 +322,29 @@ TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
     EXPECT_EQ(UserModel::current().coins(), coins + 2 * 10 + 70);
 }
 
+/// The game was ended before that, or he has left the event's map.
+TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
+{
+    const std::string chest(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name);
+    openMap();
+    win(1);
+    run->play(5);
+    win(2);
+    const int coins = UserModel::current().coins();
+    for (const char* when : {"the next day", "the day after"}) {
+        kill();
+        comeBack();
+        EXPECT_TRUE(greetings.contains(chest)) << when;
+    }
+    openMap();
+    run->tap("closeButton");
+    openChest();
+    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(UserModel::current().coins(), coins) << "he had it all";
+    comeBack();
+    EXPECT_FALSE(greetings.contains(chest)) << "it is open";
+}
+
 TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)
 {
     const auto keepTurning = [this] {

@@ -48,6 +48,7 @@ struct AssetsMap {
     };
     /// Its button on the world map, and the pictures of its panels by their numbers, which may be empty.
     static Paths getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt);
+    static Paths getLiveOpBundle(const std::string& bundle) { return inFolder({"/liveopsEx/" + bundle + ".zip"}); }
     /// The name of the picture below its map.
     static std::string getLiveOpGround(const LiveOpArt& event, int stageNo);
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);

@@ -10,6 +10,7 @@
 #include "events/MapEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
+#include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
@@ -219,8 +220,12 @@ void AutoPopController::addOffers(int levelNo)
         add(OpenPanelEvent::DAILY_BONUS_PANEL);
     if (!SetupMap::FIRST_RUN && std::exchange(MapMerchantModel::current().isMerchantFinishedButNotRemoved, false))
         add(OpenPanelEvent::MAP_MERCHANT_WIN);
-    if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        std::ranges::copy(LiveOpsModel::current().getStartEvents(), std::back_inserter(_events));
+    if (SetupMap::FIRST_RUN || ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
+        return;
+    if (const auto chest = LiveOpsModel::unopenedChest();
+        chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle))
+        add(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = *chest});
+    std::ranges::copy(LiveOpsModel::current().getStartEvents(), std::back_inserter(_events));
 }
 
 /// The rule comes first: it may remember that it was asked.

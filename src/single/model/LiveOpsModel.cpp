@@ -11,6 +11,7 @@
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "managers/StorageManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
@@ -37,6 +38,7 @@ static const Wiring::Player player{Wiring::EVENTS,
 namespace {
 
 constexpr int STARS = 3; // of every level that is won
+constexpr const char* CHEST = "unopenedChest";
 
 } // namespace
 
@@ -199,7 +201,8 @@ bool LiveOpsModel::showResetWarning()
 void LiveOpsModel::runEvent()
 {
     if (_isActive)
-        return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_eventRuns"}});
+        return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                               {.initObj = {.error = "alert_serverError_eventRuns"}});
     if (!currentLevelVO())
         return;
     StatsController::current().setRoundHash();
@@ -315,6 +318,7 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
     UserModel::current().earnCoins(coins);
     if (level.isChestLevel()) {
         currentChestLevelId = level.id;
+        rememberChest(level);
         for (const Value& reward : level.rewards.items()) {
             award(reward);
             reports.awardLiveOpStat(reward, boardLevelNo);
@@ -327,6 +331,32 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
                                .stars = STARS,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
     _op->updateCell(level.id, {LiveOpVO::RESET_NO, 0, 0, 0, LiveOpVO::RESET_NO, 0, 1});
+}
+
+/// The last one's is told with the victory.
+void LiveOpsModel::rememberChest(const LiveOpLevelVO& level) const
+{
+    if (level.chest && level.id != _op->levelsNo())
+        StorageManager::current().getUserData().set(CHEST,
+                                                    Value::record({{"clip", level.chest->clip()},
+                                                                   {"bundle", level.chest->bundle(_op->category)},
+                                                                   {"rewards", level.rewards}}));
+}
+
+void LiveOpsModel::forgetChest()
+{
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().remove(CHEST);
+    storage.flushData();
+}
+
+std::optional<LiveOpRewardInit> LiveOpsModel::unopenedChest()
+{
+    const Value chest = StorageManager::current().getUserData()[CHEST];
+    if (!chest.isRecord())
+        return {};
+    return LiveOpRewardInit{
+        .clip = chest["clip"].text(), .bundle = chest["bundle"].text(), .rewards = chest["rewards"]};
 }
 
 /// The server gives it by itself.

@@ -7,6 +7,9 @@
 #include "model/vos/LevelVO.h"
 #include "model/vos/UserVO.h"
 
+#include <optional>
+
+struct LiveOpRewardInit;
 struct ScreenEvent;
 
 /// The live event whose map is open, and its levels. They are drawn by the event's seed from the designed ones, so that
@@ -75,6 +78,9 @@ public:
 
     /// The level whose chest was won and not opened; -1 for none. What is in it is the player's already.
     int currentChestLevelId = -1;
+    /// The player has left it, or the game was ended before he took what was in it.
+    static std::optional<LiveOpRewardInit> unopenedChest();
+    static void forgetChest();
 
     // For the difficulty of the board, and for reports.
 
@@ -104,6 +110,7 @@ private:
     void payEntry(int levelNo) const;
     void bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo);
     void bookLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo);
+    void rememberChest(const LiveOpLevelVO& level) const;
     static void award(const Value& reward);
     void finishEvent();
     void leaveLevel(const std::string& ending) const;

@@ -50,6 +50,12 @@ AssetsMap::Paths LiveOpsPictures::ofMap(const LiveOpVO& event)
     return AssetsMap::getLiveOpMapExternal(artOf(event), event.getCurrentStageNo());
 }
 
+AssetsMap::Paths LiveOpsPictures::ofChest(const std::string& bundle)
+{
+    const AssetsMap::Paths packaged = AssetsMap::getLiveOpMapAtlases(true), own = AssetsMap::getLiveOpBundle(bundle);
+    return areOnDevice(own) ? own : packaged;
+}
+
 bool LiveOpsPictures::areLoaded(const LiveOpVO& event)
 {
     return event.isCounter() || AssetsManager::current().areLoaded(ofWorldMap(event)); // the merchant's are packaged

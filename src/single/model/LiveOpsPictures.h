@@ -24,6 +24,8 @@ public:
     static bool hasMap(const LiveOpVO& event);
     /// All that the event's own map shows at its present stage.
     static AssetsMap::Paths ofMap(const LiveOpVO& event);
+    /// A chest that is opened elsewhere, as far as it is on the device.
+    static AssetsMap::Paths ofChest(const std::string& bundle);
     /// The picture below that map.
     static std::string ground(const LiveOpVO& event);
 

@@ -21,6 +21,9 @@ struct LiveOpLevelVO {
         Point offset;
         double scale = 0; // 0 for the usual one
         bool isMirrored = false;
+
+        std::string clip() const { return "chest" + artId; }
+        std::string bundle(const std::string& category) const { return artId.empty() ? category : "LiveOps"; }
     };
 
     int id = 0;                                // from 1, through the whole event

@@ -63,7 +63,7 @@ void LiveOpsMapLevel::createChest()
 {
     if (!level.chest)
         return;
-    chest = addChild(AssetsManager::current().createClip(chestName(), chestBundle()));
+    chest = addChild(AssetsManager::current().createClip(level.chest->clip(), level.chest->bundle(_category)));
     chest->name = "chest" + std::to_string(level.id);
     chest->setLooping(false);
     chest->setPosition(level.chest->offset);
@@ -93,8 +93,8 @@ LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void()> callback)
 {
     LiveOpRewardInit init{.rewards = level.rewards, .callback = std::move(callback)};
     if (level.chest) {
-        init.clip = chestName();
-        init.bundle = chestBundle();
+        init.clip = level.chest->clip();
+        init.bundle = level.chest->bundle(_category);
         init.isMirrored = level.chest->isMirrored;
         init.mapChest = chest.get();
     }

@@ -68,8 +68,6 @@ private:
     Weak<LiveOpToolTip> _toolTip;
 
     void createChest();
-    std::string chestName() const { return level.chest->artId.empty() ? "chest" : "chest" + level.chest->artId; }
-    std::string chestBundle() const { return level.chest->artId.empty() ? _category : "LiveOps"; }
     void onLevel();
     void showTooltip(Point place);
 };

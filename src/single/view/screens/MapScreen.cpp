@@ -94,6 +94,8 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
         add(AssetsMap::getEglAssets());
     if (MapMerchantModel::current().activeEvent())
         add(AssetsMap::getMerchantAssets());
+    if (const auto chest = LiveOpsModel::unopenedChest())
+        add(LiveOpsPictures::ofChest(chest->bundle));
     return paths;
 }
 

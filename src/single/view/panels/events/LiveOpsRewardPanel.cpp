@@ -176,6 +176,7 @@ void LiveOpsRewardPanel::onClaim()
         return;
     setTouchable(false);
     UserModel::current().landAllCoins();
+    LiveOpsModel::forgetChest();
     close(_init.callback);
     PopUpManager::current().removeBackgroundScreenForced();
 }
