@@ -1,6 +1,7 @@
 #include "LevelPlayer.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
+#include "events/AppUIEvent.h"
 #include "managers/LangManager.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
@@ -47,6 +48,9 @@ TEST_F(StartScreenTest, there_is_always_a_way_in)
 TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_is_led_on_once)
 {
     ASSERT_TRUE(run->tap("Just play"));
+    run->play(1);
+    EXPECT_FALSE(run->sees("closeButton")) << "whoever closes each window by habit would come back to it for ever";
+    Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_TRUE(run->tap("Deutsch"));
     EXPECT_TRUE(run->tap("Select"));

@@ -25,8 +25,10 @@ void LocalesPanel::createChildren()
     createItems();
     parts.button("selectButton", "panels/okButton", texts.getLang("button_select"), [this] { onSelect(); });
     announceContentReady();
-    if (initObj.as<LocalesInit>().fromStartScreen)
-        PopUpManager::current().setBackgroundScreenAlpha(DARKER);
+    if (!initObj.as<LocalesInit>().fromStartScreen)
+        return;
+    closeButton->setVisible(false); // one of them has to be chosen
+    PopUpManager::current().setBackgroundScreenAlpha(DARKER);
 }
 
 void LocalesPanel::createItems()
