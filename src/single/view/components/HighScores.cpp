@@ -38,7 +38,8 @@ void HighScores::build()
         parts.login(_closeHost);
 }
 
-/// Those who have a score, the best first; then whom the player may invite.
+/// Those who have a score, the best first; then whom the player may invite. Whoever is ahead of all and has asked all
+/// sees no card.
 void HighScores::createItems(const std::string& root)
 {
     const FriendsModel& friends = FriendsModel::current();
@@ -46,6 +47,7 @@ void HighScores::createItems(const std::string& root)
     const std::vector<const FriendVO*> others = ArrayUtil::shuffle(friends.getFriendsToInvite());
     shown.insert(shown.end(), others.begin(), others.end());
     shown.resize(std::min(shown.size(), MAX_ITEMS));
+    setVisible(!shown.empty());
 
     const Value place = LayoutManager::ask(root + ".list");
     const Ref<Group> list = addChild(

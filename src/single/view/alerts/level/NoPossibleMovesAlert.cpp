@@ -41,12 +41,10 @@ void NoPossibleMovesAlert::createChildren()
         showStock();
 }
 
-/// Also when there is none.
 void NoPossibleMovesAlert::showStock()
 {
     const Ref<GiftsNotification> badge = useButton->container().addChild(make<GiftsNotification>(false));
     badge->setValue(HelpersModel::current().getAmount(offer.helper));
-    badge->setVisible(true);
     badge->setPosition(useButton->support()->width() - badge->width() + 10, -10);
 }
 

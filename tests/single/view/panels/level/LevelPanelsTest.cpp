@@ -1,11 +1,13 @@
 #include "app/Window.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "single/view/panels/MapPanelsTest.h"
 #include "systems/chests/PredictionTreasureSystem.h"
+#include "view/panels/friends/FriendsExample.h"
 #include "view/panels/level/LevelEndPanel.h"
 #include "view/panels/level/LevelStartPanel.h"
 
@@ -63,6 +65,18 @@ TEST_F(LevelPanelsTest, a_locked_card_says_what_comes_first)
     EXPECT_TRUE(words->parent());
     run->play(4);
     EXPECT_FALSE(words->parent());
+}
+
+TEST_F(LevelPanelsTest, friends_have_a_card_when_there_is_something_on_it)
+{
+    FriendsExample::signIn();
+    openStart(5);
+    EXPECT_TRUE(run->sees("highScores"));
+    PopUpManager::current().closeAllPanels();
+    FriendsModel::current().loadInvitableFriends(Value::list());
+    openStart(40); // where none of them has been
+    EXPECT_TRUE(isStartOpen());
+    EXPECT_FALSE(run->sees("highScores"));
 }
 
 TEST_F(LevelPanelsTest, the_back_key_leaves_the_map_alone)
