@@ -19,6 +19,8 @@
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
+#include "view/bars/HelperView.h"
+#include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
 #include "view/map/Map.h"
@@ -523,6 +525,51 @@ TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)
         run->play(2);
         EXPECT_EQ(GameModel::current().helpersUsed, uses + isWanted);
     }
+}
+
+/// The first tap counts, as in all lessons.
+TEST_F(TutorialsModelTest, whoever_taps_a_high_pile_takes_its_tile)
+{
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(3));
+    show("level3_0_advance");
+    ASSERT_TRUE(panel());
+    const auto open = panel()->initObj.as<TutorialInit>().step.touchBubbles;
+    ASSERT_FALSE(open.empty());
+    tap(open.front().place.center());
+    run->play(0.5);
+    EXPECT_EQ(shown(), "");
+    EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("level3_0_advance"));
+    EXPECT_EQ(std::ranges::count_if(LevelPlayer::board()->allTiles(), &Tile::isSelected, &Ref<Tile>::operator*), 1);
+}
+
+/// He taps the lesson away unread.
+TEST_F(TutorialsModelTest, a_booster_is_the_players_as_soon_as_its_lesson_has_come)
+{
+    const auto isLocked = [] {
+        const auto& views = LevelPlayer::screen().helpersBar()->children();
+        return std::ranges::any_of(views, [](const Ref<DisplayObject>& view) {
+            const auto* booster = dynamic_cast<const HelperView*>(view.get());
+            return booster && booster->helper == HelpersModel::MAG_GLASS &&
+                   booster->state() == HelperView::State::LOCKED;
+        });
+    };
+    Progress::reach(6);
+    SetupMap::FIRST_RUN = false;
+    ASSERT_TRUE(player.openLevel(7));
+    ASSERT_TRUE(player.playUntil([] { return shown() == "level2_1_helper"; }, 10));
+    run->play(0.5);
+    for (int taps = 0; taps < 7 && !shown().empty(); ++taps)
+        tap({3, 3});
+    run->play(3);
+    EXPECT_EQ(shown(), "");
+    EXPECT_FALSE(TutorialsModel::hasCompletedTutorial("level2_1_helper"));
+    EXPECT_FALSE(isLocked()) << "in this level";
+    Progress::reach(7);
+    start();
+    ASSERT_TRUE(player.openLevel(8));
+    run->play(3);
+    EXPECT_FALSE(isLocked()) << "and in the next, the day after";
 }
 
 /// The usual offer would cost something, and end the level of whoever hesitates.

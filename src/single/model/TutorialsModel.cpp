@@ -125,7 +125,7 @@ const TutorialVO* TutorialsModel::lessonOf(const std::string& booster)
 bool TutorialsModel::isAwaited(const std::string& booster)
 {
     const TutorialVO* lesson = lessonOf(booster);
-    return lesson && TutorialStep::find(lesson->id).brings == booster;
+    return lesson && !lesson->wasShown && TutorialStep::find(lesson->id).brings == booster;
 }
 
 bool TutorialsModel::hasBrought(const std::string& booster)
@@ -222,6 +222,8 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
     if (const char* report = TutorialStep::find(step.id).shown)
         FunnelController::funnel(report);
     markViewed(step.id, true);
+    if (TutorialVO* record = find(step.id))
+        record->wasShown = true;
 }
 
 void TutorialsModel::open(bool isSilent)

@@ -40,7 +40,7 @@ public:
     static bool isTutorialDisplayed(const std::string& id = "");
     /// The step that teaches a booster and is still to come: until then the booster takes no coins.
     static const TutorialVO* lessonOf(const std::string& booster);
-    /// The booster comes with that step.
+    /// The booster comes with that step, which has not come yet.
     static bool isAwaited(const std::string& booster);
     /// A step that was seen has brought it.
     static bool hasBrought(const std::string& booster);

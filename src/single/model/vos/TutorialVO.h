@@ -44,6 +44,7 @@ struct TutorialVO {
     bool viewed = false;        // now or before
     bool isPutOff = false;      // tapped away unread: not on this screen again
     bool wasPutOff = false;     // once before: nobody is told a third time
+    bool wasShown = false;      // in this run, whether it was read or not
 
     MessagePlaceVO panel;
     std::string icon;                   // ends the name of the picture beside the sentence

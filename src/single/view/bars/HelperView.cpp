@@ -28,11 +28,11 @@ constexpr double BADGE_SCALE = 1.2;
 constexpr Point BADGE_OFFSET{15, 8};
 constexpr Rect AMOUNT_GRID{24, 0, 1, 52}; // a circle with room for two digits
 
-/// Some boosters come with their lesson, or a little later.
+/// Some boosters come with their lesson, or with the level after that.
 bool isUnlocked(const HelperVO& helper)
 {
     return !SetupMap::FIRST_RUN && HelpersModel::current().isUnlocked(helper.name) &&
-           (UserModel::current().maxCompletedLevel() > helper.minLevel || !TutorialsModel::isAwaited(helper.name));
+           (UserModel::current().maxCompletedLevel() >= helper.minLevel || !TutorialsModel::isAwaited(helper.name));
 }
 
 } // namespace

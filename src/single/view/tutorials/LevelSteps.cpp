@@ -144,7 +144,7 @@ void tellToShuffle(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 20});
 }
 
-/// What lies on the highest ones. Any tap goes on.
+/// What lies on the highest ones. Any tap goes on, and one on a free tile takes that.
 void lightPiles(TutorialVO& step)
 {
     if (!board())
@@ -158,7 +158,8 @@ void lightPiles(TutorialVO& step)
         if (pile.size() == highest)
             tops.push_back(static_cast<Tile*>(pile.front()));
     TutorialStep::light(step, around(tops));
-    step.touchBubbles.clear();
+    std::erase_if(tops, [](const Tile* tile) { return !tile->selectable(); });
+    step.touchBubbles = around(tops);
 }
 
 Tiles specialTiles(std::string_view kind)
@@ -464,7 +465,7 @@ const TutorialStep::Rows rows{
     {.id = "idle_tutorial", .isDue = isUseful(Helpers::MAG_GLASS), .isRepeatable = true},
 
     // Advice for the whole board.
-    {.id = "level3_0_advance", .isDue = isPlayed, .prepare = lightPiles},
+    {.id = "level3_0_advance", .isDue = isPlayed, .isOffer = true, .prepare = lightPiles},
     {.id = "level4_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB, .prepare = lightBoosters},
     {.id = "poi_3_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
     {.id = "poi_3_2_helper", .isDue = isPlayed, .brings = Helpers::BOMB},

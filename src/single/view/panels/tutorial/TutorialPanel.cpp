@@ -249,14 +249,20 @@ void TutorialPanel::setupTouches()
         later(READ, &TutorialPanel::askToClose);
 }
 
-/// The thing was pressed. What is taught with tiles was learnt when they have gone.
+/// The thing was pressed. What is taught with tiles was learnt when they have gone, unless any tap will do.
 void TutorialPanel::onTouchGame(const TouchEvent& event)
 {
     const GameScreen* level = ScreensManager::shown<GameScreen>();
-    for (const Touch& touch : event.touches)
-        if (touch.phase == Touch::Phase::BEGAN && !touch.isOn(*this) &&
-            TutorialsModel::isLocationPermitted(touch.place) && !(level && level->isOnBoard(touch)))
+    for (const Touch& touch : event.touches) {
+        if (touch.phase != Touch::Phase::BEGAN || touch.isOn(*this) ||
+            !TutorialsModel::isLocationPermitted(touch.place))
+            continue;
+        const bool isOnBoard = level && level->isOnBoard(touch);
+        if (!isOnBoard || _isClosedByTap)
             tellRead();
+        if (isOnBoard && _isClosedByTap)
+            askToClose();
+    }
 }
 
 /// A touch of the sentence, or beside what it is about. Nobody gets stuck: who does so again and again is let go on,
