@@ -210,6 +210,8 @@ TEST_F(HelpersBarTest, who_gets_no_films_can_pay)
     tap("lamp");
     run->play(3);
     EXPECT_EQ(coins(), FEW);
+    EXPECT_TRUE(run->tap("okButton")) << "he is told";
+    run->play(1);
     tap("lamp");
     run->play(3);
     EXPECT_EQ(coins(), FEW - 30);
