@@ -8,8 +8,6 @@
 
 namespace {
 
-/// The part of a line that its letters fill.
-constexpr double FILLED = 0.6;
 /// How far letters may come over others, or over the edge, before it is seen.
 constexpr double TOLERANCE = 2;
 
@@ -27,11 +25,7 @@ void collect(const DisplayObject& view, Rect seen, std::vector<Shown>& texts)
     if (const auto* field = dynamic_cast<const TextField*>(&view)) {
         if (field->text().find_first_not_of(" \n") == std::string::npos)
             return;
-        Rect own = field->textBounds();
-        const double margin = TextLayout::LINE_HEIGHT * (1 - FILLED) / 2 * field->fittedSize();
-        own.y += margin;
-        own.height -= 2 * margin;
-        const Rect letters = toStage.around(own);
+        const Rect letters = toStage.around(PanelFaults::lettersOf(*field));
         if (intersect(letters, seen).width > 0 && intersect(letters, seen).height > 0)
             texts.push_back({field, letters, field->fittedSize() * std::hypot(toStage.c, toStage.d)});
         return;
@@ -84,6 +78,14 @@ void findOnFrame(const Container& panel, std::vector<std::string>& faults)
 }
 
 } // namespace
+
+Rect PanelFaults::lettersOf(const TextField& text)
+{
+    constexpr double FILLED = 0.6; // of a line's height
+    const Rect lines = text.textBounds();
+    const double margin = TextLayout::LINE_HEIGHT * (1 - FILLED) / 2 * text.fittedSize();
+    return {lines.x, lines.y + margin, lines.width, lines.height - 2 * margin};
+}
 
 std::vector<std::string> PanelFaults::find(const Container& view)
 {

@@ -16,7 +16,6 @@
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
-#include "view/components/GainSign.h"
 #include "view/panels/store/StoreItem.h"
 
 namespace {
@@ -45,10 +44,9 @@ struct PurchasePanelTest : GameTest {
     /// He is told what he has got, however long it takes to come.
     bool seesGain() const
     {
-        const auto isSign = [](const Ref<DisplayObject>& child) { return dynamic_cast<const GainSign*>(child.get()); };
         for (int moment = 0; moment < 200; ++moment) {
             run->play(0.1);
-            if (std::ranges::any_of(PopUpManager::current().displayRoot().children(), isSign))
+            if (isOpen("gainPanel"))
                 return true;
         }
         return false;

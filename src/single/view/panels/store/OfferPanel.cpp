@@ -9,7 +9,7 @@
 #include "ui/Parts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
-#include "view/components/GainSign.h"
+#include "view/panels/store/GainPanel.h"
 
 #include <algorithm>
 
@@ -98,7 +98,7 @@ void OfferPanel::buy()
 void OfferPanel::showGain(const ProductEvent& event)
 {
     if (event.productId == productId)
-        GainSign::showBought(productId, *buyButton);
+        GainPanel::showBought(productId);
 }
 
 void OfferPanel::endPayment()

@@ -24,10 +24,10 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/components/GainSign.h"
 #include "view/panels/store/AddCurrencyTab.h"
 #include "view/panels/store/AddLivesTab.h"
 #include "view/panels/store/AllSalesTopPanel.h"
+#include "view/panels/store/GainPanel.h"
 
 #include <cmath>
 
@@ -252,10 +252,11 @@ void PurchasePanel::onFilm()
                      {.initObj = {.placement = placement(), .onSeen = [store = Weak(this), amount] {
                                       if (!store || !store->_adsButton)
                                           return;
-                                      GainSign::show(store->_adsButton->bounds(Context::stage()).center(),
-                                                     store->_isLives ? "bars/life" : "bars/coin", amount);
                                       store->_adsButton->setVisible(false);
                                       store->updateAdsButton();
+                                      store->dispatcher->send(
+                                          OpenPanelEvent::GAIN_PANEL,
+                                          {.initObj = {store->_isLives ? "bars/life" : "bars/coin", amount}});
                                   }}});
 }
 
@@ -367,8 +368,7 @@ void PurchasePanel::onPaid(const ProductEvent& event)
     else
         listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
     end();
-    const DisplayObject* row = _tab->find(event.productId);
-    GainSign::showBought(event.productId, row ? *row : *_strip); // above whatever comes next
+    GainPanel::showBought(event.productId); // above whatever comes next
 }
 
 /// Lives are on their way. A package that was too small leads to another one.

@@ -1,0 +1,51 @@
+#include "view/panels/store/GainPanel.h"
+
+#include "controller/Context.h"
+#include "controller/EventsMap.h"
+#include "events/PanelEvent.h"
+#include "managers/PopUpManager.h"
+#include "model/ProductsModel.h"
+#include "ui/Parts.h"
+#include "utils/AlignUtil.h"
+#include "utils/StringUtil.h"
+
+static const EventsMap::Route<GainPanel> route{
+    OpenPanelEvent::GAIN_PANEL,
+    {{"coins", {"bars/coin", 17'000}, {}, {}, 0.8}, {"life", {"bars/life", 1}, {}, {}, 0.8}},
+    {.transition = [] { return PanelTransition(); }}};
+
+void GainPanel::showBought(const std::string& productId)
+{
+    const ProductVO* product = ProductsModel::current().getProductById(productId);
+    if (product && product->award.coins > 0)
+        Context::dispatcher().send(OpenPanelEvent::GAIN_PANEL, {.initObj = {"bars/coin", product->award.coins}});
+}
+
+void GainPanel::createChildren()
+{
+    constexpr double APPEARS = 0.3, STAYS = 1.2;
+    const auto [texture, amount] = initObj.as<GainInit>();
+    _purse = addChild(make<Container>());
+    const Parts parts(*_purse, "GainPanel");
+    parts.image("purse", "bars/coinsBar");
+    parts.image("icon", texture);
+    parts.text("txtAmount", "+" + StringUtil::addDigitSeparators(int64_t{amount}));
+    AlignUtil::pivotCenter(_purse.get());
+    offsets = Point();
+    announceContentReady();
+    tweenFrom(*_purse, APPEARS, {.scale = 0.3, .alpha = 0}, Ease::backOut);
+    later(STAYS, &GainPanel::leave);
+    listen(*dispatcher, PanelEvent::PANEL_OPENED, &GainPanel::onPanelOpened);
+}
+
+void GainPanel::leave()
+{
+    tween(*_purse, 0.2, {.alpha = 0}).then([this] { close(); });
+}
+
+/// An offer may take a while to come.
+void GainPanel::onPanelOpened(const PanelEvent& event)
+{
+    if (!dynamic_cast<const GainPanel*>(event.panel) && event.panel->lockBackground)
+        PopUpManager::current().openPanel(*this);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "events/OpenPanelEvent.h"
+#include "ui/Panel.h"
+
+struct PanelEvent;
+
+struct GainInit {
+    std::string texture = {}; // "bars/coin" or "bars/life"
+    int amount = 0;
+};
+
+namespace OpenPanelEvent {
+inline constexpr EventType<OpenPanel<GainInit>> GAIN_PANEL{"gainPanel"};
+}
+
+/// "+500": what a purchase or a film has brought, for a moment. The next offer waits below it.
+class GainPanel : public Panel {
+public:
+    using Init = GainInit;
+
+    /// The coins that came with a purchase, if there were any.
+    static void showBought(const std::string& productId);
+
+    void createChildren() override;
+
+protected:
+    void takeBackKey() override { close(); }
+
+private:
+    void leave();
+    void onPanelOpened(const PanelEvent& event);
+
+    Ref<Container> _purse;
+};

@@ -1,0 +1,78 @@
+// Moments that no picture of a panel or a screen shows.
+#include "CoverFaults.h"
+#include "LevelPlayer.h"
+#include "Progress.h"
+#include "controller/EventsMap.h"
+#include "events/GameEvent.h"
+#include "model/GameModel.h"
+#include "single/GameTest.h"
+#include "view/screens/GameScreen.h"
+
+namespace {
+
+struct CoversTest : testing::TestWithParam<Device> {
+    const TestFolder folder;
+    GameServer server{SERVER};
+    GameRun run{server.address(), folder, GetParam()};
+    LevelPlayer player{[this](double seconds) { run.play(seconds); }};
+
+    void SetUp() override
+    {
+        run.play(6);
+        run.loadPanels();
+        Progress::reach(40);
+        SetupMap::FIRST_RUN = false;
+    }
+    static void expectNone(const std::string& moment)
+    {
+        for (const std::string& fault : CoverFaults::find())
+            ADD_FAILURE() << moment << ": " << fault;
+    }
+    void lookAtLittleTime(int level)
+    {
+        constexpr int LITTLE_TIME = 28;
+        ASSERT_TRUE(player.openLevel(level));
+        Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
+                                   {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
+        run.play(2);
+        ASSERT_TRUE(run.sees("userBalance") && run.sees("+120 s"));
+        expectNone("level " + std::to_string(level));
+    }
+    /// What it has brought, then what is offered next.
+    void lookAtGain(const char* tab, const char* button)
+    {
+        EventsMap::current().open(OpenPanelEvent::PURCHASE_PANEL.name, tab);
+        run.play(2);
+        ASSERT_TRUE(run.tap(button));
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("gainPanel"); }));
+        run.play(0.4);
+        expectNone(button);
+        run.play(1.5);
+        expectNone(std::string("after ") + button);
+        PopUpManager::current().closeAllPanels();
+        run.play(1);
+    }
+};
+
+TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
+{
+    constexpr int LEVEL = 41, HOUSE = 30016;
+    for (const int level : {LEVEL, HOUSE})
+        lookAtLittleTime(level);
+    lookAtGain("coins", "buy1001");
+    lookAtGain("lives", "ads1Btn");
+    EventsMap::current().open(OpenPanelEvent::STORY_PANEL.name, "again");
+    run.play(3);
+    ASSERT_TRUE(run.tap("previousButton"));
+    run.play(1);
+    ASSERT_TRUE(run.sees("nextButton"));
+    expectNone("the story");
+}
+
+INSTANTIATE_TEST_SUITE_P(devices, CoversTest, testing::Values(Device{540, 1170}, Device{1170, 540}, Device{1024, 768}),
+                         [](const auto& device) {
+                             return "on_" + std::to_string(device.param.width) + "x" +
+                                    std::to_string(device.param.height);
+                         });
+
+} // namespace

@@ -1,0 +1,187 @@
+#include "CoverFaults.h"
+
+#include "PanelFaults.h"
+#include "app/Application.h"
+#include "codec/Pixels.h"
+#include "display/Stage.h"
+#include "managers/PopUpManager.h"
+#include "text/TextField.h"
+#include "ui/Panel.h"
+#include "ui/TouchSheet.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+struct Thing {
+    Ref<DisplayObject> view; // a text or a button
+    Rect room;               // on the stage
+
+    const TextField* text() const { return dynamic_cast<const TextField*>(view.get()); }
+};
+using Views = std::vector<DisplayObject*>;
+
+Rect roomOf(const DisplayObject& view)
+{
+    constexpr double SHADOW = 12; // around a button
+    const Matrix toStage = view.matrixTo(nullptr);
+    if (const auto* text = dynamic_cast<const TextField*>(&view))
+        return toStage.around(PanelFaults::lettersOf(*text));
+    const Rect room = view.measure(toStage);
+    return {room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
+}
+
+bool isModal(const DisplayObject& view)
+{
+    const auto* panel = dynamic_cast<const Panel*>(&view);
+    return panel && panel->lockBackground && panel->parent() == &PopUpManager::current().displayRoot();
+}
+
+/// In the order in which they are drawn.
+void collect(DisplayObject& view, std::vector<Thing>& found)
+{
+    if (!view.isVisible() || view.alpha() < 0.1 || dynamic_cast<const TouchSheet*>(&view))
+        return;
+    if (isModal(view))
+        found.clear();
+    if (dynamic_cast<const TextField*>(&view) || dynamic_cast<const Button*>(&view))
+        if (const Rect room = roomOf(view); !room.isEmpty())
+            found.push_back({&view, room});
+    if (const auto* group = dynamic_cast<const Container*>(&view))
+        for (const Ref<DisplayObject>& child : group->children())
+            collect(*child, found);
+}
+
+std::vector<Thing> thingsThatStandStill(DisplayObject& view)
+{
+    constexpr double MOMENT = 0.1, STILL = 1; // seconds; units of the stage
+    std::vector<Thing> before, now;
+    collect(view, before);
+    Application::current().play(MOMENT);
+    collect(view, now);
+    std::erase_if(now, [&before](const Thing& thing) {
+        const auto old = std::ranges::find(before, thing.view, &Thing::view);
+        return old == before.end() || (old->room.center() - thing.room.center()).length() > STILL;
+    });
+    return now;
+}
+
+// ---- what lies above a thing
+
+bool reaches(const DisplayObject& view, const Rect& room)
+{
+    if (!view.isVisible() || view.alpha() == 0)
+        return false;
+    if (const auto* group = dynamic_cast<const Container*>(&view))
+        return std::ranges::any_of(group->children(), [&](const auto& child) { return reaches(*child, room); });
+    return !intersect(view.measure(view.matrixTo(nullptr)), room).isEmpty();
+}
+
+bool hasButton(const DisplayObject& view)
+{
+    const auto* group = dynamic_cast<const Container*>(&view);
+    return dynamic_cast<const Button*>(&view) ||
+           (group && std::ranges::any_of(group->children(), [](const auto& child) { return hasButton(*child); }));
+}
+
+/// What stands right beside it, such as a badge, belongs to it, unless that is a button.
+Views coversOf(const Thing& thing)
+{
+    Views covers;
+    for (const DisplayObject* at = thing.view.get(); at->parent(); at = at->parent()) {
+        const auto& siblings = at->parent()->children();
+        for (size_t i = *at->parent()->indexOf(*at) + 1; i < siblings.size(); ++i)
+            if (reaches(*siblings[i], thing.room) && (at != thing.view.get() || hasButton(*siblings[i])))
+                covers.push_back(siblings[i].get());
+    }
+    return covers;
+}
+
+// ---- how much of it is lost
+
+Pixels pictureWithout(const Views& views)
+{
+    constexpr double UNSEEN = 0.001; // with an alpha of 0 a button would be new afterwards, and take no taps
+    std::vector<double> alphas;
+    for (DisplayObject* view : views) {
+        alphas.push_back(view->alpha());
+        view->setAlpha(UNSEEN);
+    }
+    Pixels picture = Application::current().picture();
+    for (size_t i = 0; i < views.size(); ++i)
+        views[i]->setAlpha(alphas[i]);
+    return picture;
+}
+
+/// From 0 to 255.
+int difference(const Pixels& one, const Pixels& other, size_t pixel)
+{
+    int most = 0;
+    for (size_t byte = 4 * pixel; byte < 4 * pixel + 3; ++byte)
+        most = std::max(most, std::abs(one.rgba[byte] - other.rgba[byte]));
+    return most;
+}
+
+/// The part that is lost, in percent, if that is a tenth of a button or a part of a single letter; else 0.
+int hiddenPart(const Thing& thing, const Views& covers)
+{
+    constexpr int SEEN = 24;
+    constexpr double OF_BUTTON = 0.1, OF_LETTER = 0.04; // of a square as high as the letters
+    Views both = covers;
+    both.push_back(thing.view.get());
+    const Pixels all = pictureWithout({}), withoutThing = pictureWithout({thing.view.get()}),
+                 withoutCovers = pictureWithout(covers), withoutBoth = pictureWithout(both);
+    const double unit = all.width / Stage::current().stageWidth();
+    const Rect room =
+        intersect({thing.room.x * unit, thing.room.y * unit, thing.room.width * unit, thing.room.height * unit},
+                  {0, 0, static_cast<double>(all.width), static_cast<double>(all.height)});
+    int seen = 0, lost = 0;
+    for (auto y = static_cast<size_t>(room.y); y < static_cast<size_t>(room.bottom()); ++y)
+        for (auto x = static_cast<size_t>(room.x); x < static_cast<size_t>(room.right()); ++x) {
+            const size_t pixel = y * static_cast<size_t>(all.width) + x;
+            const int alone = difference(withoutCovers, withoutBoth, pixel);
+            seen += alone > SEEN;
+            lost += alone > SEEN && difference(all, withoutThing, pixel) < alone / 2;
+        }
+    const TextField* text = thing.text();
+    const double letter = text ? text->fittedSize() * text->matrixTo(nullptr).d * unit : 0;
+    return lost > (text ? OF_LETTER * letter * letter : OF_BUTTON * seen) ? std::max(1, 100 * lost / seen) : 0;
+}
+
+std::string nameOf(const DisplayObject& view)
+{
+    std::string path = view.name;
+    for (const DisplayObject* at = view.parent(); at && at->parent(); at = at->parent())
+        if (!at->name.empty())
+            path = at->name + "." + path;
+    const auto* text = dynamic_cast<const TextField*>(&view);
+    return text ? path + " \"" + text->text() + '"' : path;
+}
+
+} // namespace
+
+std::vector<std::string> CoverFaults::find()
+{
+    return findIn(Stage::current());
+}
+
+std::vector<std::string> CoverFaults::findIn(DisplayObject& view)
+{
+    constexpr double EDGE = 2; // of letters, beyond which nobody sees it
+    const Rect screen{-EDGE, -EDGE, Stage::current().stageWidth() + 2 * EDGE,
+                      Stage::current().stageHeight() + 2 * EDGE};
+    std::vector<std::string> faults;
+    for (const Thing& thing : thingsThatStandStill(view)) {
+        if (unite(screen, thing.room) != screen)
+            faults.push_back("beyond the edge: " + nameOf(*thing.view));
+        const Views covers = coversOf(thing);
+        const int hidden = covers.empty() ? 0 : hiddenPart(thing, covers);
+        if (hidden == 0)
+            continue;
+        faults.push_back(std::to_string(hidden) + " % of " + nameOf(*thing.view) + " below");
+        for (const DisplayObject* cover : covers)
+            faults.back() += " " + nameOf(*cover);
+    }
+    return faults;
+}
