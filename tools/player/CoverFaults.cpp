@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <typeinfo>
 
 namespace {
 
@@ -151,7 +152,7 @@ int hiddenPart(const Thing& thing, const Views& covers)
 
 std::string nameOf(const DisplayObject& view)
 {
-    std::string path = view.name;
+    std::string path = view.name.empty() ? typeid(view).name() : view.name;
     for (const DisplayObject* at = view.parent(); at && at->parent(); at = at->parent())
         if (!at->name.empty())
             path = at->name + "." + path;

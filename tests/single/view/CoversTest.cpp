@@ -63,8 +63,10 @@ TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
     lookAtGain("lives", "ads1Btn");
     EventsMap::current().open(OpenPanelEvent::STORY_PANEL.name, "again");
     run.play(3);
-    ASSERT_TRUE(run.tap("previousButton"));
-    run.play(1);
+    for (int page = 3; page > 1; --page) {
+        ASSERT_TRUE(run.tap("previousButton"));
+        run.play(1);
+    }
     ASSERT_TRUE(run.sees("nextButton"));
     expectNone("the story");
 }
