@@ -45,7 +45,6 @@ struct GameRun : StageRun {
         ServiceCaller::KEY = key;
         ServiceCaller::USE_SIGNATURE = true;
         storage.setActiveUser("mara");
-        caller.setUserId("mara");
         for (const char* id : {"startMusic", "meadowMusic"})
             sounds.loadSound(id, make<SoundClip>(std::vector<float>(4 * 44'100, 0.2f)));
         sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {"startMusic", "meadowMusic"});

@@ -64,12 +64,13 @@ std::string StorageManager::activeUser()
     return _data["activeUser"].text();
 }
 
-void StorageManager::setActiveUser(const std::string& userId)
+void StorageManager::setActiveUser(const std::string& userId, const Value& answer)
 {
-    if (_data["activeUser"] == userId)
-        return;
-    _data.set("activeUser", userId);
-    flushData();
+    if (_data["activeUser"] != userId) {
+        _data.set("activeUser", userId);
+        flushData();
+    }
+    send(Player::BEGINS, {answer});
 }
 
 Value StorageManager::getOpenedChests(int level)

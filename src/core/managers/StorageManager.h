@@ -19,6 +19,13 @@ public:
         static constexpr EventType<Event> NO_ROOM{"noRoom"}; // the device could not take it; sent with each try
     };
 
+    /// Somebody begins to play. Whoever has a part of the last player's record, or awaits something for him, takes this
+    /// player's record now and forgets the rest.
+    struct Player {
+        static constexpr EventType<Player> BEGINS{"playerBegins"};
+        Value answer = {}; // what the server has just told of him; without it the device's own record counts
+    };
+
     /// Of the form in which all this is stored, which the store tells (`version`). Before the first there was none.
     /// Players skip versions: whoever changes the form reads every earlier one.
     static constexpr int VERSION = 1;
@@ -40,7 +47,8 @@ public:
     /// Any player's record, made when it is missing.
     Value getUserData(const std::string& userId);
     std::string activeUser();
-    void setActiveUser(const std::string& userId);
+    /// The only way to change who plays: with the name comes the record.
+    void setActiveUser(const std::string& userId, const Value& answer = {});
 
     // Of the active player, too.
 

@@ -72,6 +72,7 @@ std::string textOrNull(const std::string& text)
 ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher)
     : _storage(storage), _isDisabled(std::move(isDisabled)), _dispatcher(dispatcher)
 {
+    listen(storage, StorageManager::Player::BEGINS, &ServiceCaller::onPlayer);
 }
 
 // ---- asking at once
@@ -79,7 +80,7 @@ ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDi
 void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer,
                             OnError onError)
 {
-    ask(owner, _userId, endpoint, params,
+    ask(owner, _storage.activeUser(), endpoint, params,
         [onAnswer = std::move(onAnswer), onError = std::move(onError)](const Answer& answer) {
             if (answer.isGood() && onAnswer)
                 onAnswer(answer.value);
@@ -92,22 +93,25 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
                         std::function<void(const Answer&)> onEnd)
 {
     ++_requests;
-    std::erase_if(_asking, [](const Lifetime& each) { return each.isOver(); });
-    _asking.push_back(owner.lifetime());
+    std::erase_if(_questions, [](const auto& each) { return each.second.owner.isOver(); });
+    const int number = ++_lastQuestion;
+    _questions[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
-         [this, userId, life = owner.lifetime(), onEnd = std::move(onEnd)](const Answer& answer) {
+         [this, userId, number](const Answer& answer) {
              ++_requests; // what it was asked may have changed the player's record
-             _asking.erase(std::ranges::find(_asking, life));
              keepTime(userId, answer.value);
              keepSecret(userId, answer.value);
-             onEnd(answer);
+             if (const auto question = _questions.extract(number))
+                 question.mapped().onEnd(answer);
          });
 }
 
 bool ServiceCaller::isAskedBesides(const Owner& owner) const
 {
-    return std::ranges::any_of(
-        _asking, [&owner](const Lifetime& each) { return !each.isOver() && !(each == owner.lifetime()); });
+    return std::ranges::any_of(_questions, [&owner](const auto& each) {
+        const Lifetime& life = each.second.owner;
+        return !life.isOver() && !(life == owner.lifetime());
+    });
 }
 
 std::string ServiceCaller::secretOf(const std::string& userId) const
@@ -222,6 +226,33 @@ void ServiceCaller::noteGuess(const Value& call) const
     call.set(SINCE_BOOT, clock.sinceBoot());
     if (_clock.isSetBack())
         call.remove(AT);
+}
+
+/// Whoever asked or waited for the last player hears, in the next turn, that there is no answer: by then all models are
+/// the new player's.
+void ServiceCaller::onPlayer()
+{
+    const std::string player = _storage.activeUser();
+    if (player == _queueUser)
+        return;
+    std::vector<Question> ended;
+    for (const auto& [number, question] : _questions)
+        if (!question.player.empty() && question.player != player)
+            ended.push_back(question);
+    std::erase_if(_questions,
+                  [&player](const auto& each) { return !each.second.player.empty() && each.second.player != player; });
+    timer(0ms, [ended = std::move(ended), waiting = std::exchange(_waiting, {})] {
+        for (const Question& question : ended)
+            if (!question.owner.isOver())
+                question.onEnd({});
+        for (const Waiting& one : waiting)
+            one.fail();
+    });
+    takeActiveQueue();
+    if (_state == State::IN_FLIGHT)
+        return;
+    _retry.stop();
+    _state = State::IDLE;
 }
 
 /// The queue belongs to the player in whose record it is stored. What was reported before there was an account belongs

@@ -9,6 +9,7 @@
 #include "time/Timer.h"
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -54,13 +55,11 @@ public:
 
     /// From what is kept of the player who begins to play.
     void guessTime(const Value& record) { _clock.load(record); }
-    /// Whose requests these are.
-    void setUserId(const std::string& userId) { _userId = userId; }
     /// The player's present token of the social network. It stands in no file: calls that need it get it when they go.
     void setToken(const std::string& token) { _token = token; }
 
     /// Asks at once, whatever the state of the queue. An answer that is no JSON, or none, false, 0 or "", is an error,
-    /// and so is one that tells of an `error`.
+    /// and so is one that tells of an `error`, or would come when somebody else plays.
     void callAPI(const Owner& owner, const std::string& endpoint, const Value& params = {}, OnAnswer onAnswer = {},
                  OnError onError = {});
 
@@ -112,6 +111,12 @@ public:
 
 private:
     enum class State { IDLE, IN_FLIGHT, WAITING, FAILED };
+    /// Not answered yet.
+    struct Question {
+        Lifetime owner;
+        std::string player; // who asked for himself; "" in the name of another
+        std::function<void(const Answer&)> onEnd;
+    };
     /// Whoever waits for calls to arrive.
     struct Waiting {
         Lifetime owner;
@@ -128,7 +133,6 @@ private:
     std::function<bool()> _isDisabled;
     EventSender& _dispatcher;
     ServerClock _clock{_dispatcher};
-    std::string _userId;
     std::string _token;
 
     std::string _queueUser; // in whose record the queue is stored
@@ -141,7 +145,8 @@ private:
     size_t _room = 0;         // calls that it still takes
     int _failures = 0;        // since the last success
     int _requests = 0;
-    std::vector<Lifetime> _asking; // whoever waits for an answer, once for each
+    std::map<int, Question> _questions; // by their numbers
+    int _lastQuestion = 0;
     Timer _retry;
     std::vector<Waiting> _waiting;
 
@@ -153,6 +158,7 @@ private:
     void noteGuess(const Value& call) const;
     static void writeTime(const Value& call);
 
+    void onPlayer();
     void takeActiveQueue();
     bool canSend() const { return _queue.size() > 0 && !_isHeld && !_isDisabled(); }
     void sendNext();

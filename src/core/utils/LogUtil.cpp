@@ -1,6 +1,7 @@
 #include "utils/LogUtil.h"
 
 #include "codec/Json.h"
+#include "managers/StorageManager.h"
 #include "service/ServiceCaller.h"
 #include "utils/DeviceUtil.h"
 
@@ -36,7 +37,7 @@ void LogUtil::logRemotely(const Value& logObj)
     ServiceCaller& caller = ServiceCaller::current();
     caller.call(caller, HttpRequest::form(REMOTE_LOGGING_ENDPOINT,
                                           {{"log", report},
-                                           {"userId", userId},
+                                           {"userId", StorageManager::current().activeUser()},
                                            {"platform", DeviceUtil::getPlatform()},
                                            {"platformInfo", Json::write(writeFields(DeviceUtil::getPlatformInfo()))},
                                            {"firstRun", Value(*isFirstRun).text()},

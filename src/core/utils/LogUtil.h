@@ -15,7 +15,6 @@ struct LogUtil {
     inline static Static<std::vector<std::string>> REMOTE_ERRORS_FILTER;
     inline static Static<bool> isFirstRun{false};
     inline static Static<std::string> ver;
-    inline static Static<std::string> userId;
 
     /// One line: `log("level", 3)` writes "level,3".
     template <class... Values>

@@ -49,13 +49,17 @@ void CallsMap::reportEvent(const char* endpoint, Params params, bool postpone)
     ServiceCaller::current().postAPI(endpoint, body, postpone);
 }
 
-/// What the player has done goes first: the server must know the coins that it is to take.
+/// What the player has done goes first: the server must know the coins that it is to take. Meanwhile somebody else may
+/// have begun to play.
 void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
                    OnError onError)
 {
     ServiceCaller& caller = ServiceCaller::current();
-    const auto send = [&caller, &owner, endpoint, body, onAnswer, onError] {
-        caller.callAPI(owner, aliasOf(endpoint), body, onAnswer, onError);
+    const auto send = [&caller, &owner, endpoint, body, onAnswer, onError, player = UserModel::userId()] {
+        if (player == UserModel::userId())
+            caller.callAPI(owner, aliasOf(endpoint), body, onAnswer, onError);
+        else if (onError)
+            onError();
     };
     caller.executePostsFromDisk(
         owner, [send](const Value&) { send(); }, send);

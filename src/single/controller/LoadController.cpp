@@ -57,6 +57,13 @@ bool isGameData(const Value& data)
            data["MULTIPLIERS"]["data"].isList() && !data["DIALOGUES"].isNone();
 }
 
+/// As the map shows it.
+auto progress()
+{
+    const UserModel& user = UserModel::current();
+    return std::tuple(user.username(), user.getTotalStars(), user.maxCompletedLevel());
+}
+
 Value readGameData(const std::string& file)
 {
     const auto bytes = Zlib::unpack(file);
@@ -69,6 +76,7 @@ Value readGameData(const std::string& file)
 LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
+    listen(StorageManager::current(), StorageManager::Player::BEGINS, &LoadController::onPlayer);
     listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
     listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
     listen(dispatcher, UserEvent::OUT_OF_DATE, &LoadController::onOutOfDate);
@@ -81,7 +89,6 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
 
 void LoadController::startLoadingChain()
 {
-    UserModel::current().setUserId(StorageManager::current().activeUser());
     CallsMap::current().startFacebookAPI();
     FunnelController::funnel(FunnelController::FUNNEL_INIT);
     _patience = timer(PATIENCE, &LoadController::onPatienceOver);
@@ -108,7 +115,7 @@ void LoadController::onPatienceOver()
         return readCachedData();
     if (_state != State::ASKING || !StorageManager::current().getUserData().has("userData"))
         return;
-    if (!Context::isRegisteredGuest())
+    if (!Context::isRegisteredGuest() && _question.number == 0)
         _dispatcher.send(UserEvent::LOGIN_LEFT); // of somebody who is new here
     ++_question.number;
     onInitEndpointDisk();
@@ -173,7 +180,8 @@ void LoadController::catchUpLater()
 
 void LoadController::loadInitEndpoint(bool clearGameData)
 {
-    _question.isAskedWhilePlaying = false;
+    _question.isAskedWhilePlaying = !clearGameData && _state == State::DONE &&
+                                    ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN;
     if (clearGameData)
         _gameData = {};
     askServer();
@@ -441,13 +449,9 @@ void LoadController::finishLoading()
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
-    const auto progress = [] {
-        const UserModel& user = UserModel::current();
-        return std::pair(user.userId(), user.getTotalStars());
-    };
     const auto before = progress();
-    IS_ENDPOINT_INITED = _initData.isRecord();
-    SetupMap::loadData(_gameData, _initData);
+    const std::string player = UserModel::userId(), told = _initData["userData"]["userId"].text();
+    StorageManager::current().setActiveUser(told.empty() ? player : told, _initData);
     if (Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
         !(SetupMap::FIRST_RUN && Context::isFBConnected()))
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);
@@ -459,8 +463,25 @@ void LoadController::finishLoading()
     openVersionAlert();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    if (!std::exchange(_question.isAskedWhilePlaying, false) || progress() != before) // or else the map shows it all
-        giveControls();
+    const bool isOther = UserModel::userId() != player;
+    if (!std::exchange(_question.isAskedWhilePlaying, false) || isOther || progress() != before)
+        giveControls(isOther); // or else the map shows it all
+}
+
+/// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another
+/// one's level, or on his map.
+void LoadController::onPlayer(const StorageManager::Player& player)
+{
+    if (_state != State::DONE && !SetupMap::DATA_LOADED)
+        return;
+    const auto before = progress();
+    IS_ENDPOINT_INITED = player.answer.isRecord();
+    if (!_gameData.isNone())
+        _dataInUse = _gameData;
+    SetupMap::loadData(_dataInUse, player.answer);
+    if (player.answer.isNone() && progress() != before &&
+        ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
+        _wayIn->setCurrentScreen();
 }
 
 void LoadController::openVersionAlert()
@@ -481,10 +502,10 @@ void LoadController::openVersionAlert()
     _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
 
-void LoadController::giveControls()
+void LoadController::giveControls(bool isOther)
 {
     const std::string screen = ScreensManager::current().currentScreenName();
-    if (screen == ScreensMap::GAME_SCREEN)
+    if (screen == ScreensMap::GAME_SCREEN && !isOther)
         return;
     if (Context::isFBConnected() || !Context::isOnline() || screen == ScreensMap::MAP_SCREEN)
         _wayIn->setCurrentScreen();

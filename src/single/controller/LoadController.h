@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "events/UserEvent.h"
+#include "managers/StorageManager.h"
 #include "time/Timer.h"
 
 #include <functional>
@@ -64,6 +65,7 @@ private:
     bool _hasRestoredServer = false;
     Value _gameData;
     int _askedRevision = 0;      // of game data that is on its way, or was
+    Value _dataInUse;            // the last one: after a merge it comes anew
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
@@ -95,9 +97,10 @@ private:
     void catchUpLater();
     void finishLoading();
     void openVersionAlert();
-    void giveControls();
+    void giveControls(bool isOther);
     void reloadInitEndpoint();
     void onAskPlayer(const UserEvent::Ask& event);
+    void onPlayer(const StorageManager::Player& player);
     void onError(std::function<void()> callback = {}, std::string key = "");
     void onErrorAssetsLoading(const ScreenEvent& event);
     void onScreenShown();

@@ -117,6 +117,7 @@ void SetupMap::loadStoredPlayer()
     StorageManager& storage = StorageManager::current();
     Wiring::readStoredPlayer(storage.getUserData());
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
+    IS_BUYER = false;
     AssetsManager::DATA_REV = storage.gameDataRev();
     AssetsManager::GRAPHICS_REV = storage.graphicsRev();
     SoundsManager::SOUNDS_REV = 0;

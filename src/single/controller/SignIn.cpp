@@ -15,6 +15,7 @@
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "systems/store/PlacedOrders.h"
 #include "systems/store/UncheckedPurchases.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
@@ -27,7 +28,7 @@ void SignIn::startFacebookAPI()
     network.start();
     if (const auto token = network.accessToken(); token && !Context::isRegisteredGuest())
         UserModel::current().setToken(token->text);
-    listen(network, SocialLogin::Event::LOGIN, &SignIn::onLoggedIn);
+    listen(network, SocialLogin::Event::LOGIN, &SignIn::onLogin);
     listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
@@ -53,9 +54,9 @@ void SignIn::loginUser()
     if (!network.isSupported())
         return;
     if (isFacebookAuthenticated())
-        onLoggedIn({});
-    else
-        network.logIn(SetupMap::FACEBOOK_PERMISSIONS_FB);
+        return onLoggedIn({});
+    _isAwaited = true;
+    network.logIn(SetupMap::FACEBOOK_PERMISSIONS_FB);
 }
 
 void SignIn::logoutUser()
@@ -71,6 +72,15 @@ void SignIn::forcedLogin()
         return onLoggedIn({});
     forgetMerge(); // nobody is there any more to whom the guest could move
     _dispatcher.send(UserEvent::ASK_PLAYER);
+}
+
+/// Whoever has left the sign-in may be in the middle of a level.
+void SignIn::onLogin(const SocialLogin::Event& event)
+{
+    if (std::exchange(_isAwaited, false))
+        onLoggedIn(event);
+    else
+        logoutUser();
 }
 
 void SignIn::onLoggedIn(const SocialLogin::Event& event)
@@ -90,14 +100,14 @@ void SignIn::doLogin(const Login& login)
     UserModel& user = UserModel::current();
     if (Context::isRegisteredGuest())
         return mergeGuestToFB(user.userId(), login);
-    if (!Context::isUnidentified() && !isKnown(login.userId))
+    if (!isKnown(login.userId))
         return meet(login);
-    user.setUserId(login.userId);
     user.setToken(login.token);
+    StorageManager::current().setActiveUser(login.userId);
     finalizeLogin();
 }
 
-/// Has played on this device.
+/// Has played on this device, and goes on with what there is until the server has told of him.
 bool SignIn::isKnown(const std::string& userId)
 {
     return StorageManager::current().data()["users"][userId].has("userData");
@@ -123,6 +133,7 @@ void SignIn::meet(const Login& login)
 /// Or else the next start would take up the login. A guest stays one, whatever the server has done by now.
 void SignIn::onLoginLeft()
 {
+    _isAwaited = false;
     if (!std::exchange(_wait, nullptr))
         return;
     forgetMerge();
@@ -178,8 +189,8 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
     if (answer.isGood() || answer.isRefused() || answer.value == Value(false))
         forgetMerge(); // or else it is asked again
     if (answer.isGood()) {
-        takeOver(guestId, login.userId);
         UserModel::current().setToken(login.token);
+        takeOver(guestId, login.userId);
         _bonus = static_cast<int>(answer.value["bonus"].whole());
     }
     ServiceCaller::current().hold(false);
@@ -190,18 +201,20 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
     finalizeLogin(true);
 }
 
-/// Until the account's own record arrives, the device goes on with the guest's.
+/// Until the server has told of the account, the device goes on with what it knows of it, or else with the guest's
+/// record.
 void SignIn::takeOver(const std::string& guestId, const std::string& userId)
 {
     ServiceCaller::current().moveCalls(guestId, userId);
     UncheckedPurchases::move(guestId, userId);
+    PlacedOrders::move(guestId, userId);
     StorageManager& storage = StorageManager::current();
     const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
     if (!account.has("userData"))
         for (const auto [key, value] : guest.members())
             if (!account.has(key))
                 account.set(key, value.copy());
-    UserModel::current().setUserId(userId);
+    storage.setActiveUser(userId);
 }
 
 /// On the map. Before the first level a story and lessons come first.

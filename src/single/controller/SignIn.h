@@ -38,8 +38,10 @@ private:
 
     int _bonus = 0;               // that the player got for signing in, and has not heard of yet
     bool _explicitLogin = false;  // the player began a login or logout, which is still under way
+    bool _isAwaited = false;      // the network is to tell who signs in
     std::unique_ptr<Owner> _wait; // for the server, which has to know of the login first
 
+    void onLogin(const SocialLogin::Event& event);
     void onLoggedIn(const SocialLogin::Event& event);
     void doLogin(const Login& login);
     static bool isKnown(const std::string& userId);

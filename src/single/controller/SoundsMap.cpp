@@ -2,6 +2,7 @@
 
 #include "controller/Wiring.h"
 #include "events/SoundEvent.h"
+#include "events/UserEvent.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
@@ -55,6 +56,7 @@ std::string nextLevelMusic()
 
 SoundsMap::SoundsMap(EventSender& dispatcher)
 {
+    listen(dispatcher, UserEvent::USER_LOADED, &SoundsMap::onPlayer);
     listen(dispatcher, SoundEvent::UPDATE_SCREEN, &SoundsMap::onScreenUpdate);
     listen(dispatcher, SoundEvent::TOGGLE_MUSIC, &SoundsMap::toggleMusic);
     listen(dispatcher, SoundEvent::TOGGLE_SOUNDS, &SoundsMap::toggleSounds);
@@ -86,10 +88,21 @@ void SoundsMap::loadSounds()
         return;
     const auto onLoaded = [this] {
         _areSoundsLoaded = true;
-        if (!soundsActive())
-            SoundsManager::current().muteSound(true, SoundsManager::SOUNDS_CATEGORY);
+        onPlayer();
     };
     SoundsManager::current().loadSoundsPackage(*this, "/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
+}
+
+/// Each has switches of his own.
+void SoundsMap::onPlayer()
+{
+    SoundsManager& sounds = SoundsManager::current();
+    if (sounds.isMute(SoundsManager::SOUNDS_CATEGORY) == soundsActive())
+        sounds.muteSound(!soundsActive(), SoundsManager::SOUNDS_CATEGORY);
+    if (sounds.isMute(SoundsManager::MUSIC_CATEGORY) != musicActive())
+        return;
+    sounds.muteSound(!musicActive(), SoundsManager::MUSIC_CATEGORY);
+    playCurrentMusic();
 }
 
 void SoundsMap::initMusic(int map)

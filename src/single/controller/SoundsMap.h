@@ -47,6 +47,7 @@ private:
 
     void loadMusic(const Music& music, bool synch = true);
     void onMusicLoaded();
+    void onPlayer();
     void dropOtherMusic();
     void keepPlaces(const std::string& except = "");
     void onScreenUpdate();

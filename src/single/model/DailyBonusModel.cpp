@@ -28,12 +28,14 @@ static const Wiring::Tuning tuning{[](const Value& data) {
     read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS",
          DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS);
 }};
-static const Wiring::Player player{Wiring::EVENTS, [](const Value& answer) {
+static const Wiring::Player player{Wiring::EVENTS,
+                                   [](const Value& answer) {
                                        DailyBonusModel::current().loadDailyBonus(
                                            answer["dailyBonus"], answer["sequential_daily_bonus"],
                                            answer["isBuyer"] ? DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS
                                                              : DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
-                                   }};
+                                   },
+                                   [](const Value&) { DailyBonusModel::current().forget(); }};
 
 namespace {
 
@@ -59,11 +61,17 @@ DailyBonusModel::DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatch
     listen(dispatcher, ClockEvent::SECOND, &DailyBonusModel::tick);
 }
 
+void DailyBonusModel::forget()
+{
+    _loaded = _freeSpin = _isDayDue = false;
+    _wait = {};
+    _unseenRewards.clear();
+}
+
 void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable)
 {
+    forget();
     _loaded = true;
-    _unseenRewards.clear();
-    _isDayDue = false;
     DailyBonusVO config = fromValue<DailyBonusVO>(dailyBonus["config"]);
     if (dailyBonus.isRecord()) {
         _freeSpin = static_cast<bool>(dailyBonus["freeSpin"]);

@@ -32,6 +32,7 @@ public:
 
     /// From the server alone: without it there is no daily bonus.
     void loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable);
+    void forget();
 
     bool loaded() const { return _loaded; }
     static bool available();

@@ -9,7 +9,8 @@
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 
-static const Wiring::Player player{Wiring::OFFERS, [](const Value&) { DealsModel::current().getProgressiveSale(); }};
+static const Wiring::Player player{Wiring::OFFERS, [](const Value&) { DealsModel::current().getProgressiveSale(); },
+                                   [](const Value&) { DealsModel::current().disableProgressiveSale(); }};
 
 namespace {
 

@@ -11,13 +11,15 @@
 
 #include <algorithm>
 
-static const Wiring::Player player{Wiring::VISITORS, [](const Value& answer) {
+static const Wiring::Player player{Wiring::VISITORS,
+                                   [](const Value& answer) {
                                        const Value friends = answer["fbData"], config = answer["config"];
                                        FriendsModel::SELECT_ALL_FRIENDS_MODE =
                                            static_cast<int>(config["selectAllFriends"].whole());
                                        FriendsModel::current().loadGameFriends(friends["appFriends"]);
                                        FriendsModel::current().loadInvitableFriends(friends["invitableFriends"]);
-                                   }};
+                                   },
+                                   [](const Value&) { FriendsModel::current().clearAllFriends(); }};
 
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {

@@ -34,7 +34,10 @@ const Wiring::Player player{Wiring::BELONGINGS,
                                 HelpersModel::current().registerMessages(answer["fbData"]["gifts"]);
                                 HelpersModel::current().loadUserHelpers(answer["helpers"]);
                             },
-                            [](const Value& stored) { HelpersModel::current().loadUserHelpers(stored["helpers"]); }};
+                            [](const Value& stored) {
+                                HelpersModel::current().clearMessages();
+                                HelpersModel::current().loadUserHelpers(stored["helpers"]);
+                            }};
 
 /// In the booster bar, from the left.
 int order(const HelperVO& helper)

@@ -31,9 +31,11 @@
 #include <algorithm>
 
 static const Wiring::Tables tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
-static const Wiring::Player player{Wiring::EVENTS,
-                                   [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
-                                   [](const Value& stored) { LiveOpsModel::current().loadData(stored); }};
+static const Wiring::Player player{
+    Wiring::EVENTS, [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
+    [](const Value& stored) { // the last player may have had some
+        LiveOpsModel::current().loadData(Value::record({{"liveOps", stored["liveOps"]}}));
+    }};
 
 namespace {
 

@@ -22,6 +22,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "systems/store/PlacedOrders.h"
 #include "time/Timer.h"
 #include "ui/Panel.h"
 #include "utils/DeviceUtil.h"
@@ -235,6 +236,7 @@ void ProductsModel::purchaseProduct(const std::string& id)
 void ProductsModel::order(const std::string& platformId)
 {
     _wanted = platformId;
+    PlacedOrders::add(platformId);
     Billing::current().purchase(platformId);
 }
 
@@ -262,6 +264,7 @@ void ProductsModel::onPurchases(const Billing::Event& event)
             take(purchase);
             continue;
         }
+        PlacedOrders::cancel(purchase.productId);
         Billing::current().finish(purchase);
         if (purchase.state == State::FAILED)
             showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
@@ -278,6 +281,8 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
         Billing::current().finish(event.purchases.front());
     if (isOwned && isAndroid())
         Billing::current().requestOwned(); // of which the game has not heard
+    else
+        PlacedOrders::cancel(_wanted);
     if (isAndroid() || isCancelled)
         fail(); // on iOS a failed purchase is reported as well
     report(isAndroid() ? "IAB Purchase Failed" : "StoreKit Purchase Failed",
@@ -286,17 +291,17 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
 
 // ---- the receipt
 
-/// What is reported once more is either credited or being checked. On iOS the store may answer a wish with what
-/// somebody else who plays on this device has paid for: he gets it when he is back, and this player has bought nothing.
+/// What is reported once more is either credited or being checked. It may be what somebody else who plays on this
+/// device has ordered: he gets it when he is back. On iOS the store may even answer a wish with that, and this player
+/// has bought nothing.
 void ProductsModel::take(const Billing::Purchase& purchase)
 {
-    const bool isWanted = purchase.productId == _wanted;
     const PurchaseVO own = PurchaseVO::from(purchase);
     if (_credited.contains(own.orderId))
         Billing::current().finish(purchase);
-    else if (UncheckedPurchases::add(own))
+    else if (UncheckedPurchases::add(own) == UserModel::userId())
         return await(own);
-    if (!isWanted)
+    if (purchase.productId != _wanted)
         return;
     fail();
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));

@@ -25,8 +25,9 @@ constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
 const Wiring::Tables tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
-const Wiring::Player player{
-    Wiring::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); }};
+const Wiring::Player player{Wiring::OFFERS,
+                            [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
+                            [](const Value&) { SubscriptionModel::current().setActive({}); }};
 
 /// How long the subscription runs that is sold.
 int daysOnSale()
@@ -57,8 +58,6 @@ void SubscriptionModel::loadData(const Value& table)
 
 void SubscriptionModel::setActive(const Value& subscription)
 {
-    if (!subscription.isRecord())
-        return;
     const int64_t now = ServerClock::current().now(), left = _benefits.empty() ? 0 : subscription["expire"].whole();
     _end = now + left;
     if (left <= 0)

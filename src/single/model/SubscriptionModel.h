@@ -19,7 +19,7 @@ public:
     /// The benefits, and how their gifts look on the map.
     void loadData(const Value& table);
     /// `expire`: seconds that are left; `cooldown`: until the next gift, which is given at once when there are none;
-    /// `gifts`: that are left.
+    /// `gifts`: that are left. None: there is no subscription.
     void setActive(const Value& subscription);
     /// The player has just paid for it. Half a day is a present; what runs already runs on.
     void startBought(const ProductVO& product);

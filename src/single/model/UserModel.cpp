@@ -18,7 +18,6 @@
 #include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
 #include "utils/DeviceUtil.h"
-#include "utils/LogUtil.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,10 +25,7 @@
 
 static const Wiring::Tuning tuning{[](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
 static const Wiring::Player player{Wiring::ACCOUNT,
-                                   [](const Value& answer) {
-                                       UserModel::current().setUserId(answer["userData"]["userId"].text());
-                                       UserModel::current().loadUserData(answer["userData"]);
-                                   },
+                                   [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
                                    [](const Value& stored) {
                                        ServiceCaller::current().guessTime(stored);
                                        UserModel::current().loadUserData(stored["userData"]);
@@ -82,13 +78,9 @@ void UserModel::tellChange()
     _dispatcher.send(UserEvent::USER_DATA_CHANGE, {&*_user});
 }
 
-void UserModel::setUserId(const std::string& id)
+std::string UserModel::userId()
 {
-    _userId = id;
-    if (!id.empty())
-        StorageManager::current().setActiveUser(id);
-    ServiceCaller::current().setUserId(id);
-    LogUtil::userId = id;
+    return StorageManager::current().activeUser();
 }
 
 void UserModel::setToken(const std::string& token)

@@ -34,9 +34,8 @@ public:
     /// Puts the record into the store and writes that.
     void updateSO();
 
-    /// Whose store, calls and reports these are from now on.
-    void setUserId(const std::string& id);
-    const std::string& userId() const { return _userId; }
+    /// Who plays. Another one begins by `StorageManager::setActiveUser`.
+    static std::string userId();
     /// Of the social network; kept in memory only.
     void setToken(const std::string& token);
     std::string token() const;
@@ -122,7 +121,6 @@ public:
 private:
     EventSender& _dispatcher;
     std::optional<UserVO> _user;
-    std::string _userId;
     std::string _token;
     int _coinsUnderWay = 0; // earned, but not shown yet; never more than there are
 

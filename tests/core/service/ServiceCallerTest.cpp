@@ -37,11 +37,7 @@ struct Session : Owner {
         dispatcher.addListener(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, *this, &Session::onOutcome);
         signIn(user);
     }
-    void signIn(const std::string& user)
-    {
-        storage.setActiveUser(user);
-        caller.setUserId(user);
-    }
+    void signIn(const std::string& user) { storage.setActiveUser(user); }
     void onOutcome(const ServiceErrorEvent& event)
     {
         outcomes += event.pType + " ";

@@ -76,7 +76,7 @@ TEST(LogUtil, reports_errors_once_the_server_has_named_the_place)
     const Value error = Value::record({{"type", "Merge Error"}, {"code", 4}});
     LogUtil::logRemotely(error);
     LogUtil::REMOTE_LOGGING_ENDPOINT = "http://127.0.0.1:" + std::to_string(server.port) + "/log";
-    LogUtil::userId = "mara";
+    storage.setActiveUser("mara");
     LogUtil::ver = "1.2";
     LogUtil::REMOTE_ERRORS_FILTER = {"timeout"};
     LogUtil::logRemotely(error);

@@ -2,6 +2,7 @@
 
 #include "codec/Json.h"
 #include "managers/StorageManager.h"
+#include "systems/store/PlacedOrders.h"
 #include "utils/DeviceUtil.h"
 
 #include <algorithm>
@@ -60,19 +61,17 @@ std::optional<PurchaseVO> UncheckedPurchases::find(const std::string& platformId
     return own == purchases.end() ? std::nullopt : std::optional(*own);
 }
 
-bool UncheckedPurchases::add(const PurchaseVO& purchase)
+std::string UncheckedPurchases::add(const PurchaseVO& purchase)
 {
     StorageManager& storage = StorageManager::current();
-    const Value own = listOf(storage.getUserData());
-    if (placeOf(own, purchase.transactionId))
-        return true;
     const Value users = storage.data()["users"];
     for (const auto [user, record] : users.members())
         if (placeOf(record[PURCHASES], purchase.transactionId))
-            return false;
-    own.add(toValue(purchase));
+            return std::string(user);
+    const std::string buyer = PlacedOrders::fulfil(purchase.platformId);
+    listOf(storage.getUserData(buyer)).add(toValue(purchase));
     storage.flushData();
-    return true;
+    return buyer;
 }
 
 bool UncheckedPurchases::remove(const std::string& transactionId)

@@ -35,8 +35,8 @@ struct UncheckedPurchases {
     static std::vector<PurchaseVO> all();
     /// Of this product, or none.
     static std::optional<PurchaseVO> find(const std::string& platformId);
-    /// Each once. False when it belongs to somebody else who plays on this device.
-    static bool add(const PurchaseVO& purchase);
+    /// Each once. Answers whose it is: it may have been ordered by somebody else who plays on this device.
+    static std::string add(const PurchaseVO& purchase);
     /// False when it was not there.
     static bool remove(const std::string& transactionId);
     /// One player becomes another.
