@@ -34,7 +34,6 @@ struct DeviceRun : Owner {
     void begin(const std::string& player)
     {
         storage.setActiveUser(player);
-        caller.setUserId(player);
         caller.guessTime(storage.getUserData());
     }
 };
