@@ -4,9 +4,15 @@
 #include "Progress.h"
 #include "controller/EventsMap.h"
 #include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
+#include "model/DealsModel.h"
 #include "model/GameModel.h"
+#include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
+#include "view/map/Map.h"
+#include "view/map/MoreLevels.h"
 #include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -69,6 +75,27 @@ TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
     }
     ASSERT_TRUE(run.sees("nextButton"));
     expectNone("the story");
+}
+
+/// To a subscriber, who also has a sale, and is asked to sign in.
+TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read)
+{
+    Progress::reach(UserModel::releasedLevels());
+    SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
+    DealsModel::current().loadProgressiveSaleData(
+        Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3725}}));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    ASSERT_TRUE(player.playUntil([] {
+        PopUpManager::current().closeAllPanels();
+        return MapScreen::shownMap() && MapScreen::shownMap()->isTouchable();
+    }));
+    run.play(2);
+    for (const char* button : {"fbEarnButton", "subscriptionButton", "saleButton"})
+        EXPECT_TRUE(run.sees(button)) << button;
+    expectNone("the last map");
+    ASSERT_TRUE(MapScreen::shownMap()->moreLevels());
+    for (const std::string& fault : CoverFaults::findIn(*MapScreen::shownMap()->moreLevels()))
+        ADD_FAILURE() << fault;
 }
 
 INSTANTIATE_TEST_SUITE_P(devices, CoversTest, testing::Values(Device{540, 1170}, Device{1170, 540}, Device{1024, 768}),

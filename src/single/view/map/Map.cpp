@@ -176,6 +176,11 @@ MapLock* Map::lock(int lockNo) const
     return nodeOf(_locks, lockNo);
 }
 
+MoreLevels* Map::moreLevels() const
+{
+    return _moreLevels && _moreLevels->isVisible() ? _moreLevels.get() : nullptr;
+}
+
 int Map::lastLevel() const
 {
     return LevelsModel::current().getMaxLevelForMap(_mapNo);

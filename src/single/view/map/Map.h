@@ -82,6 +82,8 @@ public:
     MapLevel* currentLevel() const { return _currentLevel; }
     MapLock* currentLock() const { return _currentLock; }
     int lastLevel() const; // of this world
+    /// The sign that more levels will come; none as long as there are some to win.
+    MoreLevels* moreLevels() const;
 
     /// The place of the gate among those of its world whose story comes next; 0 when none does.
     int lastOpenedLockOrder() const;

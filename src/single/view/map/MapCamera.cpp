@@ -10,6 +10,7 @@
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
 #include "view/map/MapNextStep.h"
+#include "view/map/MoreLevels.h"
 
 namespace {
 
@@ -86,6 +87,8 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
     const Point place = middleOf(*node);
     const bool hasToMove = _map.sheet().haveToMove(place);
     zoomMap(place, tweened);
+    if (const MoreLevels* sign = _map.moreLevels(); sign && node->levelNo() == _map.lastLevel())
+        bringIntoView(sign->bounds());
     return hasToMove;
 }
 
