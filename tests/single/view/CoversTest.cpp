@@ -9,6 +9,7 @@
 #include "model/GameModel.h"
 #include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
+#include "ui/TouchSheet.h"
 #include "view/map/Map.h"
 #include "view/map/MoreLevels.h"
 #include "view/screens/GameScreen.h"
@@ -93,8 +94,11 @@ TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read)
     for (const char* button : {"fbEarnButton", "subscriptionButton", "saleButton"})
         EXPECT_TRUE(run.sees(button)) << button;
     expectNone("the last map");
-    ASSERT_TRUE(MapScreen::shownMap()->moreLevels());
-    for (const std::string& fault : CoverFaults::findIn(*MapScreen::shownMap()->moreLevels()))
+    const Map& map = *MapScreen::shownMap();
+    ASSERT_TRUE(map.moreLevels());
+    const Rect window = map.sheet().viewport();
+    EXPECT_EQ(unite(window, map.moreLevels()->bounds(Context::stage())), window);
+    for (const std::string& fault : CoverFaults::findIn(*map.moreLevels()))
         ADD_FAILURE() << fault;
 }
 
