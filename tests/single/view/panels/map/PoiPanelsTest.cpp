@@ -175,6 +175,8 @@ TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
     run->play(2);
     EXPECT_FALSE(run->sees("Free"));
     EXPECT_TRUE(run->sees("coinIcon"));
+    EXPECT_TRUE(run->tap("okButton")) << "he is told";
+    run->play(1);
     ASSERT_TRUE(run->tap("buyTimeButton"));
     run->play(1);
     ASSERT_TRUE(run->tap("closeButton"));
