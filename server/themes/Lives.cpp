@@ -4,20 +4,20 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr int64_t HAS_GROWN_BACK = -1;
+
 double secondsForOne(const World& world)
 {
     return LifeCounter::sound(world.config()["FREE_LIFE_TIME"].number());
 }
 
+} // namespace
+
 LifeCounter countLives(LifeCounter counted, const World& world)
 {
     return counted.at(std::max(counted.time, world.earliest), secondsForOne(world));
-}
-
-namespace {
-
-constexpr int64_t HAS_GROWN_BACK = -1;
-
 }
 
 bool beginAttempt(const Value& own, int64_t countedTo, const World& world)

@@ -9,12 +9,12 @@ import { Definitions, render } from './art/svg.mjs';
 import { WORLDS, ZONES } from './levels/world.mjs';
 import { drawMap } from './maps/draw.mjs';
 import { guideSources, silhouetteOf } from './maps/guide.mjs';
-import { MARGIN } from './maps/grid.mjs';
+import { betweenBars, MARGIN } from './maps/grid.mjs';
 import { raiseLand } from './maps/land.mjs';
 import { layNodes, placeGuides } from './maps/nodes.mjs';
 import { findRoad } from './maps/road.mjs';
 import { furnish } from './maps/scenery.mjs';
-import { buttonsOf, nodesOf, readNodes, tablesOf } from './maps/tables.mjs';
+import { nodesOf, readNodes, screenOf, tablesOf, unseenParcels } from './maps/tables.mjs';
 import { openKit } from './maps/things.mjs';
 import { Mistake, readJson } from './mistake.mjs';
 
@@ -40,16 +40,18 @@ function readWorld(file, number) {
     };
 }
 
-/// The ground as SVG, and all nodes: [{ kind, number, x, y, guide, stand, covers, parcel, size, zone }].
+/// The ground as SVG, all nodes, [{ kind, number, x, y, guide, stand, covers, parcel, size, zone }], and the levels whose parcels
+/// stay `unseen`.
 export async function makeMap(content, out, number) {
     const file = fileOf(content, number);
     openKit(content, out);
     const world = readWorld(file, number), plan = layNodes(world, findRoad(world));
     const land = raiseLand(plan), scene = furnish(plan, land);
-    placeGuides(plan, land, await silhouetteOf(content, out, number));
+    const [width, height] = world.size, free = betweenBars([-MARGIN, 0, width + MARGIN, height]);
+    placeGuides(plan, land, await silhouetteOf(content, out, number), free);
     const nodes = plan.nodes.map(({ x, y, zone, ...node }) => (
         { ...node, x: Math.round(x), y: Math.round(y), zone: world.zones[zone].number }));
-    return { picture: drawMap(plan, land, scene), nodes, size: world.size };
+    return { picture: drawMap(plan, land, scene), nodes, size: world.size, unseen: unseenParcels(nodes, free) };
 }
 
 function mapStep(content, definitions, world) {
@@ -64,7 +66,11 @@ function mapStep(content, definitions, world) {
         uses: [ICONS],
         targets: [`${image}.jpg`, `${image}.xml`, nodesOf(world)],
         make: async out => {
-            const { picture, nodes } = await makeMap(content, out, world), ground = await render(picture, SCALE, out);
+            const { picture, nodes, unseen } = await makeMap(content, out, world);
+            if (unseen.length)
+                throw new Mistake(file, 0, `the screen's bars always hide the merchant's parcels of the levels ${unseen.join(', ')}; `
+                    + 'lead the road further from the edge there, or make the ground larger');
+            const ground = await render(picture, SCALE, out);
             const full = `width="${ground.width}" height="${ground.height}"`;
             saveJpeg(ground, path.join(out, `${image}.jpg`), QUALITY);
             fs.writeFileSync(path.join(out, `${image}.xml`), `<atlas image="map${world}.jpg" scale="${SCALE}">
@@ -86,7 +92,7 @@ const tablesStep = () => ({
     make: async out => {
         const worlds = readNodes(out);
         for (const [name, rows] of Object.entries(tablesOf(worlds))) writeJson(path.join(out, `parts/data/${name}.json`), rows);
-        writeJson(path.join(out, 'parts/layout/MapScreen.json'), buttonsOf(worlds));
+        writeJson(path.join(out, 'parts/layout/MapScreen.json'), screenOf(worlds));
     },
 });
 

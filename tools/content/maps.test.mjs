@@ -4,7 +4,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
-import { parcelAway, readNodes } from './maps/tables.mjs';
+import { parcelAway, readNodes, unseenParcels } from './maps/tables.mjs';
 
 const built = path.join(path.dirname(fileURLToPath(import.meta.url)), '../../build/content');
 const { LAYOUT: { MapOffsets } } = JSON.parse(fs.readFileSync(path.join(built, 'assets/mobileData.json'), 'utf8'));
@@ -22,6 +22,11 @@ test('no parcel of the merchant stands nearer to another level', () => {
     const wrong = worlds.map(levelsOf).flatMap(levels => levels.flatMap(level =>
         levels.filter(other => other !== level && isNearer(level, other)).map(({ number }) => `that of ${level.number} is at ${number}`)));
     assert.deepEqual(wrong, []);
+});
+
+test('a parcel that stays behind the bars is named', () => {
+    const levelAt = (number, x, y) => ({ kind: 'level', number, size: 1, x, y, parcel: [0, 0] }), free = [100, 0, 900, 600];
+    assert.deepEqual(unseenParcels([levelAt(5, 500, 600), levelAt(6, 500, 690), levelAt(7, 500, 90), levelAt(8, 930, 500)], free), [6, 7, 8]);
 });
 
 test('what a house needs hangs over no parcel, as if that wanted it', () => {

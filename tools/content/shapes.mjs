@@ -3,12 +3,12 @@ import fs from 'fs';
 import path from 'path';
 import { Definitions } from './art/svg.mjs';
 import { WORLDS } from './levels/world.mjs';
-import { MARGIN } from './maps/grid.mjs';
+import { betweenBars, MARGIN } from './maps/grid.mjs';
 import { picturesWithShapes, shapesOfNodes } from './maps/shapes.mjs';
 import { nodesOf, readNodes } from './maps/tables.mjs';
 import { readJson } from './mistake.mjs';
 
-const groundOf = ([width, height]) => [width + 2 * MARGIN, height];
+const freeOf = ([width, height]) => betweenBars([0, 0, width + 2 * MARGIN, height]);
 
 export function steps(content) {
     if (!fs.existsSync(path.join(content, 'maps'))) return [];
@@ -23,7 +23,7 @@ export function steps(content) {
         targets,
         make: async out => {
             const sizeOf = world => readJson(path.join(content, `maps/map${world}.json`)).size;
-            const worlds = readNodes(out).map((nodes, i) => ({ nodes, size: groundOf(sizeOf(i + 1)) }));
+            const worlds = readNodes(out).map((nodes, i) => ({ nodes, free: freeOf(sizeOf(i + 1)) }));
             const { areas, offsets } = await shapesOfNodes(art, definitions, out, worlds);
             fs.writeFileSync(path.join(out, targets[0]), JSON.stringify(areas));
             fs.writeFileSync(path.join(out, targets[1]), JSON.stringify(offsets));

@@ -210,12 +210,11 @@ export const landmarksOf = ({ zones, things = [] }) => [
 ];
 
 /// Where the guide stands beside each level and house: 1 right, -1 left; on land, and covering as little as can be. Then
-/// where the merchant's parcels do.
-export function placeGuides({ world, nodes, away }, { height }, silhouette) {
+/// where the merchant's parcels do. The screen's bars leave `free`.
+export function placeGuides({ world, nodes, away }, { height }, silhouette, free) {
     const landmarks = landmarksOf(world);
-    const UNDER_BUTTONS = 110; // of the screen, when the map is moved as far as it goes
-    const cost = (x, y) => (height.at(x, y - 4) < 10 ? 4 : 0) + (away.at(x, y - 10) < 20 ? .5 : 0) + (x < UNDER_BUTTONS ? 4 : 0)
+    const cost = (x, y) => (height.at(x, y - 4) < 10 ? 4 : 0) + (away.at(x, y - 10) < 20 ? .5 : 0)
         + (landmarks.some(room => overlap([x - 40, y - 100, x + 40, y], room)) ? 1 : 0);
-    placeGuide(nodes, silhouette, cost);
-    placeParcels(nodes, (x, y) => height.at(x, y) > 8);
+    placeGuide(nodes, silhouette, free, cost);
+    placeParcels(nodes, free, (x, y) => height.at(x, y) > 8);
 }

@@ -62,16 +62,16 @@ function signPlace(node, nodes, middle, top) {
 }
 
 /// The table HIT_AREAS, and the places beside houses and gates: layout "MapOffsets". `worlds` has the nodes of each world, and
-/// the size of its ground.
+/// what the screen's bars leave free of its ground.
 export async function shapesOfNodes(art, definitions, out, worlds) {
     const areas = [], offsets = {}, add = (name, shape, size) => areas.push({ name, data: maskOf(shape, size) });
     for (const { world, gate, house } of WORLDS) {
-        const { nodes, size } = worlds[world - 1];
+        const { nodes, free } = worlds[world - 1];
         for (const number of house) {
             const shape = await shapeOf(art, `poi${number}`, definitions, out), { top } = shape;
             add(`poi${number}`, withoutGaps(shape));
             const node = nodes.find(({ kind, number: own }) => kind === 'house' && own === number), corner = cornerOf(node);
-            const slots = placeSlots(node, nodes, corner.y - node.y + top, size);
+            const slots = placeSlots(node, nodes, corner.y - node.y + top, free);
             offsets[`poi${number}`] = {
                 center: { x: 84, y: 110 },
                 tooltip: { x: node.x - corner.x + slots.x, y: node.y - corner.y + slots.y, scaleX: slots.size, scaleY: slots.size },

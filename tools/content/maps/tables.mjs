@@ -2,6 +2,7 @@
 import fs from 'fs';
 import path from 'path';
 import { WORLDS, ZONES } from '../levels/world.mjs';
+import { BARS } from './grid.mjs';
 
 /// Where the compiler keeps the nodes of a world: [{ kind, number, x, y, guide, stand, covers, parcel, size, zone }].
 export const nodesOf = world => `parts/maps/nodes${world}.json`;
@@ -40,6 +41,10 @@ const around = ([left, top, right, bottom], x, y) => [x + left, y + top, x + rig
 
 const facing = ([left, top, right, bottom], side) => (side === 1 ? [left, top, right, bottom] : [-right, top, -left, bottom]);
 
+/// How much of the room the screen's bars cover wherever the ground is dragged; they leave `free`.
+const behindBars = (room, free) => overlap(room, room) - overlap(room, free);
+const BEHIND_BARS = 5; // times worse than behind anything hardly seen
+
 const boundsOf = parts => [0, 1].map(i => Math.min(...parts.map(part => part[i])))
     .concat([2, 3].map(i => Math.max(...parts.map(part => part[i])))).map(Math.round);
 
@@ -51,35 +56,36 @@ const ARROWS = {
 };
 
 /// How bad it is for the arrow at the node when the guide there has the given shape. Further levels are not yet on the map.
-function arrowCost(own, near) {
+function arrowCost(own, near, free) {
     const covered = (parts, room, hardly = 0) =>
         Math.max(0, parts.reduce((sum, part) => sum + overlap(part, room), 0) - hardly) * 3 / LITTLE;
     const isThere = ({ kind, number }) => kind !== 'level' || own.kind !== 'level' || number < own.number;
     const others = near.filter(({ node, isFace }) => isFace && node !== own && isThere(node)).map(({ room }) => room);
     const places = ARROWS[own.kind].map(([room, odd]) => {
         const place = around(room, own.x, own.y);
-        return [place, covered(others, place) + odd];
+        return [place, covered(others, place) + behindBars(place, free) * BEHIND_BARS / LITTLE + odd];
     });
     return shape => Math.min(...places.map(([room, cost]) => cost + covered(shape, room, 1000)));
 }
 
 /// Sets where the guide stands at each level and house, `guide` telling at which side, and what he `covers` around the node:
-/// as little as can be of all that has to be seen, and not every place of the arrow. He is as large as his `silhouette`; `cost`
-/// tells what else speaks against a place.
-export function placeGuide(nodes, silhouette, cost) {
+/// as little as can be of all that has to be seen, and not every place of the arrow. He is as large as his `silhouette`; the
+/// screen's bars leave `free`, and `cost` tells what else speaks against a place.
+export function placeGuide(nodes, silhouette, free, cost) {
     const shapes = new Map([1, -1].map(side => [side, silhouette.map(part => facing(part, side))]));
     const placed = (rooms, weight) => nodes.filter(node => rooms[node.kind])
         .map(node => ({ node, weight, isFace: rooms === ROOM, room: around(rooms[node.kind], node.x, node.y) }));
     const seen = [...placed(ROOM, 2), ...placed(SIGN, 8)];
     for (const own of nodes.filter(node => STAND[node.kind])) {
         const near = seen.filter(({ room: [left, top] }) => Math.hypot(left - own.x, top - own.y) < 500);
-        const ofArrow = arrowCost(own, near);
+        const ofArrow = arrowCost(own, near, free);
         let least = Infinity;
         for (const [x, y, odd] of STANDS[own.kind])
             for (const side of odd < least ? [1, -1] : []) {
                 const feet = [own.x + side * x, own.y + y], shape = shapes.get(side).map(part => around(part, ...feet));
                 const hidden = ({ room }) => shape.reduce((sum, part) => sum + overlap(part, room), 0);
-                const all = near.reduce((sum, other) => sum + other.weight * hidden(other), 0) / LITTLE + cost(...feet) + odd
+                const unseen = BEHIND_BARS * shape.reduce((sum, part) => sum + behindBars(part, free), 0);
+                const all = near.reduce((sum, other) => sum + other.weight * hidden(other), unseen) / LITTLE + cost(...feet) + odd
                     + ofArrow(shape);
                 if (all >= least) continue;
                 least = all;
@@ -96,6 +102,7 @@ const parcelAt = ({ x, y, size }, [dx, dy]) => around(PARCEL.map(side => side * 
 export const parcelAway = ({ x, y, size }, [dx, dy], to) => Math.hypot(x + dx - to.x, y + dy - MIDDLE * size - to.y);
 const PARCEL_SPOTS = range(-200, 200, 8).flatMap(x => range(-120, 220, 8).map(y => [x, y]));
 const FURTHER = 1.05; // any other level is
+const NEVER_SEEN = 20; // times worse than hardly seen
 const WET = 14; // how odd each dip of its foot into the water is; the middle counts three times
 
 /// What a parcel near the level would cover, or lie behind, and how bad that is; so much of it, `hardly`, does no harm.
@@ -107,7 +114,7 @@ function roomsAround(level, near) {
         ...rooms(near.filter(node => node !== level), ROOM, 10),
         ...rooms(near.filter(({ kind }) => kind !== 'level'), SIGN, 15),
         { weight: 10, room: around(BUTTON.map(side => side * level.size), level.x, level.y), hardly: 1200 },
-        ...before.map(({ x, y, covers }) => ({ weight: 20, room: around(covers, x, y), hardly: 2600 })),
+        ...before.map(({ x, y, covers }) => ({ weight: 20, room: around(covers, x, y), hardly: 2000 })),
         ...before.filter(({ number, parcel }) => parcel && number > level.number - 7)
             .map(other => ({ weight: 2, room: parcelAt(other, other.parcel) })),
     ];
@@ -117,9 +124,9 @@ function roomsAround(level, near) {
 const isOver = ([left, top, right, bottom], { x, y }) => x > left - 12 && x < right + 12 && y > top - 12 && y < bottom + 12;
 
 /// Sets where the merchant's `parcel` stands at each level, seen from there: as near as can be, nearer than to any other level,
-/// and on dry ground. Its own level's button lies before it, and so may the guide, a little. Parcels of levels shortly before
-/// have their places already.
-export function placeParcels(nodes, isDry) {
+/// on dry ground, and in the part of it that the screen's bars leave `free`. Its own level's button lies before it, and so may the
+/// guide, a little. Parcels of levels shortly before have their places already.
+export function placeParcels(nodes, free, isDry) {
     for (const level of nodes.filter(({ kind }) => kind === 'level')) {
         const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450), taken = roomsAround(level, near);
         const others = near.filter(node => node.kind === 'level' && node !== level);
@@ -131,29 +138,33 @@ export function placeParcels(nodes, isDry) {
             const parcel = parcelAt(level, spot);
             if (others.some(other => parcelAway(level, spot, other) < FURTHER * away || isOver(parcel, other))) continue;
             const wet = [-30, 0, 0, 0, 30].filter(side => !isDry(x + side, y - 6)).length;
-            const hidden = taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly), 0);
+            const hidden = taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly),
+                NEVER_SEEN * behindBars(parcel, free));
             const all = odd + hidden / LITTLE + WET * wet;
             if (all < least) [least, level.parcel] = [all, spot];
         }
     }
 }
 
+/// The levels whose parcels nobody can bring into view, since a good part of them stays behind the screen's bars.
+export const unseenParcels = (nodes, free) => nodes.filter(({ parcel }) => parcel).filter(level => {
+    const room = parcelAt(level, level.parcel);
+    return behindBars(room, free) > overlap(room, room) / 4;
+}).map(({ number }) => number);
+
 /// What the box with a house's slots takes, seen from the middle of its lower edge; a padlock hangs at its top.
 const SLOTS = [[-130, -124, 130, 0], [-30, -164, 30, -124]];
 const SLOT_SIZES = [1, .9, .8, .7], SMALLER = 1; // how odd each step is
-/// How far it stays from the sides of the ground, where the bars are.
-const BARS = [10, 110, 10, 130];
 
 /// Where the box opens, seen from its house, and how large: above `top`, the house's roof, or as near to it as leaves all levels
 /// free, and the merchant's parcels, which would seem to want its things.
-export function placeSlots(house, nodes, top, [width, height]) {
+export function placeSlots(house, nodes, top, free) {
     const near = nodes.filter(node => ROOM[node.kind] && node !== house && Math.hypot(node.x - house.x, node.y - house.y) < 700)
         .map(({ kind, x, y }) => (kind === 'level' ? { weight: 20, room: around(BUTTON, x, y) } : { weight: 8, room: around(ROOM[kind], x, y) }));
     near.push({ weight: 8, room: around([-84, top, 84, 10], house.x, house.y) });
     near.push({ weight: 10, room: around(house.covers, house.x, house.y) });
     near.push(...nodes.filter(({ parcel }) => parcel).map(level => ({ weight: 6, room: parcelAt(level, level.parcel) })));
-    const isOut = ([left, upper, right, lower]) =>
-        left < BARS[0] || upper < BARS[1] || right > width - BARS[2] || lower > height - BARS[3];
+    const isOut = part => behindBars(part, free) > 0;
     let best, least = Infinity;
     SLOT_SIZES.forEach((size, step) => {
         const parts = SLOTS.map(part => part.map(side => side * size));
@@ -209,9 +220,11 @@ export function tablesOf(worlds) {
     };
 }
 
-/// Where the buttons to the worlds before and after lie on each map.
-export function buttonsOf(worlds) {
+/// What the layout "MapScreen" has of the maps: what its bars cover of them, and where the buttons to the worlds before and after
+/// lie.
+export function screenOf(worlds) {
     const places = kind => Object.fromEntries(worlds.flatMap((nodes, i) =>
         nodes.filter(node => node.kind === kind).map(node => [`map${i + 1}`, cornerOf(node)])));
-    return { previousMapButton: places('previous'), nextMapButton: places('next') };
+    const [x, y, right, bottom] = BARS;
+    return { bars: { x, y, width: x + right, height: y + bottom }, previousMapButton: places('previous'), nextMapButton: places('next') };
 }

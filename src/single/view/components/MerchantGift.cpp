@@ -42,7 +42,7 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::dropIn);
 }
 
-/// Above the box, below it, or at a side.
+/// Above the box, below it, or at a side; on its foot where too little of it would be seen there.
 void MerchantGift::placeTime(const std::function<double(const Rect& onMap)>& hiddenAt)
 {
     if (!_time)
@@ -58,8 +58,11 @@ void MerchantGift::placeTime(const std::function<double(const Rect& onMap)>& hid
     for (const double y : {middle.y, box.y})
         for (const double x : {box.right(), box.x - size.x})
             places.push_back({x, y});
+    const Point foot{middle.x, box.bottom() - size.y};
+    places.push_back(foot);
     const Point place = std::ranges::min(places, {}, [&](Point corner) {
-        return hiddenAt(toMap.around({corner.x, corner.y, size.x, size.y}));
+        const Rect room = toMap.around({corner.x, corner.y, size.x, size.y});
+        return hiddenAt(room) + (corner == foot ? room.area() / 2 : 0);
     });
     _time->setPosition(place.x, place.y);
     takeTaps(*addTouchArea(_time->bounds()));

@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
+#include "display/Stage.h"
 #include "events/GameEvent.h"
 #include "events/MapEvent.h"
 #include "managers/AssetsManager.h"
@@ -90,6 +91,17 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
         mapLevels[level.id] = levelsLayer->addChild(createLevel(op, level, place));
     }
     character = createCharacter(op);
+    character->keptFree = [map = Weak(this)] { return map ? map->keptFree() : MapCharacter::Kept(); };
+}
+
+/// The next level, with its chest.
+MapCharacter::Kept LiveOpMap::keptFree() const
+{
+    MapCharacter::Kept kept;
+    if (const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo()))
+        for (const Rect& room : next->faces())
+            kept.rooms.push_back(levelsLayer->matrixTo(&Context::stage()).around(room));
+    return kept;
 }
 
 void LiveOpMap::update(bool makeZoom, bool tweenedZoom)
@@ -111,6 +123,8 @@ void LiveOpMap::onResize()
 {
     Tweens::current().stop(*this); // the camera's way led to the old place
     look(_seen, false, 0);
+    if (character)
+        character->onMapMoved();
 }
 
 void LiveOpMap::hide()
@@ -161,6 +175,13 @@ void LiveOpMap::look(Point place, bool tweened, double duration)
     sheet->scroll(window.center() - matrix() * place);
     if (tweened)
         tweenFrom(*this, duration < 0 ? USUAL_MOVE : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);
+}
+
+void LiveOpMap::giveTouchBack()
+{
+    setTouchable(true);
+    if (character)
+        character->onMapMoved();
 }
 
 // ---- before a level

@@ -65,7 +65,8 @@ private:
     void build(const LiveOpVO& op);
     Rect seenLevels() const;
     void look(Point place, bool tweened, double duration);
-    void giveTouchBack() { setTouchable(true); }
+    void giveTouchBack();
+    MapCharacter::Kept keptFree() const;
 
     void onLevelPanel(const OpenPanel<LevelInit>& event);
     void onCharacter(const MapCharacterInit& init);

@@ -6,25 +6,9 @@
 #include "tween/Tween.h"
 #include "view/map/IMapControl.h"
 
-namespace {
-
-constexpr Rect BELLY{-60, -180, 120, 140}; // seen from the feet
-
-} // namespace
-
 LiveOpMapCharacter::LiveOpMapCharacter(Container& parent, std::string category)
-    : MapCharacter(parent, LevelsModel::SELECTED_MAP, 2),
-      category(std::move(category)),
-      _belly(container->addChild(make<Quad>(BELLY.width, BELLY.height, 0)))
+    : MapCharacter(parent, LevelsModel::SELECTED_MAP, 2), category(std::move(category))
 {
-    _belly->setAlpha(0);
-}
-
-void LiveOpMapCharacter::addAnimation(const std::string& name)
-{
-    MapCharacter::addAnimation(name);
-    clip->setTouchable(false);
-    _belly->setPosition(place + Point{BELLY.x, BELLY.y});
 }
 
 void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)

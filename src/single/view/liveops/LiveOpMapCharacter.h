@@ -1,6 +1,5 @@
 #pragma once
 
-#include "display/Quad.h"
 #include "view/map/MapCharacter.h"
 
 /// Who walks over the map of a live event: the world's own guide, unless the event has somebody else.
@@ -18,11 +17,7 @@ public:
 protected:
     const std::string category; // has the clips and sounds of those who are the event's own
 
-    void addAnimation(const std::string& name) override;
     /// For those who move in a way of their own: `flyToPos`, unless they are there.
     void flyTo(const IMapControl* node, Callback callBack);
     void playSound(const char* name);
-
-private:
-    const Ref<Quad> _belly; // takes the taps, so that wings never cover a level
 };

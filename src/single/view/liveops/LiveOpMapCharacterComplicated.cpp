@@ -11,6 +11,7 @@ void LiveOpMapCharacterComplicated::addAnimation(const std::string& name)
     if (!shell) {
         shell = container->addChild(AssetsManager::current().createClip("shell", category));
         shell->setScale(scale);
+        shell->setTouchable(false);
         shell->playFrom(1);
     }
     if (clip->parent() == container.get())

@@ -89,6 +89,11 @@ void LiveOpsMapLevel::setState(State state)
         std::exchange(chest, nullptr)->dispose();
 }
 
+std::vector<Rect> LiveOpsMapLevel::faces() const
+{
+    return chest ? std::vector{face(), chest->bounds(*parent())} : std::vector{face()};
+}
+
 LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void()> callback) const
 {
     LiveOpRewardInit init{.rewards = level.rewards, .callback = std::move(callback)};

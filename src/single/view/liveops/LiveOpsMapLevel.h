@@ -27,6 +27,8 @@ public:
     virtual Point fixedPos() const;
     /// What is seen of its button, on the map.
     Rect face() const { return _picture->bounds(*parent()); }
+    /// The same with its chest, if that is still there.
+    std::vector<Rect> faces() const;
     const LiveOpLevelVO& data() const { return level; }
 
     int levelNo() const override { return level.id; }

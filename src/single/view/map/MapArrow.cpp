@@ -5,6 +5,7 @@
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
+#include "view/map/MapRooms.h"
 
 #include <algorithm>
 #include <array>
@@ -74,10 +75,9 @@ MapArrow::Way MapArrow::freestWay(const IMapControl& node, Point tip) const
 
 double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
 {
-    constexpr double BUTTONS = 130; // at the sides of the screen
-    constexpr Rect GUIDE{-40, -110, 80, 110};
+    constexpr Rect GUIDE = MapRooms::GUIDE;
     constexpr int STEPS = 6; // along each side
-    const Rect ground = _map.ownBounds(), seen{BUTTONS, 0, ground.width - 2 * BUTTONS, ground.height};
+    const Rect seen = MapRooms::betweenBars(_map.ownBounds());
     const Point feet = node.characterPos() + Point{0, node.isPoi() ? MapCharacter::OFFSET_Y : 0};
     const Clip* guide = _map.character().view();
     const Point now = guide ? _map.layer().fromGlobal(guide->toGlobal({})) : feet;

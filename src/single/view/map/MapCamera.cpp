@@ -11,6 +11,7 @@
 #include "view/map/MapLock.h"
 #include "view/map/MapNextStep.h"
 #include "view/map/MoreLevels.h"
+#include "view/map/MapRooms.h"
 
 namespace {
 
@@ -112,16 +113,16 @@ double MapCamera::focus(int levelNo)
 
 void MapCamera::bringIntoView(const Rect& room)
 {
-    constexpr double BUTTONS = 130, EDGE = 100; // at the sides; above and below
     const TouchSheet& sheet = _map.sheet();
-    const Point before = sheet.getMapPos().middle;
-    const auto nearest = [zoom = sheet.defaultZoom](double middle, double from, double to, double window,
-                                                    double margin) {
-        const double half = (window / 2 - margin) / zoom;
-        return to - from > 2 * half ? (from + to) / 2 : std::clamp(middle, to - half, from + half);
+    const double zoom = sheet.defaultZoom;
+    const Rect window = sheet.viewport(), free = MapRooms::betweenBars(window, zoom);
+    const Point before = sheet.getMapPos().middle, corner = (Point{free.x, free.y} - window.center()) * (1 / zoom),
+                farCorner = (Point{free.right(), free.bottom()} - window.center()) * (1 / zoom);
+    const auto nearest = [](double middle, double least, double most) {
+        return least > most ? (least + most) / 2 : std::clamp(middle, least, most);
     };
-    const Point middle{nearest(before.x, room.x, room.right(), sheet.viewport().width, BUTTONS),
-                       nearest(before.y, room.y, room.bottom(), sheet.viewport().height, EDGE)};
+    const Point middle{nearest(before.x, room.right() - farCorner.x, room.x - corner.x),
+                       nearest(before.y, room.bottom() - farCorner.y, room.y - corner.y)};
     if (middle != before)
         zoomMap(middle, true);
 }

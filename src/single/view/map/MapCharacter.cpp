@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "display/Quad.h"
 #include "display/Stage.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
@@ -21,13 +22,27 @@
 
 namespace {
 
-constexpr Rect BODY{-40, -115, 80, 110}; // seen from its feet
 constexpr double SHAKE = 2, SHAKE_TIME = 0.07;
 constexpr double MOMENT = 0.01;
 constexpr double SPEAKS_AFTER = 0.2;    // what it did
 constexpr double ASK_AGAIN = 0.1;       // while it has to wait
 constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
 constexpr int LAST_REPORTED_LEVEL = 50;
+
+/// Takes touches wherever he is seen, also in the air and in a boat. His feathers must not hide the level beside him.
+class Body : public Quad {
+public:
+    explicit Body(const Ref<Clip>& clip) : Quad(1, 1), _clip(clip) { setAlpha(0); }
+
+    Rect measure(const Matrix& space) const override
+    {
+        constexpr Rect SHAPE{-40, -115, 80, 110}; // seen from his feet
+        return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).around(SHAPE) : Rect();
+    }
+
+private:
+    const Ref<Clip>& _clip; // the one that shows him now
+};
 
 bool touches(const Rect& bubble, const std::vector<Rect>& rooms)
 {
@@ -41,7 +56,9 @@ std::optional<Point> wayOut(const Rect& usual, const MapCharacter::Kept& kept, b
     constexpr double HEAD = 90, FOOT = 150, SIDE = 8;      // of the stage, with bars and buttons
     constexpr double FARTHEST_ASIDE = 160, FARTHEST = 260; // so that it still belongs to him
     Rect bubble = usual;
+    const double lowest = AlignUtil::STAGE_HEIGHT - FOOT - bubble.height;
     bubble.x = std::clamp(bubble.x, SIDE, AlignUtil::STAGE_WIDTH - SIDE - bubble.width);
+    bubble.y = std::clamp(bubble.y, HEAD, std::max(HEAD, lowest));
     for (size_t again = 0; again <= kept.rooms.size(); ++again) {
         for (const Rect& side : kept.sides)
             if (!intersect(bubble, side).isEmpty())
@@ -51,7 +68,7 @@ std::optional<Point> wayOut(const Rect& usual, const MapCharacter::Kept& kept, b
                 bubble.y = isAbove ? room.y - bubble.height : room.bottom();
     }
     const Point way{bubble.x - usual.x, bubble.y - usual.y};
-    const bool isSeen = bubble.y >= HEAD && bubble.bottom() <= AlignUtil::STAGE_HEIGHT - FOOT;
+    const bool isSeen = bubble.y >= HEAD && bubble.y <= lowest;
     if (!isSeen || touches(bubble, kept.rooms) || touches(bubble, kept.sides) || std::abs(way.x) > FARTHEST_ASIDE ||
         way.length() > FARTHEST)
         return {};
@@ -61,16 +78,10 @@ std::optional<Point> wayOut(const Rect& usual, const MapCharacter::Kept& kept, b
 } // namespace
 
 MapCharacter::MapCharacter(Container& parent, int mapNo, double scale)
-    : root(parent),
-      mapNo(mapNo),
-      scale(scale),
-      container(parent.addChild(make<Container>())),
-      _body(container->addChild(make<Quad>(BODY.width, BODY.height)))
+    : root(parent), mapNo(mapNo), scale(scale), container(parent.addChild(make<Container>()))
 {
-    _body->setAlpha(0);
-    _body->setPivot(-BODY.x, -BODY.y);
-    _body->setScale(scale);
-    DisplayUtil::addTouchAction(*_body, {.onPress = [this](Point) { onPress(); }});
+    container->name = "guide";
+    DisplayUtil::addTouchAction(*container->addChild(make<Body>(clip)), {.onPress = [this](Point) { onPress(); }});
     listen(Context::dispatcher(), OpenPanelEvent::TUTORIAL_PANEL, &MapCharacter::fallSilent);
 }
 
@@ -149,7 +160,6 @@ void MapCharacter::addAnimation(const std::string& name)
     }
     clip->setScaleX(direction * scale);
     clip->setPosition(place);
-    _body->setPosition(place);
 }
 
 void MapCharacter::removeAnimation()
@@ -324,8 +334,6 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
     const std::string usual = dialogueDirection();
     const Kept kept = keptFree ? keptFree() : Kept();
-    if (kept.rooms.empty() && kept.sides.empty())
-        return Hold{usual};
     std::optional<Hold> best;
     for (const std::string& direction :
          {usual, std::string("LT"), std::string("RT"), std::string("LB"), std::string("RB")}) {

@@ -2,7 +2,6 @@
 
 #include "base/Static.h"
 #include "clip/Clip.h"
-#include "display/Quad.h"
 #include "events/MapCharacterInit.h"
 #include "view/map/Dialogue.h"
 
@@ -88,7 +87,6 @@ protected:
     void runCallBack();
 
 private:
-    const Ref<Quad> _body; // takes touches; his feathers must not hide the level beside him
     Callback _callBack;
     double _dialogueDelay = 0;
 

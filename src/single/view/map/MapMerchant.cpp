@@ -57,19 +57,17 @@ void MapMerchant::update()
     }
 }
 
-/// For something that hangs there, on the map: a level's button hides it, and so does the bar at the map's lower end; it
-/// would hide a house, and the guide may stand in front of it.
+/// For something that hangs there, on the map: a level's button hides it, and so do the screen's bars at the map's
+/// ends; it would hide a house, and the guide may stand in front of it.
 double MapMerchant::hiddenAt(const Rect& place, int levelNo) const
 {
     constexpr Rect BUTTON{-44, -44, 88, 88}, HOUSE{-60, -60, 120, 120};
-    constexpr double BAR = 76; // its buttons, where the map ends
     constexpr double NUMBERS = 100, HOUSES = 10; // times worse than the guide, who goes on
-    double hidden = 0;
+    const Rect free = MapRooms::betweenBars(_map.measure({}));
+    double hidden = NUMBERS * (place.area() - intersect(place, free).area());
     const auto add = [&](Point at, const Rect& room, double weight) {
         hidden += weight * MapRooms::hiddenBy(place, {{at.x + room.x, at.y + room.y, room.width, room.height}});
     };
-    const Rect ground = _map.measure({});
-    add({ground.x, ground.bottom() - BAR}, {0, 0, ground.width, BAR}, NUMBERS);
     for (const auto& [number, house] : _map.pois())
         add(house->pos(), HOUSE, HOUSES);
     for (const auto& [number, level] : _map.levels()) {

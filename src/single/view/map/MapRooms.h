@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/Geometry.h"
+#include "utils/LayoutManager.h"
 
 #include <vector>
 
@@ -8,6 +8,15 @@
 struct MapRooms {
     /// The guide's, with his feathers, seen from his feet.
     static constexpr Rect GUIDE{-60, -125, 120, 125};
+
+    /// What the screen's bars and buttons leave free of the ground, however far it is dragged, or of the window through
+    /// which it is seen.
+    static Rect betweenBars(const Rect& room, double zoom = 1)
+    {
+        const Rect bars = LayoutManager::askRectangle("MapScreen.bars"); // and how much smaller it is
+        return {room.x + bars.x * zoom, room.y + bars.y * zoom, room.width - bars.width * zoom,
+                room.height - bars.height * zoom};
+    }
 
     /// So much of them lies below it.
     static double hiddenBy(const Rect& cover, const std::vector<Rect>& rooms)

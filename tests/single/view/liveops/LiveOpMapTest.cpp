@@ -1,0 +1,57 @@
+#include "view/liveops/LiveOpMap.h"
+
+#include "LevelPlayer.h"
+#include "app/Window.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
+#include "model/LiveOpsModel.h"
+#include "single/GameTest.h"
+#include "utils/AlignUtil.h"
+#include "view/map/Dialogue.h"
+#include "view/panels/events/ExampleEvents.h"
+
+namespace {
+
+using LiveOpMapTest = GameTest;
+
+const Dialogue* speechIn(const DisplayObject& view)
+{
+    if (const auto* speech = dynamic_cast<const Dialogue*>(&view))
+        return speech;
+    if (const auto* group = dynamic_cast<const Container*>(&view))
+        for (const Ref<DisplayObject>& child : group->children())
+            if (const Dialogue* speech = speechIn(*child))
+                return speech;
+    return nullptr;
+}
+
+/// On foot, in a boat and in a balloon; after the second chest, too.
+TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
+{
+    constexpr double BAR = 90; // at the stage's upper edge
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}})
+        for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::CAVE, ExampleEvents::SKY})
+            for (const int level : {1, 9}) {
+                SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
+                             ", level " + std::to_string(level));
+                Window::current().resize(width, height);
+                Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+                run->play(5);
+                ExampleEvents::begin(event, level);
+                LiveOpsModel::current().openEvent(event);
+                run->play(5);
+                PopUpManager::current().closeAllPanels();
+                run->play(1);
+                const auto* guide = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "guide"));
+                ASSERT_TRUE(guide);
+                player.tap(guide->childAt(0)->bounds(Context::stage()).center());
+                run->play(0.3);
+                const Dialogue* speech = speechIn(Context::stage());
+                ASSERT_TRUE(speech);
+                const Rect words = speech->bounds(Context::stage()), stage = AlignUtil::stageRect();
+                EXPECT_NEAR(intersect(words, {0, BAR, stage.width, stage.height - BAR}).area(), words.area(), 1);
+            }
+}
+
+} // namespace

@@ -1,0 +1,49 @@
+#include "view/map/MapRooms.h"
+
+#include "LevelPlayer.h"
+#include "Progress.h"
+#include "app/Window.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
+#include "model/EndGameLoopModel.h"
+#include "single/GameTest.h"
+#include "ui/TouchSheet.h"
+#include "view/map/Map.h"
+#include "view/panels/merchant/MerchantExample.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+using MapRoomsTest = GameTest;
+
+/// The maps' compiler puts guides, parcels and arrows there, up to the last unit.
+TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragged_to_its_ends)
+{
+    Progress::reach(40);
+    MerchantExample::prepare(1);
+    EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}}) {
+        SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
+        Window::current().resize(width, height);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        run->play(8);
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+        const Map& map = *MapScreen::shownMap();
+        for (const Point end : {Point{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
+            map.sheet().scroll(end * 1e5);
+            const Rect free = map.matrixTo(&Context::stage()).around(MapRooms::betweenBars(map.ownBounds()));
+            const Point corner{end.x > 0 ? free.x : free.right(), end.y > 0 ? free.y : free.bottom()};
+            constexpr double SHADOW = 16; // around buttons, which takes their taps
+            for (const double along : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
+                for (const Point way : {Point{along, SHADOW}, {SHADOW, along}}) {
+                    const Point place{corner.x + end.x * way.x, corner.y + end.y * way.y};
+                    const DisplayObject* hit = Context::stage().hitTest(place);
+                    EXPECT_TRUE(hit && hit->isInside(map.sheet()))
+                        << (hit ? hit->name : "nothing") << " at " << place.x << "," << place.y;
+                }
+        }
+    }
+}
+
+} // namespace
