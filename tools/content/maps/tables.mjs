@@ -220,8 +220,7 @@ export function tablesOf(worlds) {
     };
 }
 
-/// What the layout "MapScreen" has of the maps: what its bars cover of them, and where the buttons to the worlds before and after
-/// lie.
+/// What the layout "MapScreen" has of the maps: what its bars cover, and the places of the buttons to other worlds.
 export function screenOf(worlds) {
     const places = kind => Object.fromEntries(worlds.flatMap((nodes, i) =>
         nodes.filter(node => node.kind === kind).map(node => [`map${i + 1}`, cornerOf(node)])));
