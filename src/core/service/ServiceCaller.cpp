@@ -235,6 +235,7 @@ void ServiceCaller::onPlayer()
     const std::string player = _storage.activeUser();
     if (player == _queueUser)
         return;
+    _openQuestions.forget();
     std::vector<Question> ended;
     for (const auto& [number, question] : _questions)
         if (!question.player.empty() && question.player != player)
@@ -253,6 +254,15 @@ void ServiceCaller::onPlayer()
         return;
     _retry.stop();
     _state = State::IDLE;
+}
+
+/// The answer to a batch is that to its last call.
+void ServiceCaller::postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
+{
+    postAPI(endpoint, params, true);
+    _waiting.push_back({owner.lifetime(), std::move(onAnswer), {}, _queue.items().back()});
+    _room = 0;
+    executePostCalls();
 }
 
 /// The queue belongs to the player in whose record it is stored. What was reported before there was an account belongs
@@ -286,16 +296,11 @@ void ServiceCaller::forgetCalls(const std::string& user)
     _storage.flushData();
 }
 
-void ServiceCaller::executePostCalls(const Owner& owner, OnAnswer onAnswer, OnError onError)
+void ServiceCaller::executePostCalls()
 {
     takeActiveQueue();
-    if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSend()) {
-        if (onAnswer)
-            onAnswer({});
+    if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSend())
         return;
-    }
-    if (onAnswer || onError)
-        _waiting.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError), _queue.items().back()});
     _failures = 0;
     sendBatch();
 }
@@ -325,7 +330,7 @@ void ServiceCaller::sendNext()
     if (canSend())
         sendBatch();
     else
-        for (const Waiting& one : std::exchange(_waiting, {}))
+        for (const Waiting& one : takeThose(&Waiting::isForAll))
             one.answer({});
 }
 
@@ -333,7 +338,7 @@ void ServiceCaller::sendBatch()
 {
     _state = State::IN_FLIGHT;
     for (Waiting& one : _waiting)
-        one.isTried = true;
+        one.isTried = one.isForAll();
     const std::string id = chooseCalls();
     _storage.flushData();
     // Not before the id is stored, which is at the end of this turn.
@@ -388,6 +393,11 @@ void ServiceCaller::writeTime(const Value& call)
         call.set(AGE, byDevice);
 }
 
+bool ServiceCaller::wasSent(const Value& call) const
+{
+    return std::ranges::find(_sent, call) != _sent.end();
+}
+
 void ServiceCaller::onBatchEnd(const Answer& answer)
 {
     _state = State::IDLE;
@@ -407,7 +417,7 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
     _storage.flushData();
     takeActiveQueue();
     const auto hasArrived = [this](const Waiting& one) {
-        return one.isTried && (_queue.size() == 0 || std::ranges::find(_sent, one.last) != _sent.end());
+        return one.isForAll() ? one.isTried && _queue.size() == 0 : wasSent(one.call);
     };
     for (const Waiting& one : takeThose(hasArrived))
         one.answer(answer);
@@ -420,21 +430,25 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
 /// player's progress. The smaller batches have the same ids whenever this happens to the same calls.
 void ServiceCaller::onBatchRefused()
 {
+    std::vector<Waiting> refused;
     if (_sent.size() == 1) {
         LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sent[0]["endpoint"]}}));
         removeCalls(_sentFrom, _sent);
+        refused = takeThose([this](const Waiting& one) { return wasSent(one.call); });
     }
     const std::string id = _sent[0][BATCH_ID].text();
     for (size_t i = 0; i < _sent.size(); ++i)
         _sent[i].set(BATCH_ID, id + (i < _sent.size() / 2 ? "a" : "b"));
     _storage.flushData();
     sendNext();
+    for (const Waiting& one : refused)
+        one.answer(false);
 }
 
 void ServiceCaller::onBatchFailure(const Answer& answer)
 {
-    const std::vector<Waiting> disappointed = takeThose([](const Waiting& one) { return one.isTried; });
-    if (!_waiting.empty())
+    const std::vector<Waiting> disappointed = takeThose(&Waiting::isTried);
+    if (std::ranges::any_of(_waiting, &Waiting::isForAll))
         sendNext(); // somebody began anew meanwhile
     else if (const int failures = _failures++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;

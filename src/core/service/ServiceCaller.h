@@ -5,6 +5,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "net/HttpRequest.h"
+#include "service/OpenQuestions.h"
 #include "service/ServerClock.h"
 #include "time/Timer.h"
 
@@ -15,9 +16,9 @@
 
 class StorageManager;
 
-/// Talks to the game server. What the game waits for is asked at once (`callAPI`). What it only reports (`postAPI`)
-/// stands in a queue on the device until the server has taken it, so that nothing is lost without a network, at a
-/// restart or by a change of player.
+/// Talks to the game server. What the game waits for is asked at once: until there is an answer (`askUntilAnswered`), or
+/// once (`callAPI`). What it only reports (`postAPI`) stands in a queue on the device until the server has taken it, so
+/// that nothing is lost without a network, at a restart or by a change of player.
 ///
 /// What waits goes out as one batch, a long queue as several. Each call is stored with the id of its batch from the
 /// first: when it is sent again, since the answer was lost, the game was killed or the device is full, the server
@@ -62,6 +63,11 @@ public:
     /// and so is one that tells of an `error`, or would come when somebody else plays.
     void callAPI(const Owner& owner, const std::string& endpoint, const Value& params = {}, OnAnswer onAnswer = {},
                  OnError onError = {});
+    /// Hears what the server says, `false` for no, unless another player begins before.
+    void askUntilAnswered(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
+    {
+        _openQuestions.ask(owner, endpoint, params, std::move(onAnswer));
+    }
 
     struct Answer {
         Value value;    // none when the server said nothing that can be read
@@ -70,12 +76,14 @@ public:
         bool isGood() const { return value && !value["error"]; }
         /// The server has understood and will never do it: asking again would be in vain.
         bool isRefused() const { return status == 400 && value["error"]; }
+        /// Yes or no.
+        bool isFinal() const { return isRefused() || (!value.isNone() && !value["error"]); }
         /// From somebody whom the server does not know.
         bool isOfStranger() const { return (status == 403 || status == 404) && value["error"]; }
         /// For the server, or for something on the way there.
         bool isTooLarge() const { return status == 413; }
     };
-    /// Asks in the name of another player, and hears all that there is to hear.
+    /// Asks in the name of any player, and hears all that there is to hear.
     void ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
              std::function<void(const Answer&)> onEnd);
 
@@ -84,10 +92,10 @@ public:
 
     /// Reports a change; with `postponeCall` it goes out with the next batch.
     void postAPI(const std::string& endpoint, const Value& params = {}, bool postponeCall = false);
-    /// Sends what waits and hands over the server's answer to the last of it. `onAnswer` comes at once, with none, when
-    /// there is nothing to do now.
-    void executePostCalls(const Owner& owner, OnAnswer onAnswer = {}, OnError onError = {});
-    void executePostCalls() { executePostCalls(*this); }
+    /// Reports a change whose answer somebody waits for, however long the call does.
+    void postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
+    /// Sends what waits, unless that is under way.
+    void executePostCalls();
     /// Begins anew with what is stored for the active player, before each first call of a session; answers when all of
     /// it is with the server.
     void executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
@@ -122,9 +130,10 @@ private:
         Lifetime owner;
         OnAnswer onAnswer;
         OnError onError;
-        Value last;           // call that it waits for; none: all that there are
-        bool isTried = false; // a batch went out since
+        Value call = {};      // whose answer he waits for, however long that takes; none: all that there are
+        bool isTried = false; // a batch went out since he waits for all
 
+        bool isForAll() const { return call.isNone(); }
         void answer(const Value& answer) const;
         void fail() const;
     };
@@ -149,6 +158,7 @@ private:
     int _lastQuestion = 0;
     Timer _retry;
     std::vector<Waiting> _waiting;
+    OpenQuestions _openQuestions{*this, _dispatcher};
 
     HttpRequest makeRequest(const std::string& userId, const std::string& endpoint, const std::string& json,
                             const std::string& messageId) const;
@@ -165,6 +175,7 @@ private:
     void sendBatch();
     std::string chooseCalls();
     std::string writeBatch() const;
+    bool wasSent(const Value& call) const;
     void onBatchEnd(const Answer& answer);
     void onBatchSuccess(const Value& answer);
     void onBatchRefused();

@@ -55,10 +55,12 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
                    OnError onError)
 {
     ServiceCaller& caller = ServiceCaller::current();
+    if (!onError)
+        return caller.askUntilAnswered(owner, aliasOf(endpoint), body, std::move(onAnswer));
     const auto send = [&caller, &owner, endpoint, body, onAnswer, onError, player = UserModel::userId()] {
         if (player == UserModel::userId())
             caller.callAPI(owner, aliasOf(endpoint), body, onAnswer, onError);
-        else if (onError)
+        else
             onError();
     };
     caller.executePostsFromDisk(
@@ -108,9 +110,9 @@ void CallsMap::awardActiveTimeBonus(const Owner& owner, OnAnswer onAnswer, OnErr
     ask(owner, "awardActiveTimeBonus", {}, std::move(onAnswer), std::move(onError));
 }
 
-void CallsMap::getLives(const Owner& owner, OnAnswer onAnswer, OnError onError)
+void CallsMap::getLives(const Owner& owner, OnAnswer onAnswer)
 {
-    ask(owner, "single/getLives", bodyWith({}), std::move(onAnswer), std::move(onError));
+    ask(owner, "single/getLives", bodyWith({}), std::move(onAnswer));
 }
 
 void CallsMap::buyLives(const Owner& owner, const std::string& packageId, const std::string& order, OnAnswer onAnswer,
@@ -138,10 +140,9 @@ void CallsMap::removeItem(const std::vector<std::string>& items)
 
 // ---- live events and endless sets
 
-void CallsMap::liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer, OnError onError)
+void CallsMap::liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer)
 {
-    ask(owner, "liveOpsStartEvent", bodyWith({{"eventId", eventId}, {"ver", SetupMap::VERSION}}), std::move(onAnswer),
-        std::move(onError));
+    ask(owner, "liveOpsStartEvent", bodyWith({{"eventId", eventId}, {"ver", SetupMap::VERSION}}), std::move(onAnswer));
 }
 
 void CallsMap::liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu)
@@ -150,10 +151,9 @@ void CallsMap::liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFu
                 {{"eventId", eventId}, {"eventStep", eventStep}, {"success", isWon}, {"fuuu", isFuuu ? 1 : 0}});
 }
 
-void CallsMap::getLiveOps(const Owner& owner, OnAnswer onAnswer, OnError onError)
+void CallsMap::getLiveOps(const Owner& owner, OnAnswer onAnswer)
 {
-    reportEvent("GetLiveOps", {}, true);
-    ServiceCaller::current().executePostCalls(owner, std::move(onAnswer), std::move(onError));
+    ServiceCaller::current().postAPI(owner, "GetLiveOps", bodyWith({{"ver", SetupMap::VERSION}}), std::move(onAnswer));
 }
 
 void CallsMap::liveOpsAddLife(int eventId, int amount, int unlimitedFor, bool isExtra)
@@ -173,16 +173,15 @@ void CallsMap::completeEndGame(int seed, int level, const Value& awards, bool is
             {{"seed", seed}, {"end_game_level", level}, {"awards_data", awards}, {"set_complete", isSetComplete}}));
 }
 
-void CallsMap::setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer, OnError onError)
+void CallsMap::setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer)
 {
-    ServiceCaller& caller = ServiceCaller::current();
-    caller.postAPI("single/setEndGameExpire", Value::record({{"levels_remaining", levelsLeft}}), true);
-    caller.executePostCalls(owner, std::move(onAnswer), std::move(onError));
+    ServiceCaller::current().postAPI(owner, "single/setEndGameExpire",
+                                     Value::record({{"levels_remaining", levelsLeft}}), std::move(onAnswer));
 }
 
 // ---- store, sales, rewards
 
-void CallsMap::verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer, OnError onError)
+void CallsMap::verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer)
 {
     const bool isApple = DeviceUtil::getPlatform() == "iOS";
     ask(owner, isApple ? "verifyInAppPayment" : "verifyPayment",
@@ -194,23 +193,21 @@ void CallsMap::verifyPayment(const Owner& owner, const Payment& payment, OnAnswe
                        {"platform", payment.platform},
                        {"isGuest", Context::isRegisteredGuest()},
                        {"sandbox", *SetupMap::DEBUG}}),
-        std::move(onAnswer), std::move(onError));
+        std::move(onAnswer));
 }
 
-void CallsMap::getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer, OnError onError)
+void CallsMap::getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer)
 {
     const UserModel& user = UserModel::current();
     ask(owner, "getProgressiveSaleConfig", bodyWith({{"userId", user.userId()}, {"token", user.token()}}),
-        std::move(onAnswer), std::move(onError));
+        std::move(onAnswer));
 }
 
-void CallsMap::notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer,
-                                         OnError onError)
+void CallsMap::notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer)
 {
     const UserModel& user = UserModel::current();
     ask(owner, "showProgressiveSale",
-        bodyWith({{"saleId", saleId}, {"userId", user.userId()}, {"token", user.token()}}), std::move(onAnswer),
-        std::move(onError));
+        bodyWith({{"saleId", saleId}, {"userId", user.userId()}, {"token", user.token()}}), std::move(onAnswer));
 }
 
 void CallsMap::disableProgressiveSale(const std::string& saleId)

@@ -12,6 +12,7 @@
 
 /// Every request that the game makes to its server, by name. What is only reported waits in a queue until the server
 /// has it, so that it may be called without a network. What is asked at once names an owner and what hears the answer.
+/// It is asked until there is one, unless `onError` wants to hear of a failure.
 class CallsMap : public Sharing, public Current<CallsMap> {
 public:
     /// Which buttons the start screen shows on which platform; from the server.
@@ -57,7 +58,7 @@ public:
     }
     void addLife() { report("single/addLife"); }
     /// Answers with the record of the lives.
-    void getLives(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
+    void getLives(const Owner& owner, OnAnswer onAnswer);
     /// The server takes the coins, once for each order.
     void buyLives(const Owner& owner, const std::string& packageId, const std::string& order, OnAnswer onAnswer,
                   OnError onError);
@@ -86,7 +87,7 @@ public:
     // Live events. A step is a level's place in the event, from 1.
 
     /// True when the player has joined.
-    void liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer, OnError onError);
+    void liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer);
     void liveOpsStartLevel(int eventId, int eventStep)
     {
         reportEvent("LiveOpsStartLevel", {{"eventId", eventId}, {"eventStep", eventStep}});
@@ -97,7 +98,7 @@ public:
     {
         reportEvent("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
     }
-    void getLiveOps(const Owner& owner, OnAnswer onAnswer, OnError onError);
+    void getLiveOps(const Owner& owner, OnAnswer onAnswer);
     /// The event's own energy: so much of it, or as much as the player likes for some seconds.
     void liveOpsAddLife(int eventId, int amount, int unlimitedFor = 0, bool isExtra = false);
 
@@ -115,7 +116,7 @@ public:
                     Value::record({{"seed", seed}, {"end_game_level", level}, {"is_close", isClose}}));
     }
     /// Answers with the moment at which the set expires, in seconds of the server's time.
-    void setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer, OnError onError);
+    void setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer);
     void removeEndGameExpire() { reportPlain("single/removeEndGameExpire", Value::record()); }
     void setEndGameActive(bool isActive)
     {
@@ -133,13 +134,12 @@ public:
         std::string platform = {}; // "iOS" or "Android"
     };
     /// Answers with `transactionStatus`, `packageId` and `orderId`.
-    void verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer, OnError onError);
+    void verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer);
     void enableSpecialSale(const std::string& id) { report("enableSpecialSale", {{"saleId", Value(id).whole()}}); }
     void disableSpecialSale(const std::string& id) { report("disableSpecialSale", {{"saleId", Value(id).whole()}}); }
-    void getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
+    void getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer);
     /// Answers with the seconds that the sale runs.
-    void notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer,
-                                   OnError onError = {});
+    void notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer);
     void disableProgressiveSale(const std::string& saleId);
     /// The device has credited them already.
     void universalAward(const Value& awards)
@@ -175,5 +175,5 @@ private:
     static void reportPlain(const char* endpoint, const Value& body);
     static void reportEvent(const char* endpoint, Params params, bool postpone = false);
     static void ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
-                    OnError onError);
+                    OnError onError = {});
 };

@@ -444,8 +444,7 @@ void EndGameLoopModel::requestExpire()
             _expireTime = answer.whole();
             _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
             store();
-        },
-        [] {});
+        });
 }
 
 void EndGameLoopModel::checkToExpireRemove()

@@ -66,6 +66,7 @@ void LiveOpsCalendar::loadData(const Value& source)
         return;
     _ops.clear();
     _active.clear();
+    _joining.clear();
     const Value records = source["liveOps"];
     for (const Value& record : records.items())
         if (const auto op = make<LiveOpVO>(record); op->levelsNo() > 0)
@@ -223,10 +224,9 @@ void LiveOpsCalendar::checkEventProgress()
             liveOpsAckEvent(op->event_id, true);
             hasEnded = true;
         }
-    if (!hasEnded)
-        return joinAll();
-    ServiceCaller::current().executePostCalls(
-        *this, [this](const Value&) { joinAll(); }, [this] { joinAll(); });
+    if (hasEnded)
+        ServiceCaller::current().executePostCalls();
+    joinAll();
 }
 
 void LiveOpsCalendar::joinAll()
@@ -275,14 +275,11 @@ void LiveOpsCalendar::liveOpsStartEvent(int eventId)
     if (!op || !canJoin(*op))
         return;
     _joining.insert(eventId);
-    CallsMap::current().liveOpsStartEvent(
-        *this, eventId,
-        [this, eventId](const Value& answer) {
-            _joining.erase(eventId);
-            if (answer.isLike(true))
-                onJoined(eventId);
-        },
-        [this, eventId] { _joining.erase(eventId); });
+    CallsMap::current().liveOpsStartEvent(*this, eventId, [this, eventId](const Value& answer) {
+        _joining.erase(eventId);
+        if (answer.isLike(true))
+            onJoined(eventId);
+    });
 }
 
 void LiveOpsCalendar::onJoined(int eventId)

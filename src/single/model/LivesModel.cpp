@@ -67,6 +67,7 @@ void LivesModel::loadPlayer(const Value& record)
 {
     _orders.clear(); // what he has bought is in there, or was another's
     loadLives(record);
+    tellWhoWaits();
 }
 
 void LivesModel::loadLives(const Value& record)
@@ -87,31 +88,22 @@ void LivesModel::loadLives(const Value& record)
 /// What the player has done since it was asked, the answer knows nothing of.
 void LivesModel::getLives(std::function<void()> onEnd)
 {
-    CallsMap::current().getLives(
-        *this,
-        [this, onEnd, changes = _changes](const Value& record) {
-            if (changes != _changes)
-                return getLives(onEnd);
-            endOrders(record["orders"]);
+    if (onEnd)
+        _waiting.push_back(std::move(onEnd));
+    CallsMap::current().getLives(*this, [this, changes = _changes](const Value& record) {
+        if (changes != _changes)
+            return getLives();
+        endOrders(record["orders"]);
+        if (record.isRecord())
             loadLives(record);
-            _pause.reset();
-            if (onEnd)
-                onEnd();
-        },
-        [this, onEnd] {
-            askAgain();
-            if (onEnd)
-                onEnd();
-        });
+        tellWhoWaits();
+    });
 }
 
-/// The server may have sold lives without a word of it getting here.
-void LivesModel::askAgain()
+void LivesModel::tellWhoWaits()
 {
-    if (_orders.empty())
-        return;
-    _nextQuestion.stop();
-    _nextQuestion = timer(_pause.next(), [this] { getLives(); });
+    for (const auto& onEnd : std::exchange(_waiting, {}))
+        onEnd();
 }
 
 void LivesModel::store()
@@ -246,7 +238,7 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
             }
         },
         [this, onFail = std::move(onFail)] {
-            askAgain();
+            getLives(); // the server may have sold them all the same
             if (onFail)
                 onFail();
         });

@@ -5,12 +5,12 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "model/CurrentLives.h"
-#include "time/GrowingPause.h"
 #include "time/Timer.h"
 
 #include <functional>
 #include <map>
 #include <string>
+#include <vector>
 
 struct LevelInit;
 template <class Init>
@@ -32,7 +32,7 @@ public:
     void loadPlayer(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
-    /// Asks the server for them; the function runs in any case.
+    /// Asks the server for them; the function runs once they are here.
     void getLives(std::function<void()> onEnd = {});
 
     /// Those that can be spent.
@@ -87,14 +87,14 @@ private:
     int _changes = 0;
     bool _isAttemptPaid = false;                // with a life
     std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
-    Timer _notificationPlan, _nextQuestion;
-    GrowingPause _pause; // before it
+    std::vector<std::function<void()>> _waiting; // for the server's answer
+    Timer _notificationPlan;
 
     void tick();
     void change(double lives, int unlimitedSeconds = 0);
     void store();
 
-    void askAgain();
+    void tellWhoWaits();
     void endOrders(const Value& known);
     void endOrder(const std::string& productId, const std::string& order);
     void onHelper(const struct HelperEvent& event);

@@ -7,6 +7,7 @@
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/GameEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
@@ -80,6 +81,7 @@ void report(const char* type, Value record)
 ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &ProductsModel::onNetworkChanged);
+    listen(dispatcher, GameEvent::GAME_ACTIVATED, &ProductsModel::onReturn);
 }
 
 // ---- the catalogue
@@ -87,7 +89,7 @@ ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 void ProductsModel::loadProducts(const Value& panels)
 {
     if (_productsLoaded)
-        return checkAgain(); // perhaps another player's
+        return checkAll(); // perhaps another player's
     readProducts(panels);
     askStore();
 }
@@ -105,7 +107,7 @@ void ProductsModel::loadOrders(const Value& transactions)
     for (const PurchaseVO& purchase : UncheckedPurchases::all())
         if (_credited.contains(purchase.orderId)) {
             UncheckedPurchases::remove(purchase.transactionId);
-            Billing::current().finish(purchase.toBilling());
+            finish(purchase.toBilling());
         }
 }
 
@@ -122,10 +124,16 @@ void ProductsModel::askStore()
 
 void ProductsModel::onNetworkChanged()
 {
-    if (!Context::isOnline() || _products.empty())
-        return;
-    askStore();
-    checkAgain();
+    if (Context::isOnline() && !_products.empty())
+        askStore();
+}
+
+/// The player may have paid without a word of it getting here. On iOS the store tells by itself.
+void ProductsModel::onReturn()
+{
+    if (_paymentsServiceReady && isAndroid())
+        Billing::current().requestOwned();
+    checkAll();
 }
 
 void ProductsModel::startPaymentsProvider()
@@ -135,7 +143,7 @@ void ProductsModel::startPaymentsProvider()
         return;
     listen(store, Billing::Event::SET_UP, &ProductsModel::onSetUp);
     listen(store, Billing::Event::OWNED, &ProductsModel::onOwned);
-    listen(store, Billing::Event::OWNED_FAILED, &ProductsModel::loadMobileProducts);
+    listen(store, Billing::Event::OWNED_FAILED, &ProductsModel::askStore);
     listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProducts);
     listen(store, Billing::Event::PRODUCTS_FAILED, &ProductsModel::onProductsFailed);
     listen(store, Billing::Event::CONSUMED, &ProductsModel::onConsumed);
@@ -162,7 +170,7 @@ void ProductsModel::onOwned(const Billing::Event& event)
         if (!purchase.isFinished)
             take(purchase);
     }
-    loadMobileProducts();
+    askStore();
 }
 
 void ProductsModel::loadMobileProducts()
@@ -200,7 +208,7 @@ void ProductsModel::applyPrices(const std::vector<Billing::Product>& offers)
         return;
     _productsLoaded = true;
     _dispatcher.send(ProductEvent::PRODUCTS_LOADED);
-    checkAgain();
+    checkAll();
 }
 
 void ProductsModel::onProductsFailed(const Billing::Event& event)
@@ -298,7 +306,7 @@ void ProductsModel::take(const Billing::Purchase& purchase)
 {
     const PurchaseVO own = PurchaseVO::from(purchase);
     if (_credited.contains(own.orderId))
-        Billing::current().finish(purchase);
+        finish(purchase);
     else if (UncheckedPurchases::add(own) == UserModel::userId())
         return await(own);
     if (purchase.productId != _wanted)
@@ -307,13 +315,21 @@ void ProductsModel::take(const Billing::Purchase& purchase)
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
 }
 
+/// Android sells it again once it was consumed.
+void ProductsModel::finish(const Billing::Purchase& purchase)
+{
+    if (isAndroid())
+        _owned.insert(purchase.productId);
+    Billing::current().finish(purchase);
+}
+
 /// A server that stumbles once goes unnoticed.
 void ProductsModel::await(const PurchaseVO& purchase)
 {
     _awaited.insert(purchase.transactionId);
     _patience.stop();
     _patience = timer(PATIENCE, &ProductsModel::tellWhoWaits);
-    checkNow();
+    check(purchase);
 }
 
 /// The buttons come back, and what was paid for comes as soon as the server answers. Whoever is away hears it later.
@@ -332,22 +348,20 @@ void ProductsModel::tellWhoWaits()
     show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"});
 }
 
-/// One check at a time for each. What is no longer sold, the server knows by its receipt.
+/// What is no longer sold, the server knows by its receipt.
 void ProductsModel::check(const PurchaseVO& purchase)
 {
-    if (_products.empty() || !_checks.insert(purchase.transactionId).second)
+    if (_products.empty())
         return;
     const ProductVO* product = findByPlatformId(purchase.platformId);
-    CallsMap::current().verifyPayment(
-        *this,
-        {.packageId = product ? product->id : "",
-         .orderId = purchase.orderId,
-         .receipt = purchase.receipt,
-         .signature = purchase.signature,
-         .currency = product ? product->currency : "",
-         .platform = DeviceUtil::getPlatform()},
-        [this, purchase](const Value& answer) { onChecked(purchase, answer); },
-        [this, purchase] { onNoAnswer(purchase); });
+    CallsMap::current().verifyPayment(*this,
+                                      {.packageId = product ? product->id : "",
+                                       .orderId = purchase.orderId,
+                                       .receipt = purchase.receipt,
+                                       .signature = purchase.signature,
+                                       .currency = product ? product->currency : "",
+                                       .platform = DeviceUtil::getPlatform()},
+                                      [this, purchase](const Value& answer) { onChecked(purchase, answer); });
 }
 
 void ProductsModel::checkAll()
@@ -356,30 +370,14 @@ void ProductsModel::checkAll()
         check(purchase);
 }
 
-/// Something has changed, so that the server may answer now.
-void ProductsModel::checkAgain()
-{
-    if (!_productsLoaded || !Context::isOnline())
-        return;
-    checkNow();
-}
-
-void ProductsModel::checkNow()
-{
-    _nextCheck.stop();
-    _pause.reset();
-    checkAll();
-}
-
 void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
 {
     const int64_t status = answer["transactionStatus"].whole();
     if (status == 0)
-        return onNoAnswer(purchase);
-    _checks.erase(purchase.transactionId);
+        return; // no word of it: it is checked again later
     _awaited.erase(purchase.transactionId);
     _wanted.clear();
-    Billing::current().finish(purchase.toBilling());
+    finish(purchase.toBilling());
     if (status == VERIFIED)
         return onVerified(purchase, answer["packageId"].text());
     UncheckedPurchases::remove(purchase.transactionId);
@@ -390,10 +388,8 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
 void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& productId)
 {
     ProductVO* product = find(productId);
-    if (isAndroid()) {
-        _owned.insert(purchase.platformId);
+    if (isAndroid())
         loadMobileProducts();
-    }
     const bool isDue = UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second;
     if (isDue && product)
         credit(*product);
@@ -411,14 +407,6 @@ void ProductsModel::onRefused(const std::string& productId, int64_t status)
     report("Payment Verification Error", Value::record({{"status", status}, {"code", code}}));
     fail(productId, std::to_string(status));
     showError("alert_serverError_purchase", std::to_string(code));
-}
-
-void ProductsModel::onNoAnswer(const PurchaseVO& purchase)
-{
-    _checks.erase(purchase.transactionId);
-    if (_nextCheck.isRunning())
-        return;
-    _nextCheck = timer(_pause.next(), &ProductsModel::checkAll);
 }
 
 // ---- what was paid for

@@ -6,7 +6,6 @@
 #include "model/ProductCatalogue.h"
 #include "native/Billing.h"
 #include "systems/store/UncheckedPurchases.h"
-#include "time/GrowingPause.h"
 #include "time/Timer.h"
 
 #include <optional>
@@ -15,8 +14,8 @@
 struct GameEndVO;
 
 /// Sells the catalogue's products through the device's store. A player gets what he has paid for as soon as the game
-/// server has checked the receipt. Until it answers, the purchase stands in his record and is checked again, soon and
-/// then less often; each is counted once, by its transaction.
+/// server has checked the receipt. Until then the purchase stands in his record; each is counted once, by its
+/// transaction.
 class ProductsModel : public ProductCatalogue, public Owner, public Current<ProductsModel> {
 public:
     // To whom the subscription is offered after a lost level, and up to which level the map has a button for offers.
@@ -64,16 +63,14 @@ private:
 
     std::set<std::string> _owned;    // Android: products to be consumed before they can be bought again
     std::string _pendingPurchase;    // Android: waits for that
-    std::set<std::string> _checks;   // transactions that the game server is asked about just now
     std::set<std::string> _awaited;  // transactions of which the player waits to hear
     std::set<std::string> _credited; // transactions
     std::string _wanted;             // the product that the store was asked for, until the player hears how it ended
     Timer _patience;                 // of the player who waits
-    Timer _nextCheck;
-    GrowingPause _pause; // before it
 
     void askStore();
     void onNetworkChanged();
+    void onReturn();
     void onSetUp();
     void onOwned(const Billing::Event& event);
     void onProducts(const Billing::Event& event);
@@ -86,17 +83,14 @@ private:
 
     void order(const std::string& platformId);
     void take(const Billing::Purchase& purchase);
+    void finish(const Billing::Purchase& purchase);
     void await(const PurchaseVO& purchase);
     void tellWhoWaits();
     void check(const PurchaseVO& purchase);
     void checkAll();
-    void checkAgain();
-    /// And soon again, if there is no answer.
-    void checkNow();
     void onChecked(const PurchaseVO& purchase, const Value& answer);
     void onVerified(const PurchaseVO& purchase, const std::string& productId);
     void onRefused(const std::string& productId, int64_t status);
-    void onNoAnswer(const PurchaseVO& purchase);
     void credit(ProductVO& product);
     static void reportLives(const ProductVO::Award& award, int levelNo);
 

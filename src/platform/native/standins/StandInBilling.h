@@ -16,7 +16,7 @@
 ///   defer    somebody else has to agree, and does so with the next `purchase ok`
 ///   owned    there is one already
 ///   none     no answer ever comes, and nothing is paid
-///   late     paid, but told only at the next start
+///   late     paid, but told only at the next start, or when the game asks what is owned
 /// `store off` lets every request fail.
 class StandInBilling final : public Billing, public Owner {
 public:

@@ -1,0 +1,202 @@
+// One call gets lost, whatever it is: its request, its answer, or the server stumbles. What the player waits for is there
+// soon after, once, as if the network had been well.
+#include "controller/CallsMap.h"
+#include "events/LiveOpsEvent.h"
+#include "events/ProductEvent.h"
+#include "events/UserEvent.h"
+#include "managers/StorageManager.h"
+#include "model/DailyBonusModel.h"
+#include "model/DealsModel.h"
+#include "model/EndGameLoopModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
+#include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
+#include "net/Http.h"
+#include "single/GameTest.h"
+#include "single/OwnServer.h"
+#include "single/PlayerSum.h"
+
+#include <httplib.h>
+#include <mutex>
+
+namespace {
+
+enum class Loss { NONE, REQUEST, ANSWER, LATE, ERROR };
+
+/// The way to the server, on which all calls of one kind are lost for a while.
+class Road : public OwnServer {
+public:
+    explicit Road(const GameServer& server) : _port(server.port())
+    {
+        http.Post(".*", [this](const auto& request, auto& response, const httplib::ContentReader& read) {
+            lead(request, response, read);
+        });
+        open();
+    }
+    ~Road() { close(); }
+
+    void lose(const std::string& call, Loss loss)
+    {
+        const std::lock_guard guard(_lock);
+        _call = call;
+        _loss = loss;
+        _isHit = false;
+    }
+    bool isHit() const { return _isHit; }
+
+private:
+    const int _port;
+    std::mutex _lock;
+    std::string _call;
+    Loss _loss = Loss::NONE;
+    std::atomic<bool> _isHit = false;
+
+    Loss lossOf(const std::string& path, const std::string& form)
+    {
+        const std::lock_guard guard(_lock);
+        if (!path.ends_with(_call) && form.find(_call) == std::string::npos)
+            return Loss::NONE;
+        _isHit = true;
+        return _loss;
+    }
+    void lead(const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read)
+    {
+        std::string form;
+        read([&form](const char* bytes, size_t size) {
+            form.append(bytes, size);
+            return true;
+        });
+        const Loss loss = lossOf(request.path, form);
+        if (loss == Loss::ERROR)
+            return response.set_content(R"({"error": "maintenance"})", "application/json");
+        response.status = 504;
+        if (loss == Loss::REQUEST)
+            return;
+        httplib::Headers headers;
+        for (const char* name : {"USERID", "SIGNATURE", "MESSAGEID", "SECRET"})
+            if (request.has_header(name))
+                headers.emplace(name, request.get_header_value(name));
+        const auto answer = httplib::Client("127.0.0.1", _port)
+                                .Post(request.path, headers, form, request.get_header_value("Content-Type"));
+        if (!answer || loss == Loss::ANSWER)
+            return;
+        response.status = answer->status;
+        response.set_content(answer->body, "application/json");
+    }
+};
+
+GameServer::Options withAJourney()
+{
+    GameServer::Options options = SERVER;
+    options.event = "training";
+    return options;
+}
+
+struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
+    TestFolder folder;
+    GameServer server{withAJourney()};
+    Road road{server};
+    std::unique_ptr<GameRun> run;
+
+    /// Somebody on the map, with coins to spend.
+    void SetUp() override
+    {
+        run = std::make_unique<GameRun>(road.address() + "/api", folder);
+        run->play(6);
+        for (int level = 1; level <= 12; ++level)
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 3, .ttf = 60});
+        UserModel::current().addCoins(2000);
+        run->play(1);
+        run->tap("Just play");
+        run->play(6);
+        run->loadPanels();
+        closeAll();
+    }
+    void closeAll()
+    {
+        for (int greeting = 0; greeting < 5; ++greeting, run->play(1))
+            PopUpManager::current().closeAllPanels();
+    }
+
+    struct Wish {
+        const char *name, *call;
+        std::function<void()> ask;
+        std::function<int64_t()> have;
+        int64_t more = 1;
+        /// He hears at once that it didn't work, and asks again unless it comes by itself.
+        bool isTold = false;
+    };
+    void expect(const Wish& wish)
+    {
+        constexpr double OUTAGE = 5, SOON = 15;
+        SCOPED_TRACE(std::string(wish.name) + ", " + wish.call);
+        const int64_t expected = wish.have() + wish.more;
+        const bool isReport = std::string_view(wish.call) == "setEndGameExpire";
+        road.lose(wish.call, GetParam());
+        if (GetParam() == Loss::LATE)
+            Http::current().setDelay(5s, isReport ? ServiceCaller::BATCH_ENDPOINT : wish.call);
+        wish.ask();
+        run->play(OUTAGE);
+        EXPECT_TRUE(road.isHit());
+        road.lose("nothing", Loss::NONE);
+        Http::current().setDelay(0s);
+        run->play(SOON);
+        if (wish.isTold && wish.have() != expected) {
+            wish.ask();
+            run->play(SOON);
+        }
+        EXPECT_EQ(wish.have(), expected);
+        EXPECT_EQ(onDevice(), sumUp(server.player(GameRun::user())));
+        closeAll();
+    }
+    static int64_t hoursOfLives()
+    {
+        return std::lround(StorageManager::current().getUserData()["lives"]["freeLives"].number() / 3600);
+    }
+    static int64_t coins() { return UserModel::current().coins(); }
+};
+
+TEST_P(LostCallsTest, who_waits_for_an_answer_gets_it)
+{
+    const auto buyLives = [] { LivesModel::current().buyLives("5002"); };
+    for (const char* call : {"getLives", "buyLives"})
+        expect({"lives for coins", call, buyLives, hoursOfLives, 1, std::string_view(call) == "buyLives"});
+    const auto buyOffer = [] { ProductsModel::current().purchaseProduct("8001"); };
+    const ProductVO::Award offer = ProductsModel::current().getProductById("8001")->award;
+    for (const char* call : {"getLives", "verifyPayment"})
+        expect({"lives for money", call, buyOffer, hoursOfLives, offer.interval});
+    expect({"the day's turn", "sequentialDailyBonus",
+            [this] { DailyBonusModel::current().spinSlots(*this, [](const auto&) {}, [] {}); },
+            [] { return DailyBonusModel::current().freeSpin() ? 0 : 1; }, 1, true});
+}
+
+TEST_P(LostCallsTest, events_and_offers_are_there)
+{
+    expect({"an event", "liveOpsStartEvent",
+            [] { Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS); },
+            [] { return int64_t{LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front()->optin}; }});
+    CallsMap::current().startEndGame(7, 10);
+    run->play(2);
+    expect({"the end of an endless set", "setEndGameExpire",
+            [] { Context::dispatcher().send(UserEvent::OUT_OF_DATE); },
+            [] { return int64_t{EndGameLoopModel::current().expireTime() > 0}; }});
+    GameRun::setCoins(10);
+    expect({"an offer for a day", "showProgressiveSale",
+            [] { Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE); },
+            [] {
+                DealsModel::current().getProgressiveSale(); // as after each level
+                return int64_t{ProfileModel::current().isProgressiveSale()};
+            }});
+}
+
+std::string nameOf(const testing::TestParamInfo<Loss>& cell)
+{
+    constexpr const char* NAMES[] = {"well", "request", "answer", "late", "error"};
+    return NAMES[static_cast<size_t>(cell.param)];
+}
+
+INSTANTIATE_TEST_SUITE_P(All, LostCallsTest,
+                         testing::Values(Loss::NONE, Loss::REQUEST, Loss::ANSWER, Loss::LATE, Loss::ERROR), nameOf);
+
+} // namespace
