@@ -194,7 +194,7 @@ void DailyBonusModel::takePrize() const
 {
     const auto& [coins, cash, helper] = _award->award;
     if (helper == DailyBonusVO::LIFE)
-        LivesModel::current().alterLives(1);
+        LivesModel::current().alterLives(1, true); // one that would be too many here may count at the server
     else if (!helper.empty())
         Awards::take({.helpers = {{helper, 1}}});
     else
