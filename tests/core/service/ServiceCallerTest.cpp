@@ -343,6 +343,67 @@ TEST_F(ServiceCallerTest, a_reload_takes_the_place_of_a_retry)
     EXPECT_EQ(received(), "mara:a ");
 }
 
+/// Nobody may say no instead of a network that is gone, and nobody asks without a pause.
+TEST_F(ServiceCallerTest, a_question_is_asked_until_the_server_says_yes_or_no)
+{
+    Session session(server, folder, "mara");
+    std::string answers;
+    const auto ask = [&](const char* endpoint, const char* package) {
+        session.caller.askUntilAnswered(session, endpoint, Value::record({{"package_id", package}}),
+                                        [&](const Value& answer) { answers += answer ? "yes " : "no "; });
+    };
+    Session::network("deaf");
+    session.caller.postAPI("a"); // fails as well
+    for (int i = 0; i < 3; ++i)
+        ask("single/getLives", "");
+    ask("single/buyLives", "none such");
+    session.application.play(600);
+    EXPECT_EQ(answers, "");
+    EXPECT_LT(session.caller.requests(), 80);
+    Session::network("on");
+    session.application.play(300);
+    EXPECT_EQ(answers, "yes no ");
+}
+
+TEST_F(ServiceCallerTest, an_open_question_ends_with_whoever_asked_and_with_his_turn_to_play)
+{
+    Session session(server, folder, "mara");
+    int answers = 0;
+    const auto ask = [&](const Owner& owner) {
+        session.caller.askUntilAnswered(owner, "single/getLives", {}, [&](const Value&) { ++answers; });
+    };
+    Session::network("deaf");
+    ask(session);
+    {
+        const Owner other;
+        ask(other);
+        session.application.play(1);
+    }
+    session.signIn("kim");
+    Session::network("on");
+    session.application.play(300);
+    EXPECT_EQ(answers, 0);
+}
+
+/// Others are reported before and after it, and it is sent as often as it takes.
+TEST_F(ServiceCallerTest, who_waits_for_the_answer_to_a_report_gets_it)
+{
+    for (const char* network : {"on", "off", "deaf"}) {
+        Session session(server, folder, "mara");
+        int64_t end = 0;
+        session.caller.postAPI("single/startEndGame", Value::record({{"seed", 7}, {"level_count", 3}}));
+        Session::network(network);
+        session.caller.postAPI(session, "single/setEndGameExpire", Value::record({{"levels_remaining", 2}}),
+                               [&](const Value& answer) { end = answer.whole(); });
+        session.caller.postAPI("GetLiveOps");
+        session.application.play(20);
+        Session::network("on");
+        session.caller.executePostCalls();
+        session.application.play(2);
+        EXPECT_GT(end, 0) << network;
+    }
+}
+
 TEST_F(ServiceCallerTest, the_token_stands_in_no_file)
 {
     Session session(server, folder, "mara");

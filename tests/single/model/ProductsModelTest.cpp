@@ -5,6 +5,7 @@
 #include "controller/CallsMap.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ProductEvent.h"
+#include "events/UserEvent.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "model/ProfileModel.h"
@@ -187,6 +188,32 @@ TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)
     start();
     run->play(3);
     expectBoth(with, "the next day");
+}
+
+TEST_F(ProductsModelTest, what_was_paid_without_a_word_is_there_when_the_player_is_back)
+{
+    const Belongings expected = onDevice().with("1001");
+    run->command("purchase late");
+    buy("1001");
+    EXPECT_EQ(after(3), "");
+    run->sleep(5);
+    EXPECT_EQ(after(3), "got 1001 ");
+    expectBoth(expected, "back in the game");
+}
+
+TEST_F(ProductsModelTest, what_came_with_the_players_record_can_be_bought_again_at_once)
+{
+    const Belongings expected = onDevice().with("1001");
+    run->command("network deaf");
+    buy("1001");
+    run->play(4); // it is checked again in some seconds
+    run->command("network on");
+    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    run->play(0.5);
+    expectBoth(expected, "with the record");
+    buy("1001");
+    EXPECT_EQ(after(3), "got 1001 got 1001 ") << "he waited for the first one, too";
+    expectBoth(expected.with("1001"), "bought again");
 }
 
 TEST_F(ProductsModelTest, what_another_player_of_the_device_has_paid_for_is_his)
