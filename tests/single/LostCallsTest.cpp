@@ -2,6 +2,8 @@
 // soon after, once, as if the network had been well.
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
+#include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
@@ -181,6 +183,10 @@ TEST_P(LostCallsTest, events_and_offers_are_there)
     expect({"the end of an endless set", "setEndGameExpire",
             [] { Context::dispatcher().send(UserEvent::OUT_OF_DATE); },
             [] { return int64_t{EndGameLoopModel::current().expireTime() > 0}; }});
+    DealsModel::current().disableProgressiveSale();
+    expect({"whether there is an offer", "getProgressiveSaleConfig",
+            [] { DealsModel::current().getProgressiveSale(); },
+            [] { return int64_t{DealsModel::PROGRESSIVE_SALE_ENABLED}; }});
     GameRun::setCoins(10);
     expect({"an offer for a day", "showProgressiveSale",
             [] { Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE); },
@@ -188,6 +194,26 @@ TEST_P(LostCallsTest, events_and_offers_are_there)
                 DealsModel::current().getProgressiveSale(); // as after each level
                 return int64_t{ProfileModel::current().isProgressiveSale()};
             }});
+}
+
+TEST_P(LostCallsTest, the_level_opens_for_which_he_bought_lives)
+{
+    const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
+    for (int attempt = 0; attempt < 4; ++attempt)
+        LivesModel::current().removeLife(1, false, 0, 0);
+    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    run->play(1);
+    EXPECT_TRUE(run->tap("addLivesButton"));
+    run->play(2);
+    road.lose("getLives", GetParam());
+    EXPECT_TRUE(run->tap("buy3000"));
+    run->play(3);
+    EXPECT_EQ(isOpen(OpenPanelEvent::PURCHASE_PANEL.name), GetParam() != Loss::NONE && GetParam() != Loss::LATE);
+    road.lose("nothing", Loss::NONE);
+    run->play(8);
+    EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name));
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+    EXPECT_EQ(LivesModel::current().fullLives(), 4);
 }
 
 std::string nameOf(const testing::TestParamInfo<Loss>& cell)

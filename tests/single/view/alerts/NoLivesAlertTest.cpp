@@ -124,6 +124,7 @@ TEST_F(NoLivesAlertTest, gives_a_life_for_a_whole_film)
         EXPECT_EQ(lives().fullLives(), each.lives) << each.command;
         EXPECT_EQ(isAlertOpen(), each.lives == 0) << each.command;
         EXPECT_FALSE(AdMediationModel::current().adsShowing()) << each.command;
+        run->tap("okButton"); // he was told why none came
         run->tap("cancelButton");
         run->play(1);
         EXPECT_FALSE(isAlertOpen()) << each.command;
