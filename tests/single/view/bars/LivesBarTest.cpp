@@ -53,7 +53,7 @@ TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
     } cases[] = {
         {R"({"lives": 3.4, "lifeSlots": 5})", "purchasePanel", "confirmBuyHelperPanel", "3 12:00 "},
         {R"({"lives": 5, "lifeSlots": 5})", "purchasePanel", "", "5 --:-- "},
-        {R"({"lives": 0, "lifeSlots": 5, "freeLives": 7200})", "", "", "2 h "},
+        {R"({"lives": 0, "lifeSlots": 5, "freeLives": 7200})", "", "", "2:00:00 "},
     };
     for (const auto& each : cases) {
         run->command("network on");
