@@ -36,7 +36,8 @@ Rect roomOf(const DisplayObject& view)
 bool isModal(const DisplayObject& view)
 {
     const auto* panel = dynamic_cast<const Panel*>(&view);
-    return panel && panel->lockBackground && panel->parent() == &PopUpManager::current().displayRoot();
+    return panel && panel->lockBackground &&
+           (panel->parent() == &PopUpManager::current().displayRoot() || panel->parent() == &Stage::current());
 }
 
 /// In the order in which they are drawn.
