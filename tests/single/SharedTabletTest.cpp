@@ -172,7 +172,6 @@ struct SharedTabletTest : GameTest, Owner {
         EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << what;
         EXPECT_EQ(SoundsMap::soundsActive(), own.hasSounds) << what;
         EXPECT_EQ(SoundsManager::current().isMute(SoundsManager::SOUNDS_CATEGORY), !own.hasSounds) << what;
-        story = "all is well; ";
     }
     void expectAll()
     {
@@ -226,6 +225,7 @@ TEST_F(SharedTabletTest, whoever_taps_on_before_the_answer_is_there_has_his_own)
             toMap();
             play(40);
             ASSERT_NO_FATAL_FAILURE(expectOwn(next));
+            story = "all is well; ";
         }
     setNetwork("slow 2");
     signIn(KIM);
@@ -330,7 +330,9 @@ TEST_P(EveningTest, ends_with_each_having_his_own)
         win(10'000 * i);
         for (int level = 1; level <= 10 + i; ++level)
             winLevel();
+        play(1);
     }
+    story = "at first all is well; ";
     for (int step = 10 + choose(15); step > 0; --step) {
         if (SetupMap::DATA_LOADED)
             doSomething();

@@ -3,21 +3,34 @@
 #include "managers/StorageManager.h"
 #include "time/Clock.h"
 
+#include <optional>
+
 namespace {
 
-constexpr const char* ORDERED = "ordered"; // products with the time of the device's clock
+constexpr const char* ORDERED = "ordered";
 
 Value ordersOf(const std::string& user)
 {
     const Value record = StorageManager::current().getUserData(user);
-    if (!record[ORDERED].isRecord())
-        record.set(ORDERED, Value::record());
+    if (!record[ORDERED].isList())
+        record.set(ORDERED, Value::list());
     return record[ORDERED];
+}
+
+/// The last one for the product.
+std::optional<size_t> placeOf(const Value& orders, const std::string& platformId)
+{
+    for (size_t i = orders.size(); i-- > 0;)
+        if (orders[i]["product"] == platformId)
+            return i;
+    return {};
 }
 
 void remove(const std::string& user, const std::string& platformId)
 {
-    ordersOf(user).remove(platformId);
+    const Value orders = ordersOf(user);
+    if (const auto place = placeOf(orders, platformId))
+        orders.remove(*place);
     StorageManager::current().flushData();
 }
 
@@ -25,8 +38,9 @@ void remove(const std::string& user, const std::string& platformId)
 
 void PlacedOrders::add(const std::string& platformId)
 {
-    ordersOf(StorageManager::current().activeUser()).set(platformId, Clock::current().unixTime());
-    StorageManager::current().flushData();
+    StorageManager& storage = StorageManager::current();
+    ordersOf(storage.activeUser()).add(Value::record({{"product", platformId}, {"time", Clock::current().unixTime()}}));
+    storage.flushData();
 }
 
 void PlacedOrders::cancel(const std::string& platformId)
@@ -41,7 +55,10 @@ std::string PlacedOrders::fulfil(const std::string& platformId)
     int64_t last = 0;
     const Value users = storage.data()["users"];
     for (const auto [user, record] : users.members())
-        if (const int64_t time = record[ORDERED][platformId].whole(); time > last) {
+        if (const auto place = placeOf(record[ORDERED], platformId)) {
+            const int64_t time = record[ORDERED][*place]["time"].whole();
+            if (time <= last)
+                continue;
             buyer = user;
             last = time;
         }
@@ -52,8 +69,8 @@ std::string PlacedOrders::fulfil(const std::string& platformId)
 void PlacedOrders::move(const std::string& from, const std::string& to)
 {
     const Value old = ordersOf(from), own = ordersOf(to);
-    for (const auto [platformId, time] : old.members())
-        own.set(platformId, time);
+    for (const Value& order : old.items())
+        own.add(order);
     old.clear();
     StorageManager::current().flushData();
 }
