@@ -1,5 +1,6 @@
 #include "controller/AutoPopController.h"
 
+#include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
@@ -218,7 +219,9 @@ void AutoPopController::addOffers(int levelNo)
     if (!SetupMap::FIRST_RUN && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
         !TutorialsModel::isTutorialDisplayed() && isTimeFor("dailyBonus"))
         add(OpenPanelEvent::DAILY_BONUS_PANEL);
-    if (!SetupMap::FIRST_RUN && std::exchange(MapMerchantModel::current().isMerchantFinishedButNotRemoved, false))
+    if (!SetupMap::FIRST_RUN && // he may have been told of while the map came up without him
+        AssetsManager::current().areLoaded(AssetsMap::getMerchantAssets()) &&
+        std::exchange(MapMerchantModel::current().isMerchantFinishedButNotRemoved, false))
         add(OpenPanelEvent::MAP_MERCHANT_WIN);
     if (SetupMap::FIRST_RUN || ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
