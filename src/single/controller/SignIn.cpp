@@ -20,14 +20,26 @@
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 
+SignIn::SignIn(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(StorageManager::current(), StorageManager::Player::BEGINS, &SignIn::onPlayer);
+}
+
+/// Nobody goes by another one's login.
+void SignIn::onPlayer()
+{
+    UserModel::current().setToken(_login.userId == UserModel::userId() ? _login.token : "");
+}
+
 void SignIn::startFacebookAPI()
 {
     SocialLogin& network = SocialLogin::current();
     if (!network.isSupported())
         return;
     network.start();
-    if (const auto token = network.accessToken(); token && !Context::isRegisteredGuest())
-        UserModel::current().setToken(token->text);
+    if (const auto token = network.accessToken())
+        _login = {token->userId, token->text};
+    onPlayer();
     listen(network, SocialLogin::Event::LOGIN, &SignIn::onLogin);
     listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
@@ -97,12 +109,11 @@ void SignIn::doLogin(const Login& login)
 {
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_LOGGED_WITH_FB);
-    UserModel& user = UserModel::current();
+    _login = login;
     if (Context::isRegisteredGuest())
-        return mergeGuestToFB(user.userId(), login);
+        return mergeGuestToFB(UserModel::userId(), login);
     if (!isKnown(login.userId))
         return meet(login);
-    user.setToken(login.token);
     StorageManager::current().setActiveUser(login.userId);
     finalizeLogin();
 }
@@ -125,7 +136,6 @@ void SignIn::meet(const Login& login)
                                      const auto ended = std::move(_wait);
                                      if (!answer.isGood() || answer.value["userData"]["userId"] != login.userId)
                                          return onLoggedFailed();
-                                     UserModel::current().setToken(login.token);
                                      finalizeLogin(false, answer.value);
                                  });
 }
@@ -189,7 +199,6 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
     if (answer.isGood() || answer.isRefused() || answer.value == Value(false))
         forgetMerge(); // or else it is asked again
     if (answer.isGood()) {
-        UserModel::current().setToken(login.token);
         takeOver(guestId, login.userId);
         _bonus = static_cast<int>(answer.value["bonus"].whole());
     }
@@ -266,7 +275,8 @@ void SignIn::onProfileChanged(const SocialLogin::Event& event)
 
 void SignIn::onLoggedOut()
 {
-    UserModel::current().setToken("");
+    _login = {};
+    onPlayer();
     FriendsModel::current().clearAllFriends();
     HelpersModel::current().clearMessages();
     if (std::exchange(_explicitLogin, false))

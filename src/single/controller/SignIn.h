@@ -26,7 +26,7 @@ public:
     static void takeOver(const std::string& guestId, const std::string& userId);
 
 protected:
-    explicit SignIn(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    explicit SignIn(EventSender& dispatcher);
 
     EventSender& _dispatcher;
 
@@ -36,11 +36,13 @@ private:
         std::string token;
     };
 
+    Login _login;                 // that the network has told of
     int _bonus = 0;               // that the player got for signing in, and has not heard of yet
     bool _explicitLogin = false;  // the player began a login or logout, which is still under way
     bool _isAwaited = false;      // the network is to tell who signs in
     std::unique_ptr<Owner> _wait; // for the server, which has to know of the login first
 
+    void onPlayer();
     void onLogin(const SocialLogin::Event& event);
     void onLoggedIn(const SocialLogin::Event& event);
     void doLogin(const Login& login);
