@@ -55,6 +55,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     LevelPlayer player{[this](double seconds) { interruptions.play(seconds); }};
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelWitness> witness;
+    int deviceStarts = 1;
 
     RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
 
@@ -80,7 +81,9 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     {
         witness.reset();
         run.reset();
-        run = std::make_unique<GameRun>(server.address(), folder, Device{.time = serverTime * 1000 + clockError});
+        run = std::make_unique<GameRun>(
+            server.address(), folder,
+            Device{.time = serverTime * 1000 + clockError, .boot = std::to_string(deviceStarts)});
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         Random::current().seed(seed);
         run->play(6);
@@ -124,7 +127,8 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             random.note("login");
             return CallsMap::current().loginUser();
         case 5:
-            random.note("kill");
+            deviceStarts += random.choose(2);
+            random.note("kill, start " + std::to_string(deviceStarts) + " of the device");
             kill();
             return begin();
         case 6:
