@@ -10,8 +10,8 @@
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
 #include "view/map/MapNextStep.h"
-#include "view/map/MoreLevels.h"
 #include "view/map/MapRooms.h"
+#include "view/map/MoreLevels.h"
 
 namespace {
 
