@@ -161,6 +161,21 @@ TEST_F(SignInTest, a_sign_in_that_came_to_nothing_is_over)
     }
 }
 
+/// The network's own window is slow, and the player has gone on meanwhile.
+TEST_F(SignInTest, a_login_that_comes_after_the_player_has_left_is_none)
+{
+    CallsMap::current().loginUser();
+    run->play(0.1);
+    PopUpManager::current().closeAllPanels();
+    run->play(4);
+    EXPECT_TRUE(run->user().starts_with("GUEST"));
+    EXPECT_FALSE(CallsMap::isFacebookAuthenticated());
+    EXPECT_EQ(heard, "userLogout ");
+    CallsMap::current().loginUser();
+    run->play(4);
+    EXPECT_EQ(run->user(), "100200300") << "who wants it again";
+}
+
 /// Before the server has heard of it, and after it has taken the guest over.
 TEST_F(SignInTest, a_guest_who_leaves_the_sign_in_stays_one)
 {
