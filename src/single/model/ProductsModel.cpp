@@ -232,6 +232,7 @@ void ProductsModel::purchaseProduct(const std::string& id)
         return fail();
     if (const auto paid = UncheckedPurchases::find(product->platformId))
         return await(*paid);
+    PlacedOrders::add(product->platformId);
     if (_owned.contains(product->platformId)) {
         _pendingPurchase = product->platformId;
         Billing::current().consume(product->platformId);
@@ -244,7 +245,6 @@ void ProductsModel::purchaseProduct(const std::string& id)
 void ProductsModel::order(const std::string& platformId)
 {
     _wanted = platformId;
-    PlacedOrders::add(platformId);
     Billing::current().purchase(platformId);
 }
 
@@ -257,6 +257,7 @@ void ProductsModel::onConsumed(const Billing::Event& event)
 
 void ProductsModel::onConsumeFailed(const Billing::Event& event)
 {
+    PlacedOrders::end(std::exchange(_pendingPurchase, {}));
     report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"error", event.errorText}}));
     showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED));
     fail();
@@ -272,7 +273,7 @@ void ProductsModel::onPurchases(const Billing::Event& event)
             take(purchase);
             continue;
         }
-        PlacedOrders::cancel(purchase.productId);
+        PlacedOrders::end(purchase.productId);
         Billing::current().finish(purchase);
         if (purchase.state == State::FAILED)
             showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
@@ -289,10 +290,10 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
         Billing::current().finish(event.purchases.front());
     if (isOwned && isAndroid())
         Billing::current().requestOwned(); // of which the game has not heard
-    else
-        PlacedOrders::cancel(_wanted);
-    if (isAndroid() || isCancelled)
-        fail(); // on iOS a failed purchase is reported as well
+    if (isAndroid() || isCancelled) {      // on iOS a failed purchase is reported as well
+        PlacedOrders::end(_wanted);
+        fail();
+    }
     report(isAndroid() ? "IAB Purchase Failed" : "StoreKit Purchase Failed",
            Value::record({{"code", isAndroid() ? ANDROID_FAILURE : IOS_FAILURE}, {"error", event.errorText}}));
 }

@@ -166,7 +166,7 @@ TEST_F(SignInTest, a_login_that_comes_after_the_player_has_left_is_none)
 {
     CallsMap::current().loginUser();
     run->play(0.1);
-    PopUpManager::current().closeAllPanels();
+    Context::dispatcher().send(UserEvent::LOGIN_LEFT);
     run->play(4);
     EXPECT_TRUE(run->user().starts_with("GUEST"));
     EXPECT_FALSE(CallsMap::isFacebookAuthenticated());

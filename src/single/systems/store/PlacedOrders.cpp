@@ -26,14 +26,6 @@ std::optional<size_t> placeOf(const Value& orders, const std::string& platformId
     return {};
 }
 
-void remove(const std::string& user, const std::string& platformId)
-{
-    const Value orders = ordersOf(user);
-    if (const auto place = placeOf(orders, platformId))
-        orders.remove(*place);
-    StorageManager::current().flushData();
-}
-
 } // namespace
 
 void PlacedOrders::add(const std::string& platformId)
@@ -43,12 +35,7 @@ void PlacedOrders::add(const std::string& platformId)
     storage.flushData();
 }
 
-void PlacedOrders::cancel(const std::string& platformId)
-{
-    remove(StorageManager::current().activeUser(), platformId);
-}
-
-std::string PlacedOrders::fulfil(const std::string& platformId)
+std::string PlacedOrders::end(const std::string& platformId)
 {
     StorageManager& storage = StorageManager::current();
     std::string buyer = storage.activeUser();
@@ -62,7 +49,9 @@ std::string PlacedOrders::fulfil(const std::string& platformId)
             buyer = user;
             last = time;
         }
-    remove(buyer, platformId);
+    if (last > 0)
+        ordersOf(buyer).remove(*placeOf(ordersOf(buyer), platformId));
+    storage.flushData();
     return buyer;
 }
 

@@ -8,10 +8,9 @@
 struct PlacedOrders {
     /// By the active player.
     static void add(const std::string& platformId);
-    /// It came to nothing.
-    static void cancel(const std::string& platformId);
-    /// Whoever ordered it last gets what was sold, or the active player when nobody did.
-    static std::string fulfil(const std::string& platformId);
+    /// The last one for this product was sold, or came to nothing. Answers whose it was; the active player's if nobody
+    /// had ordered it.
+    static std::string end(const std::string& platformId);
     /// One player becomes another.
     static void move(const std::string& from, const std::string& to);
 };
