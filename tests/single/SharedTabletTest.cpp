@@ -3,6 +3,7 @@
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "controller/SoundsMap.h"
+#include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
 #include "files/Files.h"
@@ -248,12 +249,37 @@ TEST_F(SharedTabletTest, what_was_ordered_belongs_to_the_buyer_whoever_plays_whe
         play(5);
         setNetwork(to);
         agree();
-        play(20);
+        play(2);
+        EXPECT_FALSE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
+            << "Ada has wished for nothing";
+        play(18);
         comeBack(ADA);
         expectOwn(ADA);
         comeBack(MARA);
         expectOwn(MARA);
     }
+}
+
+/// Mara's clock was ahead.
+TEST_F(SharedTabletTest, whoever_pays_gets_it_whatever_others_have_once_wished_for)
+{
+    constexpr int64_t DAY = 86'400'000;
+    comeBack(ADA);
+    comeBack(MARA);
+    run->setDate(DAY);
+    run->command("purchase none");
+    ProductsModel::current().purchaseProduct("1001");
+    play(1);
+    run->setDate(0);
+    comeBack(ADA);
+    run->command("purchase ok");
+    earn([this] {
+        const int before = UserModel::current().coins();
+        ProductsModel::current().purchaseProduct("1001");
+        play(3);
+        EXPECT_GT(UserModel::current().coins(), before);
+    });
+    expectAll();
 }
 
 TEST_F(SharedTabletTest, a_subscription_is_enjoyed_by_whoever_has_it)

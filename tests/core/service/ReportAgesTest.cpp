@@ -18,18 +18,25 @@ constexpr double LIVES = 2, ENERGY = 2.5, LEFT = 50 * MINUTE, SLOTS = 4; // what
 
 /// One run of the game, as far as it talks to the server. The device's clock is `error` seconds ahead.
 struct DeviceRun : Owner {
+    /// Set before anybody looks at it.
+    struct Clocks {
+        Clocks(int64_t now, int64_t error, int boot)
+        {
+            Clock::current().setUnixTime((now + error) * 1000);
+            Clock::current().setBoot(std::to_string(boot), now * 1000);
+        }
+    };
     Application application;
+    Clocks clocks;
     MobileStorageManager storage{"store"};
     EventSender dispatcher;
     ServiceCaller caller{storage, [] { return false; }, dispatcher};
 
     DeviceRun(const std::string& server, const TestFolder& folder, int64_t now, int64_t error, int boot)
-        : application({.isHeld = true, .privateFolder = folder.path()})
+        : application({.isHeld = true, .privateFolder = folder.path()}), clocks(now, error, boot)
     {
         ServiceCaller::API_PATH = server;
         ServiceCaller::USE_MESSAGE_ID = true;
-        Clock::current().setUnixTime((now + error) * 1000);
-        Clock::current().setBoot(std::to_string(boot), now * 1000);
     }
     void begin(const std::string& player)
     {
@@ -159,6 +166,49 @@ TEST_F(ReportAgesTest, a_device_that_was_started_anew_takes_nothing_either)
                 if (!isLikeARightClock) // by all that is known, the hour was won an hour earlier
                     EXPECT_GE(has["freeLives"].number(), LEFT - 10);
             }
+}
+
+/// The time that one player has heard is the device's, and dates what the others have to report.
+TEST_F(ReportAgesTest, all_who_play_on_a_device_share_its_clock)
+{
+    const TestFolder folder;
+    for (const char* player : {"ada", "mara"})
+        server.makePlayer(player);
+    const auto hear = [this](DeviceRun& run, const char* player) {
+        DebugCommands::current().run("network on");
+        run.begin(player);
+        run.caller.callAPI(run, "single/initGame");
+        pass(run, 1);
+    };
+    {
+        DeviceRun run(server.address(), folder, now, 0, 0);
+        hear(run, "mara");
+    }
+    now += DAY;
+    int64_t lost = 0;
+    {
+        DeviceRun run(server.address(), folder, now, -YEAR, 1);
+        DebugCommands::current().run("network off");
+        run.begin("mara");
+        pass(run, HOUR);
+        lost = now;
+        run.caller.postAPI("single/removeLife");
+        pass(run, HOUR);
+        hear(run, "ada");
+        run.begin("mara");
+        pass(run, 1);
+    }
+    now += HOUR;
+    {
+        DeviceRun run(server.address(), folder, now, DAY, 1);
+        run.begin("mara");
+        EXPECT_TRUE(ServerClock::current().isTold());
+        EXPECT_NEAR(double(ServerClock::current().now()), double(now), 2) << "though it was told to Ada";
+    }
+    DeviceRun run(server.address(), folder, now, DAY, 2);
+    const Value report = run.storage.getUserData("mara")["callsQueue"][size_t{0}];
+    EXPECT_NEAR(double(report["at"].whole()), double(lost), 1);
+    EXPECT_FALSE(report.has("told")) << "nobody has to guess any more";
 }
 
 TEST_F(ReportAgesTest, what_an_earlier_version_has_to_report_is_as_old_as_its_clocks_say)

@@ -235,6 +235,22 @@ TEST_F(ProductsModelTest, what_another_player_of_the_device_has_paid_for_is_his)
     EXPECT_EQ(users["somebody"]["purchases"].size(), 1u) << "he gets it when he is back";
 }
 
+/// On iOS the store tells of a failure twice.
+TEST_F(ProductsModelTest, a_second_try_that_fails_takes_back_no_order_that_somebody_has_to_agree_to)
+{
+    newPlayer(IOS);
+    const std::string buyer = run->user();
+    for (const char* outcome : {"defer", "fail"}) {
+        run->command(std::string("purchase ") + outcome);
+        buy("1001");
+        after(2);
+    }
+    StorageManager::current().setActiveUser("somebody");
+    run->command("purchase ok");
+    after(2);
+    EXPECT_EQ(StorageManager::current().getUserData(buyer)["purchases"].size(), 1u);
+}
+
 TEST_F(ProductsModelTest, refused_receipts_and_unknown_products_give_nothing)
 {
     const Belongings before = onDevice();
