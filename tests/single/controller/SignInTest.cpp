@@ -80,6 +80,21 @@ TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
     }
 }
 
+/// The game hears of the guest while the network's own window is open.
+TEST_F(SignInTest, a_guest_s_record_that_comes_meanwhile_is_not_the_end_of_the_wait)
+{
+    const auto isWaiting = [] { return PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name); };
+    LoadController::current().loadInitEndpoint();
+    CallsMap::current().loginUser();
+    run->play(0.4);
+    run->command("network slow 2");
+    run->play(1.4);
+    EXPECT_TRUE(isWaiting());
+    run->play(10);
+    EXPECT_FALSE(isWaiting());
+    EXPECT_EQ(run->user(), "100200300");
+}
+
 /// Two members share a device, and the server says nothing to the second one.
 TEST_F(SignInTest, a_newcomer_waits_for_the_server)
 {
