@@ -4,7 +4,6 @@
 #include "time/Clock.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -48,14 +47,16 @@ void ServerClock::store(const Value& player) const
 
 void ServerClock::load(const Value& player)
 {
-    if (_isTold || std::exchange(_isLoaded, true))
-        return;
     constexpr int64_t MOST = 1'000'000'000'000; // in a damaged record
     const Clock& clock = Clock::current();
-    _lastTold = std::clamp<int64_t>(player[TOLD].whole(), 0, MOST);
+    const int64_t told = std::clamp<int64_t>(player[TOLD].whole(), 0, MOST);
+    if (!player.has(OFFSET) || told < _lastTold)
+        return;
+    _lastTold = told;
+    _isSetBack = false;
     _isTold = player[BOOT] == clock.boot();
     if (_isTold)
-        return set(player[BOOT_TIME].whole() + clock.sinceBoot());
+        return set(std::clamp(player[BOOT_TIME].whole(), -1000 * MOST, 1000 * MOST) + clock.sinceBoot());
     const int64_t guess = clock.unixTime() + 1000 * std::clamp(player[OFFSET].whole(), -MOST, MOST);
     _isSetBack = guess < 1000 * _lastTold;
     set(std::max(guess, 1000 * _lastTold));

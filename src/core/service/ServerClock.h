@@ -28,14 +28,14 @@ public:
     void tell(int64_t now);
     /// Keeps with a player what the next run has to know.
     void store(const Value& player) const;
-    /// From there. Counts once in a run.
+    /// From there, unless the server has told another one since.
     void load(const Value& player);
 
 private:
     EventSender& _dispatcher;
     int64_t _start = 0; // of the game's own clock, in milliseconds since 1970
     int64_t _lastTold = 0;
-    bool _isTold = false, _isLoaded = false, _isSetBack = false;
+    bool _isTold = false, _isSetBack = false;
     Timer _seconds;
 
     void set(int64_t milliseconds);

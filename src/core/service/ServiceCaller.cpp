@@ -73,6 +73,9 @@ ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDi
     : _storage(storage), _isDisabled(std::move(isDisabled)), _dispatcher(dispatcher)
 {
     listen(storage, StorageManager::Player::BEGINS, &ServiceCaller::onPlayer);
+    const Value players = storage.data()["users"];
+    for (const auto [id, record] : players.members())
+        _clock.load(record);
 }
 
 // ---- asking at once
@@ -130,15 +133,17 @@ void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
     answer.remove(SECRET);
 }
 
-/// What was reported by a wrong clock is put right, as far as anybody knows how old it is.
+/// What anybody has reported by a wrong clock is put right, as far as the device knows how old it is.
 void ServiceCaller::keepTime(const std::string& userId, const Value& answer)
 {
     const int64_t now = answer["currentTime"].whole();
     if (now <= 0)
         return;
-    for (const Value& call : _queue.items())
-        if (const auto age = ageOf(call))
-            setTime(call, AT, now - *age);
+    const Value players = _storage.data()["users"];
+    for (const auto [id, record] : players.members())
+        for (const Value& call : record[QUEUE].items())
+            if (const auto age = ageOf(call))
+                setTime(call, AT, now - *age);
     _clock.tell(now);
     const std::string named = answer["userData"]["userId"].text();
     _clock.store(_storage.getUserData(named.empty() ? userId : named));

@@ -16,9 +16,9 @@
 
 class StorageManager;
 
-/// Talks to the game server. What the game waits for is asked at once: until there is an answer (`askUntilAnswered`), or
-/// once (`callAPI`). What it only reports (`postAPI`) stands in a queue on the device until the server has taken it, so
-/// that nothing is lost without a network, at a restart or by a change of player.
+/// Talks to the game server. What the game waits for is asked at once: until there is an answer (`askUntilAnswered`),
+/// or once (`callAPI`). What it only reports (`postAPI`) stands in a queue on the device until the server has taken it,
+/// so that nothing is lost without a network, at a restart or by a change of player.
 ///
 /// What waits goes out as one batch, a long queue as several. Each call is stored with the id of its batch from the
 /// first: when it is sent again, since the answer was lost, the game was killed or the device is full, the server
@@ -54,8 +54,6 @@ public:
     /// While the test says so, the queue only grows.
     ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher);
 
-    /// From what is kept of the player who begins to play.
-    void guessTime(const Value& record) { _clock.load(record); }
     /// The player's present token of the social network. It stands in no file: calls that need it get it when they go.
     void setToken(const std::string& token) { _token = token; }
 
@@ -96,8 +94,8 @@ public:
     void postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
     /// Sends what waits, unless that is under way.
     void executePostCalls();
-    /// Begins anew with what is stored for the active player, before each first call of a session; answers when all of
-    /// it is with the server.
+    /// Begins anew with all that the active player has to report, before the server is asked what depends on it;
+    /// answers when it has arrived.
     void executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
     bool hasCallsInQueue() const { return _queue.size() > 0; }
     /// How much the server was told and asked so far, and has answered. What it said of the player before is out of

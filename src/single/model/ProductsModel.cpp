@@ -267,6 +267,8 @@ void ProductsModel::onPurchases(const Billing::Event& event)
 {
     using State = Billing::State;
     for (const Billing::Purchase& purchase : event.purchases) {
+        if (purchase.state == State::DEFERRED)
+            _wanted.clear(); // the player goes on meanwhile
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
             continue;
         if (purchase.state == State::PURCHASED) {
@@ -310,7 +312,7 @@ void ProductsModel::take(const Billing::Purchase& purchase)
         finish(purchase);
     else if (UncheckedPurchases::add(own) == UserModel::userId())
         return await(own);
-    if (purchase.productId != _wanted)
+    if (purchase.productId != _wanted || !PlacedOrders::takeBack(_wanted))
         return;
     fail();
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));

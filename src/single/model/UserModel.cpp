@@ -26,10 +26,7 @@
 static const Wiring::Tuning tuning{[](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
 static const Wiring::Player player{Wiring::ACCOUNT,
                                    [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
-                                   [](const Value& stored) {
-                                       ServiceCaller::current().guessTime(stored);
-                                       UserModel::current().loadUserData(stored["userData"]);
-                                   }};
+                                   [](const Value& stored) { UserModel::current().loadUserData(stored["userData"]); }};
 
 namespace {
 

@@ -38,11 +38,7 @@ struct DeviceRun : Owner {
         ServiceCaller::API_PATH = server;
         ServiceCaller::USE_MESSAGE_ID = true;
     }
-    void begin(const std::string& player)
-    {
-        storage.setActiveUser(player);
-        caller.guessTime(storage.getUserData());
-    }
+    void begin(const std::string& player) { storage.setActiveUser(player); }
 };
 
 enum Corrected { BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER };

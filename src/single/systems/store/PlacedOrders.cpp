@@ -1,29 +1,32 @@
 #include "systems/store/PlacedOrders.h"
 
 #include "managers/StorageManager.h"
-#include "time/Clock.h"
-
-#include <optional>
 
 namespace {
 
-constexpr const char* ORDERED = "ordered";
+constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
 
-Value ordersOf(const std::string& user)
+Value orders()
 {
-    const Value record = StorageManager::current().getUserData(user);
-    if (!record[ORDERED].isList())
-        record.set(ORDERED, Value::list());
-    return record[ORDERED];
+    const Value& data = StorageManager::current().data();
+    if (!data[ORDERS].isList())
+        data.set(ORDERS, Value::list());
+    return data[ORDERS];
 }
 
-/// The last one for the product.
-std::optional<size_t> placeOf(const Value& orders, const std::string& platformId)
+/// Removes the last one for the product, by a certain player or by anybody, and answers whose it was; "" without one.
+std::string remove(const std::string& platformId, const std::string& by = "")
 {
-    for (size_t i = orders.size(); i-- > 0;)
-        if (orders[i]["product"] == platformId)
-            return i;
-    return {};
+    const Value all = orders();
+    for (size_t i = all.size(); i-- > 0;) {
+        const std::string buyer = all[i][BUYER].text();
+        if (all[i][PRODUCT] != platformId || (!by.empty() && buyer != by))
+            continue;
+        all.remove(i);
+        StorageManager::current().flushData();
+        return buyer;
+    }
+    return "";
 }
 
 } // namespace
@@ -31,35 +34,26 @@ std::optional<size_t> placeOf(const Value& orders, const std::string& platformId
 void PlacedOrders::add(const std::string& platformId)
 {
     StorageManager& storage = StorageManager::current();
-    ordersOf(storage.activeUser()).add(Value::record({{"product", platformId}, {"time", Clock::current().unixTime()}}));
+    orders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}}));
     storage.flushData();
 }
 
 std::string PlacedOrders::end(const std::string& platformId)
 {
-    StorageManager& storage = StorageManager::current();
-    std::string buyer = storage.activeUser();
-    int64_t last = 0;
-    const Value users = storage.data()["users"];
-    for (const auto [user, record] : users.members())
-        if (const auto place = placeOf(record[ORDERED], platformId)) {
-            const int64_t time = record[ORDERED][*place]["time"].whole();
-            if (time <= last)
-                continue;
-            buyer = user;
-            last = time;
-        }
-    if (last > 0)
-        ordersOf(buyer).remove(*placeOf(ordersOf(buyer), platformId));
-    storage.flushData();
-    return buyer;
+    const std::string buyer = remove(platformId);
+    return buyer.empty() ? StorageManager::current().activeUser() : buyer;
+}
+
+bool PlacedOrders::takeBack(const std::string& platformId)
+{
+    return !remove(platformId, StorageManager::current().activeUser()).empty();
 }
 
 void PlacedOrders::move(const std::string& from, const std::string& to)
 {
-    const Value old = ordersOf(from), own = ordersOf(to);
-    for (const Value& order : old.items())
-        own.add(order);
-    old.clear();
+    const Value all = orders();
+    for (const Value& order : all.items())
+        if (order[BUYER] == from)
+            order.set(BUYER, to);
     StorageManager::current().flushData();
 }

@@ -4,6 +4,7 @@
 #include "controller/EventsMap.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "utils/DisplayUtil.h"
 
@@ -26,7 +27,7 @@ void FBConnectingPanel::createChildren()
     _okButton->addShadow();
     _okButton->setVisible(false);
     timer(PATIENCE, [this] { _okButton->setVisible(true); });
-    listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onEnd);
+    listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onPlayer);
     listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onEnd);
     listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onFailed);
     announceContentReady();
@@ -38,6 +39,13 @@ void FBConnectingPanel::close(std::function<void()> onClose)
     if (std::exchange(_isWaiting, false))
         dispatcher->send(UserEvent::LOGIN_LEFT);
     Panel::close(std::move(onClose));
+}
+
+/// Or whoever played before is told of anew.
+void FBConnectingPanel::onPlayer()
+{
+    if (!UserModel::current().token().empty())
+        onEnd();
 }
 
 void FBConnectingPanel::onEnd()

@@ -15,6 +15,7 @@ private:
     Timer _points;
     bool _isWaiting = true;
 
+    void onPlayer();
     void onEnd();
     void onFailed();
 };
