@@ -1,6 +1,7 @@
 #include "view/map/MapLock.h"
 
 #include "controller/Context.h"
+#include "display/Stage.h"
 #include "events/OpenPanelEvent.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
@@ -79,9 +80,10 @@ void MapLock::showToolTip()
     tips.assignCustomToolTip(keys, *button, {});
 }
 
-void MapLock::onTap() const
+void MapLock::onTap()
 {
     ToolTipManager::current().closeAllToolTips();
+    removeItemTargets();
     Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL, {.initObj = {.lockNo = _lockNo}});
 }
 
@@ -121,7 +123,16 @@ void MapLock::showItemTargets()
     _itemTargets->update(true);
     _itemTargets->setPosition(pos() - Point{_itemTargets->width() / 2, _itemTargets->height()});
     tweenFrom(*_itemTargets, FADE, {.alpha = 0});
-    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { removeItemTargets(); }});
+    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point place) { onTargetsTap(place); }});
+}
+
+/// They hang before the gate, which may be what the finger means.
+void MapLock::onTargetsTap(Point place)
+{
+    if (button->view()->bounds(Context::stage()).contains(place))
+        onTap();
+    else
+        removeItemTargets();
 }
 
 void MapLock::removeItemTargets()

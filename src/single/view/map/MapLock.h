@@ -35,6 +35,7 @@ private:
     void showGate();
     void showToolTip();
     void showItemTargets();
+    void onTargetsTap(Point place);
     void removeItemTargets();
-    void onTap() const;
+    void onTap();
 };

@@ -110,7 +110,8 @@ TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
     run->play(0.5);
     EXPECT_TRUE(tooltip->parent());
     const auto& text = dynamic_cast<const TextField&>(*dynamic_cast<const Container&>(*tooltip).childAt(1));
-    EXPECT_EQ(text.text(), LangManager::current().getLang("poi" + std::to_string(house.level)) + "\nUnlocks at level 21");
+    EXPECT_EQ(text.text(),
+              LangManager::current().getLang("poi" + std::to_string(house.level)) + "\nUnlocks at level 21");
 }
 
 /// As a newcomer comes to his first house: its last item has just landed.
@@ -299,6 +300,29 @@ TEST_F(MapFlowTest, the_map_does_not_wait_for_a_thing_that_nobody_asks_for)
         run->play(1);
         EXPECT_TRUE(hasLanded && icon->isDisposed());
     }
+}
+
+TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
+{
+    Progress::reach(8);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    Map& map = *MapScreen::shownMap();
+    MapLock& gate = *map.currentLock();
+    map.camera().zoomMap(gate.pos(), false);
+    const auto keys = [&map] {
+        return std::ranges::count_if(map.layer().children(), [](const auto& child) {
+            return dynamic_cast<const GateToolTip*>(child.get()) != nullptr;
+        });
+    };
+    gate.startItemsFlying(map.layer().addChild(make<Quad>(10, 10, 0)), "99", 1, 0.1, {});
+    run->play(2);
+    gate.finishItemsFlying();
+    ASSERT_EQ(keys(), 1);
+    player.tap(map.layer().toGlobal(gate.pos() - Point{0, 20}));
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name));
+    EXPECT_EQ(keys(), 0);
 }
 
 TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
