@@ -19,6 +19,7 @@ Dialogue::Dialogue(int mapNo, const std::string& direction)
       _txtDialogue(addChild(DisplayUtil::createTextFieldFromStyle(
           LayoutManager::askStyle("MapScreen.txtDialogue" + std::to_string(mapNo)))))
 {
+    name = "dialogue";
     setTouchable(false);
     _animation->setLooping(false);
 }
@@ -34,6 +35,13 @@ void Dialogue::update(const std::string& text, const Rect& character, Point foot
     setPosition(_isLeft ? foot.x - bubble.width * scale - BESIDE_LEFT : foot.x + BESIDE_RIGHT,
                 _isAbove ? character.y - bubble.height * scale : character.y + BELOW);
     setScale(scale);
+}
+
+Rect Dialogue::measure(const Matrix& space) const
+{
+    constexpr double SIDE = 32, EDGE = 33; // free around the paper; the tip reaches the other edge
+    const Rect all = _animation->bounds();
+    return space.around({all.x + SIDE, all.y + (_isAbove ? EDGE : 0), all.width - 2 * SIDE, all.height - EDGE});
 }
 
 void Dialogue::play(double seconds, std::function<void()> then)

@@ -16,6 +16,8 @@ public:
     void update(const std::string& text, const Rect& character, Point foot, double scale = 1);
     /// Opens, waits so many seconds, closes, calls, and is gone.
     void play(double seconds, std::function<void()> then);
+    /// Its paper and tip, at their full size also while it opens.
+    Rect measure(const Matrix& space) const override;
 
 private:
     const bool _isLeft, _isAbove;

@@ -321,9 +321,11 @@ void MapCharacter::onMapMoved()
 
 void MapCharacter::hang(const Hold& hold)
 {
+    constexpr double LARGEST = 1.1; // to the stage, however near the map is
+    const double size = std::min(scale, LARGEST / root.matrixTo(&Context::stage()).a);
     removeDialogue();
     dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction));
-    dialogue->update(_speech.text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), scale);
+    dialogue->update(_speech.text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), size);
     dialogue->setPosition(dialogue->position() + hold.way);
     if (scale > 1)
         dialogue->setY(dialogue->y() + (hold.direction.ends_with('T') ? -dialogueLift() : dialogueLift()) * scale);
@@ -333,7 +335,9 @@ void MapCharacter::hang(const Hold& hold)
 std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
     const std::string usual = dialogueDirection();
-    const Kept kept = keptFree ? keptFree() : Kept();
+    constexpr Rect MIDDLE{-5, -115, 10, 110}; // seen from his feet
+    Kept kept = keptFree ? keptFree() : Kept();
+    kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(MIDDLE));
     std::optional<Hold> best;
     for (const std::string& direction :
          {usual, std::string("LT"), std::string("RT"), std::string("LB"), std::string("RB")}) {

@@ -7,23 +7,11 @@
 #include "model/LiveOpsModel.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
-#include "view/map/Dialogue.h"
 #include "view/panels/events/ExampleEvents.h"
 
 namespace {
 
 using LiveOpMapTest = GameTest;
-
-const Dialogue* speechIn(const DisplayObject& view)
-{
-    if (const auto* speech = dynamic_cast<const Dialogue*>(&view))
-        return speech;
-    if (const auto* group = dynamic_cast<const Container*>(&view))
-        for (const Ref<DisplayObject>& child : group->children())
-            if (const Dialogue* speech = speechIn(*child))
-                return speech;
-    return nullptr;
-}
 
 /// On foot, in a boat and in a balloon; after the second chest, too.
 TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
@@ -32,7 +20,7 @@ TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}})
         for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::CAVE, ExampleEvents::SKY})
-            for (const int level : {1, 9}) {
+            for (const int level : {1, 5, 9}) {
                 SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
                              ", level " + std::to_string(level));
                 Window::current().resize(width, height);
@@ -47,7 +35,7 @@ TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
                 ASSERT_TRUE(guide);
                 player.tap(guide->childAt(0)->bounds(Context::stage()).center());
                 run->play(0.3);
-                const Dialogue* speech = speechIn(Context::stage());
+                const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
                 ASSERT_TRUE(speech);
                 const Rect words = speech->bounds(Context::stage()), stage = AlignUtil::stageRect();
                 EXPECT_NEAR(intersect(words, {0, BAR, stage.width, stage.height - BAR}).area(), words.area(), 1);
