@@ -1,6 +1,7 @@
 // The merchant of the map as players meet him: served to his last parcel, missed, and with the game killed in between.
 #include "LevelPlayer.h"
 #include "MapFaults.h"
+#include "Progress.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
@@ -15,6 +16,7 @@
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
+#include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "view/components/MerchantGift.h"
 #include "view/components/MerchantMascot.h"
@@ -71,6 +73,19 @@ struct MapMerchantTest : testing::Test {
         EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name); // of others
         play(1);
     }
+    /// He comes by himself, and says his first words.
+    void meetOnMap()
+    {
+        Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        play(8);
+        for (int others = 0; others < 5 && !isOpen("mapMerchantPanel"); ++others) {
+            PopUpManager::current().closeAllPanels();
+            play(2);
+        }
+        ASSERT_TRUE(isOpen("mapMerchantPanel"));
+        ASSERT_TRUE(run->tap("Continue"));
+    }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; }
     static MapMerchantModel& merchant() { return MapMerchantModel::current(); }
     static int coins() { return UserModel::current().coins(); }
@@ -88,18 +103,19 @@ struct MapMerchantTest : testing::Test {
         play(0.5);
         return hasParcel;
     }
-    /// The part of what tells how long he stays that lies behind the levels' buttons and the map's lower bar.
+    /// The part of what tells how long he stays that lies behind the levels' buttons, or always behind the screen's
+    /// bars.
     static double hiddenTime(const Map& map, const MerchantGift& parcel)
     {
-        constexpr double HALF = 40, BAR = 70;
+        constexpr double HALF = 40;
         const auto time = std::ranges::find_if(
             parcel.children(), [](const auto& child) { return dynamic_cast<const Button*>(child.get()); });
         const Rect place = (*time)->bounds(map.layer());
-        const Rect ground = map.measure({});
-        std::vector<Rect> buttons{{ground.x, ground.bottom() - BAR, ground.width, BAR}};
+        std::vector<Rect> buttons;
         for (const auto& [number, level] : map.levels())
             buttons.push_back({level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF});
-        return MapRooms::hiddenBy(place, buttons) / (place.width * place.height);
+        const double free = intersect(place, MapRooms::betweenBars(map.measure({}))).area();
+        return 1 - (free - MapRooms::hiddenBy(place, buttons)) / place.area();
     }
     void openParcel(int level)
     {
@@ -201,17 +217,25 @@ TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
     }
 }
 
+/// As far as a low screen has room for both.
+TEST_F(MapMerchantTest, his_first_parcel_is_seen_beside_the_way_on)
+{
+    constexpr int WON = 28;
+    Progress::reach(WON);
+    Window::current().resize(1560, 720);
+    ASSERT_NO_FATAL_FAILURE(meetOnMap());
+    play(5);
+    const Map& map = *MapScreen::shownMap();
+    const DisplayObject *arrow = map.layer().childByName("arrow"), *parcel = map.levels().at(WON + 3)->childAt(0);
+    ASSERT_TRUE(arrow && dynamic_cast<const MerchantGift*>(parcel));
+    const Rect window = map.sheet().viewport();
+    for (const DisplayObject* view : {arrow, parcel})
+        EXPECT_EQ(unite(window, view->bounds(Context::stage())), window);
+}
+
 TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
 {
-    Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-    play(8);
-    for (int others = 0; others < 5 && !isOpen("mapMerchantPanel"); ++others) {
-        PopUpManager::current().closeAllPanels();
-        play(2);
-    }
-    ASSERT_TRUE(isOpen("mapMerchantPanel"));
-    ASSERT_TRUE(run->tap("Continue"));
+    ASSERT_NO_FATAL_FAILURE(meetOnMap());
     play(5);
     const std::string first = "level" + std::to_string(START + 3);
     const auto hasGift = [](int level) {
@@ -245,7 +269,6 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
     EXPECT_FALSE(MapScreen::shownMap()->levels().at(START + 6)->isVisible());
 }
 
-/// The next level lies free, wherever the road leads; else nobody could go on while the merchant is there.
 TEST_F(MapMerchantTest, a_level_begins_without_him_until_his_pictures_are_here)
 {
     goToMap();
@@ -292,6 +315,7 @@ TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
     }
 }
 
+/// The next level lies free, wherever the road leads; else nobody could go on while the merchant is there.
 TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
 {
     const Value all = Value::list();

@@ -85,11 +85,11 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 {
     if (!node)
         return false;
-    const Point place = middleOf(*node);
+    Point place = middleOf(*node);
+    if (const MoreLevels* sign = _map.moreLevels(); sign && node->levelNo() == _map.lastLevel())
+        place = nearestView(place, sign->bounds());
     const bool hasToMove = _map.sheet().haveToMove(place);
     zoomMap(place, tweened);
-    if (const MoreLevels* sign = _map.moreLevels(); sign && node->levelNo() == _map.lastLevel())
-        bringIntoView(sign->bounds());
     return hasToMove;
 }
 
@@ -111,20 +111,28 @@ double MapCamera::focus(int levelNo)
     return delay;
 }
 
-void MapCamera::bringIntoView(const Rect& room)
+void MapCamera::bringIntoView(const std::vector<Rect>& rooms)
 {
-    const TouchSheet& sheet = _map.sheet();
-    const double zoom = sheet.defaultZoom;
-    const Rect window = sheet.viewport(), free = MapRooms::betweenBars(window, zoom);
-    const Point before = sheet.getMapPos().middle, corner = (Point{free.x, free.y} - window.center()) * (1 / zoom),
-                farCorner = (Point{free.right(), free.bottom()} - window.center()) * (1 / zoom);
-    const auto nearest = [](double middle, double least, double most) {
-        return least > most ? (least + most) / 2 : std::clamp(middle, least, most);
-    };
-    const Point middle{nearest(before.x, room.right() - farCorner.x, room.x - corner.x),
-                       nearest(before.y, room.bottom() - farCorner.y, room.y - corner.y)};
+    const Point before = _map.sheet().getMapPos().middle;
+    Point middle = before;
+    for (const Rect& room : rooms)
+        middle = nearestView(middle, room);
     if (middle != before)
         zoomMap(middle, true);
+}
+
+/// The middle of a window in which the room is seen between the bars.
+Point MapCamera::nearestView(Point middle, const Rect& room) const
+{
+    const TouchSheet& sheet = _map.sheet();
+    const double width = sheet.viewport().width / sheet.defaultZoom,
+                 height = sheet.viewport().height / sheet.defaultZoom;
+    const Rect seen = MapRooms::betweenBars({-width / 2, -height / 2, width, height}); // from its middle
+    const auto nearest = [](double from, double least, double most) {
+        return least > most ? (least + most) / 2 : std::clamp(from, least, most);
+    };
+    return {nearest(middle.x, room.right() - seen.right(), room.x - seen.x),
+            nearest(middle.y, room.bottom() - seen.bottom(), room.y - seen.y)};
 }
 
 void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration)

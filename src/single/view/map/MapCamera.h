@@ -3,6 +3,8 @@
 #include "base/Owner.h"
 #include "display/Geometry.h"
 
+#include <vector>
+
 class IMapControl;
 class Map;
 
@@ -17,8 +19,8 @@ public:
     bool setFocusTo(bool tweened);
     /// To a level or a house, if it stands here. Tells in how many seconds it sets out.
     double focus(int levelNo);
-    /// No further than it takes for that part of the map to be seen between the bars.
-    void bringIntoView(const Rect& room);
+    /// No further than it takes for these parts of the map to be seen between the bars; the last one in any case.
+    void bringIntoView(const std::vector<Rect>& rooms);
     /// A duration below 0 is the usual one.
     void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
     /// On its way or about to set out.
@@ -36,6 +38,7 @@ private:
 
     bool look(const IMapControl* node, bool tweened);
     static Point middleOf(const IMapControl& node);
+    Point nearestView(Point middle, const Rect& room) const;
     void move(Point place, bool tweened, double duration);
     void giveTouchBack();
     const IMapControl* merchantLevel() const;

@@ -375,12 +375,15 @@ void MapGuide::hideEglArrow()
         std::exchange(_eglArrow, nullptr)->dispose();
 }
 
-void MapGuide::lookAtArrow()
+void MapGuide::lookAtArrow(std::vector<Rect> rooms)
 {
-    if (!_arrow.isShown() || TutorialsModel::isTutorialDisplayed())
+    if (TutorialsModel::isTutorialDisplayed())
         return;
-    _arrow.pointAt(_arrow.levelNo()); // something else may have come there
-    _map.camera().bringIntoView(unite(_arrow.room(), _map.node(_arrow.levelNo())->bounds()));
+    if (_arrow.isShown()) {
+        _arrow.pointAt(_arrow.levelNo()); // something else may have come there
+        rooms.push_back(unite(_arrow.room(), _map.node(_arrow.levelNo())->bounds()));
+    }
+    _map.camera().bringIntoView(rooms);
 }
 
 /// The other arrow lies on the map, which moves as a whole. It is brought back into view, unless a tutorial has just

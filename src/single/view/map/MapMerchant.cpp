@@ -119,7 +119,10 @@ void MapMerchant::onAccepted()
     refresh();
     later(ARRIVAL, [this] {
         MapMerchantModel::current().isAnimaitionStart = false;
-        _map.guide().lookAtArrow(); // for him the camera has gone to the next level
+        std::vector<Rect> first; // parcel
+        if (!_gifts.empty())
+            first.push_back(_gifts.begin()->second->bounds(_map.layer()));
+        _map.guide().lookAtArrow(first); // for him the camera has gone to the next level
     });
 }
 

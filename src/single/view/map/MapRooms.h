@@ -9,13 +9,12 @@ struct MapRooms {
     /// The guide's, with his feathers, seen from his feet.
     static constexpr Rect GUIDE{-60, -125, 120, 125};
 
-    /// What the screen's bars and buttons leave free of the ground, however far it is dragged, or of the window through
-    /// which it is seen.
-    static Rect betweenBars(const Rect& room, double zoom = 1)
+    /// What the screen's bars and buttons leave free of the ground, however far it is dragged, or of the part of it
+    /// that is seen.
+    static Rect betweenBars(const Rect& room)
     {
         const Rect bars = LayoutManager::askRectangle("MapScreen.bars"); // and how much smaller it is
-        return {room.x + bars.x * zoom, room.y + bars.y * zoom, room.width - bars.width * zoom,
-                room.height - bars.height * zoom};
+        return {room.x + bars.x, room.y + bars.y, room.width - bars.width, room.height - bars.height};
     }
 
     /// So much of them lies below it.
