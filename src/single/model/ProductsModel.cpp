@@ -303,8 +303,8 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
 // ---- the receipt
 
 /// What is reported once more is either credited or being checked. It may be what somebody else who plays on this
-/// device has ordered: he gets it when he is back. On iOS the store may even answer a wish with that, and this player
-/// has bought nothing.
+/// device has ordered: he gets it when he is back. On iOS the store may even answer a wish with that: this player has
+/// bought nothing, and can do so once it is finished. Its receipt stands in the buyer's record.
 void ProductsModel::take(const Billing::Purchase& purchase)
 {
     const PurchaseVO own = PurchaseVO::from(purchase);
@@ -314,6 +314,7 @@ void ProductsModel::take(const Billing::Purchase& purchase)
         return await(own);
     if (purchase.productId != _wanted || !PlacedOrders::takeBack(_wanted))
         return;
+    finish(purchase);
     fail();
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
 }

@@ -232,6 +232,9 @@ TEST_F(ProductsModelTest, what_another_player_of_the_device_has_paid_for_is_his)
     EXPECT_TRUE(PopUpManager::current().getPanel("serverErrorAlert"));
     EXPECT_EQ(after(1), "failed ");
     EXPECT_EQ(onDevice(), before);
+    buy("1001");
+    after(3);
+    EXPECT_EQ(onDevice(), before.with("1001")) << "the other one may never come back";
     EXPECT_EQ(users["somebody"]["purchases"].size(), 1u) << "he gets it when he is back";
 }
 
