@@ -24,35 +24,36 @@ HighScores::HighScores(int levelNo, std::function<void()> closeHost)
     listen(Context::dispatcher(), UserEvent::FRIENDS_CHANGE, &HighScores::build);
 }
 
+/// Whoever is ahead of all his friends and has asked all sees no card.
 void HighScores::build()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
+    const bool isMember = Context::isFBConnected();
+    const std::vector<const FriendVO*> friends = isMember ? shownFriends() : std::vector<const FriendVO*>();
+    if (isMember && friends.empty())
+        return;
     const std::string root = LayoutManager::held("HighScores");
     const FriendParts parts(*this, root);
     parts.frame("support", "panels/highScoresBack", PLATE_GRID);
     parts.text("txtTitle", LangManager::current().getLang("highScores_title"));
-    if (Context::isFBConnected())
-        createItems(root);
-    else
-        parts.login(_closeHost);
+    if (!isMember)
+        return parts.login(_closeHost);
+    const Value place = LayoutManager::ask(root + ".list");
+    const Ref<Group> list = addChild(
+        make<Group>(Context::isLandscape() ? Group::VERTICAL_LAYOUT : Group::HORIZONTAL_LAYOUT, place["gap"].number()));
+    LayoutManager::position(list.get(), place);
+    for (size_t i = 0; i < friends.size(); ++i)
+        list->addChild(make<HighScoresItem>(static_cast<int>(i) + 1, *friends[i], _levelNo));
 }
 
-/// Those who have a score, the best first; then whom the player may invite. Whoever is ahead of all and has asked all
-/// sees no card.
-void HighScores::createItems(const std::string& root)
+/// Those who have a score, the best first; then whom the player may invite.
+std::vector<const FriendVO*> HighScores::shownFriends() const
 {
     const FriendsModel& friends = FriendsModel::current();
     std::vector<const FriendVO*> shown = friends.getTopScoresProvider(_levelNo);
     const std::vector<const FriendVO*> others = ArrayUtil::shuffle(friends.getFriendsToInvite());
     shown.insert(shown.end(), others.begin(), others.end());
     shown.resize(std::min(shown.size(), MAX_ITEMS));
-    setVisible(!shown.empty());
-
-    const Value place = LayoutManager::ask(root + ".list");
-    const Ref<Group> list = addChild(
-        make<Group>(Context::isLandscape() ? Group::VERTICAL_LAYOUT : Group::HORIZONTAL_LAYOUT, place["gap"].number()));
-    LayoutManager::position(list.get(), place);
-    for (size_t i = 0; i < shown.size(); ++i)
-        list->addChild(make<HighScoresItem>(static_cast<int>(i) + 1, *shown[i], _levelNo));
+    return shown;
 }

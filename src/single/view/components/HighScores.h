@@ -3,6 +3,9 @@
 #include "display/Container.h"
 
 #include <functional>
+#include <vector>
+
+struct FriendVO;
 
 /// Who of the player's friends did best in a level, and who could be invited to try; beside the panels of the level.
 class HighScores : public Container {
@@ -15,5 +18,5 @@ private:
     const std::function<void()> _closeHost;
 
     void build();
-    void createItems(const std::string& root);
+    std::vector<const FriendVO*> shownFriends() const;
 };

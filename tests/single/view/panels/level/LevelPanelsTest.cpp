@@ -69,14 +69,19 @@ TEST_F(LevelPanelsTest, a_locked_card_says_what_comes_first)
 
 TEST_F(LevelPanelsTest, friends_have_a_card_when_there_is_something_on_it)
 {
+    const auto heightOf = [](const char* part) {
+        return GameRun::find(Context::stage(), part)->bounds(Context::stage()).height;
+    };
     FriendsExample::signIn();
     openStart(5);
-    EXPECT_TRUE(run->sees("highScores"));
+    EXPECT_GT(heightOf("highScores"), 100);
+    const double besideIt = heightOf("playButton");
     PopUpManager::current().closeAllPanels();
     FriendsModel::current().loadInvitableFriends(Value::list());
     openStart(40); // where none of them has been
-    EXPECT_TRUE(isStartOpen());
-    EXPECT_FALSE(run->sees("highScores"));
+    ASSERT_TRUE(isStartOpen());
+    EXPECT_EQ(heightOf("highScores"), 0);
+    EXPECT_GT(heightOf("playButton"), besideIt) << "the panel has its room";
 }
 
 TEST_F(LevelPanelsTest, the_back_key_leaves_the_map_alone)
