@@ -297,6 +297,19 @@ TEST_F(SharedTabletTest, a_subscription_is_enjoyed_by_whoever_has_it)
     EXPECT_FALSE(SubscriptionModel::current().isActive());
 }
 
+TEST_F(SharedTabletTest, offers_follow_what_the_player_himself_has_bought)
+{
+    comeBack(MARA);
+    comeBack(ADA);
+    ProductsModel::current().purchaseProduct("1001");
+    play(5);
+    comeBack(MARA);
+    comeBack(ADA);
+    EXPECT_TRUE(ProductsModel::current().getCurrentFeaturedProduct());
+    comeBack(MARA);
+    EXPECT_FALSE(ProductsModel::current().getCurrentFeaturedProduct()) << "Mara has bought nothing";
+}
+
 /// KELMARA_SEED=1000 KELMARA_TURNS=500 makes other evenings, and more of them.
 struct EveningTest : SharedTabletTest, testing::WithParamInterface<int> {
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};

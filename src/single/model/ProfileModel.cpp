@@ -27,8 +27,7 @@ void ProfileModel::loadProfile(const Value& data)
 {
     _profile = fromValue<ProfileVO>(data);
     store();
-    if (const Value id = data["pgSale"]["lastUserPurchasePackageId"])
-        lastuserPurchasePackageId = id.text();
+    lastuserPurchasePackageId = data["pgSale"]["lastUserPurchasePackageId"].text();
 }
 
 void ProfileModel::store() const
