@@ -3,6 +3,7 @@
 #include "managers/AssetsManager.h"
 #include "model/DialoguesModel.h"
 #include "tween/Tween.h"
+#include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
 
@@ -24,6 +25,7 @@ void LiveOpMapCharacterCart::build()
 {
     _cart = container->addChild(make<Container>());
     _cart->setPosition(READY.x, READY.y);
+    DisplayUtil::addTouchAction(*_cart, {.onPress = [this](Point) { onPress(); }});
     _gold = _cart->addChild(AssetsManager::current().createClip("gold", category));
 }
 

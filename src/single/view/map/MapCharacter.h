@@ -85,6 +85,8 @@ protected:
     void setCallBack(Callback callBack) { _callBack = std::move(callBack); }
     /// In a moment, and once.
     void runCallBack();
+    /// He shakes, and says something.
+    void onPress();
 
 private:
     Callback _callBack;
@@ -92,7 +94,6 @@ private:
 
     Point placeAt(const IMapControl& node) const;
     void moveTo(const IMapControl& node);
-    void onPress();
     void onAnimationComplete();
     void removeAnimation();
     void fallSilent();

@@ -6,32 +6,40 @@
 #include "events/ScreenEvent.h"
 #include "model/LiveOpsModel.h"
 #include "single/GameTest.h"
+#include "touch/Touches.h"
 #include "utils/AlignUtil.h"
 #include "view/panels/events/ExampleEvents.h"
 
 namespace {
 
-using LiveOpMapTest = GameTest;
+struct LiveOpMapTest : GameTest {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+
+    /// The guide on the map of an event, at a level.
+    const Container* guideAt(int event, int level)
+    {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        run->play(5);
+        ExampleEvents::begin(event, level);
+        LiveOpsModel::current().openEvent(event);
+        run->play(5);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        return dynamic_cast<const Container*>(GameRun::find(Context::stage(), "guide"));
+    }
+};
 
 /// On foot, in a boat and in a balloon; after the second chest, too.
 TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
 {
     constexpr double BAR = 90; // at the stage's upper edge
-    LevelPlayer player([this](double seconds) { run->play(seconds); });
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}})
         for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::CAVE, ExampleEvents::SKY})
             for (const int level : {1, 5, 9}) {
                 SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
                              ", level " + std::to_string(level));
                 Window::current().resize(width, height);
-                Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-                run->play(5);
-                ExampleEvents::begin(event, level);
-                LiveOpsModel::current().openEvent(event);
-                run->play(5);
-                PopUpManager::current().closeAllPanels();
-                run->play(1);
-                const auto* guide = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "guide"));
+                const Container* guide = guideAt(event, level);
                 ASSERT_TRUE(guide);
                 player.tap(guide->childAt(0)->bounds(Context::stage()).center());
                 run->play(0.3);
@@ -40,6 +48,19 @@ TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
                 const Rect words = speech->bounds(Context::stage()), stage = AlignUtil::stageRect();
                 EXPECT_NEAR(intersect(words, {0, BAR, stage.width, stage.height - BAR}).area(), words.area(), 1);
             }
+}
+
+TEST_F(LiveOpMapTest, who_says_nothing_shakes_at_least)
+{
+    for (const int event : {ExampleEvents::CART, ExampleEvents::JOURNEY}) {
+        const Container* guide = guideAt(event, 3);
+        ASSERT_TRUE(guide);
+        const size_t seen = guide->childCount() - 1; // above what only takes touches
+        Touches::current().begin(1, guide->childAt(seen)->bounds(Context::stage()).center());
+        run->play(0.1);
+        EXPECT_NE(guide->x(), 0) << event;
+        Touches::current().end(1, {});
+    }
 }
 
 } // namespace
