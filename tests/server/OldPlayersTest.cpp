@@ -1,3 +1,4 @@
+#include "Database.h"
 #include "server/ServerTest.h"
 
 namespace {
@@ -149,7 +150,15 @@ TEST_F(OldPlayersTest, they_find_all_that_they_had)
     }
 }
 
-/// Writes the next sample, once the database has changed: give it a new number.
+/// So that the next change is tried against today's players.
+TEST_F(OldPlayersTest, todays_form_has_a_sample)
+{
+    start();
+    const std::string form = Database(folder.path() + "/players.db").run("PRAGMA user_version")[0][0];
+    EXPECT_TRUE(std::filesystem::exists(SAMPLES + ("/" + form) + ".db")) << "leave_them writes one";
+}
+
+/// Writes the sample of today's form: name it by the form's number.
 TEST_F(OldPlayersTest, DISABLED_leave_them)
 {
     const std::string guest = newGuest(), merged = newGuest();

@@ -330,6 +330,25 @@ TEST_F(StartTest, new_game_data_comes_when_there_is_some)
     }
 }
 
+/// Its own texts and lessons would be missing there.
+TEST_F(StartTest, an_updated_game_leaves_the_data_of_the_old_one)
+{
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+        StorageManager& storage = StorageManager::current();
+        const Value old = storage.gameData().copy();
+        old.set("DATA_VERSION", "yesterday's");
+        storage.cacheGameData(old, storage.gameDataRev(), "v15.0.21", {});
+        run.play(1);
+    }
+    GameRun run(server.address(), folder);
+    run.command("network off");
+    run.play(6);
+    EXPECT_TRUE(SetupMap::DATA_LOADED);
+    EXPECT_NE(*SetupMap::DATA_VERSION, "yesterday's");
+}
+
 TEST_F(StartTest, what_is_won_while_game_data_is_on_its_way_stays)
 {
     constexpr int NEWEST = 2'000'000'000;

@@ -1,7 +1,6 @@
 // What earlier versions left on devices and at the server, and what today's makes of it. Each folder in `earlier` has
 // the device and the server of a player who was in the middle of everything when the game was killed, and tells in
-// words what he had. They stay as they are for ever. Before the form of a store changes, the version that is out leaves
-// another one:
+// words what he had. They stay as they are for ever. This writes another one:
 //
 //     KELMARA_LEAVE=NAME build/play/tests/single_tests --gtest_filter='UpdateTest.*middle*'
 #include "LevelPlayer.h"
