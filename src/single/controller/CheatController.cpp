@@ -80,7 +80,7 @@ void CheatController::passPoi(const LevelVO& poi)
 
 void CheatController::addItem(const std::string& name, int info)
 {
-    if (const ItemVO* item = ItemsModel::current().addItemLocally(name, 1, std::to_string(info)))
+    if (const ItemVO* item = ItemsModel::current().countItem(name, 1, std::to_string(info)))
         _items[name] = Value::record({{"item", name}, {"amount", item->amount}, {"info", item->info}});
 }
 
@@ -91,6 +91,7 @@ void CheatController::raiseStory(int map, int page)
 
 void CheatController::report()
 {
+    ItemsModel::current().storeAndTell();
     ProfileModel::current().setStory(_storyNo);
     Value items = Value::list();
     for (const auto& [name, item] : _items)

@@ -41,8 +41,7 @@ void ItemsModel::loadUserItems(const Value& items)
     for (const Value& entry : items.items())
         if (ItemVO* item = find(entry["name"].text()))
             readFields(*item, entry);
-    store();
-    _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
+    storeAndTell();
 }
 
 void ItemsModel::store() const
@@ -54,7 +53,7 @@ void ItemsModel::store() const
 
 // ---- got, lost and bought
 
-const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, const std::string& info)
+const ItemVO* ItemsModel::countItem(const std::string& name, int amount, const std::string& info)
 {
     ItemVO* item = find(name);
     if (!item) {
@@ -65,8 +64,20 @@ const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, co
     item->amount += amount;
     if (!info.empty() && !hasGotByString(name, info))
         item->info += info + ",";
+    return item;
+}
+
+void ItemsModel::storeAndTell()
+{
     store();
     _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
+}
+
+const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, const std::string& info)
+{
+    const ItemVO* item = countItem(name, amount, info);
+    if (item)
+        storeAndTell();
     return item;
 }
 
@@ -87,8 +98,7 @@ void ItemsModel::removeItem(const std::string& name)
         return LogUtil::log("There is no item " + name);
     item->amount = 0;
     item->info.clear();
-    store();
-    _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
+    storeAndTell();
     CallsMap::current().removeItem({name});
 }
 
@@ -125,8 +135,7 @@ void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
             item->amount += amount;
         else
             LogUtil::log("There is no item " + name);
-    _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
-    store();
+    storeAndTell();
 }
 
 // ---- what there is
@@ -162,7 +171,13 @@ bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const
 bool ItemsModel::hasGotByString(const std::string& name, const std::string& entry) const
 {
     const ItemVO* item = getItem(name);
-    return item && (item->info.starts_with(entry + ",") || item->info.find("," + entry + ",") != std::string::npos);
+    if (!item)
+        return false;
+    const std::string wanted = entry + ",";
+    size_t at = item->info.find(wanted);
+    while (at != std::string::npos && at > 0 && item->info[at - 1] != ',')
+        at = item->info.find(wanted, at + 1);
+    return at != std::string::npos;
 }
 
 // ---- levels and zones

@@ -29,6 +29,9 @@ public:
     void addItem(const std::string& name, int amount = 1, const std::string& info = "");
     /// Changes and stores it, and leaves the server to the caller.
     const ItemVO* addItemLocally(const std::string& name, int amount, const std::string& info);
+    /// One of many, after which comes `storeAndTell`.
+    const ItemVO* countItem(const std::string& name, int amount, const std::string& info);
+    void storeAndTell();
     /// All that there is of it.
     void removeItem(const std::string& name);
     /// What can't be paid is bought as soon as there are coins enough, unless the player thinks better of it. False
