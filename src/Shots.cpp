@@ -19,7 +19,6 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
-#include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -302,7 +301,7 @@ struct Session {
     {
         std::string longest;
         size_t length = 0;
-        for (const Value& locale : StorageManager::current().gameData()["LOCALES"].items())
+        for (const Value& locale : LoadController::current().gameData()["LOCALES"].items())
             if (const size_t own = locale["keys"][key].view().size(); own > length) {
                 length = own;
                 longest = locale["id"].text();
@@ -335,7 +334,7 @@ struct Session {
     void shootTutorials()
     {
         TutorialsModel::TUTORIALS_ENABLED = true;
-        const Value table = StorageManager::current().gameData()["TUTORIALS"];
+        const Value table = LoadController::current().gameData()["TUTORIALS"];
         const auto shootAt = [&](const char* place) {
             for (const Value& entry : table.items())
                 if (placeOf(entry) == place)
@@ -379,7 +378,7 @@ struct Session {
     /// All pages of all worlds.
     void shootStory()
     {
-        const Value pages = StorageManager::current().gameData()["STORY"];
+        const Value pages = LoadController::current().gameData()["STORY"];
         AssetsManager::current().loadAssets(game, AssetsMap::getStoryAssets(1, static_cast<int>(pages.size())));
         EventsMap::current().open(OpenPanelEvent::STORY_PANEL.name, "again");
         application.play(3);

@@ -10,7 +10,6 @@
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
-#include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -496,7 +495,7 @@ TEST_P(LessonsTest, in_later_levels)
     SetupMap::FIRST_RUN = false;
     for (const auto& [level, lessons] : cases) {
         SCOPED_TRACE(level);
-        TutorialsModel::current().loadTutorials(StorageManager::current().gameData()["TUTORIALS"]);
+        TutorialsModel::current().loadTutorials(LoadController::current().gameData()["TUTORIALS"]);
         ASSERT_TRUE(fingers.openLevel(level));
         playUntil(
             [&] {

@@ -330,23 +330,26 @@ TEST_F(StartTest, new_game_data_comes_when_there_is_some)
     }
 }
 
-/// Its own texts and lessons would be missing there.
-TEST_F(StartTest, an_updated_game_leaves_the_data_of_the_old_one)
+/// The old one's would lack texts and lessons. Earlier builds kept it unpacked.
+TEST_F(StartTest, a_game_goes_on_with_the_data_that_its_own_version_has_kept)
 {
-    {
+    for (const std::string version : {"v15.0.21", SetupMap::VERSION}) {
+        {
+            GameRun run(server.address(), folder);
+            run.play(6);
+            const Value kept = LoadController::current().gameData().copy();
+            kept.set("DATA_VERSION", version);
+            StorageManager& storage = StorageManager::current();
+            storage.cacheGameData({}, 0, "", {});
+            storage.cacheGameData(kept, 1, version, {});
+            run.play(1);
+        }
         GameRun run(server.address(), folder);
+        run.command("network off");
         run.play(6);
-        StorageManager& storage = StorageManager::current();
-        const Value old = storage.gameData().copy();
-        old.set("DATA_VERSION", "yesterday's");
-        storage.cacheGameData(old, storage.gameDataRev(), "v15.0.21", {});
-        run.play(1);
+        EXPECT_TRUE(SetupMap::DATA_LOADED);
+        EXPECT_EQ(*SetupMap::DATA_VERSION == version, version == SetupMap::VERSION) << version;
     }
-    GameRun run(server.address(), folder);
-    run.command("network off");
-    run.play(6);
-    EXPECT_TRUE(SetupMap::DATA_LOADED);
-    EXPECT_NE(*SetupMap::DATA_VERSION, "yesterday's");
 }
 
 TEST_F(StartTest, what_is_won_while_game_data_is_on_its_way_stays)

@@ -11,7 +11,6 @@
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
-#include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
@@ -49,7 +48,7 @@ struct TutorialsModelTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
     /// The game's own table.
-    static Value table() { return StorageManager::current().gameData()["TUTORIALS"]; }
+    static Value table() { return LoadController::current().gameData()["TUTORIALS"]; }
     /// From now on these steps alone, none of which was seen.
     static void teach(const Value& entries) { TutorialsModel::current().loadTutorials(entries); }
     static void teach(const char* entries) { teach(*Json::read(entries)); }

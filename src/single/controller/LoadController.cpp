@@ -35,9 +35,10 @@
 
 namespace {
 
-constexpr auto PATIENCE = 4s;         // of a player whom the device knows
-constexpr auto CATCH_UP_PAUSE = 15s;  // between two tries to hear from the server while the game goes on
-constexpr double PICTURES_PART = 0.9; // of the way, while something else is missing
+constexpr auto PATIENCE = 4s;            // of a player whom the device knows
+constexpr auto CATCH_UP_PAUSE = 15s;     // between two tries to hear from the server while the game goes on
+constexpr const char* PACKED = "packed"; // the server's file, in the device's copy of the game data
+constexpr double PICTURES_PART = 0.9;    // of the way, while something else is missing
 
 int whole(const Value& value)
 {
@@ -332,11 +333,11 @@ void LoadController::downloadGameData()
         *this,
         AssetsManager::completePath(AssetsMap::DATA_FILE_PATH, SetupMap::REMOTE_BASE_PATH, AssetsManager::DATA_REV),
         [this, useCache, revision, about](std::string file) {
+            const Value kept = Value::record({{PACKED, Value::bytes(file)}, {"experimentRev", about["experimentRev"]}});
             decode(
                 std::move(file),
-                [this, revision, about](const Value& data) {
-                    data.set("experimentRev", about["experimentRev"]);
-                    StorageManager::current().cacheGameData(data, revision, SetupMap::VERSION, about);
+                [this, revision, about, kept](const Value& data) {
+                    StorageManager::current().cacheGameData(kept, revision, SetupMap::VERSION, about);
                     if (_gameData.isNone() && revision == AssetsManager::DATA_REV) // or else newer data is under way
                         onGameData(data);
                 },
@@ -358,13 +359,18 @@ void LoadController::decode(std::string file, std::function<void(const Value&)> 
         });
 }
 
+/// It is kept as it came. Earlier versions have unpacked it first.
 void LoadController::readCachedData()
 {
     const StorageManager& storage = StorageManager::current();
-    if (storage.gameDataVersion() == SetupMap::VERSION && isGameData(storage.gameData()))
-        onGameData(storage.gameData());
-    else
+    const Value kept = storage.gameData();
+    if (storage.gameDataVersion() != SetupMap::VERSION)
         readPackagedData();
+    else if (isGameData(kept))
+        onGameData(kept);
+    else
+        decode(
+            kept[PACKED].text(), [this](const Value& data) { onGameData(data); }, [this] { readPackagedData(); });
 }
 
 void LoadController::readPackagedData()

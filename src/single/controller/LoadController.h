@@ -48,6 +48,8 @@ public:
 
     void startLoadingChain();
     void loadInitEndpoint(bool clearGameData = false);
+    /// By which the game goes now.
+    const Value& gameData() const { return _dataInUse; }
 
 private:
     EventSender& _dispatcher;

@@ -95,7 +95,7 @@ struct DamagedDataTest : GameTest, Owner {
 TEST_F(DamagedDataTest, no_table_of_the_game_data_harms_the_game)
 {
     const Value sound = Value::record();
-    const Value all = StorageManager::current().gameData();
+    const Value all = LoadController::current().gameData();
     for (const auto [key, table] : all.members()) {
         if (key != "LEVELS") {
             sound.set(key, table);

@@ -5,7 +5,6 @@
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
-#include "managers/StorageManager.h"
 #include "single/GameTest.h"
 #include "view/screens/MapScreen.h"
 
@@ -23,7 +22,7 @@ TEST_F(DialogueTest, whatever_he_says_fits_into_his_bubble)
     const DisplayObject& bubble = *dialogue->childAt(0);
     const auto& text = dynamic_cast<const TextField&>(*dialogue->childAt(1));
     size_t count = 0;
-    for (const Value& locale : StorageManager::current().gameData()["LOCALES"].items())
+    for (const Value& locale : LoadController::current().gameData()["LOCALES"].items())
         for (const auto [key, words] : locale["keys"].members()) {
             if (!key.starts_with("dialogue") || key.find_first_not_of("0123456789", 8) != std::string_view::npos)
                 continue;

@@ -2,7 +2,6 @@
 #include "PanelFaults.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
-#include "managers/StorageManager.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
@@ -24,7 +23,7 @@ std::string_view kindOf(std::string_view key)
 /// Of each text the longest of all languages.
 void speakLongest()
 {
-    const Value locales = StorageManager::current().gameData()["LOCALES"];
+    const Value locales = LoadController::current().gameData()["LOCALES"];
     std::map<std::string_view, std::string> longest;
     for (const Value& locale : locales.items())
         for (const auto& [key, text] : locale["keys"].members())
