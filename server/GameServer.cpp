@@ -23,7 +23,7 @@ constexpr int64_t MOST_REPORTED = 20'000'000; // bytes, all reports together
 constexpr size_t LONGEST_NAME = 200;
 constexpr size_t MOST_AT_ONCE = 8;   // requests of a player
 const std::string VERSION = "v15.0"; // of the builds that it serves
-const std::string TABLES = "/assets/mobileData.bin";
+const std::string TABLES = "/assets/mobileData.bin", MUSIC = "/assets/sounds/music/";
 
 std::string orNull(const std::string& text)
 {
@@ -142,9 +142,10 @@ struct GameServer::Implementation {
     mutable std::mutex mutex; // requests come on several threads
     Value announced = Value::record();
     std::mutex turns;
-    std::multiset<std::string> served; // players whose requests are under way
-    std::set<std::string> strangers;   // calls that nobody here knows
-    int64_t reported = 0;              // bytes that the reports take
+    std::multiset<std::string> served;          // players whose requests are under way
+    std::set<std::string> strangers;            // calls that nobody here knows
+    int64_t reported = 0;                       // bytes that the reports take
+    std::map<std::string, std::string> offered; // instead of what the content has at places that begin so
     Listener http;
     int port = 0;
     std::thread thread;
@@ -222,6 +223,16 @@ struct GameServer::Implementation {
             http.set_mount_point("/files/" + VERSION, options.content);
         if (!options.tables.isNone())
             offerTables();
+        if (!options.tune.empty())
+            offered[MUSIC] = readFile(options.content + options.tune);
+        http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
+            for (const auto& [path, bytes] : offered)
+                if (request.path.starts_with("/files/" + VERSION + path)) {
+                    response.set_content(bytes, "application/octet-stream");
+                    return httplib::Server::HandlerResponse::Handled;
+                }
+            return httplib::Server::HandlerResponse::Unhandled;
+        });
     }
 
     /// The game plays by the same changes as this server, instead of by the plain file.
@@ -230,13 +241,7 @@ struct GameServer::Implementation {
         const auto plain = Zlib::unpack(readFile(options.content + TABLES));
         const Value tables = (plain ? Amf3::read(*plain) : std::nullopt).value_or(Value::record());
         layOver(tables, options.tables);
-        const std::string packed = Zlib::pack(Amf3::write(tables));
-        http.set_pre_routing_handler([packed](const httplib::Request& request, httplib::Response& response) {
-            if (request.path != "/files/" + VERSION + TABLES)
-                return httplib::Server::HandlerResponse::Unhandled;
-            response.set_content(packed, "application/octet-stream");
-            return httplib::Server::HandlerResponse::Handled;
-        });
+        offered[TABLES] = Zlib::pack(Amf3::write(tables));
     }
 
     /// Each endpoint has a second name, which says nothing.

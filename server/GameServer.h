@@ -22,6 +22,8 @@ public:
         std::string content = {};
         /// Laid over the game's tables there, for this server alone.
         Value tables = {};
+        /// A file of the content that is heard instead of all music: tests need not send megabytes.
+        std::string tune = {};
         /// A live event that is open all the time, by its name: "training", "festival2".
         std::string event = {};
         /// A file of people whom players know from the social network, such as friends.json.

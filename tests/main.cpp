@@ -1,4 +1,5 @@
 // Runs the tests of a program. One that hangs is noticed by its silence, however busy the machine is.
+#include <SDL.h>
 #include <array>
 #include <csignal>
 #include <cstdio>
@@ -39,5 +40,6 @@ int main(int count, char** arguments)
     std::signal(SIGALRM, giveUp);
     ::setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // or whoever ends the program is not heard
     testing::UnitTest::GetInstance()->listeners().Append(new Watch);
+    SDL_InitSubSystem(SDL_INIT_VIDEO); // or each run of the game loads the drivers anew
     return RUN_ALL_TESTS();
 }

@@ -130,12 +130,15 @@ void AssetStore::load(const File& file)
 /// pictures.
 void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 {
+    constexpr size_t HEAD = 65'536; // of a picture, which tells its size
+    const bool isLate = isPicture(file.extension) && Files::current().isDecodedLate;
     const auto work = [file, isNew, copies = _copies, packaged = _packaged, path = packagedPath(file.address),
-                       readPicture = Files::current().isDecodedLate ? Picture::readSize : Picture::readForTexture,
+                       most = isLate ? HEAD : std::string::npos,
+                       readPicture = isLate ? Picture::readSize : Picture::readForTexture,
                        given = std::move(bytes)]() mutable -> Content {
         auto found = isNew                    ? std::optional(std::move(given))
                      : isRemote(file.address) ? copies.read(file.address)
-                                              : packaged.read(path);
+                                              : packaged.read(path, most);
         if (!found)
             return {.error = "there is no such file"};
         if (isNew && !copies.write(file.address, *found))

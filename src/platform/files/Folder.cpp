@@ -22,12 +22,12 @@ public:
 
     explicit operator bool() const { return _file >= 0; }
 
-    std::optional<std::string> read() const
+    std::optional<std::string> read(size_t most) const
     {
         struct stat about;
         if (::fstat(_file, &about) != 0 || !S_ISREG(about.st_mode))
             return {};
-        std::string bytes(static_cast<size_t>(about.st_size), '\0');
+        std::string bytes(std::min(static_cast<size_t>(about.st_size), most), '\0');
         size_t filled = 0;
         while (filled < bytes.size()) {
             const ssize_t count = ::read(_file, bytes.data() + filled, bytes.size() - filled);
@@ -110,13 +110,13 @@ std::optional<fs::path> Folder::find(std::string_view path) const
     return found;
 }
 
-std::optional<std::string> Folder::read(std::string_view path) const
+std::optional<std::string> Folder::read(std::string_view path, size_t most) const
 {
     const auto place = find(path);
     if (!place)
         return {};
     const OpenFile file(*place, O_RDONLY | O_NONBLOCK);
-    return file ? file.read() : std::nullopt;
+    return file ? file.read(most) : std::nullopt;
 }
 
 bool Folder::has(std::string_view path) const

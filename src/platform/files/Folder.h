@@ -14,8 +14,8 @@ class Folder {
 public:
     explicit Folder(std::filesystem::path root) : _root(std::move(root)) {}
 
-    /// The file's bytes, or nothing if there is no such file.
-    std::optional<std::string> read(std::string_view path) const;
+    /// The file's bytes, or as many of its first as are wanted; nothing if there is no such file.
+    std::optional<std::string> read(std::string_view path, size_t most = std::string::npos) const;
     bool has(std::string_view path) const;
     /// The names of the files that lie directly in here, in order.
     std::vector<std::string> names() const;

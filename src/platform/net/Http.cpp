@@ -13,6 +13,7 @@ constexpr int64_t LONGEST_SILENCE = 30'000;  // milliseconds of the game's clock
 constexpr int64_t LONGEST_CALL = 90'000;     // the same, for all of it
 constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes in the time of the longest silence
 constexpr int MOST_REDIRECTS = 10;
+constexpr size_t MOST_AT_ONCE = 16'000'000;    // bytes for which room is made, whatever length a server tells
 constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes that wait to be handed over
 constexpr long FIRST_ELSEWHERE = 300, FIRST_BAD_STATUS = 400;
 constexpr const char* PROTOCOLS = "http,https";
@@ -92,6 +93,8 @@ struct Http::Call {
         const size_t length = size * count;
         if (call->arrived.size() + length > LARGEST_ANSWER)
             return 0; // ends the transfer with an error
+        if (call->arrived.empty() && !call->request.onPiece)
+            call->arrived.reserve(std::min(static_cast<size_t>(call->expected()), MOST_AT_ONCE));
         call->arrived.append(bytes, length);
         call->received += static_cast<int64_t>(length);
         call->hasNews = true;

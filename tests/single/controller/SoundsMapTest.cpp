@@ -13,7 +13,17 @@
 
 namespace {
 
+/// With music as long as it is.
+GameServer::Options concert()
+{
+    GameServer::Options options = SERVER;
+    options.tune.clear();
+    return options;
+}
+
 struct SoundsMapTest : GameTest {
+    SoundsMapTest() : GameTest(concert()) {}
+
     static std::string playing()
     {
         std::string all;
