@@ -17,6 +17,7 @@ constexpr int64_t MOST_ITEMS = 1'000'000; // so that the needs of many levels ca
 std::vector<std::string_view> split(std::string_view text, char separator)
 {
     std::vector<std::string_view> parts;
+    parts.reserve(static_cast<size_t>(std::ranges::count(text, separator)) + 1);
     for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))
         parts.push_back(text.substr(0, end));
     parts.push_back(text);
@@ -66,6 +67,7 @@ std::vector<LevelVO::Layer> Serializer::deserializeLayout(std::string_view text)
     for (const std::string_view group : split(text, '|')) {
         const int no = static_cast<int>(layers.size());
         LevelVO::Layer& layer = layers.emplace_back();
+        layer.reserve(static_cast<size_t>(std::ranges::count(group, ',')) + 1);
         std::bitset<BoardConfig::COLUMNS * BoardConfig::ROWS> taken;
         for (std::string_view items = group; !items.empty();) {
             const std::string_view item = takePart(items, ',');
@@ -160,9 +162,11 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     const Value params = row[3];
     const auto whole = [&params](const char* name) { return static_cast<int>(params[name].whole()); };
     const auto numbers = [&params](const char* name) { // of tiles, or of symbols on them
-        auto list = fromValue<std::vector<int>>(params[name]);
-        for (int& number : list)
-            number = std::clamp(number, 0, MOST_TILES);
+        const Value given = params[name];
+        std::vector<int> list;
+        list.reserve(given.items().size());
+        for (const Value& number : given.items())
+            list.push_back(static_cast<int>(std::clamp<int64_t>(number.whole(), 0, MOST_TILES)));
         return list;
     };
 
