@@ -117,6 +117,24 @@ struct MapMerchantTest : testing::Test {
         const double free = intersect(place, MapRooms::betweenBars(map.measure({}))).area();
         return 1 - (free - MapRooms::hiddenBy(place, buttons)) / place.area();
     }
+    /// It falls into view, and then the way on is seen. True when the parcel still is.
+    bool lookAtFirstParcel(int won)
+    {
+        constexpr double LANDED = 1.6;
+        Progress::reach(won);
+        Window::current().resize(1560, 720);
+        meetOnMap();
+        const Map& map = *MapScreen::shownMap();
+        const auto isSeen = [window = map.sheet().viewport()](const DisplayObject* view) {
+            return view && unite(window, view->bounds(Context::stage())) == window;
+        };
+        const DisplayObject* parcel = map.levels().at(won + 3)->childAt(0);
+        play(LANDED);
+        EXPECT_TRUE(dynamic_cast<const MerchantGift*>(parcel) && isSeen(parcel));
+        play(5);
+        EXPECT_TRUE(isSeen(map.layer().childByName("arrow")));
+        return isSeen(parcel);
+    }
     void openParcel(int level)
     {
         Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
@@ -217,20 +235,15 @@ TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
     }
 }
 
-/// As far as a low screen has room for both.
+/// On a phone that is held wide.
 TEST_F(MapMerchantTest, his_first_parcel_is_seen_beside_the_way_on)
 {
-    constexpr int WON = 28;
-    Progress::reach(WON);
-    Window::current().resize(1560, 720);
-    ASSERT_NO_FATAL_FAILURE(meetOnMap());
-    play(5);
-    const Map& map = *MapScreen::shownMap();
-    const DisplayObject *arrow = map.layer().childByName("arrow"), *parcel = map.levels().at(WON + 3)->childAt(0);
-    ASSERT_TRUE(arrow && dynamic_cast<const MerchantGift*>(parcel));
-    const Rect window = map.sheet().viewport();
-    for (const DisplayObject* view : {arrow, parcel})
-        EXPECT_EQ(unite(window, view->bounds(Context::stage())), window);
+    EXPECT_TRUE(lookAtFirstParcel(28));
+}
+
+TEST_F(MapMerchantTest, his_first_parcel_is_seen_before_the_way_on_when_there_is_no_room_for_both)
+{
+    EXPECT_FALSE(lookAtFirstParcel(39));
 }
 
 TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)

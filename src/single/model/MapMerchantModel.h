@@ -42,6 +42,8 @@ public:
     bool shouldShowStartPanel() const;
     bool willStartMerchantPanel() const;
     bool canStartEvent() const;
+    /// He has just spoken, and the player looks where they land.
+    bool areParcelsFalling() const { return isAnimaitionStart && !canStartEvent(); }
     bool canShowTime() const;
     std::string getTimeLabel() const;
     /// The level is one of his.

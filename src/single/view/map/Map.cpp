@@ -20,6 +20,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
 #include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
@@ -418,7 +419,8 @@ void Map::onCheckAwardChest()
         later(AWARD_WAIT, &Map::onCheckAwardChest);
         return;
     }
-    _camera->setFocusTo(true);
+    if (!MapMerchantModel::current().areParcelsFalling())
+        _camera->setFocusTo(true);
     const MapChest* due = fullChest();
     if (!due) {
         onCheckAvailable();

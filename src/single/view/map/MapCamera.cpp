@@ -61,7 +61,8 @@ bool MapCamera::setFocusTo(bool tweened)
 /// Where the merchant is about to speak up.
 const IMapControl* MapCamera::merchantLevel() const
 {
-    if (!MapMerchantModel::current().willStartMerchantPanel())
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    if (!merchant.willStartMerchantPanel() || merchant.areParcelsFalling())
         return nullptr;
     const int completed = UserModel::current().maxCompletedLevel();
     const IMapControl* next = _map.node(completed + 1);

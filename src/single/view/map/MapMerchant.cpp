@@ -8,6 +8,7 @@
 #include "tween/Tween.h"
 #include "view/components/MerchantGift.h"
 #include "view/map/Map.h"
+#include "view/map/MapCamera.h"
 #include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
@@ -114,15 +115,17 @@ void MapMerchant::refresh()
     _map.update(false);
 }
 
+/// The player sees where the first parcel falls, then the way on. A low screen may have no room for both at once.
 void MapMerchant::onAccepted()
 {
     refresh();
-    later(ARRIVAL, [this] {
+    const auto first = [this] {
+        return _gifts.empty() ? std::vector<Rect>() : std::vector{_gifts.begin()->second->bounds(_map.layer())};
+    };
+    _map.camera().bringIntoView(first());
+    later(ARRIVAL, [this, first] {
         MapMerchantModel::current().isAnimaitionStart = false;
-        std::vector<Rect> first; // parcel
-        if (!_gifts.empty())
-            first.push_back(_gifts.begin()->second->bounds(_map.layer()));
-        _map.guide().lookAtArrow(first); // for him the camera has gone to the next level
+        _map.guide().lookAtArrow(first());
     });
 }
 
