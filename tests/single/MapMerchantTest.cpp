@@ -306,7 +306,7 @@ TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
 {
     goToMap();
     ASSERT_TRUE(run->tap("Continue"));
-    for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1200, 1600}, {1600, 1200}}) {
+    for (const auto& [width, height] : {std::pair{720, 1280}, {1560, 720}, {1200, 1600}, {1600, 1200}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
         PopUpManager::current().closeAllPanels();
         Window::current().resize(width, height);
@@ -320,6 +320,7 @@ TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
         });
         ASSERT_NE(mascot, panel->children().end());
         const Rect place = (*mascot)->bounds(Context::stage());
+        EXPECT_TRUE(AlignUtil::isLandscape() || place.y >= MapScreen::head()) << "he hides the coins";
         for (const double down : {0.5, 0.8}) {
             const Point point{place.center().x, place.y + down * place.height};
             const DisplayObject* hit = Context::stage().hitTest(point);

@@ -21,7 +21,7 @@ namespace {
 
 constexpr double BACKGROUND_FADE = 0.5;
 constexpr size_t OPENING = 0, CLOSING = 1;
-constexpr double LARGEST = 0.97;  // part of the stage that a panel may fill
+constexpr double LARGEST = 0.97; // part of the stage that a panel may fill
 constexpr double AT_ONCE = 0.05; // seconds between a panel that goes and the one that takes its place
 
 double duration(const Panel& panel, size_t way)
@@ -160,15 +160,18 @@ void PopUpManager::place(Panel& panel, bool isFitted) const
             panel.setPosition(*panel.offsets);
         return;
     }
+    Rect room = AlignUtil::stageRect();
+    room.y += panel.freeHead;
+    room.height -= panel.freeHead;
     if (isFitted)
-        AlignUtil::fit(AlignUtil::stageRect(), &panel, {.differencePercentage = LARGEST});
+        AlignUtil::fit(room, &panel, {.differencePercentage = LARGEST});
     else
         AlignUtil::centerMiddle(AlignUtil::stageRect(), &panel);
     const Point middle = panel.position();
     panel.setPosition(middle + panel.offsets.value_or(Point()));
     if (isFitted) { // a high one has little room for its offset
-        const double room = std::max(0.0, AlignUtil::STAGE_HEIGHT - panel.height()) / 4;
-        panel.setY(std::clamp(panel.y(), middle.y - room, middle.y + room));
+        const double way = std::max(0.0, room.height - panel.height()) / 4;
+        panel.setY(std::clamp(panel.y(), middle.y - way, middle.y + way));
     }
 }
 

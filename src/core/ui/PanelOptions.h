@@ -21,6 +21,7 @@ struct PanelOptions {
     std::optional<Point> offsets = {}; // from the centre, or the place itself; the panel's own if not told
     bool centerOnScreen = true;
     bool fitToScreen = true;
+    double freeHead = 0;                                 // of the stage, which it leaves free when it is fitted
     bool lockBackground = true;                          // modal
     Weak<Container> holder = {};                         // the panels' layer if not told
     bool autoOpen = true;                                // when its content is ready

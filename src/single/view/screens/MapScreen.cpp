@@ -254,8 +254,7 @@ Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Bu
 void MapScreen::layOut()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    const double head = DeviceUtil::belowNotch() + HEAD;
-    _sheet->setViewport({0, head, width, height - FOOT - head});
+    _sheet->setViewport({0, head(), width, height - FOOT - head()});
     _sheet->defaultZoom = std::min(width, height) / SHOWN_WIDTH;
     const double margin = (width - FRAME_WIDTH) / 2;
     _top->setPosition(margin, DeviceUtil::belowNotch());
@@ -405,6 +404,11 @@ void MapScreen::onSubscriptionAward()
 }
 
 // ---- what others ask of it
+
+double MapScreen::head()
+{
+    return DeviceUtil::belowNotch() + HEAD;
+}
 
 MapScreen* MapScreen::shown()
 {

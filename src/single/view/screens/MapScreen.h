@@ -32,6 +32,8 @@ public:
 
     // Places of the stage.
 
+    /// So far down reach the upper bars.
+    static double head();
     /// The middle of the coin and of the heart in their bars, to which others fly.
     static Point coinsTarget();
     static Point livesTarget();

@@ -33,6 +33,7 @@
 #include "view/panels/friends/FriendsExample.h"
 #include "view/panels/level/LevelState.h"
 #include "view/panels/merchant/MerchantExample.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -118,14 +119,15 @@ void LevelStartPanel::build(const LevelVO& level)
     _playButton->addShadow();
 }
 
-/// The merchant stands there at his levels. One who has come while the map was open is seen from the next map on, which
-/// brings his pictures.
+/// The merchant stands there at his levels, below the map's bars if the device is held upright. One who has come while
+/// the map was open is seen from the next map on, which brings his pictures.
 void LevelStartPanel::createPicture(const Parts& parts)
 {
     if (MapMerchantModel::current().showMaskot(_levelNo) &&
         AssetsManager::current().hasTexture("panels/merchantIcon")) {
         const Ref<MerchantMascot> merchant = addChild(make<MerchantMascot>());
         LayoutManager::apply(merchant.get(), parts.key("merchant"));
+        freeHead = Context::isLandscape() ? 0 : MapScreen::head();
         DisplayUtil::addTouchAction(*merchant, {.onRelease = [this](Point) {
             dispatcher->send(OpenPanelEvent::MAP_MERCHANT_PANEL, {.initObj = {_levelNo}});
             close();
