@@ -107,6 +107,18 @@ void changeEnergy(const Value& event, const World& world, int by)
         lives.set(ENERGY, lives[ENERGY].number() + by);
 }
 
+/// As far as there are slots. Whoever has more keeps it.
+void fillEnergy(const Value& event, const World& world, const Value& amount)
+{
+    if (!hasEnergy(event))
+        return;
+    growEnergy(event, world);
+    const Value lives = event["lives"];
+    const double energy = lives[ENERGY].number();
+    lives.set(ENERGY,
+              std::max(energy, std::min(lives[SLOTS].number(), energy + static_cast<double>(amountOf(amount)))));
+}
+
 void addUnlimitedEnergy(const Value& event, const World& world, const Value& seconds)
 {
     growEnergy(event, world.atTheLatest());
@@ -189,7 +201,7 @@ void giveRewards(const PlayerCall& call, const Value& event, const Value& reward
         else if (hasEnergy(event) && reward["unlimitedFor"])
             addUnlimitedEnergy(event, call.world, reward["unlimitedFor"]);
         else
-            changeEnergy(event, call.world, static_cast<int>(std::min<int64_t>(100, amountOf(reward["amount"]))));
+            fillEnergy(event, call.world, reward["amount"]);
 }
 
 Value endLevel(const PlayerCall& call)
@@ -204,12 +216,12 @@ Value endLevel(const PlayerCall& call)
         change(cell, CLOSE_FAILS, params["fuuu"] ? 1 : 0);
         return {};
     }
+    if (winAttempt(event, event["lives"][TIME].whole(), call.world))
+        changeEnergy(event, call.world, 1);
     if (cell[WINS].whole() == 0)
         giveRewards(call, event, level["rewards"]);
     cell.set(LAST_START, 0);
     change(cell, WINS, 1);
-    if (winAttempt(event, event["lives"][TIME].whole(), call.world))
-        changeEnergy(event, call.world, 1);
     if (params["eventStep"].whole() == static_cast<int64_t>(event["data"]["levels"].size())) {
         event.set("completed", true);
         event.set("awarded", event["type"] != "counter");
@@ -226,18 +238,11 @@ Value acknowledge(const PlayerCall& call)
 
 Value refill(const PlayerCall& call)
 {
-    const Value event = findEvent(call.record, call.params["eventId"]), lives = event["lives"];
-    if (event.isNone() || !hasEnergy(event))
-        return {};
-    if (call.params["unlimitedFor"]) {
+    const Value event = findEvent(call.record, call.params["eventId"]);
+    if (call.params["unlimitedFor"] && hasEnergy(event))
         addUnlimitedEnergy(event, call.world, call.params["unlimitedFor"]);
-        return {};
-    }
-    growEnergy(event, call.world);
-    lives.set(ENERGY,
-              std::max(lives[ENERGY].number(),
-                       std::min(lives[SLOTS].number(),
-                                lives[ENERGY].number() + static_cast<double>(amountOf(call.params["amount"])))));
+    else
+        fillEnergy(event, call.world, call.params["amount"]);
     return {};
 }
 

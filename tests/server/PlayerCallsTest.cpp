@@ -332,11 +332,13 @@ TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
     EXPECT_EQ(told({"userData", "liveOps", "0", "progress", "1"}), "[0,1,0,1,0," + std::to_string(NOON) + ",1]");
     EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "4");
-    tell("LiveOpsAddLife", R"(, "amount": 5)");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "5");
-
+    tell("LiveOpsStartLevel", R"(, "eventStep": 2)");
     for (int i = 0; i < 2; ++i)
         tell("LiveOpsSaveData", R"(, "eventStep": 2, "success": true)");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "5") << "as many as there are slots";
+    tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
+    tell("LiveOpsAddLife", R"(, "amount": 5)");
+    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "5");
     EXPECT_EQ(coins(), 540) << "a chest opens once";
     EXPECT_EQ(told({"helpers"}), R"([{"name":"undo","amount":2}])");
     EXPECT_EQ(told({"userData", "liveOps", "0", "completed"}), "true");

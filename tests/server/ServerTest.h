@@ -33,7 +33,8 @@ inline constexpr const char* SMALL_TABLES = R"({
     "SERVER_LIVE_OPS": [{"category": "festival", "type": "regular", "opens": [{"weekday": 0, "week": 1, "of": 1}],
                          "joinable": 604800, "duration": 1000, "tier": 1, "lives": [5, 5, 0, 0],
                          "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "name": "coins", "amount": 40},
-                                                                    {"type": "helper", "name": "undo", "amount": 2}]}]},
+                                                                    {"type": "helper", "name": "undo", "amount": 2},
+                                                                    {"type": "helper", "name": "liveops_life", "amount": 3}]}]},
                         {"category": "journey", "type": "training", "opens": [{"weekday": 0, "week": 1, "of": 1}],
                          "joinable": 604800, "duration": 1000, "tier": 1, "lives": [0, 0, 0, 0],
                          "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "amount": 40}]}, {"id": 3}, {"id": 4}]}]
