@@ -74,17 +74,14 @@ void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
 
 void grantLives(const PlayerCall& call, const Value& award)
 {
-    constexpr int64_t HOUR = 3600, DAY = 24 * HOUR;
-    static const std::map<std::string_view, int64_t> UNITS{
-        {"sec", 1}, {"minutes", 60}, {"hour", HOUR}, {"day", DAY}, {"week", 7 * DAY}};
     growLives(call.record, call.world);
     const Value kind = award["lives"], lives = call.record["lives"];
     if (kind == "slot")
         change(lives, "lifeSlots", amountOf(award["interval"]));
     else if (kind == "refil")
         lives.set("lives", std::max(lives["lives"].number(), lives["lifeSlots"].number()));
-    else if (const auto unit = UNITS.find(kind.view()); unit != UNITS.end())
-        addUnlimitedLives(call, std::min(unit->second * amountOf(award["interval"]), MOST));
+    else if (const int64_t unit = LifeCounter::secondsOf(kind.view()); unit > 0)
+        addUnlimitedLives(call, std::min(unit * amountOf(award["interval"]), MOST));
 }
 
 namespace {

@@ -11,6 +11,7 @@
 #include "model/ProfileModel.h"
 #include "service/ServiceCaller.h"
 #include "single/GameTest.h"
+#include "single/KeptReports.h"
 
 #include <fstream>
 
@@ -297,6 +298,31 @@ TEST(WithdrawnProductTest, what_was_once_sold_is_delivered)
         EXPECT_EQ(server->player(user)["userData"]["coins"].whole(), 1000);
         EXPECT_TRUE(UncheckedPurchases::all().empty());
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "nothing is on its way any more";
+    }
+}
+
+TEST(SoldTimeTest, lives_without_end_are_reported_in_the_seconds_that_the_server_gives)
+{
+    GameServer::Options options = SERVER;
+    options.tables = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
+        {"id": "1", "platformId": "kelmara.1", "price": "$1", "award": {"lives": "sec", "interval": 1800}},
+        {"id": "2", "platformId": "kelmara.2", "price": "$1", "award": {"lives": "minutes", "interval": 45}},
+        {"id": "3", "platformId": "kelmara.3", "price": "$1", "award": {"lives": "hour", "interval": 2}},
+        {"id": "4", "platformId": "kelmara.4", "price": "$1", "award": {"lives": "day", "interval": 3}},
+        {"id": "5", "platformId": "kelmara.5", "price": "$1", "award": {"lives": "week", "interval": 1}}]}}})");
+    const TestFolder device;
+    const GameServer server(options);
+    GameRun run(server.address(), device);
+    run.play(6);
+    const KeptReports reports;
+    for (const char* id : {"1", "2", "3", "4", "5"}) {
+        const auto given = [&] { return server.player(GameRun::user())["lives"]["freeLives"].whole(); };
+        const int64_t before = given();
+        ProductsModel::current().purchaseProduct(id);
+        run.play(2);
+        EXPECT_NEAR(static_cast<double>(reports.last("award")["currency_val"].whole()),
+                    static_cast<double>(given() - before), 3)
+            << id;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 LifeCounter LifeCounter::at(int64_t moment, double secondsForOne) const
 {
@@ -21,6 +22,14 @@ LifeCounter LifeCounter::at(int64_t moment, double secondsForOne) const
 int LifeCounter::secondsToNext(double secondsForOne) const
 {
     return static_cast<int>(std::lround(sound(secondsForOne) * (1 - (lives - std::floor(lives)))));
+}
+
+int LifeCounter::secondsOf(std::string_view unit)
+{
+    constexpr std::pair<std::string_view, int> UNITS[] = {
+        {"sec", 1}, {"minutes", 60}, {"hour", 3600}, {"day", 86'400}, {"week", 604'800}};
+    const auto* known = std::ranges::find(UNITS, unit, &std::pair<std::string_view, int>::first);
+    return known == std::end(UNITS) ? 0 : known->second;
 }
 
 double LifeCounter::sound(double amount)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 /// Lives, or the energy that takes their place in some events, as they were at some moment. Whole ones can be spent;
 /// time brings new ones until all slots are full; and for some seconds there may be no end of them.
@@ -25,6 +26,9 @@ struct LifeCounter {
     bool isGrowing() const { return !isUnlimited() && lives < slots; }
     int secondsToNext(double secondsForOne) const;
 
+    /// Of a unit of time without end of lives, as what is sold names it: "sec", "minutes", "hour", "day", "week". 0 for
+    /// any other word.
+    static int secondsOf(std::string_view unit);
     /// Any number that a record may hold.
     static double sound(double amount);
 };
