@@ -49,6 +49,7 @@ bool isWon(const GameEndVO& game)
 /// By the player's own calendar.
 bool isSameDay(int64_t unixTime, int64_t other)
 {
+    tzset(); // he may have travelled
     const auto dayOf = [](int64_t milliseconds) {
         const auto seconds = static_cast<std::time_t>(milliseconds / 1000);
         std::tm day{};

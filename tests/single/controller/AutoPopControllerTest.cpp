@@ -80,6 +80,25 @@ TEST_F(AutoPopControllerTest, once_a_day_goes_by_the_players_calendar)
     }
 }
 
+TEST_F(AutoPopControllerTest, whoever_flies_goes_by_the_calendar_there)
+{
+    constexpr int64_t HOUR = 3'600'000, EVENING = 1'800'000'000'000 / (24 * HOUR) * 24 * HOUR + 20 * HOUR;
+    const std::string before = std::getenv("TZ") ? std::getenv("TZ") : "";
+    AutoPopController& pops = AutoPopController::current();
+    pops.setRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
+    GameModel::current().gameSessionsCounter = 1;
+    setenv("TZ", "HOME0", 1);
+    tzset();
+    Clock::current().setUnixTime(EVENING);
+    EXPECT_TRUE(pops.isTimeFor("offer"));
+    Clock::current().setUnixTime(EVENING + 2 * HOUR);
+    EXPECT_FALSE(pops.isTimeFor("offer"));
+    setenv("TZ", "EAST-3", 1);
+    EXPECT_TRUE(pops.isTimeFor("offer")) << "it is tomorrow there";
+    setenv("TZ", before.c_str(), 1);
+    tzset();
+}
+
 TEST_F(AutoPopControllerTest, each_panel_waits_for_the_one_before_it)
 {
     win(12);
