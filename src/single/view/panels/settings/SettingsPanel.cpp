@@ -43,7 +43,7 @@ void SettingsPanel::createChildren()
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onOpened);
     listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onLeaving);
     updateButtons();
-    listen(*dispatcher, UserEvent::USER_LOGIN, &SettingsPanel::updateButtons);
+    listen(*dispatcher, UserEvent::USER_LOADED, &SettingsPanel::updateButtons);
     listen(*dispatcher, UserEvent::USER_LOGOUT, &SettingsPanel::updateButtons);
     listen(*dispatcher, AdsEvent::UN_PAUSE, &SettingsPanel::updateButtons);
     announceContentReady();
