@@ -4,6 +4,7 @@
 #include "controller/CallsMap.h"
 #include "controller/SoundsMap.h"
 #include "events/OpenAlertEvent.h"
+#include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
 #include "files/Files.h"
@@ -11,6 +12,7 @@
 #include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/ProductsModel.h"
+#include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
 #include "single/Setting.h"
@@ -257,6 +259,80 @@ TEST_F(SharedTabletTest, what_was_ordered_belongs_to_the_buyer_whoever_plays_whe
         expectOwn(ADA);
         comeBack(MARA);
         expectOwn(MARA);
+    }
+}
+
+/// Two have asked, and their mother agrees to one of them.
+TEST_F(SharedTabletTest, whose_order_is_agreed_to_gets_it)
+{
+    for (const size_t agreed : {0u, 1u}) {
+        for (const char* member : {MARA, ADA}) {
+            comeBack(member);
+            order();
+        }
+        static_cast<void>(
+            Files::current().own.write("store-pending.json", Json::write(Value::list({pending()[agreed]}))));
+        agree();
+        play(3);
+        expectAll();
+    }
+}
+
+/// The game had ended before the store heard of an order. Later somebody else gets the same thing as a gift.
+TEST_F(SharedTabletTest, what_nobody_has_ordered_belongs_to_whoever_plays)
+{
+    comeBack(ADA);
+    comeBack(MARA);
+    run->command("purchase none");
+    ProductsModel::current().purchaseProduct("1001");
+    play(1);
+    kill();
+    begin();
+    comeBack(ADA);
+    const Value gift = Value::record({{"productId", "kelmara.1001"}, {"transactionId", "stand-in-gift"}});
+    const std::string receipt =
+        Json::write(Value::record({{"orderId", "stand-in-gift"}, {"productId", "kelmara.1001"}}));
+    gift.set("message", receipt);
+    static_cast<void>(Files::current().own.write("store.json", Json::write(Value::list({gift}))));
+    earn([this] {
+        const int before = UserModel::current().coins();
+        run->sleep(5);
+        play(3);
+        EXPECT_GT(UserModel::current().coins(), before);
+    });
+    expectAll();
+}
+
+/// The server has not heard of it when the next one comes, or when the game ends.
+TEST_F(SharedTabletTest, an_offer_waits_for_whom_it_was_made)
+{
+    constexpr int RICH = 5000; // nobody makes him another offer
+    win(RICH);
+    comeBack(MARA);
+    comeBack(ADA);
+    win(RICH);
+    for (const char* member : {MARA, ADA}) {
+        SCOPED_TRACE(member);
+        comeBack(member);
+        run->loadPanels();
+        GameRun::setCoins(10);
+        Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+        ASSERT_TRUE(ProfileModel::current().isProgressiveSale());
+        setNetwork("off");
+        GameRun::setCoins(RICH);
+        play(1);
+        ASSERT_FALSE(stored()["server"]["progressiveSale"]["end"]);
+        if (member == std::string(ADA)) {
+            kill();
+            begin();
+        } else {
+            signIn(ADA);
+            play(6);
+            ASSERT_EQ(run->user(), ADA);
+        }
+        comeBack(member);
+        EXPECT_TRUE(ProfileModel::current().isProgressiveSale());
+        EXPECT_GT(stored()["server"]["progressiveSale"]["end"].whole(), serverTime);
     }
 }
 

@@ -29,11 +29,15 @@ DealsModel::DealsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::start);
 }
 
+/// The server has to know what is offered already.
 void DealsModel::getProgressiveSale()
 {
-    if (Context::isOnline())
-        CallsMap::current().getProgressiveSaleConfig(*this,
-                                                     [this](const Value& answer) { loadProgressiveSaleData(answer); });
+    if (!Context::isOnline())
+        return;
+    if (const auto sale = ProfileModel::current().progressiveSale(); sale && sale->isUntold)
+        return notifyProgressiveSaleShow(sale->saleId);
+    CallsMap::current().getProgressiveSaleConfig(*this,
+                                                 [this](const Value& answer) { loadProgressiveSaleData(answer); });
 }
 
 void DealsModel::loadProgressiveSaleData(const Value& configuration)
@@ -45,17 +49,23 @@ void DealsModel::loadProgressiveSaleData(const Value& configuration)
     }
     _configuration = configuration;
     PROGRESSIVE_SALE_ENABLED = true;
-    profile.setProgressiveSale(SaleVO{progressiveSaleId(), Wait(cooldownOf(configuration["progressiveSaleCooldown"]))});
+    if (const auto sale = profile.progressiveSale(); !sale || !sale->isUntold)
+        profile.setProgressiveSale(
+            SaleVO{progressiveSaleId(), Wait(cooldownOf(configuration["progressiveSaleCooldown"]))});
 }
 
 void DealsModel::notifyProgressiveSaleShow(const std::string& saleId)
 {
-    CallsMap::current().notifyProgressiveSaleShow(*this, saleId, [](const Value& answer) {
+    CallsMap::current().notifyProgressiveSaleShow(*this, saleId, [this](const Value& answer) {
         ProfileModel& profile = ProfileModel::current();
-        if (std::optional<SaleVO> sale = profile.progressiveSale(); sale && answer.isNumber()) {
-            sale->cooldown = Wait(cooldownOf(answer));
+        if (std::optional<SaleVO> sale = profile.progressiveSale()) {
+            sale->isUntold = false;
+            if (answer.whole() > 0)
+                sale->cooldown = Wait(cooldownOf(answer));
             profile.setProgressiveSale(sale);
         }
+        if (_configuration.isNone())
+            getProgressiveSale();
     });
 }
 

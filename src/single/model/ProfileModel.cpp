@@ -25,7 +25,10 @@ ProfileModel::ProfileModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 void ProfileModel::loadProfile(const Value& data)
 {
+    const auto own = fromValue<ProfileVO>(StorageManager::current().getUserData()["profile"]).progressiveSale;
     _profile = fromValue<ProfileVO>(data);
+    if (own && own->isUntold && !_profile->progressiveSale)
+        _profile->progressiveSale = own;
     store();
     lastuserPurchasePackageId = data["pgSale"]["lastUserPurchasePackageId"].text();
 }
@@ -86,7 +89,7 @@ bool ProfileModel::enableProgressiveSale(const std::string& saleId, int cooldown
 {
     if (!_profile || isDealActive() || !Context::isOnline())
         return false;
-    setProgressiveSale(SaleVO{saleId, Wait(cooldown)});
+    setProgressiveSale(SaleVO{saleId, Wait(cooldown), true});
     tellCooldown(&ProfileVO::progressiveSale);
     return true;
 }

@@ -10,7 +10,8 @@
 /// An offer that runs out.
 struct SaleVO {
     std::string saleId;
-    Wait cooldown; // the time in which it can be had
+    Wait cooldown;         // the time in which it can be had
+    bool isUntold = false; // the server has not heard of it
 
     int secondsLeft() const { return static_cast<int>(cooldown.secondsLeft()); }
 
@@ -18,6 +19,7 @@ struct SaleVO {
     {
         field("saleId", &SaleVO::saleId);
         field("cooldown", &SaleVO::cooldown);
+        field("isUntold", &SaleVO::isUntold);
     }
 };
 
@@ -51,7 +53,8 @@ public:
 
     void enableSpecialSale(const std::string& saleId);
     void disableSpecialSale(const std::string& saleId);
-    /// One offer at a time, and none without a network. `DealsModel` opens its panel and tells the server.
+    /// One offer at a time, and none without a network. `DealsModel` opens its panel and tells the server; until that
+    /// has heard of it, the offer stays whatever it says.
     bool enableProgressiveSale(const std::string& saleId, int cooldown);
     void disableProgressiveSale();
     /// What the server knows of it.
