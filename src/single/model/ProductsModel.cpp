@@ -23,6 +23,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "systems/lives/LifeCounter.h"
 #include "systems/store/PlacedOrders.h"
 #include "time/Timer.h"
 #include "ui/Panel.h"
@@ -170,7 +171,15 @@ void ProductsModel::onOwned(const Billing::Event& event)
         if (!purchase.isFinished)
             take(purchase);
     }
+    forgetUnheardOrders();
     askStore();
+}
+
+/// The store has told all that it has sold.
+void ProductsModel::forgetUnheardOrders() const
+{
+    if (_wanted.empty() && _pendingPurchase.empty())
+        PlacedOrders::forgetUnheard();
 }
 
 void ProductsModel::loadMobileProducts()
@@ -207,6 +216,8 @@ void ProductsModel::applyPrices(const std::vector<Billing::Product>& offers)
     if (isAndroid() && std::ranges::none_of(_products, &ProductVO::active))
         return;
     _productsLoaded = true;
+    if (!isAndroid()) // there the store tells first what it has sold
+        forgetUnheardOrders();
     _dispatcher.send(ProductEvent::PRODUCTS_LOADED);
     checkAll();
 }
@@ -267,15 +278,17 @@ void ProductsModel::onPurchases(const Billing::Event& event)
 {
     using State = Billing::State;
     for (const Billing::Purchase& purchase : event.purchases) {
-        if (purchase.state == State::DEFERRED)
+        if (purchase.state == State::DEFERRED) {
             _wanted.clear(); // the player goes on meanwhile
+            PlacedOrders::defer(purchase.productId, purchase.transactionId);
+        }
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
             continue;
         if (purchase.state == State::PURCHASED) {
             take(purchase);
             continue;
         }
-        PlacedOrders::end(purchase.productId);
+        PlacedOrders::end(purchase.productId, purchase.transactionId);
         Billing::current().finish(purchase);
         if (purchase.state == State::FAILED)
             showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
@@ -446,15 +459,13 @@ void ProductsModel::credit(ProductVO& product)
 
 void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
 {
-    constexpr int HOUR = 3600, DAY = 24 * HOUR;
     StatsController& reports = StatsController::current();
     if (award.lives.empty() || award.interval == 0)
         return;
     if (award.lives == "slot" || award.lives == "refil")
         return reports.queueAwardStat(
             "lives", award.lives == "slot" ? award.interval : LivesModel::current().lifeSlots(), "purchase", levelNo);
-    const int unit = award.lives == "week" ? 7 * DAY : award.lives == "day" ? DAY : award.lives == "hour" ? HOUR : 1;
-    reports.queueAwardStat("unlimitedLives", award.interval * unit, "purchase", levelNo);
+    reports.queueAwardStat("unlimitedLives", award.interval * LifeCounter::secondsOf(award.lives), "purchase", levelNo);
 }
 
 void ProductsModel::fail(const std::string& productId, const std::string& code)

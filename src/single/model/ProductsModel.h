@@ -82,6 +82,7 @@ private:
     void applyPrices(const std::vector<Billing::Product>& offers);
 
     void order(const std::string& platformId);
+    void forgetUnheardOrders() const;
     void take(const Billing::Purchase& purchase);
     void finish(const Billing::Purchase& purchase);
     void await(const PurchaseVO& purchase);

@@ -93,8 +93,11 @@ void StandInBilling::purchase(const std::string& productId, int)
         if (!isAndroid())
             report(State::FAILED);
     } else if (_outcome == "defer") {
-        add(PENDING, makePurchase(productId, State::PURCHASED));
-        report(State::DEFERRED);
+        Purchase deferred = makePurchase(productId, State::DEFERRED);
+        add(PENDING, deferred);
+        if (!isAndroid()) // it has no name before it is paid
+            deferred.transactionId.clear();
+        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {deferred}});
     } else
         pay(makePurchase(productId, State::PURCHASED), _outcome != "late");
 }

@@ -2,9 +2,12 @@
 
 #include "managers/StorageManager.h"
 
+#include <optional>
+
 namespace {
 
 constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
+constexpr const char *TRANSACTION = "transaction", *IS_UNHEARD = "isUnheard"; // at the store
 
 Value orders()
 {
@@ -14,19 +17,34 @@ Value orders()
     return data[ORDERS];
 }
 
-/// Removes the last one for the product, by a certain player or by anybody, and answers whose it was; "" without one.
-std::string remove(const std::string& platformId, const std::string& by = "")
+/// By a certain player or by anybody.
+std::optional<size_t> find(const Value& all, const std::string& platformId, const std::string& transactionId,
+                           const std::string& by = "")
+{
+    std::optional<size_t> found;
+    for (size_t i = 0; i < all.size(); ++i) {
+        const Value order = all[i];
+        if (order[PRODUCT] != platformId || (!by.empty() && order[BUYER] != by))
+            continue;
+        if (order[TRANSACTION] && order[TRANSACTION] == transactionId)
+            return i;
+        if (!order[TRANSACTION] && (order[IS_UNHEARD] || !found))
+            found = i;
+    }
+    return found;
+}
+
+/// Answers whose it was; "" without one.
+std::string remove(const std::string& platformId, const std::string& transactionId, const std::string& by = "")
 {
     const Value all = orders();
-    for (size_t i = all.size(); i-- > 0;) {
-        const std::string buyer = all[i][BUYER].text();
-        if (all[i][PRODUCT] != platformId || (!by.empty() && buyer != by))
-            continue;
-        all.remove(i);
-        StorageManager::current().flushData();
-        return buyer;
-    }
-    return "";
+    const auto place = find(all, platformId, transactionId, by);
+    if (!place)
+        return "";
+    const std::string buyer = all[*place][BUYER].text();
+    all.remove(*place);
+    StorageManager::current().flushData();
+    return buyer;
 }
 
 } // namespace
@@ -34,19 +52,39 @@ std::string remove(const std::string& platformId, const std::string& by = "")
 void PlacedOrders::add(const std::string& platformId)
 {
     StorageManager& storage = StorageManager::current();
-    orders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}}));
+    orders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}, {IS_UNHEARD, true}}));
     storage.flushData();
 }
 
-std::string PlacedOrders::end(const std::string& platformId)
+void PlacedOrders::defer(const std::string& platformId, const std::string& transactionId)
 {
-    const std::string buyer = remove(platformId);
+    const Value all = orders();
+    const auto place = find(all, platformId, transactionId);
+    if (!place)
+        return;
+    all[*place].remove(IS_UNHEARD);
+    all[*place].set(TRANSACTION, transactionId);
+    StorageManager::current().flushData();
+}
+
+std::string PlacedOrders::end(const std::string& platformId, const std::string& transactionId)
+{
+    const std::string buyer = remove(platformId, transactionId);
     return buyer.empty() ? StorageManager::current().activeUser() : buyer;
 }
 
 bool PlacedOrders::takeBack(const std::string& platformId)
 {
-    return !remove(platformId, StorageManager::current().activeUser()).empty();
+    return !remove(platformId, "", StorageManager::current().activeUser()).empty();
+}
+
+void PlacedOrders::forgetUnheard()
+{
+    const Value all = orders();
+    for (size_t i = all.size(); i-- > 0;)
+        if (all[i][IS_UNHEARD])
+            all.remove(i);
+    StorageManager::current().flushData();
 }
 
 void PlacedOrders::move(const std::string& from, const std::string& to)

@@ -68,7 +68,7 @@ std::string UncheckedPurchases::add(const PurchaseVO& purchase)
     for (const auto [user, record] : users.members())
         if (placeOf(record[PURCHASES], purchase.transactionId))
             return std::string(user);
-    const std::string buyer = PlacedOrders::end(purchase.platformId);
+    const std::string buyer = PlacedOrders::end(purchase.platformId, purchase.transactionId);
     listOf(storage.getUserData(buyer)).add(toValue(purchase));
     storage.flushData();
     return buyer;
