@@ -26,7 +26,7 @@ namespace {
 
 constexpr double BADGE_SCALE = 1.2;
 constexpr Point BADGE_OFFSET{15, 8};
-constexpr Rect AMOUNT_GRID{24, 0, 1, 52}; // a circle with room for two digits
+constexpr Rect AMOUNT_GRID{24, 0, 1, 52}; // a circle
 
 /// Some boosters come with their lesson, or with the level after that.
 bool isUnlocked(const HelperVO& helper)
@@ -153,10 +153,11 @@ void HelperView::showAmount(const HelperVO& record)
 /// It grows to the left with the number.
 void HelperView::placeAmount()
 {
-    constexpr double DIGIT = 16;
+    constexpr double DIGIT = 17, RIM = 10; // and the shadow, on each side
     if (_place.empty())
         return;
-    const double more = DIGIT * std::max(0.0, static_cast<double>(_amountTxt->text().size()) - 2);
+    const double room = _amountSupport->texture()->width() - 2 * RIM;
+    const double more = std::max(0.0, DIGIT * static_cast<double>(_amountTxt->text().size()) - room);
     LayoutManager::position(_amountSupport.get(), _place + "AmountSupport", {-more, 0});
     _amountSupport->setWidth(_amountSupport->texture()->width() + more);
     TextStyle style = LayoutManager::askStyle(_place + "AmountTxt");

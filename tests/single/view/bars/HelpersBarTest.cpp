@@ -123,8 +123,8 @@ TEST_F(HelpersBarTest, nothing_comes_back_to_a_board_that_is_cleared)
 TEST_F(HelpersBarTest, a_count_stays_on_its_badge_however_long_it_is)
 {
     begin("none");
-    for (const int more : {5, 20, 100, 1000}) {
-        HelpersModel::current().addHelpers("undo", more);
+    for (const int count : {8, 40, 400, 4000}) { // of the widest digits
+        HelpersModel::current().addHelpers("undo", count - amount("undo"));
         run->play(0.5);
         const DisplayObject* badge = GameRun::find(bar(), "amountSupport");
         const auto* number = static_cast<const TextField*>(GameRun::find(bar(), "amountTxt"));
