@@ -9,6 +9,8 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
+#include <algorithm>
+
 LiveOpsMapBar::LiveOpsMapBar()
 {
     later(0.5, &LiveOpsMapBar::build);
@@ -26,8 +28,9 @@ void LiveOpsMapBar::build()
     showButtons();
 }
 
-void LiveOpsMapBar::update(double foot)
+void LiveOpsMapBar::update(double head, double foot)
 {
+    _head = head;
     _foot = foot;
     if (_column)
         showButtons();
@@ -62,6 +65,8 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op)
 
 void LiveOpsMapBar::place()
 {
+    _column->setScale(1);
+    _column->setScale(std::min(1.0, (AlignUtil::STAGE_HEIGHT - _head - _foot) / std::max(1.0, _column->height())));
     AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(), {0, -_foot});
 }
 

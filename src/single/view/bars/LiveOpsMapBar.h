@@ -11,11 +11,11 @@ class LiveOpsMapBar : public Container {
 public:
     LiveOpsMapBar();
 
-    /// So much room at the stage's foot is taken by others.
-    void update(double foot);
+    /// So much room at the stage's head and foot is taken by others. Many buttons between them are smaller.
+    void update(double head, double foot);
 
 private:
-    double _foot = 0;
+    double _head = 0, _foot = 0;
     Ref<Group> _column;                  // none in the first moment, while the map comes up
     std::map<int, Ref<Button>> _buttons; // by the event
 

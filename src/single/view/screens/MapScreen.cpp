@@ -272,7 +272,7 @@ void MapScreen::stackCorner()
 {
     const double games = _moreGamesButton->isVisible() ? BUTTON_ROOM : 0;
     _eglButton->setPosition(AlignUtil::STAGE_WIDTH - FRAME_WIDTH, AlignUtil::STAGE_HEIGHT - games);
-    _liveOpsBar->update(BUTTON_ROOM + games + (_eglButton->isVisible() ? BUTTON_ROOM : 0));
+    _liveOpsBar->update(_sheet->viewport().y, BUTTON_ROOM + games + (_eglButton->isVisible() ? BUTTON_ROOM : 0));
 }
 
 void MapScreen::updateButtons()

@@ -9,6 +9,7 @@
 #include "single/GameTest.h"
 #include "ui/TouchSheet.h"
 #include "view/map/Map.h"
+#include "view/panels/events/ExampleEvents.h"
 #include "view/panels/merchant/MerchantExample.h"
 #include "view/screens/MapScreen.h"
 
@@ -43,6 +44,22 @@ TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragg
                         << (hit ? hit->name : "nothing") << " at " << place.x << "," << place.y;
                 }
         }
+    }
+}
+
+TEST_F(MapRoomsTest, however_many_events_run_each_button_stands_between_the_bars)
+{
+    Window::current().resize(1560, 720);
+    Progress::reach(40);
+    EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
+    ExampleEvents::load();
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    run->play(8);
+    const double top = MapScreen::mapTouchSheet()->viewport().y;
+    for (const char* event : {"festival1", "training", "cave_reset", "sky_reset", "cart_reset"}) {
+        const DisplayObject* button = GameRun::find(Context::stage(), std::string(event) + "Button");
+        ASSERT_TRUE(button) << event;
+        EXPECT_GE(button->bounds(Context::stage()).y, top) << event;
     }
 }
 
