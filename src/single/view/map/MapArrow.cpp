@@ -5,6 +5,7 @@
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
+#include "view/map/MapFriends.h"
 #include "view/map/MapRooms.h"
 
 #include <algorithm>
@@ -16,6 +17,14 @@ namespace {
 constexpr double WAIT = 0.1;               // until it hops
 constexpr double LENGTH = 150, WIDTH = 92; // of the room in which it hops
 constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below
+
+bool isFriend(const DisplayObject& view)
+{
+    const Container* above = view.parent();
+    while (above && !dynamic_cast<const MapFriends*>(above))
+        above = above->parent();
+    return above;
+}
 
 } // namespace
 
@@ -83,7 +92,8 @@ double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
     const Point now = guide ? _map.layer().fromGlobal(guide->toGlobal({})) : feet;
     const auto isTaken = [&](Point point) {
         const DisplayObject* other = _map.layer().hitTest(point);
-        return GUIDE.contains(point - feet) || GUIDE.contains(point - now) || (other && !other->isInside(node));
+        return GUIDE.contains(point - feet) || GUIDE.contains(point - now) ||
+               (other && (!other->isInside(node) || isFriend(*other)));
     };
     int taken = 0;
     for (int i = 0; i < STEPS * STEPS; ++i)

@@ -47,11 +47,15 @@ Point MapFriends::freePlace() const
 {
     constexpr Point SIZE{92, 100};
     constexpr double HIGHER = 60, HEART = 30; // which hangs at a friend's right side
+    constexpr Rect ARROW{-46, -200, 92, 150}; // that points at what comes next
     const Point usual = LayoutManager::askPoint(_isCurrent ? "MapLevel.friend" : "MapLevel.myself");
-    const auto hidden = [this](Point place) { return MapRooms::hiddenBy({place.x, place.y, SIZE.x, SIZE.y}, _taken); };
-    return std::ranges::min(
-        std::initializer_list<Point>{usual, {-SIZE.x / 2, usual.y - HIGHER}, {-usual.x - SIZE.x - HEART, usual.y}}, {},
-        hidden);
+    const double left = -usual.x - SIZE.x - HEART, above = usual.y - HIGHER;
+    const auto hidden = [&](Point place) {
+        const Rect room{place.x, place.y, SIZE.x + HEART, SIZE.y};
+        return MapRooms::hiddenBy(room, _taken) + (_isCurrent ? intersect(room, ARROW).area() : 0);
+    };
+    return std::ranges::min(std::initializer_list<Point>{usual, {-SIZE.x / 2, above}, {left, usual.y}, {left, above}},
+                            {}, hidden);
 }
 
 /// Whoever looks out behind another one is not meant.
