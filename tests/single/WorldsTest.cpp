@@ -92,6 +92,19 @@ struct WorldsTest : GameTest {
                 house->asTutorialBubble();
         run->play(1);
     }
+    /// As the camera does when something flies into them.
+    void lookAtSlotsOf(int zone)
+    {
+        const Map& map = *MapScreen::shownMap();
+        for (const auto& [number, house] : map.pois())
+            if (house->zone() == zone) {
+                house->asTutorialBubble();
+                map.camera().follow(house->pos(), house->slots(), 0, 0.1);
+                run->play(0.2);
+                const Rect window = map.sheet().viewport();
+                EXPECT_EQ(unite(window, map.layer().matrixTo(nullptr).around(house->slots())), window) << number;
+            }
+    }
     void openPanelsOf(int zone)
     {
         open(OpenPanelEvent::GATE_UNLOCK_PANEL, GateInit{.lockNo = zone});
@@ -126,6 +139,9 @@ TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_noth
         openSlotsOf(zone);
         expectNone(MapFaults::ofPlaces());
         EXPECT_EQ(map.lock(zone)->asTutorialBubble().size(), 2u) << "a lesson speaks of its keys";
+        turn();
+        lookAtSlotsOf(zone);
+        turn();
         openPanelsOf(zone);
     }
 }

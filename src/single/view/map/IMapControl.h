@@ -39,6 +39,8 @@ public:
                                   double /*delay*/, const OnLanded& /*onLanded*/)
     {
     }
+    /// The box of its slots, while it shows; otherwise what the camera looks at.
+    virtual Rect slots() const { return {pos().x, pos().y, 0, 0}; }
     /// All have landed. Tells how many seconds it still needs.
     virtual double finishItemsFlying() { return 0; }
 

@@ -122,6 +122,13 @@ void MapCamera::bringIntoView(const std::vector<Rect>& rooms)
         zoomMap(middle, true);
 }
 
+void MapCamera::follow(Point place, const Rect& room, double delay, double duration)
+{
+    const Point middle = nearestView(place, room);
+    if (_map.sheet().haveToMove(middle))
+        zoomMap(middle, true, delay, duration);
+}
+
 /// The middle of a window in which the room is seen between the bars.
 Point MapCamera::nearestView(Point middle, const Rect& room) const
 {

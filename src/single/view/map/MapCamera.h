@@ -21,6 +21,8 @@ public:
     double focus(int levelNo);
     /// No further than it takes for these parts of the map to be seen between the bars; the last one in any case.
     void bringIntoView(const std::vector<Rect>& rooms);
+    /// The same for one room, after a while; it comes as near to the place as that allows.
+    void follow(Point place, const Rect& room, double delay, double duration);
     /// A duration below 0 is the usual one.
     void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
     /// On its way or about to set out.

@@ -38,6 +38,7 @@ public:
     Point flyingItemDestination(double height) const override;
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
                           const OnLanded& onLanded) override;
+    Rect slots() const override { return _itemTargets ? _itemTargets->bounds() : SlotNode::slots(); }
     double finishItemsFlying() override;
     void setHighlighting(bool isHighlighting) override { _isHighlighting = isHighlighting; }
     std::vector<BubbleVO> asTutorialBubble() override;

@@ -23,6 +23,7 @@ public:
     Point pos() const override { return position() + offset("center"); }
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
                           const OnLanded& onLanded) override;
+    Rect slots() const override { return _itemTargets ? _itemTargets->bounds() : SlotNode::slots(); }
     double finishItemsFlying() override;
     std::vector<BubbleVO> asTutorialBubble() override;
 

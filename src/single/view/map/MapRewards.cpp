@@ -157,17 +157,11 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
 {
     const std::string house = std::to_string(LevelsModel::current().getPoiLevel(start.levelNo()));
     const double wait = Hop::of(start).seconds() + AFTER_HOP + PER_COIN * coins;
-    double delay = wait, farthest = MAX_DISTANCE;
-    std::optional<Point> look;
+    double delay = wait;
     Point landing;
     for (size_t i = 0; i < flights.size(); ++i) {
         const Flight& flight = flights[i];
         const bool isKey = flight.item == ItemsModel::KEY;
-        if (flight.distance > farthest) {
-            farthest = flight.distance;
-            const bool isFirstGate = flight.target->isLock() && flight.target->levelNo() == 1;
-            look = flight.target->pos() + Point{0, isFirstGate ? BELOW_FIRST_GATE : 0};
-        }
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
         delay = wait + BETWEEN_ICONS * static_cast<double>(i);
@@ -181,8 +175,12 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
     }
     if (flights.size() > 1)
         later(delay, [this] { report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START); });
-    if (look)
-        _map.camera().zoomMap(*look, true, delay + CAMERA_WAIT, CAMERA_TIME);
+    const Flight& farthest = flights.back();
+    const bool isFirstGate = farthest.target->isLock() && farthest.target->levelNo() == 1;
+    const Point look = farthest.distance > MAX_DISTANCE
+                           ? farthest.target->pos() + Point{0, isFirstGate ? BELOW_FIRST_GATE : 0}
+                           : _map.sheet().getMapPos().middle;
+    _map.camera().follow(look, farthest.target->slots(), delay + CAMERA_WAIT, CAMERA_TIME);
     return landing;
 }
 

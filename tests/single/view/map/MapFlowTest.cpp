@@ -1,7 +1,9 @@
 // From a won level back to the map.
+#include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
+#include "app/Window.h"
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "controller/LoadController.h"
@@ -10,6 +12,7 @@
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
+#include "model/FriendsModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
@@ -25,6 +28,7 @@
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
+#include "view/map/PoiToolTip.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -90,6 +94,35 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
         run->play(1);
     }
     EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap is none on the ground";
+}
+
+TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
+{
+    GameRun::command("login known");
+    UserModel::current().setToken("friend");
+    for (const int next : {41, 241, 1191, 1591, 2441}) { // the way goes on there behind a gate
+        const Value friends = Value::list();
+        for (const int level : {next - 1, next}) {
+            const std::string name = "f" + std::to_string(level);
+            friends.add(Value::record({{"userId", name},
+                                       {"username", name},
+                                       {"levelNums", Value::list({level})},
+                                       {"highScores", Value::list({1000})}}));
+        }
+        FriendsModel::current().loadGameFriends(friends);
+        Progress::reach(next - 1);
+        openMap(LevelsModel::current().getMap(next));
+        ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+        Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = next - 1, .isCompleted = true});
+        run->play(3);
+        const Map& map = *MapScreen::shownMap();
+        EXPECT_TRUE(map.layer().childByName("arrow")) << next;
+        for (const int level : {next - 1, next}) {
+            auto& place = dynamic_cast<Container&>(*map.node(level));
+            EXPECT_TRUE(GameRun::find(place, "f" + std::to_string(level)));
+            EXPECT_EQ(CoverFaults::findIn(place), std::vector<std::string>()) << level;
+        }
+    }
 }
 
 TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
@@ -198,6 +231,31 @@ TEST_F(MapFlowTest, a_won_level_names_all_coins_that_it_brings)
         named += std::stoi(text->text());
     }
     EXPECT_EQ(named, user().coins() - before);
+}
+
+/// Its box of slots hangs high above the house, where it hides nothing; a stage that is held wide shows little more.
+TEST_F(MapFlowTest, a_house_is_seen_to_get_what_a_level_brought)
+{
+    constexpr int LEVEL = 103;
+    Window::current().resize(1280, 800);
+    Progress::reach(LEVEL - 1);
+    win(LEVEL);
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    run->play(1);
+    ASSERT_TRUE(run->tap("chest1"));
+    const auto box = []() -> const DisplayObject* {
+        for (const Ref<DisplayObject>& child : MapScreen::shownMap()->layer().children())
+            if (dynamic_cast<const PoiToolTip*>(child.get()))
+                return child.get();
+        return nullptr;
+    };
+    ASSERT_TRUE(player.playUntil([&] {
+        for (const char* button : {"Claim", "Continue"})
+            run->tap(button);
+        return box() != nullptr;
+    }));
+    const Rect window = MapScreen::mapTouchSheet()->viewport();
+    EXPECT_TRUE(player.playUntil([&] { return box() && unite(window, box()->bounds(Context::stage())) == window; }));
 }
 
 /// From the level's one and from those that were bought; also when the player's record comes anew in between.
