@@ -15,7 +15,7 @@ constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes in the time of the longest
 constexpr int MOST_REDIRECTS = 10;
 constexpr size_t MOST_AT_ONCE = 16'000'000;    // bytes for which room is made, whatever length a server tells
 constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes that wait to be handed over
-constexpr long FIRST_ELSEWHERE = 300, FIRST_BAD_STATUS = 400;
+constexpr long FIRST_BAD_STATUS = 300; // also a way elsewhere that can't be followed
 constexpr const char* PROTOCOLS = "http,https";
 
 CURLM* makeTransfers()
@@ -154,7 +154,7 @@ struct Http::Call {
     {
         answer.status = static_cast<int>(status());
         answer.error = std::move(error);
-        if (answer.error.empty() && answer.status >= FIRST_ELSEWHERE)
+        if (answer.error.empty() && answer.status >= FIRST_BAD_STATUS)
             answer.error = "status " + std::to_string(answer.status);
         isFinished = true;
         curl_multi_remove_handle(transfers, transfer);

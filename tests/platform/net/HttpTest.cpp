@@ -29,6 +29,10 @@ struct Server {
         http.Get("/file", [](const httplib::Request&, httplib::Response& answer) {
             answer.set_redirect("file:///etc/hostname");
         });
+        http.Get("/choice", [](const httplib::Request&, httplib::Response& answer) {
+            answer.status = 300;
+            answer.set_content("here or there", "text/plain");
+        });
         http.Get("/silent", [this](const httplib::Request&, httplib::Response&) { silenceOver.wait(); });
         http.Get("/cut", [](const httplib::Request&, httplib::Response& answer) {
             answer.set_content_provider(100, "text/plain", [](size_t, size_t, httplib::DataSink& sink) {
@@ -115,6 +119,17 @@ TEST_F(HttpTest, each_request_has_one_outcome)
         EXPECT_EQ(isGood ? answer.body : "", body) << request.address;
     }
     EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/cut"))).isGood());
+}
+
+TEST_F(HttpTest, pieces_come_of_good_answers_alone)
+{
+    for (const auto& [path, expected] : {std::pair("/hello", "hi"), {"/away", "hi"}, {"/nowhere", ""}, {"/choice", ""}}) {
+        std::string arrived;
+        HttpRequest request = HttpRequest::get(server.at(path));
+        request.onPiece = [&arrived](std::string&& bytes) { arrived += bytes; };
+        answerTo(std::move(request));
+        EXPECT_EQ(arrived, expected) << path;
+    }
 }
 
 TEST_F(HttpTest, a_form_arrives_as_it_was_written)
