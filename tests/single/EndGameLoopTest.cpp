@@ -295,6 +295,12 @@ TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
     EXPECT_EQ(beginLevel(), first);
 }
 
+TEST_F(EndGameLoopTest, a_damaged_record_keeps_nobody_waiting)
+{
+    loop().loadData(*Json::read(R"({"seed": 5, "active": true, "current_level": 2147483647})"));
+    EXPECT_GT(beginLevel(), 0);
+}
+
 /// As a designer may leave them.
 TEST_F(EndGameLoopTest, tables_with_holes_still_give_levels)
 {

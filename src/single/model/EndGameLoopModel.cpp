@@ -113,7 +113,8 @@ void EndGameLoopModel::loadData(const Value& record)
 
 void EndGameLoopModel::readRecord(const Value& record)
 {
-    _currentLevel = std::max(1, static_cast<int>(record["current_level"].whole()));
+    constexpr int64_t LONGEST_SET = 1000; // each level is drawn after all those before it
+    _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].whole(), 1, LONGEST_SET + 1));
     _completeSets = std::max(0, static_cast<int>(record["complete_sets"].whole()));
     _seed = static_cast<int32_t>(record["seed"].whole());
     _isActive = static_cast<bool>(record["active"]);

@@ -449,7 +449,7 @@ int GameModel::setTasksForLevel(int levelNo, int openedChests)
     tasks.clear();
     if (levelNo == -1)
         return -1;
-    if (openedChests == -1)
+    if (openedChests < 0)
         openedChests = ItemsModel::current().collectedAmountForLevel(levelNo);
     _stage = openedChests < CHESTS ? openedChests : MathUtil::randomInt(0, CHESTS - 1);
     if (const LevelVO* level = LevelsModel::current().getLevel(levelNo)) {

@@ -1,10 +1,12 @@
 #include "model/GameModel.h"
+#include "model/ItemsModel.h"
 #include "single/LevelTable.h"
 #include "systems/board/PlainBoard.h"
 #include "systems/difficulty/PredictionLevelSystem.h"
 #include "time/Random.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -30,6 +32,7 @@ TEST_F(LevelTasks, a_board_keeps_its_own_when_others_are_chosen)
 TEST_F(LevelTasks, each_chest_of_a_level_has_its_own)
 {
     EventSender dispatcher;
+    const ItemsModel items(dispatcher);
     GameModel game(dispatcher);
     const LevelVO& level = *levels.getLevel(50);
     const struct {
@@ -50,6 +53,7 @@ TEST_F(LevelTasks, each_chest_of_a_level_has_its_own)
         PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::EASY;
         EXPECT_EQ(&game.getDuplicate(level), &easy);
     }
+    EXPECT_EQ(game.setTasksForLevel(50, std::numeric_limits<int>::min()), 0); // as a damaged record has it
     EXPECT_EQ(game.setTasksForLevel(-1), -1);
     EXPECT_TRUE(game.tasks.empty());
 }

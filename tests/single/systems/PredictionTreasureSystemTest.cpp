@@ -55,6 +55,16 @@ struct PredictionTreasureSystemTest : testing::Test {
     }
 };
 
+TEST_F(PredictionTreasureSystemTest, an_item_without_a_name_is_passed_over)
+{
+    need({0});
+    LevelVO level = *levels.getLevel(7);
+    level.items = {{}, {"item1", 1}};
+    const auto item = PredictionTreasureSystem::getNextItem(level);
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->itemNo, 2);
+}
+
 TEST_F(PredictionTreasureSystemTest, what_is_needed_most_comes_most_often)
 {
     const struct {

@@ -78,13 +78,13 @@ void PredictionTreasureSystem::updateChances()
 
 std::optional<PredefinedItemVO> PredictionTreasureSystem::getNextItem(const LevelVO& level)
 {
+    const auto nameOf = [](const std::vector<Value>& item) { return item.empty() ? "" : item.front().text(); };
     PredictionTreasureSystem odds(level.zone, level.number);
     for (const std::vector<Value>& item : level.items)
-        if (const std::string name = item.at(0).text(); ItemsModel::current().hasGotForLevel(name, level.number))
+        if (const std::string name = nameOf(item); ItemsModel::current().hasGotForLevel(name, level.number))
             odds.usesItems(name, PREDICTED_BY_TUTORIAL->empty());
     const std::string drawn = odds.getChestData();
-    const auto item =
-        std::ranges::find(level.items, drawn, [](const std::vector<Value>& each) { return each.at(0).text(); });
+    const auto item = std::ranges::find(level.items, drawn, nameOf);
     if (drawn.empty() || item == level.items.end())
         return std::nullopt;
     const int itemNo = static_cast<int>(item - level.items.begin()) + 1;
