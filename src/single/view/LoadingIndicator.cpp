@@ -85,7 +85,7 @@ void LoadingIndicator::cover()
     Touches::current().letGo(LayersManager::current().root());
 }
 
-/// All that comes to light is new.
+/// All that comes to light is new. Who taps before he saw it would be sent behind the curtain again and again.
 void LoadingIndicator::uncover()
 {
     if (!_cover)
@@ -181,8 +181,8 @@ void LoadingIndicator::open()
 void LoadingIndicator::playOpening()
 {
     _areTipsShown = false;
-    uncover();
     playCurtain(OPENING_FRAME, "complete", &LoadingIndicator::onEnd);
+    listen(*_loadingCurtain, ClipEvent::named("seen"), &LoadingIndicator::uncover);
 }
 
 void LoadingIndicator::onEnd()

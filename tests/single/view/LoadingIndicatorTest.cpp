@@ -5,6 +5,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "single/GameTest.h"
+#include "time/Clock.h"
 
 namespace {
 
@@ -61,6 +62,25 @@ TEST_F(LoadingIndicatorTest, opens_for_the_last_of_two_quick_wishes)
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
     run->play(6);
     EXPECT_EQ(gone, 1);
+}
+
+/// He would tap his way behind the curtain again and again.
+TEST_F(LoadingIndicatorTest, gives_time_to_see_what_it_has_hidden)
+{
+    const DisplayObject* button = GameRun::find(Context::stage(), "startGameButton");
+    ASSERT_TRUE(button);
+    const auto takesTap = [button] {
+        const DisplayObject* hit = Context::stage().hitTest(button->bounds(Context::stage()).center());
+        return hit->isInside(*button) && Clock::current().seconds() >= Button::seenFrom(*hit);
+    };
+    ASSERT_TRUE(takesTap());
+    curtain->show();
+    run->play(2);
+    curtain->hide();
+    for (; isUp(); run->play(0.02))
+        ASSERT_FALSE(takesTap());
+    run->play(0.1);
+    EXPECT_TRUE(takesTap());
 }
 
 TEST_F(LoadingIndicatorTest, covers_a_stage_that_is_turned)
