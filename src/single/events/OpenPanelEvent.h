@@ -50,7 +50,8 @@ struct CrossPromotionInit {
 /// A film that brings what its placement tells, and more than that perhaps.
 struct FilmInit {
     std::string placement = {};
-    std::function<void()> onSeen = {}; // to its end
+    std::function<void()> onEarned = {}; // at its end: what it brings besides the awards of its placement
+    std::function<void()> onSeen = {};   // that, and closed: the player sees it
 };
 
 /// An item that a house needs so many of.

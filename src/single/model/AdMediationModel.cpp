@@ -301,7 +301,7 @@ void AdMediationModel::endWait()
 // ---- placements
 
 void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function<void()> callBack,
-                                          std::function<void()> callDismiss)
+                                          std::function<void()> callDismiss, std::function<void()> earn)
 {
     if (_adsShowing)
         return;
@@ -312,7 +312,7 @@ void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function
             callDismiss();
         return;
     }
-    _running = {*placement, std::move(callBack), std::move(callDismiss)};
+    _running = {*placement, std::move(callBack), std::move(callDismiss), std::move(earn)};
     _adsShowing = true;
     if (!placement->adshow)
         return giveAtOnce();
@@ -346,6 +346,8 @@ void AdMediationModel::book()
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));
     std::ranges::for_each(placement.awards, addLocalReward);
+    if (_running->earn)
+        _running->earn();
 }
 
 /// The player must have seen the film to its end and have closed it. Then he sees what it has brought.

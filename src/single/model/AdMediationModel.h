@@ -53,9 +53,10 @@ public:
     }
 
     /// Runs a placement, unless another one is running. `FilmPanel` does so for whoever offers one. The first function
-    /// gives what the player has earned, the second one is called when it has ended, or when there was no film.
+    /// shows what the player has earned, the second one is called when it has ended, or when there was no film. The
+    /// last one gives what the placement itself does not, at the film's end: many leave the game from its last picture.
     void showAdsAndGetAward(const std::string& name, std::function<void()> callBack = {},
-                            std::function<void()> callDismiss = {});
+                            std::function<void()> callDismiss = {}, std::function<void()> earn = {});
     /// Also before its film is there.
     bool adsShowing() const { return _adsShowing; }
     /// The player waits no more: for a film that does not come, or for the end of one, which pays should it come yet.
@@ -75,7 +76,7 @@ private:
     };
     struct Running {
         AdPlacementVO placement;
-        std::function<void()> callBack, callDismiss;
+        std::function<void()> callBack, callDismiss, earn;
         bool isCompleted = false, isClosed = false, isPaid = false, hasFailed = false;
     };
     struct Film {              // of one kind
@@ -91,7 +92,7 @@ private:
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
     std::map<std::string, Wait> _waits; // for each placement to be offered again
-    int _coins = 0; // of the player, when offers were last compared with them
+    int _coins = 0;                     // of the player, when offers were last compared with them
     ConsentFlow _consent;
     Kit _kit = Kit::NOT_STARTED;
     Timer _nextQuestion;             // to the player, for his consent

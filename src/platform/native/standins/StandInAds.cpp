@@ -11,7 +11,7 @@
 
 StandInAds::StandInAds()
 {
-    DebugCommands::current().add(*this, "ad", "complete|close|fail|none|mute|slow|late",
+    DebugCommands::current().add(*this, "ad", "complete|stay|close|fail|none|mute|slow|late",
                                  [this](std::string_view outcome) {
                                      _wait = outcome == "slow" ? SLOW : QUICK;
                                      _darkness = outcome == "late" ? LATE : 0ms;
@@ -80,5 +80,5 @@ void StandInAds::end(Kind kind, const std::string& outcome)
         return send(Event::FAILED, {kind, "the film has broken"});
     if (kind == Kind::REWARDED && outcome != "close")
         send(Event::COMPLETED, {kind});
-    send(Event::DISMISSED, {kind});
+    timer(outcome == "stay" ? LAST_PICTURE : 0ms, [this, kind] { send(Event::DISMISSED, {kind}); });
 }

@@ -9,9 +9,10 @@
 #include <string>
 
 /// A dark screen instead of a film, on which the player says whether he has watched it. With a held clock, and after
-/// one of the commands, films run by themselves for two seconds: `ad complete` to their end; `ad close` lets players
-/// leave before that, `ad fail` breaks them, `ad none` leaves nothing to be shown, and `ad mute` never tells that one
-/// has ended. With `ad slow` each takes eight seconds to come, and with `ad late` its first picture three.
+/// one of the commands, films run by themselves for two seconds: `ad complete` to their end; with `ad stay` the last
+/// picture stays for ten more. `ad close` lets players leave before the end, `ad fail` breaks them, `ad none` leaves
+/// nothing to be shown, and `ad mute` never tells that one has ended. With `ad slow` each takes eight seconds to come,
+/// and with `ad late` its first picture three.
 class StandInAds final : public Ads, public Owner {
 public:
     StandInAds();
@@ -23,7 +24,7 @@ public:
     void show(Kind kind) override;
 
 private:
-    static constexpr std::chrono::milliseconds QUICK{500}, SLOW{8000}, LATE{3000};
+    static constexpr std::chrono::milliseconds QUICK{500}, SLOW{8000}, LATE{3000}, LAST_PICTURE{10'000};
 
     std::string _outcome;                                  // "": the player chooses
     std::chrono::milliseconds _wait = QUICK, _darkness{0}; // until there is one, and before its first picture

@@ -144,9 +144,9 @@ void ChestsPanel::createChests(const Parts& parts)
     for (int i = CHESTS - 1; i >= 0; --i) {
         const std::string number = std::to_string(i + 1);
         parts.image("decor" + number, "panels/starDecor");
-        PrizeChest& chest =
-            *(_chests[static_cast<size_t>(i)] =
-                  addChild(make<PrizeChest>(i, [this](int index, bool isPaidByAd) { onUnlock(index, isPaidByAd); })));
+        PrizeChest& chest = *(_chests[static_cast<size_t>(i)] = addChild(make<PrizeChest>(
+                                  i, [this](int index, bool isPaidByAd) { onUnlock(index, isPaidByAd); },
+                                  [this] { _earnedItem = takeItem(); })));
         chest.name = "chest" + number;
         LayoutManager::apply(&chest, "ChestsPanel." + chest.name);
         const std::string& item = order[static_cast<size_t>(i)];
@@ -257,7 +257,7 @@ void ChestsPanel::open(int index)
     ++_selectedNo;
     if (isFunnelLevel())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
-    const std::string item = takeItem();
+    const std::string item = _earnedItem ? *std::exchange(_earnedItem, {}) : takeItem();
     _rigSystem->usesItems(item, true);
     _claimReady.cancel();
     setClaimEnabled(false);
@@ -415,15 +415,18 @@ void ChestsPanel::updateDoubleButton()
 
 void ChestsPanel::onDouble()
 {
-    dispatcher->send(OpenPanelEvent::FILM_PANEL,
-                     {.initObj = {.placement = AdMediationModel::AD_DOUBLE_COINS,
-                                  .onSeen = [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
-                                      UserModel::current().credit({.coins = coins});
-                                      if (!panel)
-                                          return;
-                                      panel->_doubleButton->setVisible(false);
-                                      panel->_game.totalAwardCoinsNo += coins; // as the level's end tells them
-                                  }}});
+    dispatcher->send(
+        OpenPanelEvent::FILM_PANEL,
+        {.initObj = {.placement = AdMediationModel::AD_DOUBLE_COINS,
+                     .onEarned = [coins = _game.totalAwardCoinsNo] { UserModel::current().earnCoins(coins); },
+                     .onSeen =
+                         [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
+                             UserModel::current().landCoins(coins);
+                             if (!panel)
+                                 return;
+                             panel->_doubleButton->setVisible(false);
+                             panel->_game.totalAwardCoinsNo += coins; // as the level's end tells them
+                         }}});
 }
 
 // ---- for tutorials

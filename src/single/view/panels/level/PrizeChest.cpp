@@ -31,7 +31,8 @@ void play(const char* sound)
 
 } // namespace
 
-PrizeChest::PrizeChest(int index, OnUnlock onUnlock) : _index(index), _onUnlock(std::move(onUnlock))
+PrizeChest::PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned)
+    : _index(index), _onUnlock(std::move(onUnlock)), _onEarned(std::move(onEarned))
 {
     const Parts parts(*this, "PrizeChest");
     parts.image("support", "panels/itemsSupport");
@@ -149,11 +150,17 @@ void PrizeChest::dropAds()
 
 void PrizeChest::onAdsOpenChest()
 {
-    Context::dispatcher().send(OpenPanelEvent::FILM_PANEL,
-                               {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST, .onSeen = [own = Weak(this)] {
-                                                if (own)
-                                                    own->onAdWatched();
-                                            }}});
+    Context::dispatcher().send(OpenPanelEvent::FILM_PANEL, {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST,
+                                                                        .onEarned =
+                                                                            [own = Weak(this)] {
+                                                                                if (own)
+                                                                                    own->_onEarned();
+                                                                            },
+                                                                        .onSeen =
+                                                                            [own = Weak(this)] {
+                                                                                if (own)
+                                                                                    own->onAdWatched();
+                                                                            }}});
 }
 
 void PrizeChest::onAdWatched()

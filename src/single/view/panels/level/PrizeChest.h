@@ -15,7 +15,10 @@ public:
     /// Asks for the chest to be opened; by a film if the player has watched one for it.
     using OnUnlock = std::function<void(int index, bool isPaidByAd)>;
 
-    PrizeChest(int index, OnUnlock onUnlock);
+    /// A film has paid for it, which may still show: what will be in it is the player's now.
+    using OnEarned = std::function<void()>;
+
+    PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned = {});
 
     int index() const { return _index; }
     bool isOpened() const { return _isOpened; }
@@ -49,6 +52,7 @@ protected:
 private:
     const int _index;
     const OnUnlock _onUnlock;
+    const OnEarned _onEarned;
     int _cost = 0;
     bool _isOpened = false;
     std::optional<PossibleItem::Found> _found;

@@ -175,7 +175,7 @@ void PoiStartPanel::onFilm()
         return onBuyTime();
     dispatcher->send(
         OpenPanelEvent::FILM_PANEL,
-        {.initObj = {.placement = AdMediationModel::AD_UNLIM_TIME, .onSeen = [number = std::to_string(poi().level)] {
+        {.initObj = {.placement = AdMediationModel::AD_UNLIM_TIME, .onEarned = [number = std::to_string(poi().level)] {
                          ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
                      }}});
 }

@@ -85,7 +85,8 @@ void FilmPanel::ask()
         [panel = Weak(this)] {
             if (panel)
                 panel->onEnd();
-        });
+        },
+        init.onEarned);
 }
 
 /// Whoever has left it knows that.

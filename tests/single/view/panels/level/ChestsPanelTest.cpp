@@ -140,6 +140,28 @@ TEST_F(ChestsPanelTest, a_film_doubles_the_levels_coins)
     EXPECT_EQ(sum->text(), "+80 coins");
 }
 
+/// While its last picture still shows.
+TEST_F(ChestsPanelTest, what_a_film_has_brought_is_there_when_the_game_is_killed_before_it_closes)
+{
+    int items = 0, money = 500;
+    for (const char* button : {"asdCoins", "chest2"}) {
+        offerFilms();
+        run->command("ad stay");
+        if (items == 0)
+            grantFirst();
+        open();
+        run->tap(items == 0 ? "chest1" : "chest3");
+        run->play(7);
+        ASSERT_TRUE(run->tap(button));
+        run->play(4);
+        kill();
+        restart();
+        items += button == std::string("chest2") ? 2 : 1;
+        money += button == std::string("chest2") ? 0 : 40;
+        expect(items, money);
+    }
+}
+
 TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_player_turns_back)
 {
     UserModel::current().pay(450);
