@@ -8,6 +8,8 @@
 #include "utils/LayoutManager.h"
 #include "view/map/MapRooms.h"
 
+#include <array>
+
 namespace {
 
 constexpr double OVERLAP = 5; // by which the next one looks out behind the one before
@@ -15,13 +17,13 @@ constexpr double SPREAD_TIME = 0.7;
 
 } // namespace
 
-MapFriends::MapFriends(std::vector<Rect> taken) : _taken(std::move(taken))
+MapFriends::MapFriends()
 {
     const auto onTap = [this](Point) { toggle(); };
     DisplayUtil::addTouchAction(*this, {.onRelease = onTap, .onReleaseOutSide = onTap});
 }
 
-int MapFriends::show(int levelNo, int most, bool isCurrent)
+int MapFriends::show(int levelNo, int most, bool isCurrent, const std::vector<Rect>& taken)
 {
     for (const Ref<MapFriend>& one : std::exchange(_friends, {}))
         one->dispose();
@@ -31,7 +33,7 @@ int MapFriends::show(int levelNo, int most, bool isCurrent)
         return 0;
     std::vector<const FriendVO*> friends = ArrayUtil::shuffle(FriendsModel::current().getLevelFriends(levelNo));
     friends.resize(std::min({friends.size(), MAX_LEVEL_FRIENDS, static_cast<size_t>(most)}));
-    const Point place = freePlace();
+    const Point place = freePlace(taken);
     for (const FriendVO* one : friends) {
         const Ref<MapFriend> avatar = addChildAt(make<MapFriend>(one), 0);
         avatar->targetPos = place + Point{OVERLAP * static_cast<double>(_friends.size()), 0};
@@ -42,20 +44,21 @@ int MapFriends::show(int levelNo, int most, bool isCurrent)
     return static_cast<int>(_friends.size());
 }
 
-/// At the right; above or at the left if more can be seen there.
-Point MapFriends::freePlace() const
+/// At the right; above or at the left if clearly more can be seen there.
+Point MapFriends::freePlace(const std::vector<Rect>& taken) const
 {
     constexpr Point SIZE{92, 100};
     constexpr double HIGHER = 60, HEART = 30; // which hangs at a friend's right side
-    constexpr Rect ARROW{-46, -200, 92, 150}; // that points at what comes next
+    constexpr double ODD = 0.15; // so much may be hidden before he stands elsewhere, and twice that for both
     const Point usual = LayoutManager::askPoint(_isCurrent ? "MapLevel.friend" : "MapLevel.myself");
     const double left = -usual.x - SIZE.x - HEART, above = usual.y - HIGHER;
-    const auto hidden = [&](Point place) {
-        const Rect room{place.x, place.y, SIZE.x + HEART, SIZE.y};
-        return MapRooms::hiddenBy(room, _taken) + (_isCurrent ? intersect(room, ARROW).area() : 0);
+    const std::array<std::pair<Point, double>, 4> places{
+        {{usual, 0}, {{-SIZE.x / 2, above}, ODD}, {{left, usual.y}, ODD}, {{left, above}, 2 * ODD}}};
+    const auto hidden = [&](const auto& choice) {
+        const Rect room{choice.first.x, choice.first.y, SIZE.x + HEART, SIZE.y};
+        return MapRooms::hiddenBy(room, taken) / room.area() + choice.second;
     };
-    return std::ranges::min(std::initializer_list<Point>{usual, {-SIZE.x / 2, above}, {left, usual.y}, {left, above}},
-                            {}, hidden);
+    return std::ranges::min(places, {}, hidden).first;
 }
 
 /// Whoever looks out behind another one is not meant.

@@ -9,19 +9,18 @@ class MapFriends : public Container {
 public:
     static constexpr size_t MAX_LEVEL_FRIENDS = 3;
 
-    /// The rooms around the level are taken: by the map's guide, by other levels.
-    explicit MapFriends(std::vector<Rect> taken);
+    MapFriends();
 
-    /// At most so many, by chance; answers with their number. They leave room for the next level's larger button.
-    int show(int levelNo, int most, bool isCurrent);
+    /// At most so many, by chance; answers with their number. They leave room for the next level's larger button, and
+    /// keep away from the rooms around the level that are taken.
+    int show(int levelNo, int most, bool isCurrent, const std::vector<Rect>& taken);
 
 private:
-    const std::vector<Rect> _taken;
     std::vector<Ref<MapFriend>> _friends; // the foremost one first
     bool _isCurrent = false;
     bool _areSpread = false;
 
-    Point freePlace() const;
+    Point freePlace(const std::vector<Rect>& taken) const;
     void toggle();
     void takeTaps();
 };

@@ -29,19 +29,6 @@ constexpr double EDGE = 200; // of the stage, from which what is won here hops i
 constexpr double HALF_GUIDE = 50;
 constexpr double FOOT = 150; // of the stage, where it falls no further
 
-/// Around a level: where the guide stands, and the levels before and after.
-std::vector<Rect> takenRooms(const LevelVO& level)
-{
-    constexpr Rect GUIDE = MapRooms::GUIDE, BUTTON{-42, -42, 84, 84};
-    std::vector<Rect> rooms{{level.chrOffsetX + GUIDE.x, level.chrOffsetY + GUIDE.y, GUIDE.width, GUIDE.height}};
-    for (const int number : {level.number - 1, level.number + 1})
-        if (const LevelVO* other = LevelsModel::current().getLevel(number); other && other->map == level.map) {
-            const Point way = other->pos - level.pos;
-            rooms.push_back({way.x + BUTTON.x, way.y + BUTTON.y, BUTTON.width, BUTTON.height});
-        }
-    return rooms;
-}
-
 } // namespace
 
 MapLevel::MapLevel(const LevelVO& level)
@@ -67,7 +54,7 @@ MapLevel::MapLevel(const LevelVO& level)
         _stars[i] = parts.image("star" + no, "emptyLevelStar");
         _keys[i] = parts.image("key" + no, "mapLevelKey");
     }
-    _friends = addChild(make<MapFriends>(takenRooms(level)));
+    _friends = addChild(make<MapFriends>());
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &MapLevel::showStarsAndKeys);
     if (level.map >= SMALLER_FROM)
         setScale(SMALLER);
@@ -130,6 +117,34 @@ void MapLevel::setPlayable(bool isPlayable)
         DisplayUtil::greyOut(*_button);
     for (const Ref<Image>& star : _stars)
         star->setAlpha(isPlayable ? 1 : 0);
+}
+
+int MapLevel::showFriends(int most)
+{
+    return _friends->show(_levelNo, most, _isCurrent, takenRooms());
+}
+
+/// Around it: where the guide stands, the arrow that points at it, the levels beside it with their own friends.
+std::vector<Rect> MapLevel::takenRooms() const
+{
+    constexpr Rect GUIDE = MapRooms::GUIDE, ARROW{-46, -200, 92, 150}, BUTTON{-42, -42, 84, 84},
+                   FRIEND{-20, -114, 92, 100};
+    std::vector<Rect> rooms;
+    const auto take = [&](Point way, const Rect& room) {
+        const Point place = way * (1 / scaleX());
+        rooms.push_back({place.x + room.x, place.y + room.y, room.width, room.height});
+    };
+    take(_character, GUIDE);
+    if (_isCurrent)
+        take({}, ARROW);
+    for (const int levelNo : {_levelNo - 1, _levelNo + 1}) {
+        const LevelVO* other = LevelsModel::current().getLevel(levelNo);
+        const bool isShown = levelNo < _levelNo || !_isCurrent;
+        if (other && isShown && other->map == LevelsModel::current().getMap(_levelNo))
+            for (const Rect& room : {BUTTON, FRIEND})
+                take(other->pos - position(), room);
+    }
+    return rooms;
 }
 
 void MapLevel::onTap() const

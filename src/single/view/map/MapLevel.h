@@ -25,7 +25,7 @@ public:
     /// Never one far behind the released levels.
     void setShown(bool isShown);
     /// Of those whose furthest level it is, at most so many; answers with their number.
-    int showFriends(int most) { return _friends->show(_levelNo, most, _isCurrent); }
+    int showFriends(int most);
     /// It can be seen, but not be played yet.
     void disableLevel() { setPlayable(false); }
 
@@ -61,6 +61,7 @@ private:
     void setPlayable(bool isPlayable);
     void setCurrent(bool isCurrent);
     void showStarsAndKeys();
+    std::vector<Rect> takenRooms() const;
     Rect halo() const;
     void onTap() const;
 };

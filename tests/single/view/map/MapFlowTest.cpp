@@ -100,7 +100,7 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
 {
     GameRun::command("login known");
     UserModel::current().setToken("friend");
-    for (const int next : {41, 241, 1191, 1591, 2441}) { // the way goes on there behind a gate
+    for (const int next : {41, 241, 1191, 1591, 2540}) {
         const Value friends = Value::list();
         for (const int level : {next - 1, next}) {
             const std::string name = "f" + std::to_string(level);
@@ -119,7 +119,13 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
         EXPECT_TRUE(map.layer().childByName("arrow")) << next;
         for (const int level : {next - 1, next}) {
             auto& place = dynamic_cast<Container&>(*map.node(level));
-            EXPECT_TRUE(GameRun::find(place, "f" + std::to_string(level)));
+            const DisplayObject* pin = GameRun::find(place, "f" + std::to_string(level));
+            ASSERT_TRUE(pin);
+            const Rect room = pin->bounds(map.layer());
+            const auto distanceTo = [&](int other) {
+                return (Point{room.center().x, room.bottom()} - map.node(other)->position()).length();
+            };
+            EXPECT_LT(distanceTo(level), distanceTo(level == next ? next - 1 : next)) << level;
             EXPECT_EQ(CoverFaults::findIn(place), std::vector<std::string>()) << level;
         }
     }
