@@ -15,7 +15,7 @@ DailyBonusButton::DailyBonusButton()
     _button = Parts(*this, "MapScreen").button("dailyBonusButton", "dailyBonusButton", "", open);
     _countdown = addChild(make<TimePlate>("txtDailyBonusCountdown"));
     _freeTurn = _button->container().addChild(make<GiftsNotification>(false));
-    _freeTurn->setPosition(_button->width() - _freeTurn->width() + 10, -10);
+    _freeTurn->putOnCorner(_button->width());
     ToolTipManager::current().assignToolTip(ToolTip::Text(toolTip), *_button, {},
                                             {std::string(AlignUtil::ALIGN_CENTER_TOP), Point{0, 80}});
     listen(Context::dispatcher(), DailyBonusEvent::CURRENT_TIME_UPDATE, &DailyBonusButton::update);

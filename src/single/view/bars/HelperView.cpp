@@ -26,7 +26,6 @@ namespace {
 
 constexpr double BADGE_SCALE = 1.2;
 constexpr Point BADGE_OFFSET{15, 8};
-constexpr Rect AMOUNT_GRID{24, 0, 1, 52}; // a circle
 
 /// Some boosters come with their lesson, or with the level after that.
 bool isUnlocked(const HelperVO& helper)
@@ -43,19 +42,14 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
       _container(addChild(make<Container>())),
       _button(_container->addChild(
           Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
-      _amountSupport(_container->addChild(
-          make<NineSlice>(AssetsManager::current().getTexture("bars/amountSupport"), AMOUNT_GRID))),
-      _amountTxt(_container->addChild(make<TextField>(_amountSupport->width(), _amountSupport->height()))),
+      _amount(_container->addChild(make<CountBadge>("bars/amountSupport"))),
       _toolTip(make<HelperToolTip>(helper))
 {
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled = effects.up; // it is grey then, and not pale
     _button->setEffects(effects);
     AlignUtil::pivotCenter(_container.get());
-    _amountSupport->name = "amountSupport";
-    _amountTxt->name = "amountTxt";
-    for (DisplayObject* badge : std::initializer_list<DisplayObject*>{_amountSupport.get(), _amountTxt.get()})
-        badge->setTouchable(false);
+    _amount->name = "amount";
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
     listen(dispatcher, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
     if (helper == HelpersModel::BOMB) {
@@ -72,8 +66,7 @@ void HelperView::placeAt(const std::string& place)
     setScale(1);
     LayoutManager::apply(this, place);
     LayoutManager::position(this, place);
-    _place = place;
-    placeAmount();
+    _amount->place(LayoutManager::askPoint(place + "AmountSupport"), LayoutManager::askStyle(place + "AmountTxt"));
 }
 
 void HelperView::dispose()
@@ -135,35 +128,9 @@ void HelperView::update()
     _toolTip->update(_state == State::LOCKED       ? "tooltip_unlockHelper_" + helper
                      : _state == State::NOT_NEEDED ? "helper_no_need"
                                                    : "");
-    showAmount(*record);
+    _amount->setVisible(record->amount > 0 && _state != State::UNLIMITED);
+    _amount->setNumber(record->amount);
     showCost(*record);
-}
-
-void HelperView::showAmount(const HelperVO& record)
-{
-    const bool isShown = record.amount > 0 && _state != State::UNLIMITED;
-    _amountSupport->setVisible(isShown);
-    _amountTxt->setVisible(isShown);
-    if (const std::string amount = std::to_string(record.amount); amount != _amountTxt->text()) {
-        _amountTxt->setText(amount);
-        placeAmount();
-    }
-}
-
-/// It grows to the left with the number.
-void HelperView::placeAmount()
-{
-    constexpr double DIGIT = 17, RIM = 10; // and the shadow, on each side
-    if (_place.empty())
-        return;
-    const double room = _amountSupport->texture()->width() - 2 * RIM;
-    const double more = std::max(0.0, DIGIT * static_cast<double>(_amountTxt->text().size()) - room);
-    LayoutManager::position(_amountSupport.get(), _place + "AmountSupport", {-more, 0});
-    _amountSupport->setWidth(_amountSupport->texture()->width() + more);
-    TextStyle style = LayoutManager::askStyle(_place + "AmountTxt");
-    style.x -= more;
-    style.width += more;
-    style.applyTo(*_amountTxt);
 }
 
 void HelperView::showCost(const HelperVO& record)

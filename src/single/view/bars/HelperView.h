@@ -1,10 +1,10 @@
 #pragma once
 
 #include "display/GlowFilter.h"
-#include "display/NineSlice.h"
 #include "ui/Button.h"
 #include "ui/CircularProgress.h"
 #include "view/bars/HelperCostBar.h"
+#include "view/components/CountBadge.h"
 #include "view/components/HelperToolTip.h"
 
 struct HelperEvent;
@@ -64,15 +64,13 @@ private:
     EventSender& _dispatcher;
     const Ref<Container> _container; // turns and grows about its middle
     const Ref<Button> _button;
-    const Ref<NineSlice> _amountSupport;
-    Ref<TextField> _amountTxt;
+    const Ref<CountBadge> _amount;
     const Ref<HelperToolTip> _toolTip;
     DelayedCall _toolTipEnd;
     Ref<HelperCostBar> _costBar;
     Ref<CircularProgress> _progress;
     const Ref<GlowFilter> _glow = make<GlowFilter>(0xFFFF00, 0.4, 12, 1);
     Tween _glowing;
-    std::string _place;
 
     State _state = State::FROZEN;
     bool _isUsing = false;
@@ -82,8 +80,6 @@ private:
     State findState(const HelperVO& record) const;
     /// A bomb that waits to be thrown.
     bool isArmed() const;
-    void showAmount(const HelperVO& record);
-    void placeAmount();
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
     void onActivated();

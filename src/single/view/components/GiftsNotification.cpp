@@ -1,17 +1,14 @@
 #include "view/components/GiftsNotification.h"
 
 #include "controller/Context.h"
-#include "display/Image.h"
 #include "events/HelperEvent.h"
-#include "managers/AssetsManager.h"
 #include "model/HelpersModel.h"
-#include "ui/Parts.h"
+#include "utils/LayoutManager.h"
 
-GiftsNotification::GiftsNotification(bool listenForGiftEvents)
+GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("notificationBubble")
 {
-    setTouchable(false);
-    addChild(make<Image>(AssetsManager::current().getTexture("notificationBubble")));
-    _txtGifts = Parts(*this, "GiftsNotification").text("txtGifts", "");
+    name = "giftsNotification";
+    place({}, LayoutManager::askStyle("GiftsNotification.txtGifts"));
     setValue(0);
     if (!listenForGiftEvents)
         return;
@@ -27,6 +24,12 @@ void GiftsNotification::countGifts()
 
 void GiftsNotification::setValue(int value)
 {
-    _txtGifts->setText(std::to_string(value));
+    setNumber(value);
     setVisible(value > 0);
+}
+
+void GiftsNotification::putOnCorner(double width)
+{
+    constexpr Point BEYOND{10, -10};
+    setPosition(width - circleWidth() + BEYOND.x, BEYOND.y);
 }

@@ -229,7 +229,7 @@ void MapScreen::createBottom()
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
     _giftsButton = createButton(*_bottom, "giftsButton", onGifts);
     const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
-    gifts->setPosition(_giftsButton->width() - gifts->width() + 10, -10);
+    gifts->putOnCorner(_giftsButton->width());
     _moreGamesButton = createButton(*_bottom, "moreGamesButton", [] {
         Context::dispatcher().send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
                                    {.initObj = {CrossPromotionModel::MORE_GAMES_SLOT}});

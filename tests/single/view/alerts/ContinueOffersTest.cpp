@@ -65,7 +65,7 @@ TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
     EXPECT_EQ(coins(), before - cost);
 
     offerShuffle({.isFree = true});
-    EXPECT_FALSE(run->sees("txtGifts")) << "a red 0";
+    EXPECT_FALSE(run->sees("giftsNotification")) << "a red 0";
     EXPECT_TRUE(run->tap("useButton"));
     run->tap("useButton");
     run->play(50); // the countdown has ended with the choice

@@ -120,21 +120,6 @@ TEST_F(HelpersBarTest, nothing_comes_back_to_a_board_that_is_cleared)
     EXPECT_TRUE(player.playUntil([] { return UserModel::current().isLevelFinished(30001); }));
 }
 
-TEST_F(HelpersBarTest, a_count_stays_on_its_badge_however_long_it_is)
-{
-    begin("none");
-    for (const int count : {8, 40, 400, 4000}) { // of the widest digits
-        HelpersModel::current().addHelpers("undo", count - amount("undo"));
-        run->play(0.5);
-        const DisplayObject* badge = GameRun::find(bar(), "amountSupport");
-        const auto* number = static_cast<const TextField*>(GameRun::find(bar(), "amountTxt"));
-        ASSERT_TRUE(badge && number);
-        constexpr double RIM = 10; // and the shadow, on each side
-        EXPECT_LE(number->textBounds().width, badge->width() - 2 * RIM) << number->text();
-        EXPECT_EQ(number->fittedSize(), number->size()) << number->text();
-    }
-}
-
 TEST_F(HelpersBarTest, a_resting_finger_reads)
 {
     begin("none");

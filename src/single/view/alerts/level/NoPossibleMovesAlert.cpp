@@ -45,7 +45,7 @@ void NoPossibleMovesAlert::showStock()
 {
     const Ref<GiftsNotification> badge = useButton->container().addChild(make<GiftsNotification>(false));
     badge->setValue(HelpersModel::current().getAmount(offer.helper));
-    badge->setPosition(useButton->support()->width() - badge->width() + 10, -10);
+    badge->putOnCorner(useButton->support()->width());
 }
 
 void NoPossibleMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
