@@ -103,41 +103,30 @@ double TouchSheet::leastZoom() const
     return own.isEmpty() ? 1 : std::max(_viewport.width / own.width, _viewport.height / own.height);
 }
 
-/// The largest and the least scale; the least sizes win.
+/// No larger than the tolerance allows; but the least sizes win.
+double TouchSheet::allowedZoom(double zoom) const
+{
+    const Rect own = _contents->ownBounds();
+    if (own.isEmpty())
+        return zoom;
+    const Point stage{AlignUtil::STAGE_WIDTH / own.width, AlignUtil::STAGE_HEIGHT / own.height};
+    const double rim = 2 * scrollerTolerance, tolerated = zoom * zoomTolerance;
+    const double leastHigh = (_viewport.height - rim) / own.height - tolerated,
+                 leastWide = (_viewport.width - rim) / own.width - tolerated;
+    const bool isHigh = std::floor(own.height * zoom) >= std::floor(own.width * zoom) - 10;
+    return std::max({std::min(zoom, 1 + zoomTolerance), stage.x, stage.y, leastHigh,
+                     LEAST_SIZE * (isHigh ? stage.x : stage.y), isHigh ? leastWide : 0});
+}
+
 void TouchSheet::clampZoom()
 {
-    DisplayObject& map = *_contents;
-    const double stageWidth = AlignUtil::STAGE_WIDTH, stageHeight = AlignUtil::STAGE_HEIGHT;
-    const double leastWidth = _viewport.width - 2 * scrollerTolerance - map.width() * zoomTolerance;
-    const double leastHeight = _viewport.height - 2 * scrollerTolerance - map.height() * zoomTolerance;
-    if (std::floor(map.height()) >= std::floor(map.width()) - 10) {
-        map.setScaleX(std::min(map.scaleX(), 1 + zoomTolerance));
-        if (map.width() < leastWidth)
-            map.setWidth(leastWidth);
-        if (map.width() < LEAST_SIZE * stageWidth)
-            map.setWidth(LEAST_SIZE * stageWidth);
-        map.setScaleY(map.scaleX());
-        if (map.height() < leastHeight) {
-            map.setHeight(leastHeight);
-            map.setScaleX(map.scaleY());
-        }
-    } else {
-        map.setScaleY(std::min(map.scaleY(), 1 + zoomTolerance));
-        if (map.height() < leastHeight)
-            map.setHeight(leastHeight);
-        if (map.height() < LEAST_SIZE * stageHeight)
-            map.setHeight(LEAST_SIZE * stageHeight);
-        map.setScaleX(map.scaleY());
-    }
-    if (map.height() < stageHeight) {
-        map.setHeight(stageHeight);
-        map.setScaleX(map.scaleY());
-    }
-    if (map.width() < stageWidth) {
-        map.setWidth(stageWidth);
-        map.setScaleY(map.scaleX());
-    }
-    SCALE = map.scaleX();
+    _contents->setScale(allowedZoom(_contents->scaleX()));
+    SCALE = _contents->scaleX();
+}
+
+double TouchSheet::usualZoom() const
+{
+    return lockZoom ? std::max(defaultZoom, leastZoom()) : allowedZoom(defaultZoom);
 }
 
 void TouchSheet::placeCorner(Point corner)

@@ -65,6 +65,8 @@ public:
     bool lockZoom = false;
     bool enabled = true;
     double defaultZoom = 1;
+    /// The default one, unless the content is too small for it.
+    double usualZoom() const;
     std::function<void()> dragStart, dragEnd, zoomStart, zoomEnd;
 
     DisplayObject* hitTest(Point local) override;
@@ -89,6 +91,7 @@ private:
     Point corner() const;
     Rect clamp(Rect bounds, double tolerance) const;
     double leastZoom() const;
+    double allowedZoom(double zoom) const;
     void clampZoom();
     void placeCorner(Point corner);
     void coverWindow();

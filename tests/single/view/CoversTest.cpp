@@ -79,7 +79,7 @@ TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
 }
 
 /// To a subscriber, who also has a sale, and is asked to sign in.
-TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read)
+TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
 {
     Progress::reach(UserModel::releasedLevels());
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
@@ -98,6 +98,7 @@ TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read)
     ASSERT_TRUE(map.moreLevels());
     const Rect window = map.sheet().viewport();
     EXPECT_EQ(unite(window, map.moreLevels()->bounds(Context::stage())), window);
+    EXPECT_EQ(unite(window, map.character().view()->bounds(Context::stage())), window) << "the guide is cut in half";
     for (const std::string& fault : CoverFaults::findIn(*map.moreLevels()))
         ADD_FAILURE() << fault;
 }

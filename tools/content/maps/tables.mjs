@@ -68,6 +68,19 @@ function arrowCost(own, near, free) {
     return shape => Math.min(...places.map(([room, cost]) => cost + covered(shape, room, 1000)));
 }
 
+/// The sign that more levels will come and the guide at the last one are seen together on an upright phone, which shows 700
+/// units, some of them behind buttons. How bad it is when he stands too far away for that.
+function farFromPromise(own, nodes) {
+    const MOST = 560, LEAST = 8; // units apart; beyond that, as odd as one step
+    const promise = nodes.find(({ kind }) => kind === 'moreLevels');
+    if (!promise || own !== nodes.findLast(({ kind }) => kind === 'level')) return () => 0;
+    const [left, , right] = around(SIGN.moreLevels, promise.x, promise.y);
+    return shape => {
+        const [from, , to] = boundsOf(shape);
+        return Math.max(0, Math.max(right, to) - Math.min(left, from) - MOST) / LEAST;
+    };
+}
+
 /// Sets where the guide stands at each level and house, `guide` telling at which side, and what he `covers` around the node:
 /// as little as can be of all that has to be seen, and not every place of the arrow. He is as large as his `silhouette`; the
 /// screen's bars leave `free`, and `cost` tells what else speaks against a place.
@@ -78,7 +91,7 @@ export function placeGuide(nodes, silhouette, free, cost) {
     const seen = [...placed(ROOM, 2), ...placed(SIGN, 8)];
     for (const own of nodes.filter(node => STAND[node.kind])) {
         const near = seen.filter(({ room: [left, top] }) => Math.hypot(left - own.x, top - own.y) < 500);
-        const ofArrow = arrowCost(own, near, free);
+        const ofArrow = arrowCost(own, near, free), ofPromise = farFromPromise(own, nodes);
         let least = Infinity;
         for (const [x, y, odd] of STANDS[own.kind])
             for (const side of odd < least ? [1, -1] : []) {
@@ -86,7 +99,7 @@ export function placeGuide(nodes, silhouette, free, cost) {
                 const hidden = ({ room }) => shape.reduce((sum, part) => sum + overlap(part, room), 0);
                 const unseen = BEHIND_BARS * shape.reduce((sum, part) => sum + behindBars(part, free), 0);
                 const all = near.reduce((sum, other) => sum + other.weight * hidden(other), unseen) / LITTLE + cost(...feet) + odd
-                    + ofArrow(shape);
+                    + ofArrow(shape) + ofPromise(shape);
                 if (all >= least) continue;
                 least = all;
                 Object.assign(own, { guide: side, stand: [side * x, y], covers: around(boundsOf(shapes.get(side)), side * x, y) });

@@ -210,8 +210,9 @@ void Map::start(TouchSheet& sheet)
     listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::onCheckAwardChest);
 
     const bool isNew = std::exchange(memory.change().shownMap, _mapNo) != _mapNo;
-    update(true, false);
+    update(false);
     placeCharacter();
+    _camera->updateZoom();
     if (isNew)
         _guide->onNewMap();
 }

@@ -42,14 +42,13 @@ void MapArrow::pointAt(int levelNo)
     hide();
     _levelNo = levelNo;
     const IMapControl* node = _map.node(levelNo);
-    const std::optional<Point> place = node ? node->asTutorialArrow() : std::nullopt;
-    if (!place)
+    const std::optional<Way> way = node ? freestWay(*node) : std::nullopt;
+    if (!way)
         return;
-    const Way way = freestWay(*node, _map.layer().fromGlobal(*place));
-    _room = way.room;
+    _room = way->room;
     _picture = _map.layer().addChild(
-        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), way.tip,
-                               {.angle = MathUtil::degreesToRadians(way.angle), .delay = WAIT}));
+        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), way->tip,
+                               {.angle = MathUtil::degreesToRadians(way->angle), .delay = WAIT}));
     _picture->name = "arrow";
     constexpr double HALF = 24;
     const Point middle = _room.center();
@@ -70,8 +69,21 @@ Ref<Quad> MapArrow::takeTaps(const Rect& room, size_t layer)
     return area;
 }
 
-MapArrow::Way MapArrow::freestWay(const IMapControl& node, Point tip) const
+Rect MapArrow::roomAt(const IMapControl& node) const
 {
+    if (isShown() && _map.node(_levelNo) == &node)
+        return _room;
+    const std::optional<Way> way = freestWay(node);
+    return way ? way->room : Rect();
+}
+
+/// None to what an arrow never points at.
+std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
+{
+    const std::optional<Point> place = node.asTutorialArrow();
+    if (!place)
+        return {};
+    const Point tip = _map.layer().fromGlobal(*place);
     constexpr Point BESIDE{44, 44}; // a sign or a number, seen from its upper edge
     constexpr double FOOT = 72;     // of a house, or the stars of a level, seen from its middle
     const Point right = tip + BESIDE, left = tip + Point{-BESIDE.x, BESIDE.y}, below = node.pos() + Point{0, FOOT};

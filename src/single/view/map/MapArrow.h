@@ -19,6 +19,8 @@ public:
     int levelNo() const { return _levelNo; }
     /// On the map, in which it hops.
     const Rect& room() const { return _room; }
+    /// The same if it pointed there.
+    Rect roomAt(const IMapControl& node) const;
 
 private:
     Map& _map;
@@ -34,7 +36,7 @@ private:
         double odd;
         Rect room;
     };
-    Way freestWay(const IMapControl& node, Point tip) const;
+    std::optional<Way> freestWay(const IMapControl& node) const;
     /// The part of the way that would hide something, or be hidden by the buttons of the screen.
     double hiddenBy(const Way& way, const IMapControl& node) const;
     Ref<Quad> takeTaps(const Rect& room, size_t layer);

@@ -6,6 +6,7 @@
 #include "tween/Tween.h"
 #include "view/map/Map.h"
 #include "view/map/MapChest.h"
+#include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
@@ -17,6 +18,22 @@ namespace {
 
 constexpr double REST = 0.5; // after a move
 constexpr double BEFORE_FOCUS = 0.3, HEAD_START = 0.1;
+
+/// In the middle between them when there is no such place.
+Point nearest(Point from, Point least, Point most)
+{
+    const auto along = [](double from, double least, double most) {
+        return least > most ? (least + most) / 2 : std::clamp(from, least, most);
+    };
+    return {along(from.x, least.x, most.x), along(from.y, least.y, most.y)};
+}
+
+/// The middle of a window in which the room lies within what is `seen`, told from that middle.
+Point nearestWith(const Rect& room, Point from, const Rect& seen)
+{
+    return nearest(from, {room.right() - seen.right(), room.bottom() - seen.bottom()},
+                   {room.x - seen.x, room.y - seen.y});
+}
 
 } // namespace
 
@@ -86,19 +103,31 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 {
     if (!node)
         return false;
-    Point place = middleOf(*node);
-    if (const MoreLevels* sign = _map.moreLevels(); sign && node->levelNo() == _map.lastLevel())
-        place = nearestView(place, sign->bounds());
+    const Point place = viewOf(*node);
     const bool hasToMove = _map.sheet().haveToMove(place);
     zoomMap(place, tweened);
     return hasToMove;
 }
 
-/// Above a house hang its sign and the arrow, which are to be seen, too.
-Point MapCamera::middleOf(const IMapControl& node)
+/// The middle of a window with the node, its sign and the arrow, or with the promise of more behind the last level. The
+/// guide is not cut in half at the edge if there is room for all.
+Point MapCamera::viewOf(const IMapControl& node) const
 {
-    constexpr double SIGNS = 70;
-    return node.pos() - Point{0, node.isPoi() ? SIGNS : 0};
+    constexpr double SIGN = 70; // of a house
+    const MoreLevels* promise = node.levelNo() == _map.lastLevel() ? _map.moreLevels() : nullptr;
+    const Rect arrow = _map.guide().arrowRoomAt(node);
+    const auto withAll = [&](Point middle) {
+        if (promise)
+            return nearestView(middle, promise->bounds());
+        const Point withNode = nearestView(middle, node.bounds());
+        return arrow.isEmpty() ? withNode : nearestView(withNode, arrow);
+    };
+    const Point middle = withAll(node.pos() - Point{0, node.isPoi() ? SIGN : 0});
+    const Rect window = this->window(), guide = _map.character().room();
+    const Point shown = onGround(middle);
+    const Rect seen{shown.x + window.x, shown.y + window.y, window.width, window.height};
+    const bool isCut = !intersect(seen, guide).isEmpty() && unite(seen, guide) != seen;
+    return isCut ? withAll(nearestWith(guide, shown, window)) : middle;
 }
 
 double MapCamera::focus(int levelNo)
@@ -106,7 +135,7 @@ double MapCamera::focus(int levelNo)
     const IMapControl* node = _map.node(levelNo);
     if (!node)
         return 0;
-    const Point place = middleOf(*node);
+    const Point place = viewOf(*node);
     const double delay = _map.sheet().haveToMove(place) ? BEFORE_FOCUS : 0;
     zoomMap(place, true, std::max(0.0, delay - HEAD_START));
     return delay;
@@ -129,18 +158,29 @@ void MapCamera::follow(Point place, const Rect& room, double delay, double durat
         zoomMap(middle, true, delay, duration);
 }
 
-/// The middle of a window in which the room is seen between the bars.
-Point MapCamera::nearestView(Point middle, const Rect& room) const
+/// What is seen of the map, from its middle.
+Rect MapCamera::window() const
 {
     const TouchSheet& sheet = _map.sheet();
-    const double width = sheet.viewport().width / sheet.defaultZoom,
-                 height = sheet.viewport().height / sheet.defaultZoom;
-    const Rect seen = MapRooms::betweenBars({-width / 2, -height / 2, width, height}); // from its middle
-    const auto nearest = [](double from, double least, double most) {
-        return least > most ? (least + most) / 2 : std::clamp(from, least, most);
-    };
-    return {nearest(middle.x, room.right() - seen.right(), room.x - seen.x),
-            nearest(middle.y, room.bottom() - seen.bottom(), room.y - seen.y)};
+    const double width = sheet.viewport().width / sheet.usualZoom(),
+                 height = sheet.viewport().height / sheet.usualZoom();
+    return {-width / 2, -height / 2, width, height};
+}
+
+/// The middle of a window in which the room is seen between the bars; the old one if it is.
+Point MapCamera::nearestView(Point middle, const Rect& room) const
+{
+    const Point shown = onGround(middle);
+    const Point wanted = onGround(nearestWith(room, shown, MapRooms::betweenBars(window())));
+    return wanted == shown ? middle : wanted;
+}
+
+/// What is shown instead, since nothing lies beyond the ground's edges.
+Point MapCamera::onGround(Point middle) const
+{
+    const Rect ground = _map.measure({}), window = this->window();
+    return nearest(middle, {ground.x - window.x, ground.y - window.y},
+                   {ground.right() - window.right(), ground.bottom() - window.bottom()});
 }
 
 void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration)

@@ -39,8 +39,10 @@ private:
     bool _isKept = false;
 
     bool look(const IMapControl* node, bool tweened);
-    static Point middleOf(const IMapControl& node);
+    Point viewOf(const IMapControl& node) const;
+    Rect window() const;
     Point nearestView(Point middle, const Rect& room) const;
+    Point onGround(Point middle) const;
     void move(Point place, bool tweened, double duration);
     void giveTouchBack();
     const IMapControl* merchantLevel() const;

@@ -17,6 +17,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
+#include "view/map/MapRooms.h"
 
 #include <algorithm>
 
@@ -109,6 +110,12 @@ void MapCharacter::moveTo(const IMapControl& node)
 {
     place = placeAt(node);
     direction = node.characterDir();
+}
+
+Rect MapCharacter::room() const
+{
+    constexpr Rect OWN = MapRooms::GUIDE;
+    return clip ? Rect{place.x + OWN.x, place.y + OWN.y, OWN.width, OWN.height} : Rect();
 }
 
 void MapCharacter::toControl(const IMapControl* node, bool speaks, bool setLevel)

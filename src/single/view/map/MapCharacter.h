@@ -56,6 +56,8 @@ public:
     /// Seconds that the last bubble stayed.
     double dialogueDelay() const { return _dialogueDelay; }
     Clip* view() const { return clip.get(); }
+    /// Where he stands, or is flying to; empty before he is there.
+    Rect room() const;
     void clear();
 
 protected:

@@ -32,6 +32,8 @@ public:
 
     /// The level or house that the player is shown the way to; 0 when there is none.
     int nextStep() const { return _arrow.isShown() ? _arrow.levelNo() : MapNextStep::wayOn(); }
+    /// Where the arrow would hop that points there; empty where none does.
+    Rect arrowRoomAt(const IMapControl& node) const { return _arrow.roomAt(node); }
     /// Something is open, or opens by itself soon.
     bool isBusy() const;
     /// Where the character stands, or flies to.

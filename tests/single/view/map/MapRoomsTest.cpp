@@ -35,7 +35,7 @@ TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragg
             map.sheet().scroll(end * 1e5);
             const Rect free = map.matrixTo(&Context::stage()).around(MapRooms::betweenBars(map.ownBounds()));
             const Point corner{end.x > 0 ? free.x : free.right(), end.y > 0 ? free.y : free.bottom()};
-            constexpr double SHADOW = 16; // around buttons, which takes their taps
+            constexpr double SHADOW = 17; // around buttons, which takes their taps; the map moves by whole units
             for (const double along : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
                 for (const Point way : {Point{along, SHADOW}, {SHADOW, along}}) {
                     const Point place{corner.x + end.x * way.x, corner.y + end.y * way.y};
