@@ -70,16 +70,18 @@ Ref<Button> GiftsPanel::createTab(const FriendParts& parts, const std::string& n
                                                         LayoutManager::askStyle(parts.key(name + ".chosenLabel"))));
 }
 
-/// The guides of all worlds that the player has seen look on, as far as their pictures are there.
+/// The guides of all worlds that the player has seen look on, as far as their pictures are there. They stand together.
 void GiftsPanel::createGifts(const FriendParts& parts)
 {
     _gifts = addChild(make<Container>());
-    const Parts inside(*_gifts, "GiftsPanel");
-    for (int map = 1; map <= UserModel::current().maxMap(); ++map) {
-        const std::string no = std::to_string(map);
-        if (AssetsManager::current().hasTexture("panels/mascotPoi" + no))
-            inside.image("mascot" + no, "panels/mascotPoi" + no)->setTouchable(false);
-    }
+    const Ref<Container> guides = _gifts->addChild(make<Container>());
+    guides->setTouchable(false);
+    const Parts inside(*guides, "GiftsPanel");
+    for (int map = 1; map <= UserModel::current().maxMap(); ++map)
+        if (const std::string picture = "panels/mascotPoi" + std::to_string(map);
+            AssetsManager::current().hasTexture(picture))
+            inside.image("mascot" + std::to_string(guides->childCount() + 1), picture);
+    AlignUtil::center(_holder.get(), guides.get());
     const std::vector<const HelperVO*> gifts = HelpersModel::current().giftHelpers();
     if (Context::isFBConnected() && !gifts.empty())
         LayoutManager::position(_gifts->addChild(make<GiftItem>(gifts.front()->name)).get(), parts.key("giftsGroup"));

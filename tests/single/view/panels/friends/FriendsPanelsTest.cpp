@@ -3,6 +3,8 @@
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
@@ -116,6 +118,28 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
     EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 1u);
 }
 
+/// The first world's is always there, and that of the world that the player is in.
+TEST_F(FriendsPanelsTest, the_guides_stand_together_on_the_panel)
+{
+    for (const int world : {5, 14}) {
+        Progress::reach(LevelsModel::current().getMaxLevelForMap(world) - 1);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
+        run->play(8);
+        closeAll();
+        open("giftsPanel");
+        ASSERT_TRUE(run->tap("sendTab"));
+        const DisplayObject *guide = GameRun::find(Context::stage(), "mascot1"),
+                            *other = GameRun::find(Context::stage(), "mascot2"),
+                            *field = GameRun::find(Context::stage(), "holder");
+        ASSERT_TRUE(guide && other && field) << world;
+        const Rect place = field->bounds(Context::stage()),
+                   both = unite(guide->bounds(Context::stage()), other->bounds(Context::stage()));
+        EXPECT_LT(both.width, place.width) << world;
+        EXPECT_NEAR(both.center().x, place.center().x, 1) << world;
+        closeAll();
+    }
+}
+
 TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
 {
     FriendsModel::current().loadGameFriends(
@@ -165,8 +189,7 @@ TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_a_friend)
 TEST_F(FriendsPanelsTest, friends_who_do_not_play_yet_are_invited_by_a_tap)
 {
     FriendsModel::current().loadGameFriends(Value::list());
-    FriendsModel::current().loadInvitableFriends(
-        Json::read(R"([{"userId": "luca", "username": "Luca"}])").value());
+    FriendsModel::current().loadInvitableFriends(Json::read(R"([{"userId": "luca", "username": "Luca"}])").value());
     UserModel::current().user()->levels[1].highScore = 0;
     run->command("login cancel");
     for (const bool isSent : {false, true}) {
