@@ -24,6 +24,7 @@ CoinsBar::CoinsBar()
     if (ActiveTimeBonus::ENABLE_ACTIVE_TIME_AWARD)
         addChild(make<FreeCoinMeter>());
     listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &CoinsBar::update);
+    listen(Context::dispatcher(), UserEvent::LOCALE_CHANGE, &CoinsBar::update);
     update();
 }
 

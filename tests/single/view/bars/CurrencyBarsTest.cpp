@@ -46,6 +46,14 @@ TEST_F(CurrencyBarsTest, all_of_the_bar_leads_to_the_store)
     EXPECT_TRUE(PopUpManager::current().getPanel("purchasePanel"));
 }
 
+TEST_F(CurrencyBarsTest, thousands_are_written_as_in_the_language_that_is_chosen)
+{
+    const Ref<CoinsBar> bar = show<CoinsBar>();
+    UserModel::current().addCoins(11'845);
+    UserModel::current().setLocale("de");
+    EXPECT_EQ(textOf(*bar), "12.345");
+}
+
 TEST_F(CurrencyBarsTest, debts_are_red)
 {
     const Ref<CashBar> bar = show<CashBar>();
