@@ -43,6 +43,17 @@ test('all places and text styles are in a layout', () => {
     assert.deepEqual(strangers(keysOf(data.LAYOUT, ''), asked), []);
 });
 
+test('no label of a round button on the map goes beyond its plate', () => {
+    const art = path.join(root, 'content/art'), events = fs.readdirSync(path.join(art, 'liveopsEx')).filter(name => name.endsWith('Button.svg'));
+    const buttons = { saleButton: ['saleButton.svg'], mapAdButton: ['mapAdButton.svg'], liveOpButton: events.map(name => `liveopsEx/${name}`) };
+    for (const [button, pictures] of Object.entries(buttons)) for (const picture of pictures) {
+        const [, middle, , left, width] = fs.readFileSync(path.join(art, picture), 'utf8')
+            .match(/translate\((\d+) \d+\)"><g filter[^]*translate\((\d+) 50\)"><g filter[^>]*><rect x="(-\d+)" y="-16" width="(\d+)"/).map(Number);
+        const { x, width: room } = data.LAYOUT.MapScreen[button].label;
+        assert.ok(x >= middle + left && x + room <= middle + left + width, picture);
+    }
+});
+
 test('all texts are written', () => {
     const asked = quoted.filter(({ text, line }) => line.includes(`getLang("${text}"`));
     assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
