@@ -2,6 +2,8 @@
 
 #include "display/Geometry.h"
 
+#include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
@@ -19,6 +21,12 @@ struct MathUtil {
     static double roundNumber(double value, int decimals = 2, Rounding rounding = Rounding::FLOOR);
 
     static int signum(double n) { return (n > 0) - (n < 0); }
+    /// So many more, or fewer. Of anything there are two billion at most, as at the server.
+    static int add(int amount, int more)
+    {
+        constexpr int64_t MOST = 2'000'000'000;
+        return static_cast<int>(std::clamp(int64_t{amount} + more, -MOST, MOST));
+    }
     static double sum(std::span<const double> numbers);
     /// Not-a-number for an empty list.
     static double average(std::span<const double> numbers)

@@ -15,7 +15,7 @@ constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes in the time of the longest
 constexpr int MOST_REDIRECTS = 10;
 constexpr size_t MOST_AT_ONCE = 16'000'000;    // bytes for which room is made, whatever length a server tells
 constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes that wait to be handed over
-constexpr long FIRST_BAD_STATUS = 300; // also a way elsewhere that can't be followed
+constexpr long FIRST_BAD_STATUS = 300;         // also a way elsewhere that can't be followed
 constexpr const char* PROTOCOLS = "http,https";
 
 CURLM* makeTransfers()

@@ -114,8 +114,9 @@ void EndGameLoopModel::loadData(const Value& record)
 void EndGameLoopModel::readRecord(const Value& record)
 {
     constexpr int64_t LONGEST_SET = 1000; // each level is drawn after all those before it
+    constexpr int64_t MOST_SETS = 1'000'000;
     _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].whole(), 1, LONGEST_SET + 1));
-    _completeSets = std::max(0, static_cast<int>(record["complete_sets"].whole()));
+    _completeSets = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].whole(), 0, MOST_SETS));
     _seed = static_cast<int32_t>(record["seed"].whole());
     _isActive = static_cast<bool>(record["active"]);
     _expireTime = record["expire"] ? record["expire"].whole() : NEVER;

@@ -20,6 +20,7 @@
 #include "systems/board/BoardUtils.h"
 #include "tween/Tween.h"
 #include "ui/Panel.h"
+#include "utils/MathUtil.h"
 
 #include <algorithm>
 
@@ -211,7 +212,7 @@ bool HelpersModel::buy(HelperVO& helper, const Use& how)
     execute(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
         --pack; // the one that is used
-    helper.amount += pack;
+    helper.amount = MathUtil::add(helper.amount, pack);
     raiseCost(helper, how.fromBar);
     tellChange();
     store();
@@ -340,7 +341,7 @@ void HelpersModel::awardHelper(const std::string& name, int amount)
     HelperVO* helper = find(name);
     if (!helper)
         return;
-    helper->amount += amount;
+    helper->amount = MathUtil::add(helper->amount, amount);
     tellChange();
     store();
 }

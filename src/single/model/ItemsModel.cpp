@@ -10,6 +10,7 @@
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
+#include "utils/MathUtil.h"
 
 #include <algorithm>
 
@@ -61,7 +62,7 @@ const ItemVO* ItemsModel::countItem(const std::string& name, int amount, const s
         return nullptr;
     }
     item->lastAmount = amount;
-    item->amount += amount;
+    item->amount = MathUtil::add(item->amount, amount);
     if (!info.empty() && !hasGotByString(name, info))
         item->info += info + ",";
     return item;
@@ -132,7 +133,7 @@ void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
 {
     for (const auto& [name, amount] : items)
         if (ItemVO* item = find(name))
-            item->amount += amount;
+            item->amount = MathUtil::add(item->amount, amount);
         else
             LogUtil::log("There is no item " + name);
     storeAndTell();

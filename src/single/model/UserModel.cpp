@@ -18,6 +18,7 @@
 #include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
 #include "utils/DeviceUtil.h"
+#include "utils/MathUtil.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,8 +147,8 @@ int UserModel::balance(std::string_view currency) const
 
 void UserModel::change(const MoneyVO& money)
 {
-    _user->coins += money.coins;
-    _user->cash += money.cash;
+    _user->coins = MathUtil::add(_user->coins, money.coins);
+    _user->cash = MathUtil::add(_user->cash, money.cash);
 }
 
 bool UserModel::pay(int price, std::string_view currency, bool localOnly)
@@ -187,7 +188,7 @@ void UserModel::credit(const MoneyVO& award, bool localOnly)
 
 void UserModel::earnCoins(int coins, bool localOnly)
 {
-    _coinsUnderWay += coins;
+    _coinsUnderWay = MathUtil::add(_coinsUnderWay, coins);
     receive({.coins = coins}, localOnly);
 }
 
@@ -283,7 +284,7 @@ void UserModel::addPoints(int score)
     const Value& levels = EXPERIENCE_LEVELS;
     if (!levels.isList())
         return;
-    _user->points += score / 10;
+    _user->points = MathUtil::add(_user->points, score / 10);
     size_t level = 1;
     while (level < levels.size() && _user->points >= levels[level][size_t{0}].whole())
         ++level;
@@ -350,7 +351,7 @@ int UserModel::getOverallScore() const
     int sum = 0;
     if (_user)
         for (const auto& [number, level] : _user->levels)
-            sum += level.highScore;
+            sum = MathUtil::add(sum, level.highScore);
     return sum;
 }
 
@@ -360,7 +361,7 @@ int UserModel::countStars(const std::function<bool(int levelNo)>& isCounted) con
     if (_user)
         for (const auto& [number, level] : _user->levels)
             if (isCounted(number))
-                sum += level.stars;
+                sum = MathUtil::add(sum, level.stars);
     return sum;
 }
 

@@ -23,6 +23,8 @@ struct DamagedDataTest : GameTest, Owner {
     const std::vector<Value> damages{Value(),
                                      true,
                                      -1,
+                                     std::numeric_limits<int>::max(),
+                                     std::numeric_limits<int>::min(),
                                      1e300,
                                      std::numeric_limits<double>::quiet_NaN(),
                                      "",
@@ -133,6 +135,10 @@ TEST_F(DamagedDataTest, no_record_of_a_player_harms_the_game)
     for (int i = 0; i < 1500; ++i) {
         Wiring::readPlayer(damage(sound));
         look();
+        UserModel::current().earnCoins(30);
+        HelpersModel::current().addHelpers("bomb", 1);
+        LivesModel::current().addLife();
+        UserModel::current().getOverallScore();
         if (i % 100 == 0)
             run->play(0.1);
     }
