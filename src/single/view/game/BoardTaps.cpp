@@ -71,9 +71,15 @@ void BoardTaps::onTap(Point place)
     else if (_board.doBombClick(*tile).empty())
         shakeHead(*tile);
     else {
-        _board.dispatcher().send(TutorialEvent::TUTORIAL_READ);
+        tellLearnt();
         _board.helpers().onActivateBomb(*tile);
     }
+}
+
+/// Whatever was taught, he can do it. The first thing to tell, since what comes of a tap may close the lesson.
+void BoardTaps::tellLearnt()
+{
+    _board.dispatcher().send(TutorialEvent::TUTORIAL_READ);
 }
 
 void BoardTaps::tileClicked(Tile& tile)
@@ -150,6 +156,7 @@ void BoardTaps::refuse(Tile& tile)
 /// A booster, or a tile that gives time.
 void BoardTaps::takeAlone(Tile& tile)
 {
+    tellLearnt();
     deselect();
     if (tile.extraTime())
         takeTime(tile);
@@ -169,6 +176,7 @@ void BoardTaps::takeTime(Tile& tile)
 
 void BoardTaps::makeMatch(Tile& one, Tile& other)
 {
+    tellLearnt();
     ++_matchesNo;
     funnelMatch();
     playMatchSound();
@@ -192,7 +200,6 @@ void BoardTaps::countTasks(const std::vector<Tile*>& tiles)
 void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
 {
     const BoardUtils& utils = _board.boardUtils();
-    _board.dispatcher().send(TutorialEvent::TUTORIAL_READ); // whatever was taught, he can do it
     _board.hints().stopFlash();
     _board.scaleGame();
     _board.tutorials().checkAfterMove();

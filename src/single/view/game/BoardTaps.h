@@ -40,6 +40,7 @@ private:
     void select(Tile& tile);
     void refuse(Tile& tile);
     static void shakeHead(Tile& tile);
+    void tellLearnt();
     void takeAlone(Tile& tile);
     void makeMatch(Tile& one, Tile& other);
     void finishMove(const std::vector<Tile*>& tiles);

@@ -729,10 +729,10 @@ TEST_F(AttemptTest, a_lesson_about_booster_tiles_can_be_followed_with_a_bomb_in_
     Context::dispatcher().send(HelperEvent::ACTIVATE_HELPER, {.helper = HelpersModel::BOMB});
     board.tutorials().checkMatchTutorial(true);
     ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("meet_incidental_bomb"); }));
-    run->play(2);
     player.tap(*tile);
     run->play(1);
     EXPECT_TRUE(tile->removed());
+    EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("meet_incidental_bomb")) << "he was quicker than he reads";
     EXPECT_FALSE(TutorialsModel::isTutorialDisplayed());
     EXPECT_TRUE(board.helpers().isBombArmed()) << "it waits for another tile";
 }
