@@ -14,6 +14,7 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
@@ -116,6 +117,8 @@ void ChestsPanel::createChildren()
     _continueButton =
         parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
     setClaimEnabled(_openAmount == CHESTS);
+    if (!_isClaimEnabled)
+        awaitChoice();
     createDoubleButton(parts);
     setTouchable(false);
 
@@ -260,6 +263,8 @@ void ChestsPanel::open(int index)
     const std::string item = _earnedItem ? *std::exchange(_earnedItem, {}) : takeItem();
     _rigSystem->usesItems(item, true);
     _claimReady.cancel();
+    ToolTipManager::current().clearToolTip(*_continueButton);
+    _continueButton->setUsable(true);
     setClaimEnabled(false);
     _isClaimWanted = false;
     _continueButton->setTouchable(!_shouldShowTutorial); // it keeps in mind who is in a hurry
@@ -319,6 +324,14 @@ void ChestsPanel::flyItem(PrizeChest& chest)
 }
 
 // ---- the way on
+
+/// Who wants to go on is told what to do first.
+void ChestsPanel::awaitChoice()
+{
+    _continueButton->setUsable(false);
+    _continueButton->setTouchable(true);
+    ToolTipManager::current().assignToolTip(LangManager::current().getLang("panel_chests_title"), *_continueButton);
+}
 
 void ChestsPanel::setClaimEnabled(bool isEnabled)
 {

@@ -76,6 +76,7 @@ private:
     void updateChests();
     void flyItem(PrizeChest& chest);
 
+    void awaitChoice();
     void setClaimEnabled(bool isEnabled);
     void showClose();
     void awaitClaim();

@@ -1,6 +1,7 @@
 #include "view/panels/level/ChestsPanel.h"
 
 #include "codec/Json.h"
+#include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
@@ -183,6 +184,27 @@ TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_play
     expect(2, 460);
 }
 
+TEST_F(ChestsPanelTest, who_claims_before_he_has_chosen_is_told_to_choose)
+{
+    const auto isTold = [] {
+        const auto* claim = GameRun::find(Context::stage(), "Claim");
+        const DisplayObject* text = ToolTipManager::current().getToolTip(*claim);
+        return text && text->parent() && text->alpha() > 0;
+    };
+    grantFirst();
+    open();
+    run->tap("Claim");
+    run->play(0.5);
+    EXPECT_TRUE(isTold());
+    run->play(3);
+    EXPECT_FALSE(isTold());
+    run->tap("chest1");
+    run->play(0.5);
+    run->tap("Claim");
+    run->play(0.5);
+    EXPECT_FALSE(isTold()) << "he has chosen";
+}
+
 TEST_F(ChestsPanelTest, who_claims_while_the_item_still_flies_is_not_asked_to_tap_again)
 {
     grantFirst();
@@ -202,7 +224,8 @@ TEST_F(ChestsPanelTest, early_levels_open_one_chest_and_lead_on_by_themselves)
 {
     grantFirst(3);
     open(3);
-    EXPECT_FALSE(run->tap("Claim"));
+    run->tap("Claim");
+    EXPECT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
     run->tap("chest2");
     EXPECT_FALSE(GameRun::sees("unlockButton")) << "a price, while nothing is for sale";
     run->play(7);
