@@ -34,6 +34,7 @@ struct Life {
 constexpr Life LIVES[] = {{"a_beginner", 0, ""},
                           {"on_the_road", 25, "festival1"},
                           {"on_a_journey", 45, "training"},
+                          {"a_veteran", 1340, "cave_reset"},
                           {"at_the_end_of_the_road", 20, "", 20}};
 
 constexpr double CURTAIN = 4; // seconds, in which it is certainly gone

@@ -236,7 +236,8 @@ bool MapPlayer::goOnMap()
         return false;
     if (IMapControl* place = nextPlace(*map))
         return tapPlace(*place);
-    return pressButton("eglButton"); // behind the last level
+    return pressButton("eglButton") || // behind the last level
+           (map->mapNo() < UserModel::current().maxMap() && pressButton("worldsButton"));
 }
 
 /// Where the map has told to look; else a house that can be played, the next level, a house that lacks something.
