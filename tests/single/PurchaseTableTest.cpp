@@ -219,7 +219,7 @@ private:
     void start(int64_t time)
     {
         static const Value CASH = *Json::read(R"({"SERVER_PRODUCTS": {"cashPanel": {"packages": [
-            {"id": "2001", "platformId": "kelmara.2001", "price": "$0.99", "award": {"cash": 20}}]}}})");
+            {"id": "2001", "platformId": "kelmara.2001", "price": "$0.99", "award": {"cash": 20, "helpers": [{"helper": "lamp", "amount": 2}]}}]}}})");
         end();
         GameServer::Options options = SERVER;
         options.database = _server.path() + "/players.db";

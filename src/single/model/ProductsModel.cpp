@@ -446,9 +446,8 @@ void ProductsModel::credit(ProductVO& product)
     UserModel::current().credit({award.coins, award.cash}, true);
     note("buyAfterCoinsPurchase", UserModel::COINS_CURRENCY, award.coins);
     note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
-    if (product.type == PROGRESSIVE_PANEL_TYPE)
-        for (const ProductVO::Helper& each : award.helpers)
-            HelpersModel::current().awardHelper(each.helper, each.amount);
+    for (const ProductVO::Helper& each : award.helpers)
+        HelpersModel::current().awardHelper(each.helper, each.amount);
     if (award.hasLives())
         LivesModel::current().getLives();
     reportLives(award, levelNo);
