@@ -250,6 +250,12 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
 {
     ASSERT_NO_FATAL_FAILURE(meetOnMap());
     play(5);
+    merchant().doNotShowGiftsBeforPanel = true; // another player meets his own, and this one comes back
+    for (const char* screen : {ScreensMap::WORLDS_SCREEN, ScreensMap::MAP_SCREEN}) {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
+        play(6);
+    }
+    EXPECT_FALSE(merchant().doNotShowGiftsBeforPanel);
     const std::string first = "level" + std::to_string(START + 3);
     const auto hasGift = [](int level) {
         return dynamic_cast<MerchantGift*>(MapScreen::shownMap()->levels().at(level)->childAt(0)) != nullptr;

@@ -64,6 +64,7 @@ void LiveOpsCalendar::loadData(const Value& source)
 {
     if (!source.has("liveOps"))
         return;
+    const std::set<int> introductions = dueIntroductions();
     _ops.clear();
     _active.clear();
     _joining.clear();
@@ -71,6 +72,8 @@ void LiveOpsCalendar::loadData(const Value& source)
     for (const Value& record : records.items())
         if (const auto op = make<LiveOpVO>(record); op->levelsNo() > 0)
             add(op);
+    for (const Ref<LiveOpVO>& op : _ops)
+        op->showIntro = introductions.contains(op->event_id);
     std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return rankOf(*op); });
     onLoaded();
     updateActiveOps();
@@ -79,6 +82,20 @@ void LiveOpsCalendar::loadData(const Value& source)
     _pictures.load(shown);
     if (_isPlayerHere)
         checkEventProgress();
+}
+
+/// The server does not know what this player has still to see; and what another one has seen is nothing to him.
+std::set<int> LiveOpsCalendar::dueIntroductions()
+{
+    const std::string player = UserModel::userId();
+    std::set<int> due;
+    if (std::exchange(_player, player) != player)
+        _shown.clear();
+    else
+        for (const Ref<LiveOpVO>& op : _ops)
+            if (op->showIntro)
+                due.insert(op->event_id);
+    return due;
 }
 
 /// Of each theme one event runs at a time, and while it does no other can be joined.

@@ -81,10 +81,12 @@ private:
     LiveOpsPictures _pictures;
     bool _isPlayerHere = false; // on the map or beyond
     Value _reminders;
+    std::string _player; // whose events they are
     std::set<int> _shown;
     std::set<int> _joining; // asked for, not answered
 
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
+    std::set<int> dueIntroductions();
     void add(const Ref<LiveOpVO>& op);
     void tick();
     bool canTellEnd(int eventId) const;

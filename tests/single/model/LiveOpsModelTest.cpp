@@ -2,6 +2,7 @@
 
 #include "codec/Json.h"
 #include "events/LiveOpsEvent.h"
+#include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 
@@ -173,6 +174,22 @@ TEST_F(LiveOpsModelTest, a_new_record_takes_the_place_of_the_old_one)
     EXPECT_FALSE(events().currentLevelVO());
     events().setCurrentOpVO(events().getOpByEventId(2));
     EXPECT_EQ(events().currentOpVO()->event_id, 2) << "another one can be opened";
+}
+
+/// Events have the same names for all who play on a device.
+TEST_F(LiveOpsModelTest, an_introduction_is_due_until_this_player_has_seen_it)
+{
+    const auto meet = [this] {
+        load({event(1, "regatta", "regular", true)});
+        return events().getOpByEventId(1);
+    };
+    meet()->showIntro = true; // he has just joined
+    EXPECT_TRUE(meet()->showIntro) << "the server tells of him anew";
+    events().setIntroWasShown(1);
+    EXPECT_TRUE(events().wasShown(1));
+    StorageManager::current().setActiveUser("somebody");
+    EXPECT_FALSE(meet()->showIntro);
+    EXPECT_FALSE(events().wasShown(1));
 }
 
 TEST_F(LiveOpsModelTest, players_are_reminded_by_the_rules)

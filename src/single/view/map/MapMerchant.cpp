@@ -24,7 +24,8 @@ constexpr double ARRIVAL = 2; // seconds
 MapMerchant::MapMerchant(Map& map) : _map(map)
 {
     MapMerchantModel& merchant = MapMerchantModel::current();
-    merchant.isAnimaitionStart = merchant.isAnimaitionStart && merchant.canStartEvent(); // or he has arrived long ago
+    for (bool* isNew : {&merchant.isAnimaitionStart, &merchant.doNotShowGiftsBeforPanel})
+        *isNew = *isNew && merchant.canStartEvent(); // or he has arrived long ago
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
     listen(dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchant::refresh);
