@@ -7,16 +7,17 @@
 
 namespace {
 
-constexpr Point ROOT{24, 14};                                 // of the pointer, where it leaves the plate
-constexpr double LEFT = 10, TOP = 9, RIGHT = 12, BOTTOM = 93; // the plate's edges in its picture
-constexpr double CORNER = 42;                                 // which the pointer leaves free
+constexpr Point ROOT{24, 14}; // of the pointer, where it leaves the plate
+constexpr double CORNER = 42; // which the pointer leaves free
 
 } // namespace
 
-PointedPlate::PointedPlate()
-    : _plate(addChild(make<NineSlice>(AssetsManager::current().getTexture("poiToolTipBg")))),
+PointedPlate::PointedPlate(const char* picture, const Edges& edges)
+    : _edges(edges),
+      _plate(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture)))),
       _pointer(addChild(make<Image>(AssetsManager::current().getTexture("poiToolTipPointer"))))
 {
+    _pointer->name = "pointer";
     _pointer->setPivot(ROOT.x, ROOT.y);
     placePointer();
 }
@@ -35,19 +36,20 @@ void PointedPlate::pointAt(Point place)
 
 void PointedPlate::placePointer()
 {
-    const double right = _plate->width() - RIGHT, middle = (LEFT + right) / 2;
-    const Point place = _place.value_or(Point{middle, BOTTOM});
+    const auto [left, top, margin, bottom] = _edges;
+    const double right = _plate->width() - margin, middle = (left + right) / 2;
+    const Point place = _place.value_or(Point{middle, bottom});
     const auto along = [](double at, double from, double to) {
         const double corner = std::min(CORNER, (to - from) / 2);
         return std::clamp(at, from + corner, to - corner);
     };
-    if (place.y > TOP && place.y < BOTTOM) {
+    if (place.y > top && place.y < bottom) {
         const bool isRight = place.x > middle;
-        _pointer->setPosition(isRight ? right : LEFT, along(place.y, TOP, BOTTOM));
+        _pointer->setPosition(isRight ? right : left, along(place.y, top, bottom));
         _pointer->setRotation(MathUtil::degreesToRadians(isRight ? -90 : 90));
     } else {
-        const bool isBelow = place.y >= BOTTOM;
-        _pointer->setPosition(along(place.x, LEFT, right), isBelow ? BOTTOM : TOP);
+        const bool isBelow = place.y >= bottom;
+        _pointer->setPosition(along(place.x, left, right), isBelow ? bottom : top);
         _pointer->setRotation(MathUtil::degreesToRadians(isBelow ? 0 : 180));
     }
 }

@@ -6,10 +6,16 @@
 
 #include <optional>
 
-/// A plate for a row of small pictures. Its pointer shows what they belong to; it is below, in the middle, until told.
+/// A plate for small pictures. Its pointer shows what they belong to; it is below, in the middle, until told.
 class PointedPlate : public Container {
 public:
-    PointedPlate();
+    /// Where the plate's edges lie in its picture: how far from its left, top and right, and its lower one from the top.
+    struct Edges {
+        double left, top, right, bottom;
+    };
+    /// For a row.
+    PointedPlate() : PointedPlate("poiToolTipBg", {10, 9, 12, 93}) {}
+    PointedPlate(const char* picture, const Edges& edges);
 
     /// Of the plate alone.
     Rect measure(const Matrix& space) const override { return _plate->measure(space); }
@@ -18,6 +24,7 @@ public:
     void pointAt(Point place);
 
 private:
+    const Edges _edges;
     const Ref<NineSlice> _plate;
     const Ref<Image> _pointer;
     std::optional<Point> _place;

@@ -1,5 +1,8 @@
 #include "view/map/LevelToolTip.h"
 
+#include "controller/Context.h"
+#include "display/Stage.h"
+#include "managers/AssetsManager.h"
 #include "model/FriendsModel.h"
 #include "model/LevelsModel.h"
 #include "ui/Parts.h"
@@ -9,8 +12,9 @@
 #include "view/components/SmallPossibleItem.h"
 #include "view/game/LevelTooltipFrame.h"
 
-LevelToolTip::LevelToolTip(int levelNo) : _levelNo(levelNo)
+LevelToolTip::LevelToolTip(int levelNo, const DisplayObject& level) : _levelNo(levelNo), _level(&level)
 {
+    name = "levelToolTip";
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &LevelToolTip::build);
     listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &LevelToolTip::clear);
 }
@@ -22,7 +26,8 @@ void LevelToolTip::build()
     if (!level)
         return;
     const Parts parts(*this, "LevelToolTip");
-    parts.image("support", "levelTooltipSupport");
+    _support = parts.place("support", make<PointedPlate>("levelTooltipSupport", PointedPlate::Edges{12, 11, 12, 315}));
+    later(0, &LevelToolTip::point); // it has yet to find its place
     const Ref<LevelTooltipFrame> frame = addChild(make<LevelTooltipFrame>(*level));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("frame")), frame.get());
     frame->flatten();
@@ -41,13 +46,29 @@ void LevelToolTip::createScores()
 {
     const FriendsModel& friends = FriendsModel::current();
     const std::vector<const FriendVO*> others = friends.getTopScoresProvider(_levelNo, false);
-    const Ref<LevelFriend> me = addChild(make<LevelFriend>()), other = addChild(make<LevelFriend>());
+    const Ref<LevelFriend> me = make<LevelFriend>(), other = make<LevelFriend>();
     const int mine = me->update(friends.myself(), _levelNo),
               best = other->update(others.empty() ? nullptr : others.front(), _levelNo);
     me->setBest(mine > best);
     other->setBest(best > mine);
-    LayoutManager::position((best > mine ? other : me).get(), "LevelToolTip.myLevelScore");
-    LayoutManager::position((best > mine ? me : other).get(), "LevelToolTip.opponentScore");
+    addScore(best > mine ? other : me, "LevelToolTip.myLevelScore");
+    addScore(best > mine ? me : other, "LevelToolTip.opponentScore");
+}
+
+/// Who is not there leaves no empty frame.
+void LevelToolTip::addScore(const Ref<LevelFriend>& score, const char* place)
+{
+    if (!score->isVisible())
+        return;
+    const Ref<Image> frame = make<Image>(AssetsManager::current().getTexture("levelTooltipScore"));
+    for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{frame, score})
+        LayoutManager::position(addChild(view).get(), place);
+}
+
+void LevelToolTip::point()
+{
+    if (_level)
+        _support->pointAt(_support->fromGlobal(_level->bounds(Context::stage()).center()));
 }
 
 void LevelToolTip::clear()

@@ -25,6 +25,7 @@ namespace {
 
 constexpr double SMALLER = 0.8; // on the last worlds
 constexpr int SMALLER_FROM = 14;
+constexpr Point ABOVE{0, 45}; // from the finger to the tooltip: the level's number is seen
 constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
 constexpr double HALF_GUIDE = 50;
 constexpr double FOOT = 150; // of the stage, where it falls no further
@@ -45,7 +46,8 @@ MapLevel::MapLevel(const LevelVO& level)
 {
     name = "level" + std::to_string(_levelNo);
     _button->setAction([this] { onTap(); });
-    ToolTipManager::current().assignCustomToolTip(make<LevelToolTip>(_levelNo), *_button, {});
+    ToolTipManager::current().assignCustomToolTip(make<LevelToolTip>(_levelNo, *_button), *_button,
+                                                  {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = ABOVE});
 
     _info->setTouchable(false);
     const Parts parts(*_info, "MapLevel");

@@ -131,6 +131,35 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
     }
 }
 
+TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_points_at_it_also_at_the_edge)
+{
+    constexpr double HALF_LEVEL = 60, CORNER = 60;
+    Progress::reach(2);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    int read = 0;
+    for (int level = 1; level <= 3; ++level) {
+        const DisplayObject& node = *dynamic_cast<DisplayObject*>(MapScreen::shownMap()->node(level));
+        const Point place = node.toGlobal({});
+        if (place.x < CORNER || place.x > AlignUtil::STAGE_WIDTH - CORNER)
+            continue;
+        Touches::current().begin(1, place);
+        run->play(2);
+        const DisplayObject* toolTip = GameRun::find(Context::stage(), "levelToolTip");
+        ASSERT_TRUE(toolTip) << level;
+        EXPECT_TRUE(AlignUtil::stageRect().contains(toolTip->bounds(Context::stage()).center()));
+        const Rect pointer = GameRun::find(*toolTip, "pointer")->bounds(Context::stage());
+        EXPECT_NEAR(pointer.center().x, place.x, HALF_LEVEL) << level;
+        EXPECT_LT(pointer.center().y, place.y) << level;
+        Touches::current().end(1, place);
+        run->play(1);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        ++read;
+    }
+    EXPECT_GT(read, 1);
+}
+
 TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
 {
     constexpr int NEXT_ZONE = 2;
