@@ -84,6 +84,8 @@ struct MapMerchantTest : testing::Test {
             play(2);
         }
         ASSERT_TRUE(isOpen("mapMerchantPanel"));
+        const int first = merchant().getGiftLevel(1);
+        EXPECT_FALSE(MapScreen::shownMap()->levels().at(first)->isVisible()) << "nobody knows yet why it is there";
         ASSERT_TRUE(run->tap("Continue"));
     }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; }

@@ -68,16 +68,17 @@ function arrowCost(own, near, free) {
     return shape => Math.min(...places.map(([room, cost]) => cost + covered(shape, room, 1000)));
 }
 
-/// The sign that more levels will come and the guide at the last one are seen together on an upright phone, which shows 700
-/// units, some of them behind buttons. How bad it is when he stands too far away for that.
-function farFromPromise(own, nodes) {
-    const MOST = 560, LEAST = 8; // units apart; beyond that, as odd as one step
-    const promise = nodes.find(({ kind }) => kind === 'moreLevels');
-    if (!promise || own !== nodes.findLast(({ kind }) => kind === 'level')) return () => 0;
+/// At the last level the guide waits for more: he is seen beside the sign that promises it on an upright phone, which shows
+/// 700 units, some of them behind buttons; and he does not seem to stand at another level.
+function lastCost(own, nodes) {
+    const MOST = 570, STEP = 4; // units apart; each step beyond that is as odd as one away from his usual place
+    const promise = nodes.find(({ kind }) => kind === 'moreLevels'), levels = nodes.filter(({ kind }) => kind === 'level');
+    if (!promise || own !== levels.at(-1)) return () => 0;
     const [left, , right] = around(SIGN.moreLevels, promise.x, promise.y);
-    return shape => {
-        const [from, , to] = boundsOf(shape);
-        return Math.max(0, Math.max(right, to) - Math.min(left, from) - MOST) / LEAST;
+    return (shape, [x, y]) => {
+        const [from, , to] = boundsOf(shape), away = level => Math.hypot(level.x - x, level.y - y);
+        return Math.max(0, Math.max(right, to) - Math.min(left, from) - MOST) / STEP
+            + levels.filter(level => 1.5 * away(level) < away(own)).length * 10;
     };
 }
 
@@ -91,7 +92,7 @@ export function placeGuide(nodes, silhouette, free, cost) {
     const seen = [...placed(ROOM, 2), ...placed(SIGN, 8)];
     for (const own of nodes.filter(node => STAND[node.kind])) {
         const near = seen.filter(({ room: [left, top] }) => Math.hypot(left - own.x, top - own.y) < 500);
-        const ofArrow = arrowCost(own, near, free), ofPromise = farFromPromise(own, nodes);
+        const ofArrow = arrowCost(own, near, free), atEnd = lastCost(own, nodes);
         let least = Infinity;
         for (const [x, y, odd] of STANDS[own.kind])
             for (const side of odd < least ? [1, -1] : []) {
@@ -99,7 +100,7 @@ export function placeGuide(nodes, silhouette, free, cost) {
                 const hidden = ({ room }) => shape.reduce((sum, part) => sum + overlap(part, room), 0);
                 const unseen = BEHIND_BARS * shape.reduce((sum, part) => sum + behindBars(part, free), 0);
                 const all = near.reduce((sum, other) => sum + other.weight * hidden(other), unseen) / LITTLE + cost(...feet) + odd
-                    + ofArrow(shape) + ofPromise(shape);
+                    + ofArrow(shape) + atEnd(shape, feet);
                 if (all >= least) continue;
                 least = all;
                 Object.assign(own, { guide: side, stand: [side * x, y], covers: around(boundsOf(shapes.get(side)), side * x, y) });

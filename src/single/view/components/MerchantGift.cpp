@@ -164,7 +164,6 @@ void MerchantGift::dropIn()
 void MerchantGift::fall()
 {
     appear();
-    setVisible(true);
     _shadow->setVisible(false);
     tweenFrom(*this, 0.7, {.y = y() - AlignUtil::STAGE_HEIGHT}, Ease::cubicIn).then(&MerchantGift::land);
 }

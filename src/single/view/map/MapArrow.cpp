@@ -102,15 +102,17 @@ double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
     const Point feet = node.characterPos() + Point{0, node.isPoi() ? MapCharacter::OFFSET_Y : 0};
     const Clip* guide = _map.character().view();
     const Point now = guide ? _map.layer().fromGlobal(guide->toGlobal({})) : feet;
-    const auto isTaken = [&](Point point) {
+    constexpr int FRIEND = 4; // is small, and has a button
+    const auto hides = [&](Point point) {
         const DisplayObject* other = _map.layer().hitTest(point);
-        return GUIDE.contains(point - feet) || GUIDE.contains(point - now) ||
-               (other && (!other->isInside(node) || isFriend(*other)));
+        if (other && isFriend(*other))
+            return FRIEND;
+        return GUIDE.contains(point - feet) || GUIDE.contains(point - now) || (other && !other->isInside(node)) ? 1 : 0;
     };
     int taken = 0;
     for (int i = 0; i < STEPS * STEPS; ++i)
-        taken += isTaken({way.room.x + way.room.width * (i % STEPS + 0.5) / STEPS,
-                          way.room.y + way.room.height * (i / STEPS + 0.5) / STEPS});
+        taken += hides({way.room.x + way.room.width * (i % STEPS + 0.5) / STEPS,
+                        way.room.y + way.room.height * (i / STEPS + 0.5) / STEPS});
     return static_cast<double>(taken) / (STEPS * STEPS) + // and whoever taps the arrow would tap that
-           (isTaken(way.room.center()) ? 1 : 0) + (unite(seen, way.room) == seen ? 0 : 2);
+           (hides(way.room.center()) > 0 ? 1 : 0) + (unite(seen, way.room) == seen ? 0 : 2);
 }

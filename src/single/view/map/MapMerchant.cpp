@@ -35,15 +35,16 @@ MapMerchant::MapMerchant(Map& map) : _map(map)
 
 MapMerchant::~MapMerchant() = default;
 
-/// The number of the parcel that stands at the level, or 0. One that was just won stands there until it is opened.
+/// The number of the parcel that stands at the level, or 0. They come after his first words; one that was just won
+/// stands there until it is opened.
 int MapMerchant::parcelOf(int levelNo) const
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     if (MapMerchantModel::checkTestLevel(levelNo))
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
-    if (levelNo == merchant.unopenedLevel() ||
-        (isAhead && merchant.canShowTime() && merchant.shouldShowDisabled(levelNo)))
+    if (levelNo == merchant.unopenedLevel() || (isAhead && !merchant.doNotShowGiftsBeforPanel &&
+                                                merchant.canShowTime() && merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
     return 0;
 }
@@ -95,7 +96,6 @@ void MapMerchant::addGift(MapLevel& level, int parcel)
         gift->setScale(GIFT_SCALE);
         gift->setPosition(level.prizePos());
         gift->placeTime([this, levelNo](const Rect& place) { return hiddenAt(place, levelNo); });
-        gift->setVisible(!MapMerchantModel::current().doNotShowGiftsBeforPanel);
         if (levelNo < next)
             gift->appear();
     }

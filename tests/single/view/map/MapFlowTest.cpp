@@ -100,7 +100,7 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
 {
     GameRun::command("login known");
     UserModel::current().setToken("friend");
-    for (const int next : {41, 241, 1191, 1591, 2540}) {
+    for (const int next : {41, 241, 1191, 1540, 1591, 2340, 2540}) {
         const Value friends = Value::list();
         for (const int level : {next - 1, next}) {
             const std::string name = "f" + std::to_string(level);
