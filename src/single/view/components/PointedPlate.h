@@ -9,7 +9,8 @@
 /// A plate for small pictures. Its pointer shows what they belong to; it is below, in the middle, until told.
 class PointedPlate : public Container {
 public:
-    /// Where the plate's edges lie in its picture: how far from its left, top and right, and its lower one from the top.
+    /// Where the plate's edges lie in its picture: how far from its left, top and right, and its lower one from the
+    /// top.
     struct Edges {
         double left, top, right, bottom;
     };

@@ -1,14 +1,20 @@
 #include "view/components/WorldButton.h"
 
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
+#include "model/LevelsModel.h"
+#include "model/UserModel.h"
 #include "utils/DisplayUtil.h"
 
 WorldButton::WorldButton(int no, State state, std::function<void(int no)> action)
     : _picture(addChild(make<Image>(AssetsManager::current().getTexture("World" + std::to_string(no)))))
 {
+    name = "world" + std::to_string(no);
     if (state == State::CLOSED) {
         DisplayUtil::greyOut(*_picture);
+        tellWhenOpen(no);
         return;
     }
     DisplayUtil::addTouchAction(*_picture, {.onRelease =
@@ -20,6 +26,14 @@ WorldButton::WorldButton(int no, State state, std::function<void(int no)> action
     if (state == State::CURRENT)
         _arrow = addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
                                                  {_picture->width() / 2 + 10, -20}, {}));
+}
+
+void WorldButton::tellWhenOpen(int no)
+{
+    const int first = LevelsModel::current().getMaxLevelForMap(no - 1) + 1;
+    if (first <= UserModel::releasedLevels())
+        ToolTipManager::current().assignToolTip(LangManager::current().getLang("tooltip_unlockHelper", first),
+                                                *_picture, {}, {.isForTaps = true});
 }
 
 BubbleVO WorldButton::getButtonAsTutorialBubble()

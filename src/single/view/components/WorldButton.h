@@ -6,7 +6,8 @@
 
 #include <functional>
 
-/// A world to be chosen. One that the player has not reached is grey; an arrow points at the newest.
+/// A world to be chosen. One that the player has not reached is grey, and a tap tells when it opens; an arrow points at
+/// the newest.
 class WorldButton : public Container {
 public:
     enum class State { OPEN, CURRENT, CLOSED };
@@ -19,4 +20,6 @@ public:
 private:
     Ref<Image> _picture;
     Ref<Image> _arrow;
+
+    void tellWhenOpen(int no);
 };

@@ -2,10 +2,12 @@
 
 #include "display/Quad.h"
 #include "managers/AssetsManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "touch/Touch.h"
 #include "ui/Button.h"
+#include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
@@ -63,7 +65,14 @@ void Worlds::onTouch(const TouchEvent& event)
     else if (touch->phase == Touch::Phase::BEGAN)
         _drag = {touch->place.y, _list->y()};
     else if (_drag && touch->phase == Touch::Phase::MOVED)
-        placeList(_drag->list + touch->place.y - _drag->finger);
+        dragBy(touch->place.y - _drag->finger);
+}
+
+void Worlds::dragBy(double way)
+{
+    placeList(_drag->list + way);
+    if (std::abs(way) > TouchSheet::MIN_MOVE_DISTANCE)
+        ToolTipManager::current().closeAllToolTips(); // what they speak of has moved
 }
 
 std::vector<BubbleVO> Worlds::getCurrentMapAsTutorialBubble()

@@ -27,4 +27,5 @@ private:
     void createButtons(const std::function<void(int no)>& onSelect);
     void placeList(double y);
     void onTouch(const TouchEvent& event);
+    void dragBy(double way);
 };

@@ -26,7 +26,7 @@ namespace {
 constexpr double SMALLER = 0.8; // on the last worlds
 constexpr int SMALLER_FROM = 14;
 constexpr Point ABOVE{0, 45}; // from the finger to the tooltip: the level's number is seen
-constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
+constexpr double EDGE = 200;  // of the stage, from which what is won here hops inwards
 constexpr double HALF_GUIDE = 50;
 constexpr double FOOT = 150; // of the stage, where it falls no further
 

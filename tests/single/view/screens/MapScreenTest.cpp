@@ -4,9 +4,12 @@
 #include "controller/EventsMap.h"
 #include "events/GameInit.h"
 #include "gpu/Gpu.h"
+#include "managers/ToolTipManager.h"
 #include "model/DealsModel.h"
+#include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
+#include "text/TextField.h"
 
 namespace {
 
@@ -109,6 +112,30 @@ TEST_F(MapScreenTest, new_levels_are_promised_behind_the_last_one_whenever_the_p
         EXPECT_TRUE(run->sees("moreLevels")) << times;
         go(ScreensMap::WORLDS_SCREEN);
     }
+}
+
+TEST_F(MapScreenTest, a_tap_on_a_grey_world_tells_when_it_opens)
+{
+    Progress::reach(30);
+    go(ScreensMap::WORLDS_SCREEN);
+    const auto* world = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "world2"));
+    ASSERT_TRUE(world);
+    const auto* toolTip = dynamic_cast<const Container*>(ToolTipManager::current().getToolTip(*world->childAt(0)));
+    ASSERT_TRUE(toolTip);
+    run->tap("world2");
+    run->play(0.5);
+    EXPECT_TRUE(toolTip->parent());
+    EXPECT_EQ(GameRun::screen(), ScreensMap::WORLDS_SCREEN);
+    const int last = LevelsModel::current().getMaxLevelForMap(1);
+    EXPECT_EQ(dynamic_cast<const TextField&>(*toolTip->childAt(1)).text(),
+              "Unlocks at level " + std::to_string(last + 1));
+    Point finger = world->bounds(Context::stage()).center();
+    Touches::current().begin(1, finger);
+    run->play(0.05);
+    Touches::current().move(1, finger = finger - Point{0, 100});
+    run->play(0.5);
+    EXPECT_FALSE(toolTip->parent()) << "the world lies elsewhere now";
+    Touches::current().end(1, finger);
 }
 
 TEST_F(MapScreenTest, the_back_key_leaves_the_choice_of_a_world)
