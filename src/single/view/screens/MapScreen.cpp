@@ -206,8 +206,8 @@ void MapScreen::createSheet()
     _sheet->defaultZoom = AlignUtil::STAGE_WIDTH / SHOWN_WIDTH;
     _top = addChild(make<Container>());
     _left = addChild(make<Container>());
-    _eglButton = addChild(make<EglButton>([this] { onLoopExpired(); }));
     _bottom = addChild(make<Container>());
+    _eglButton = addChild(make<EglButton>([this] { onLoopExpired(); }));
 }
 
 void MapScreen::createTop()
@@ -267,12 +267,20 @@ void MapScreen::layOut()
     _map->onResize();
 }
 
-/// In the corner at the right, above the lower bar: other games, the endless loop, live events.
+/// At the right, from below: other games, the endless loop, live events. They begin above the lower bar's buttons. A
+/// wide stage has room beside these: in the corner, and for the other games at the left.
 void MapScreen::stackCorner()
 {
-    const double games = _moreGamesButton->isVisible() ? BUTTON_ROOM : 0;
-    _eglButton->setPosition(AlignUtil::STAGE_WIDTH - FRAME_WIDTH, AlignUtil::STAGE_HEIGHT - games);
-    _liveOpsBar->update(_sheet->viewport().y, BUTTON_ROOM + games + (_eglButton->isVisible() ? BUTTON_ROOM : 0));
+    constexpr double EDGE = 8, SHADOWS = 24; // of two buttons, which may meet
+    const double column = AlignUtil::STAGE_WIDTH - FRAME_WIDTH;
+    const bool isWide = _bottom->x() + _giftsButton->bounds().right() <= column + _giftsButton->x() + SHADOWS;
+    if (isWide)
+        _moreGamesButton->setPosition(_storyButton->x() - _giftsButton->x() + _worldsButton->x(), _storyButton->y());
+    else
+        LayoutManager::position(_moreGamesButton.get(), "MapScreen.moreGamesButton");
+    const double below = isWide ? EDGE : _moreGamesButton->isVisible() ? 2 * BUTTON_ROOM : BUTTON_ROOM;
+    _eglButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_ROOM - below);
+    _liveOpsBar->update(_sheet->viewport().y, below + (_eglButton->isVisible() ? BUTTON_ROOM : 0));
 }
 
 void MapScreen::updateButtons()

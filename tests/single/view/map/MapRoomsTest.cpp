@@ -1,10 +1,12 @@
 #include "view/map/MapRooms.h"
 
+#include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "app/Window.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "model/CrossPromotionModel.h"
 #include "model/EndGameLoopModel.h"
 #include "single/GameTest.h"
 #include "ui/TouchSheet.h"
@@ -47,19 +49,29 @@ TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragg
     }
 }
 
-TEST_F(MapRoomsTest, however_many_events_run_each_button_stands_between_the_bars)
+TEST_F(MapRoomsTest, however_many_events_run_each_button_can_be_tapped_between_the_bars)
 {
-    Window::current().resize(1560, 720);
+    constexpr double LEAST = 90; // of a finger's room
     Progress::reach(40);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
+    CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
     ExampleEvents::load();
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-    run->play(8);
-    const double top = MapScreen::mapTouchSheet()->viewport().y;
-    for (const char* event : {"festival1", "training", "cave_reset", "sky_reset", "cart_reset"}) {
-        const DisplayObject* button = GameRun::find(Context::stage(), std::string(event) + "Button");
-        ASSERT_TRUE(button) << event;
-        EXPECT_GE(button->bounds(Context::stage()).y, top) << event;
+    for (const auto& [width, height] : {std::pair{1560, 720}, {1024, 768}, {720, 1280}}) {
+        SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
+        Window::current().resize(width, height);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        run->play(8);
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+        EXPECT_TRUE(GameRun::sees("moreGamesButton"));
+        const double top = MapScreen::mapTouchSheet()->viewport().y;
+        for (const char* event : {"festival1", "training", "cave_reset", "sky_reset", "cart_reset"}) {
+            const DisplayObject* button = GameRun::find(Context::stage(), std::string(event) + "Button");
+            ASSERT_TRUE(button) << event;
+            EXPECT_GE(button->bounds(Context::stage()).y, top) << event;
+            EXPECT_GT(button->bounds(Context::stage()).width, LEAST) << event;
+        }
+        EXPECT_EQ(CoverFaults::find(), std::vector<std::string>());
     }
 }
 
