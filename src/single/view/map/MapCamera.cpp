@@ -13,6 +13,7 @@
 #include "view/map/MapNextStep.h"
 #include "view/map/MapRooms.h"
 #include "view/map/MoreLevels.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -26,6 +27,11 @@ Point nearest(Point from, Point least, Point most)
         return least > most ? (least + most) / 2 : std::clamp(from, least, most);
     };
     return {along(from.x, least.x, most.x), along(from.y, least.y, most.y)};
+}
+
+Rect around(Point middle, const Rect& room)
+{
+    return {middle.x + room.x, middle.y + room.y, room.width, room.height};
 }
 
 /// The middle of a window in which the room lies within what is `seen`, told from that middle.
@@ -110,7 +116,7 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 }
 
 /// The middle of a window with the node, its sign and the arrow, or with the promise of more behind the last level. The
-/// guide is not cut in half at the edge if there is room for all.
+/// guide is not cut in half by the edge or a button if there is room for all.
 Point MapCamera::viewOf(const IMapControl& node) const
 {
     constexpr double SIGN = 70; // of a house
@@ -123,11 +129,26 @@ Point MapCamera::viewOf(const IMapControl& node) const
         return arrow.isEmpty() ? withNode : nearestView(withNode, arrow);
     };
     const Point middle = withAll(node.pos() - Point{0, node.isPoi() ? SIGN : 0});
-    const Rect window = this->window(), guide = _map.character().room();
+    const Rect whole = window(), guide = _map.character().room();
     const Point shown = onGround(middle);
-    const Rect seen{shown.x + window.x, shown.y + window.y, window.width, window.height};
-    const bool isCut = !intersect(seen, guide).isEmpty() && unite(seen, guide) != seen;
-    return isCut ? withAll(nearestWith(guide, shown, window)) : middle;
+    if (intersect(guide, around(shown, whole)).isEmpty() || isSeen(guide, shown))
+        return middle;
+    for (const Rect& free : {whole, MapRooms::betweenBars(whole)})
+        if (const Point other = withAll(nearestWith(guide, shown, free)); isSeen(guide, onGround(other)))
+            return other;
+    return middle;
+}
+
+/// Whole, and below no button at the sides.
+bool MapCamera::isSeen(const Rect& room, Point middle) const
+{
+    const Rect stage = _map.sheet().viewport(), seen = around(middle, window());
+    const double zoom = stage.width / seen.width;
+    const Rect onStage{stage.x + (room.x - seen.x) * zoom, stage.y + (room.y - seen.y) * zoom, room.width * zoom,
+                       room.height * zoom};
+    return unite(seen, room) == seen && std::ranges::none_of(MapScreen::sideButtons(), [&](const Rect& buttons) {
+               return !intersect(buttons, onStage).isEmpty();
+           });
 }
 
 double MapCamera::focus(int levelNo)
