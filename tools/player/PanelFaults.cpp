@@ -48,17 +48,23 @@ std::string name(const TextField& field)
     return path + " \"" + field.text() + '"';
 }
 
-void findAtCross(const Container& panel, const std::vector<Shown>& texts, std::vector<std::string>& faults)
+/// The cross, and a coin at the corner of a button, lie above the letters.
+void findCovered(const DisplayObject& view, const std::vector<Shown>& texts, std::vector<std::string>& faults)
 {
-    constexpr double EDGE = 6; // of its picture: a shadow
-    const DisplayObject* cross = panel.childByName("closeButton");
-    if (!cross || !cross->isVisible())
+    constexpr double CROSS_EDGE = 6, COIN_EDGE = 3; // of their pictures: a shadow
+    if (!view.isVisible())
         return;
-    Rect place = cross->bounds(Stage::current());
-    place = {place.x + EDGE, place.y + EDGE, place.width - 2 * EDGE, place.height - 2 * EDGE};
-    for (const Shown& text : texts)
-        if (const Rect both = intersect(text.letters, place); both.width > 0 && both.height > 0)
-            faults.push_back("at the cross: " + name(*text.field));
+    if (view.name == "closeButton" || view.name == "coinSymbol") {
+        const double edge = view.name == "closeButton" ? CROSS_EDGE : COIN_EDGE;
+        const Rect room = view.bounds(Stage::current());
+        const Rect place{room.x + edge, room.y + edge, room.width - 2 * edge, room.height - 2 * edge};
+        for (const Shown& text : texts)
+            if (const Rect both = intersect(text.letters, place); both.width > 0 && both.height > 0)
+                faults.push_back("below " + view.name + ": " + name(*text.field));
+    } else if (const auto* container = dynamic_cast<const Container*>(&view)) {
+        for (const Ref<DisplayObject>& child : container->children())
+            findCovered(*child, texts, faults);
+    }
 }
 
 /// A button that hangs below the panel does so on purpose.
@@ -108,7 +114,7 @@ std::vector<std::string> PanelFaults::find(const Container& view)
                 faults.push_back("over each other: " + name(*field) + " and " + name(*texts[other].field));
         }
     }
-    findAtCross(view, texts, faults);
+    findCovered(view, texts, faults);
     findOnFrame(view, faults);
     return faults;
 }

@@ -52,16 +52,21 @@ TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
     ASSERT_EQ(ProductsModel::current().subscriptionProducts().front()->priceDisplay, "1.234,56 kr.");
     LevelPlayer player([&run](double seconds) { run.play(seconds); });
     ASSERT_TRUE(player.openLevel(3)); // some panels are about a level
+    const auto read = [&run](std::string_view name, const EventsMap::State& state) {
+        EventsMap::current().open(name, state.name);
+        run.play(state.seconds);
+        if (const Panel* panel = PopUpManager::current().getTopPanel<Panel>())
+            for (const std::string& fault : PanelFaults::find(*panel))
+                ADD_FAILURE() << name << " " << state.name << ": " << fault;
+        PopUpManager::current().closeAllPanels();
+        run.play(1);
+    };
+    for (const std::string_view withFriends : // as a stranger sees them: some examples sign in
+         {OpenPanelEvent::LEVEL_START_PANEL.name, OpenPanelEvent::LEVEL_END_PANEL.name})
+        read(withFriends, EventsMap::examples(withFriends).front());
     for (const std::string_view name : EventsMap::names())
-        for (const EventsMap::State& state : EventsMap::examples(name)) {
-            EventsMap::current().open(name, state.name);
-            run.play(state.seconds);
-            if (const Panel* panel = PopUpManager::current().getTopPanel<Panel>())
-                for (const std::string& fault : PanelFaults::find(*panel))
-                    ADD_FAILURE() << name << " " << state.name << ": " << fault;
-            PopUpManager::current().closeAllPanels();
-            run.play(1);
-        }
+        for (const EventsMap::State& state : EventsMap::examples(name))
+            read(name, state);
 }
 
 INSTANTIATE_TEST_SUITE_P(devices, TextsFitTest, testing::Values(Device{720, 1560}, Device{1560, 720}),
