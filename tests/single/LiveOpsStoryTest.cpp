@@ -399,9 +399,10 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
     end("before a level");
 
-    begin(RUNS); // and all energy has grown back
+    begin(RUNS);
     openMap();
-    for (int attempt = 0; attempt < 3; ++attempt)
+    run->play(op()->timeToOut() - 10.);
+    while (EnergyModel::current().fullEnergy() > 0)
         EnergyModel::current().removeEnergy();
     EXPECT_TRUE(run->tap("addEnergyButton"));
     run->play(op()->timeToOut() - 1.);
@@ -412,6 +413,7 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
 
     begin(60); // the level takes longer
     openMap();
+    EnergyModel::current().refillEnergy();
     beginLevel(1);
     runOut();
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << "the level can be played to its end";

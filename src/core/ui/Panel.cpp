@@ -4,7 +4,9 @@
 #include "display/NineSlice.h"
 #include "events/PanelEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/PopUpManager.h"
 #include "text/TextField.h"
+#include "time/Timer.h"
 #include "ui/Button.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -35,6 +37,16 @@ void Panel::close(std::function<void()> onClose)
         _onClose = std::move(onClose);
     if (!_isClosing)
         bubble(PanelEvent::ON_CLOSE, {this});
+}
+
+void Panel::closeOnce(std::function<bool()> isOver)
+{
+    if (isOver()) // already: then it is here for another reason
+        return;
+    repeat(50ms, [this, isOver = std::move(isOver)] {
+        if (PopUpManager::current().getTopPanel<Panel>() == this && isOver())
+            close();
+    });
 }
 
 void Panel::dispose()

@@ -68,6 +68,9 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
+    /// It goes by itself when this comes true, such as by time alone, as soon as nothing lies above it.
+    void closeOnce(std::function<bool()> isOver);
+
     /// An arrow that bounces towards the button to press, from the left, without leaving the panel.
     void showArrowAt(const DisplayObject& button);
 

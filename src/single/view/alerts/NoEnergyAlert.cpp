@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "model/CrossPromotionModel.h"
+#include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
@@ -15,6 +16,11 @@ NoEnergyAlert::NoEnergyAlert()
                    .addButton = "addEnergyButton",
                    .addLabel = "button_addEnergy"})
 {
+}
+
+bool NoEnergyAlert::hasLife() const
+{
+    return EnergyModel::current().fullEnergy() > 0;
 }
 
 void NoEnergyAlert::onAdd(const Ref<PlayerWish>& level)

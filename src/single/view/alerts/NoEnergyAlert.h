@@ -8,6 +8,7 @@ public:
     NoEnergyAlert();
 
 protected:
+    bool hasLife() const override;
     void onAdd(const Ref<PlayerWish>& level) override;
     void onCancelled() override;
 };

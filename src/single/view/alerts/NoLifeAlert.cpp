@@ -20,6 +20,7 @@ void NoLifeAlert::createChildren()
         close();
     });
     createExtras();
+    closeOnce([this] { return hasLife(); });
     PictureAlert::createChildren();
     DealsModel::current().getProgressiveSale();
 }

@@ -23,6 +23,8 @@ protected:
 
     /// What else the alert offers.
     virtual void createExtras() {}
+    /// There is one by now.
+    virtual bool hasLife() const = 0;
     /// Leads to where more is had, and hands the level's wish on.
     virtual void onAdd(const Ref<PlayerWish>& level) = 0;
     /// The alert has closed, and the level waits no more.

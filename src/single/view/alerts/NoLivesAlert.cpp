@@ -11,6 +11,7 @@
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/HelpersModel.h"
+#include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
@@ -57,6 +58,11 @@ void NoLivesAlert::onFilm()
                                       if (alert)
                                           alert->close();
                                   }}});
+}
+
+bool NoLivesAlert::hasLife() const
+{
+    return LivesModel::current().fullLives() > 0;
 }
 
 /// Without the store all lives can still be bought for coins.

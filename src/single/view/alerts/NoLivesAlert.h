@@ -9,6 +9,7 @@ public:
 
 protected:
     void createExtras() override;
+    bool hasLife() const override;
     void onAdd(const Ref<PlayerWish>& level) override;
     void onCancelled() override;
 

@@ -71,6 +71,29 @@ TEST_F(NoLivesAlertTest, leads_to_lives_and_then_to_the_level)
     EXPECT_LT(UserModel::current().coins(), coins);
 }
 
+TEST_F(NoLivesAlertTest, goes_when_time_has_brought_a_life_and_the_level_opens)
+{
+    run->play(lives().timeToNextLife() + 2);
+    EXPECT_EQ(lives().fullLives(), 1);
+    EXPECT_FALSE(isAlertOpen());
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+}
+
+TEST_F(NoLivesAlertTest, sells_no_lives_that_time_has_brought_by_now)
+{
+    run->command("network off");
+    EXPECT_TRUE(run->tap("addLivesButton"));
+    run->play(1);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name));
+    const int coins = UserModel::current().coins();
+    run->sleep(24 * 3600);
+    run->tapAtOnce("purchaseButton");
+    run->play(2);
+    EXPECT_EQ(UserModel::current().coins(), coins);
+    EXPECT_FALSE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name));
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+}
+
 TEST_F(NoLivesAlertTest, leads_by_a_film_back_into_the_lost_level)
 {
     tryAgain(3);

@@ -5,7 +5,9 @@
 #include "events/AdsEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
+#include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
+#include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
@@ -62,6 +64,10 @@ void ConfirmBuyHelperPanel::createChildren()
         parts.button("continueButton", "panels/okButton", texts.getLang("button_continue"), [this] { onConfirm(); });
     else
         createPrice(parts, *helper);
+    if (_init.name == HelpersModel::REFILL_LIVES)
+        closeOnce([] { return LivesModel::current().hasMaximumLives() || LivesModel::current().hasUnlimitedLives(); });
+    if (_init.name == HelpersModel::REFILL_ENERGY)
+        closeOnce([] { return EnergyModel::current().hasMaximumEnergy() || EnergyModel::current().hasUnlimitedEnergy(); });
     announceContentReady();
 }
 
