@@ -7,7 +7,6 @@
 #include "controller/SetupMap.h"
 #include "display/ShadowFilter.h"
 #include "display/Stage.h"
-#include "events/AppUIEvent.h"
 #include "events/GameEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
@@ -79,7 +78,6 @@ void GameBase::useDevice()
     Application& application = Application::current();
     listen(application, ApplicationEvent::ACTIVATE, &GameBase::onActivate);
     listen(application, ApplicationEvent::DEACTIVATE, &GameBase::onDeactivate);
-    listen(application, KeyEvent::KEY_DOWN, &GameBase::onKeyDown);
 }
 
 // ---- sizes
@@ -179,13 +177,7 @@ void GameBase::onStart()
     timer(100ms, &GameBase::hidePreloading);
 }
 
-// ---- sleep, keys and the end
-
-void GameBase::onKeyDown(const KeyEvent& event)
-{
-    if (event.code == KeyEvent::BACK && Context::exists())
-        Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
-}
+// ---- sleep and the end
 
 void GameBase::onDeactivate()
 {

@@ -7,8 +7,6 @@
 
 #include <optional>
 
-struct KeyEvent;
-
 /// What the game tells the program as a whole; sent on the window.
 struct NativeStageEvent {
     static constexpr EventType<NativeStageEvent> START_APP{"startApp"}; // the start screen is up
@@ -44,7 +42,6 @@ private:
     void startRotation();
     void endRotation();
 
-    void onKeyDown(const KeyEvent& event);
     void onActivate();
     void onDeactivate();
     void exit();

@@ -1,8 +1,10 @@
 #include "view/GameApp.h"
 
+#include "app/Application.h"
 #include "app/Renderer.h"
 #include "controller/InjectorMap.h"
 #include "controller/LoadController.h"
+#include "events/AppUIEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/StorageManager.h"
@@ -28,10 +30,18 @@ void GameApp::onAddedToStage()
     listen(StorageManager::current(), StorageManager::Event::NO_ROOM, &GameApp::onNoRoom);
     DeviceSettings::current().mixWithOtherSounds();
     _loadingIndicator = make<LoadingIndicator>();
+    listen(Application::current(), KeyEvent::KEY_DOWN, &GameApp::onKeyDown);
     listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::onLoadScreen);
     listen(*this, ScreenEvent::FORCED_LOADING_SHOW, &GameApp::showLoading);
     listen(*this, ScreenEvent::ON_SHOW, &GameApp::onScreenShown);
     listen(*this, ScreenEvent::FORCED_LOADING_HIDE, &GameApp::hideLoading);
+}
+
+/// The curtain takes it, as it takes all touches.
+void GameApp::onKeyDown(const KeyEvent& event)
+{
+    if (event.code == KeyEvent::BACK && !_loadingIndicator->isCovering())
+        send(AppUIEvent::PRESS_BACK_BUTTON);
 }
 
 /// A second wish may overtake the first, which then never shows.

@@ -24,6 +24,7 @@ private:
     bool _hasToldOfRoom = false;
 
     void onAddedToStage();
+    void onKeyDown(const struct KeyEvent& event);
     void onLoadScreen();
     void onScreenShown();
     void showLoading();

@@ -83,6 +83,17 @@ TEST_F(LoadingIndicatorTest, gives_time_to_see_what_it_has_hidden)
     EXPECT_TRUE(takesTap());
 }
 
+TEST_F(LoadingIndicatorTest, takes_the_back_key_as_well)
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+    for (double seconds = 0; seconds < 2; seconds += 0.25) {
+        run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
+        run->play(0.25);
+    }
+    run->play(3);
+    EXPECT_EQ(GameRun::screen(), ScreensMap::WORLDS_SCREEN);
+}
+
 TEST_F(LoadingIndicatorTest, covers_a_stage_that_is_turned)
 {
     curtain->show();
