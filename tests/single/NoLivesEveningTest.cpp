@@ -1,0 +1,193 @@
+// Somebody without a life and without a coin who taps in haste for hours, on any network. He must always be able to go
+// on: time, films and friends bring lives. He waits for nothing else, and nothing that he reads is wrong.
+#include "CurtainFaults.h"
+#include "LevelWitness.h"
+#include "MapFaults.h"
+#include "MapPlayer.h"
+#include "RandomPlayer.h"
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "managers/LayersManager.h"
+#include "model/GameModel.h"
+#include "model/LivesModel.h"
+#include "single/GameTest.h"
+#include "single/Setting.h"
+#include "systems/store/UncheckedPurchases.h"
+#include "text/TextField.h"
+#include "time/Random.h"
+#include "view/LoadingIndicator.h"
+#include "view/bars/LivesBar.h"
+
+namespace {
+
+GameServer::Options serverWithFriends()
+{
+    GameServer::Options options = SERVER;
+    options.friends = "server/friends.json";
+    return options;
+}
+
+/// KELMARA_SEED=7 KELMARA_MINUTES=300 makes it another, longer evening.
+struct NoLivesEveningTest : GameTest, Owner {
+    static constexpr int WON = 12; // levels
+    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    RandomPlayer random{player, seed};
+    std::unique_ptr<LevelWitness> witness;
+    double wrong = 0;    // seconds, for which something that he reads is wrong
+    double curtain = 0;  // seconds, for which it hides the game
+    double lifeless = 0; // seconds
+    int attempts = 0;
+    std::string fault;
+
+    NoLivesEveningTest() : GameTest(serverWithFriends()) {}
+
+    void SetUp() override
+    {
+        start();
+        for (int level = 1; level <= WON; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
+        run->play(2);
+        start();
+        CallsMap::current().loginUser();
+        run->play(6);
+        begin();
+        while (lives().fullLives() > 0)
+            lives().removeLife(1, false, 0, 0);
+        ASSERT_TRUE(Context::isFBConnected());
+    }
+    void TearDown() override { endOwnership(); }
+    void begin()
+    {
+        witness.reset();
+        start();
+        Random::current().seed(seed);
+        listen(Context::dispatcher(), GameEvent::START_GAME, &NoLivesEveningTest::onAttempt);
+        witness = std::make_unique<LevelWitness>();
+        player.onMoment = [this](double seconds) { look(seconds); };
+    }
+    static LivesModel& lives() { return LivesModel::current(); }
+    void onAttempt() { ++attempts; }
+
+    // ---- what has to hold
+
+    static bool isCurtainUp()
+    {
+        return std::ranges::any_of(
+            LayersManager::current().getLayer(LayersManager::TOP_LAYER)->children(),
+            [](const Ref<DisplayObject>& child) { return dynamic_cast<const LoadingIndicator*>(child.get()); });
+    }
+    std::string contradiction() const
+    {
+        if (lives().fullLives() > 0 && EventsMap::isOpen(OpenAlertEvent::NO_LIVES_ALERT.name))
+            return "there are lives, and an alert says that there are none";
+        if (const auto* bar = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtLives"));
+            bar && dynamic_cast<const LivesBar*>(bar->parent()) && bar->text() != std::to_string(lives().fullLives()))
+            return "the bar shows " + bar->text() + " lives of " + std::to_string(lives().fullLives());
+        return "";
+    }
+    void note(const std::string& what)
+    {
+        if (!fault.empty())
+            return;
+        fault = what + "\n" + GameRun::screen() + ", lives " + std::to_string(lives().fullLives()) + ", coins " +
+                std::to_string(UserModel::current().coins());
+        for (const std::string_view name : EventsMap::names())
+            if (EventsMap::isOpen(name))
+                fault += ", " + std::string(name);
+        fault += "\nseed " + std::to_string(seed) + ": " + random.path();
+    }
+    void look(double seconds)
+    {
+        constexpr double GLANCE = 1.5, LONGEST_CURTAIN = 4;
+        const double forLife = Context::config()["FREE_LIFE_TIME"].number();
+        witness->look(seconds);
+        if (!witness->fault().empty())
+            note(witness->fault());
+        const bool isAwake = Application::current().isActive();
+        const std::string now = isAwake ? contradiction() : "";
+        if ((wrong = now.empty() ? 0 : wrong + seconds) > GLANCE)
+            note(now);
+        if ((curtain = isAwake && isCurtainUp() ? curtain + seconds : 0) > LONGEST_CURTAIN)
+            note("the curtain stays");
+        if ((lifeless = lives().fullLives() > 0 ? 0 : lifeless + seconds) > forLife + GLANCE)
+            note("no life comes");
+    }
+
+    /// Whoever waits for a life and does what the game shows comes to the next level.
+    void expectWayOn()
+    {
+        constexpr int STEPS = 2000;
+        while (lives().fullLives() == 0)
+            player.play(60);
+        MapPlayer sensible([this](double seconds) { player.play(seconds); });
+        const int before = attempts;
+        EXPECT_TRUE(sensible.playUntil([&] { return attempts > before; }, STEPS))
+            << "seed " << seed << ": " << random.path() << "\nand then " << sensible.story();
+    }
+    /// The next start hears from the server what there is.
+    void expectSameAtServer()
+    {
+        constexpr int LONGEST = 330; // seconds: a purchase whose check got lost is checked again within five minutes
+        run->command("network on");
+        for (int second = 0; second < LONGEST && (!LoadController::IS_ENDPOINT_INITED || hasOpenCalls()); ++second)
+            run->play(1);
+        const auto tell = [] {
+            return std::pair(UserModel::current().coins(), lives().hasUnlimitedLives() ? -1 : lives().fullLives());
+        };
+        start(); // a level that was on has ended by now
+        const auto before = tell();
+        start();
+        EXPECT_EQ(tell(), before) << "seed " << seed << ": " << random.path();
+    }
+    static bool hasOpenCalls()
+    {
+        return ServiceCaller::current().hasCallsInQueue() || !UncheckedPurchases::all().empty();
+    }
+
+    // ---- the evening
+
+    void changeNetwork()
+    {
+        constexpr const char* NETWORKS[] = {"on", "on", "off", "deaf", "silent", "slow 3", "slow 8"};
+        const std::string network = std::string("network ") + NETWORKS[random.choose(std::size(NETWORKS))];
+        random.note(network);
+        run->command(network);
+    }
+    void step()
+    {
+        random.step();
+        run->command("purchase cancel"); // he has no money
+        player.play(random.isLucky(0.1) ? 2 : 0.05);
+        if (random.isLucky(0.01))
+            changeNetwork();
+        if (random.isLucky(0.005)) {
+            random.note("puts it away for a while");
+            for (int minutes = random.choose(10); minutes > 0; --minutes)
+                player.play(60);
+        }
+        if (random.isLucky(0.002)) {
+            random.note("kill");
+            kill();
+            begin();
+        }
+        if (UserModel::current().coins() > 0 && GameRun::screen() == ScreensMap::MAP_SCREEN)
+            GameRun::setCoins(0);
+    }
+};
+
+TEST_F(NoLivesEveningTest, leads_on_all_the_time_and_nothing_that_one_reads_is_wrong)
+{
+    const int64_t end = Clock::current().unixTime() + 60'000ll * setting("KELMARA_MINUTES", 40);
+    while (Clock::current().unixTime() < end && fault.empty()) {
+        step();
+        for (const auto& faults : {MapFaults::ofGround(), CurtainFaults::find()})
+            if (!faults.empty())
+                note(faults.front());
+    }
+    ASSERT_EQ(fault, "");
+    expectWayOn();
+    expectSameAtServer();
+}
+
+} // namespace
