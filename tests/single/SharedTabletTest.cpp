@@ -17,6 +17,7 @@
 #include "single/GameTest.h"
 #include "single/Setting.h"
 
+#include <fstream>
 #include <random>
 #include <set>
 
@@ -107,10 +108,11 @@ struct SharedTabletTest : GameTest, Owner {
         Context::dispatcher().send(SoundEvent::TOGGLE_SOUNDS);
         own().hasSounds = !own().hasSounds;
     }
-    static Value pending()
+    static Value ofStore(const char* file)
     {
-        return Json::read(Files::current().own.read("store-pending.json").value_or("")).value_or(Value());
+        return Json::read(Files::current().own.read(file).value_or("")).value_or(Value());
     }
+    static Value pending() { return ofStore("store-pending.json"); }
     /// Coins, and somebody has to agree.
     void order()
     {
@@ -132,6 +134,22 @@ struct SharedTabletTest : GameTest, Owner {
                 people.at(people.contains(buyer->second) ? buyer->second : MARA).coins +=
                     ProductsModel::current().getProductById("1001")->award.coins;
         run->command("purchase ok");
+    }
+    /// Coins, which are paid at once. The store may not tell before the next start.
+    void buy(const char* outcome)
+    {
+        agree(); // or else that pays for these as well
+        play(1);
+        const std::string player = run->user();
+        story += player + " buys coins (" + outcome + "); ";
+        run->command(std::string("purchase ") + outcome);
+        ProductsModel::current().purchaseProduct("1001");
+        for (int moment = 0; moment < 20; ++moment, play(0.1)) { // on iOS it forgets what was delivered
+            const Value sold = ofStore("store.json");
+            for (const Value& order : sold.items())
+                if (buyers.try_emplace(order["transactionId"].text(), player).second)
+                    people.at(player).coins += ProductsModel::current().getProductById("1001")->award.coins;
+        }
     }
 
     /// A level is played without the server.
@@ -389,7 +407,13 @@ TEST_F(SharedTabletTest, offers_follow_what_the_player_himself_has_bought)
 /// KELMARA_SEED=1000 KELMARA_TURNS=500 makes other evenings, and more of them.
 struct EveningTest : SharedTabletTest, testing::WithParamInterface<int> {
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
+    const bool isIOS = GetParam() % 2 == 0; // where the store has its own ways
 
+    EveningTest()
+    {
+        if (isIOS)
+            std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
+    }
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
     template <class T, size_t N>
     T any(const T (&all)[N])
@@ -424,7 +448,7 @@ struct EveningTest : SharedTabletTest, testing::WithParamInterface<int> {
         case 11:
             return toggleSounds();
         case 12:
-            return order();
+            return choose(2) == 0 ? order() : buy(isIOS ? "ok" : any({"ok", "late"}));
         case 13:
             return agree();
         case 14:
@@ -458,6 +482,7 @@ TEST_P(EveningTest, ends_with_each_having_his_own)
     }
     agree();
     play(1);
+    begin(); // the store tells of what it has sold
     expectAll();
 }
 
