@@ -8,6 +8,7 @@
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
+#include "model/FriendsModel.h"
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/WorldPlan.h"
@@ -17,6 +18,7 @@
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapCharacter.h"
+#include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
 #include "view/panels/story/StoryMobilePanel.h"
@@ -166,6 +168,36 @@ TEST_F(WorldsTest, after_wins_nothing_covers_what_comes_next)
             }
         }
     EXPECT_GT(speeches, 200) << "often he is in view";
+}
+
+/// Wherever the road leads.
+TEST_F(WorldsTest, no_friend_stands_on_a_number)
+{
+    constexpr Rect FACE{14, 8, 64, 70}, NUMBER{-30, -18, 60, 36};
+    constexpr double HIDDEN = 0.25;
+    GameRun::command("login known");
+    UserModel::current().setToken("friend");
+    Context::config().set("MOBILE_MAX_FRIENDS_SHOW", UserModel::releasedLevels());
+    const Value friends = Value::list();
+    for (int level = 1; level <= UserModel::releasedLevels(); ++level)
+        friends.add(Value::record({{"userId", "f" + std::to_string(level)},
+                                   {"username", "friend"},
+                                   {"levelNums", Value::list({level})},
+                                   {"highScores", Value::list({1000})}}));
+    FriendsModel::current().loadGameFriends(friends);
+    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
+        Progress::reach(LevelsModel::current().getMaxLevelForMap(world));
+        ASSERT_NO_FATAL_FAILURE(openMap(world));
+        const auto& levels = MapScreen::shownMap()->levels();
+        for (const auto& [number, level] : levels) {
+            const DisplayObject* pin = GameRun::find(*level, "friend");
+            ASSERT_TRUE(pin) << number;
+            const Rect face = (level->matrix() * pin->matrix()).around(FACE);
+            for (const auto& [other, near] : levels)
+                EXPECT_LT(intersect(face, near->matrix().around(NUMBER)).area() / NUMBER.area(), HIDDEN)
+                    << number << "'s friend is on " << other;
+        }
+    }
 }
 
 /// Near the ground's ends, where the camera can't put the house in the middle.

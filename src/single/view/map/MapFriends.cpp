@@ -23,7 +23,7 @@ MapFriends::MapFriends()
     DisplayUtil::addTouchAction(*this, {.onRelease = onTap, .onReleaseOutSide = onTap});
 }
 
-int MapFriends::show(int levelNo, int most, bool isCurrent, const std::vector<Rect>& taken)
+int MapFriends::show(int levelNo, int most, bool isCurrent, const std::vector<Taken>& taken)
 {
     for (const Ref<MapFriend>& one : std::exchange(_friends, {}))
         one->dispose();
@@ -44,19 +44,29 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, const std::vector<Re
     return static_cast<int>(_friends.size());
 }
 
-/// At the right; above or at the left if clearly more can be seen there.
-Point MapFriends::freePlace(const std::vector<Rect>& taken) const
+/// At the right; above, lower or at the left if clearly more can be seen there.
+Point MapFriends::freePlace(const std::vector<Taken>& taken) const
 {
     constexpr Point SIZE{92, 100};
     constexpr double HIGHER = 60, HEART = 30; // which hangs at a friend's right side
     constexpr double ODD = 0.15; // so much may be hidden before he stands elsewhere, and twice that for both
-    const Point usual = LayoutManager::askPoint(_isCurrent ? "MapLevel.friend" : "MapLevel.myself");
-    const double left = -usual.x - SIZE.x - HEART, above = usual.y - HIGHER;
-    const std::array<std::pair<Point, double>, 4> places{
-        {{usual, 0}, {{-SIZE.x / 2, above}, ODD}, {{left, usual.y}, ODD}, {{left, above}, 2 * ODD}}};
+    const Point above = LayoutManager::askPoint("MapLevel.myself"), beside = LayoutManager::askPoint("MapLevel.friend");
+    const Point usual = _isCurrent ? beside : above;
+    const auto atLeft = [](Point place) { return Point{-place.x - SIZE.x - HEART, place.y}; };
+    const Point higher{0, -HIGHER};
+    const std::array<std::pair<Point, double>, 7> places{{{usual, 0},
+                                                          {{-SIZE.x / 2, usual.y - HIGHER}, ODD},
+                                                          {atLeft(usual), ODD},
+                                                          {beside, ODD},
+                                                          {atLeft(beside), ODD},
+                                                          {beside - higher, 2 * ODD},
+                                                          {atLeft(beside) - higher, 2 * ODD}}};
     const auto hidden = [&](const auto& choice) {
         const Rect room{choice.first.x, choice.first.y, SIZE.x + HEART, SIZE.y};
-        return MapRooms::hiddenBy(room, taken) / room.area() + choice.second;
+        double sum = 0;
+        for (const Taken& other : taken)
+            sum += other.weight * intersect(room, other.room).area();
+        return sum / room.area() + choice.second;
     };
     return std::ranges::min(places, {}, hidden).first;
 }

@@ -7,6 +7,7 @@
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/FriendsModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
@@ -123,29 +124,35 @@ void MapLevel::setPlayable(bool isPlayable)
 
 int MapLevel::showFriends(int most)
 {
-    return _friends->show(_levelNo, most, _isCurrent, takenRooms());
+    const bool hasFriends = most > 0 && !FriendsModel::current().getLevelFriends(_levelNo).empty();
+    return _friends->show(_levelNo, most, _isCurrent, hasFriends ? takenRooms() : std::vector<MapFriends::Taken>());
 }
 
-/// Around it: where the guide stands, the arrow that points at it, the levels beside it with their own friends.
-std::vector<Rect> MapLevel::takenRooms() const
+/// Around it: numbers, the zone's treasure, the guide, the arrow that points at it, friends at the levels beside it.
+std::vector<MapFriends::Taken> MapLevel::takenRooms() const
 {
-    constexpr Rect GUIDE = MapRooms::GUIDE, ARROW{-46, -200, 92, 150}, BUTTON{-42, -42, 84, 84},
-                   FRIEND{-20, -114, 92, 100};
-    std::vector<Rect> rooms;
-    const auto take = [&](Point way, const Rect& room) {
+    constexpr Rect GUIDE = MapRooms::GUIDE, ARROW{-46, -200, 92, 150}, NUMBER{-40, -34, 80, 60},
+                   FRIEND{-20, -114, 92, 100}, CHEST{-98, -118, 196, 180};
+    constexpr double NEAR = 300, OF_NUMBER = 8, OF_CHEST = 4;
+    std::vector<MapFriends::Taken> rooms;
+    const auto take = [&](Point way, const Rect& room, double weight = 1) {
         const Point place = way * (1 / scaleX());
-        rooms.push_back({place.x + room.x, place.y + room.y, room.width, room.height});
+        if (way.length() < NEAR)
+            rooms.push_back({{place.x + room.x, place.y + room.y, room.width, room.height}, weight});
     };
     take(_character, GUIDE);
     if (_isCurrent)
         take({}, ARROW);
-    for (const int levelNo : {_levelNo - 1, _levelNo + 1}) {
-        const LevelVO* other = LevelsModel::current().getLevel(levelNo);
-        const bool isShown = levelNo < _levelNo || !_isCurrent;
-        if (other && isShown && other->map == LevelsModel::current().getMap(_levelNo))
-            for (const Rect& room : {BUTTON, FRIEND})
-                take(other->pos - position(), room);
+    for (const LevelVO* other : LevelsModel::current().getLevelsByZone(_zone, LevelVO::NORMAL)) {
+        const bool isShown = other->number < _levelNo || !_isCurrent;
+        if (other->number != _levelNo && isShown)
+            take(other->pos - position(), NUMBER, OF_NUMBER);
+        if (isShown && std::abs(other->number - _levelNo) == 1)
+            take(other->pos - position(), FRIEND);
     }
+    for (const ChestVO& chest : LevelsModel::current().chests())
+        if (chest.chestNo == _zone)
+            take(chest.pos - position(), CHEST, OF_CHEST);
     return rooms;
 }
 

@@ -61,7 +61,7 @@ private:
     void setPlayable(bool isPlayable);
     void setCurrent(bool isCurrent);
     void showStarsAndKeys();
-    std::vector<Rect> takenRooms() const;
+    std::vector<MapFriends::Taken> takenRooms() const;
     Rect halo() const;
     void onTap() const;
 };
