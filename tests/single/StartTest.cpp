@@ -222,6 +222,7 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
             ProfileModel::current().setStory(2);
             UserModel::current().setLocale("de");
             UserModel::current().credit({.coins = 45});
+            ProductsModel::current().purchaseProduct("6002"); // with three hours of lives
             run.play(2);
             run.command("network off"); // and this the old server never knew
             UserModel::current().pay(20);
@@ -235,6 +236,7 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
         run.play(8);
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
         EXPECT_EQ(withoutMerchant(onDevice()), had) << isMember;
+        EXPECT_NEAR(anew.player(run.user())["lives"]["freeLives"].number(), 3 * 3600, 60) << isMember;
         EXPECT_EQ(withoutMerchant(sumUp(anew.player(run.user()))), had) << isMember;
     }
 }

@@ -5,6 +5,7 @@
 #include "managers/StorageManager.h"
 #include "model/UserModel.h"
 #include "model/vos/UserVO.h"
+#include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
 
 #include <algorithm>
@@ -55,6 +56,18 @@ void reportBelongings(const Value& stored, const Value& known)
         if (item["amount"].whole() > 0)
             items.add(Value::record({{"item", item["name"]}, {"amount", item["amount"]}, {"info", item["info"]}}));
     calls.addItemList(items);
+}
+
+/// Mostly paid for: cash, and what is left of the time in which lives cost nothing.
+void reportPurchases(const Value& stored, const Value& known)
+{
+    const Value lives = stored["lives"];
+    const int64_t passed = ServerClock::current().now() - lives["time"].whole(),
+                  seconds = lives["freeLives"].whole() - passed - known["lives"]["freeLives"].whole(),
+                  cash = stored["userData"]["cash"].whole() - known["userData"]["cash"].whole();
+    if (cash > 0 || seconds > 0)
+        CallsMap::current().universalAward(
+            Value::record({{"cash", std::max<int64_t>(0, cash)}, {"lives", std::max<int64_t>(0, seconds)}}));
 }
 
 void reportWay(const Value& stored)
@@ -117,6 +130,7 @@ void Restoration::begin(const Value& answer, const Value& gameData)
     const Value stored = StorageManager::current().getUserData();
     reportLevels(UserVO(stored["userData"]), UserVO(answer["userData"]), gameData["CONFIG"]["STARS_PRIZE"]);
     reportBelongings(stored, answer);
+    reportPurchases(stored, answer);
     reportWay(stored);
     reportLoop(stored["egl"], answer["endGame"]);
     caller.hold(false);
