@@ -18,10 +18,12 @@ int64_t cooldownOf(const World& world)
     return amountOf(world.data["SERVER_DAILY_BONUS"]["cooldown"]);
 }
 
-/// A day without a turn begins the row anew.
+/// A day without a turn begins the row anew. From one morning to the next night there is none, nor for whoever flies
+/// east, where it is evening before the turn is due.
 int64_t dayOf(const Value& spins, const World& world)
 {
-    return world.now < spins["next"].whole() + cooldownOf(world) ? spins["day"].whole() : 0;
+    constexpr int64_t MOST = 26 * 3600; // seconds that a turn waits
+    return world.now < spins["next"].whole() + std::max(MOST, cooldownOf(world)) ? spins["day"].whole() : 0;
 }
 
 void tell(const PlayerCall& call)

@@ -312,6 +312,29 @@ TEST_F(PlayerCallsTest, the_machine_turns_once_a_day_for_nothing)
     EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "0") << "a day was missed";
 }
 
+/// Wherever he is.
+TEST_F(PlayerCallsTest, whoever_turns_the_machine_each_day_stays_in_the_row)
+{
+    constexpr int64_t HOUR = 3600;
+    const struct {
+        const char* name;
+        int64_t pause; // hours until he can turn it again
+        const char* day;
+    } cases[] = {{"an evening at home", 24, "1"},
+                 {"the day on which summer time begins", 23, "1"},
+                 {"six in the morning, and the next day's last hour", 41, "1"},
+                 {"the second evening after a flight east", 43, "1"},
+                 {"a day was missed", 47, "0"}};
+    const std::string turn = R"({"paid": false, "awards": {}})";
+    for (const auto& [name, pause, day] : cases) {
+        user = newGuest();
+        ask("single/sequentialDailyBonus", turn);
+        now += pause * HOUR;
+        EXPECT_EQ(told({"sequential_daily_bonus", "spin"}), "true") << name;
+        EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), day) << name;
+    }
+}
+
 TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
 {
     const std::string id = R"("eventId": )" + std::to_string(eventId("festival"));
