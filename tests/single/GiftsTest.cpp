@@ -144,7 +144,7 @@ TEST_F(GiftsTest, gifts_go_back_one_after_the_other)
         EXPECT_EQ(giftsOf(sender), 1u) << sender;
 }
 
-TEST_F(GiftsTest, whoever_has_got_a_life_waits_a_day_whatever_the_device_thinks)
+TEST_F(GiftsTest, whoever_has_got_a_life_waits_for_the_next_evening_whatever_the_device_thinks)
 {
     play(ada);
     FriendsModel::current().sendLife({"bo"});
@@ -153,7 +153,7 @@ TEST_F(GiftsTest, whoever_has_got_a_life_waits_a_day_whatever_the_device_thinks)
     Clock::current().setUnixTime(Clock::current().unixTime() + 3 * 86'400'000LL);
     run->play(3);
     EXPECT_FALSE(canSendLife("bo")) << "a changed clock";
-    now += 86'300;
+    now += 20 * 3600 - 100;
     play(ada);
     EXPECT_FALSE(canSendLife("bo")) << "a new start";
     run->play(101);
