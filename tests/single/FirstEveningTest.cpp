@@ -140,6 +140,8 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
                             hidden.width * hidden.height <= LITTLE * size)
                     << "its sentence hides what is light at " << bubble.place.x << ", " << bubble.place.y;
             }
+        if (const auto* level = ScreensManager::shown<GameScreen>(); level && step.invisibleBubble)
+            EXPECT_TRUE(intersect(message, level->pauseButton()->bounds(Context::stage())).isEmpty()) << "no pause";
         if (step.type != TutorialVO::Type::FORCED_CLICK || step.bubbles.empty() || step.invisibleBubble)
             return;
         const Point aim = step.bubbles.front().place.center();

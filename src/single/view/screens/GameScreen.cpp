@@ -514,6 +514,11 @@ Board* GameScreen::board() const
     return _game ? _game->board() : nullptr;
 }
 
+const DisplayObject* GameScreen::pauseButton() const
+{
+    return _settingsBar ? _settingsBar->childByName("settingsButton") : nullptr;
+}
+
 BubbleVO GameScreen::getTutorialBubblesForTimeLeft() const
 {
     if (!_timeLeftBar)

@@ -54,6 +54,7 @@ public:
     /// None between two levels or stages.
     Board* board() const;
     HelpersBar* helpersBar() const { return _helpersBar.get(); }
+    const DisplayObject* pauseButton() const;
 
     // For tutorials: where things are, and help that must not interrupt them. A place is empty when the level has no
     // such thing.

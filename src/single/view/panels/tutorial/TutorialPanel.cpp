@@ -22,6 +22,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/bars/HelpersBar.h"
 #include "view/components/TutorialMessage.h"
 #include "view/components/TutorialScreen.h"
 #include "view/game/Board.h"
@@ -67,7 +68,7 @@ std::vector<Rect> tilesInPlay()
     return level->board()->tutorials().getTutorialBubblesForTiles(free);
 }
 
-/// The time and what is to be found, which the player reads while the game goes on.
+/// What the player reads and taps while the game goes on: the time, what is to be found, the boosters and the pause.
 std::vector<Rect> barsInPlay()
 {
     const GameScreen* level = ScreensManager::shown<GameScreen>();
@@ -76,6 +77,10 @@ std::vector<Rect> barsInPlay()
     std::vector<Rect> bars{level->getTutorialBubblesForTimeLeft().place};
     for (const auto& [type, task] : GameModel::current().tasks)
         bars.push_back(level->getTaskAsTutorialBubble(type).place);
+    for (const DisplayObject* bar :
+         std::initializer_list<const DisplayObject*>{level->pauseButton(), level->helpersBar()})
+        if (bar)
+            bars.push_back(bar->bounds(Context::stage()));
     return bars;
 }
 
@@ -125,8 +130,8 @@ void TutorialPanel::createDarkness()
 
 // ---- the sentence
 
-/// On a wide stage with little height it may have to lie flat over the bars, so that it hides none of the tiles that it
-/// speaks of.
+/// On a wide stage with little height it may have to lie flat over the bars, so that it hides nothing that is to be
+/// tapped.
 void TutorialPanel::createMessage()
 {
     constexpr Point FLAT{900, 120};
@@ -134,7 +139,7 @@ void TutorialPanel::createMessage()
     const Point usual = TutorialStep::messageSize();
     write({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
     placeMessage();
-    if (AlignUtil::STAGE_WIDTH < FLAT.x || !hidesTiles())
+    if (AlignUtil::STAGE_WIDTH < FLAT.x || (!hidesTiles() && !hidesPause()))
         return;
     write(FLAT);
     _message->setPosition((AlignUtil::STAGE_WIDTH - FLAT.x) / 2, 0);
@@ -160,6 +165,14 @@ bool TutorialPanel::hidesTiles() const
     return std::ranges::any_of(tiles, [message = _message->bounds()](const Rect& tile) {
         return intersect(message, tile).area() > MUCH * tile.area();
     });
+}
+
+/// While the game goes on.
+bool TutorialPanel::hidesPause() const
+{
+    const GameScreen* level = ScreensManager::shown<GameScreen>();
+    const DisplayObject* pause = level && _step.invisibleBubble ? level->pauseButton() : nullptr;
+    return pause && !intersect(_message->bounds(), pause->bounds(Context::stage())).isEmpty();
 }
 
 /// Where the step wants it, or beside what is light; or as near to that as it hides the least, whatever the stage's

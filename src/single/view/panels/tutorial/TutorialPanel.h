@@ -33,6 +33,7 @@ private:
     void createMessage();
     void write(Point size);
     bool hidesTiles() const;
+    bool hidesPause() const;
     void placeMessage();
     void awaitReading();
     void createArrows();
