@@ -262,10 +262,10 @@ void Map::update(bool makeZoom, bool tweenedZoom)
         level->update();
     updatePois();
     chooseCurrentLevel();
+    _merchant->update();
     placeFriends();
     if (_moreLevels)
         _moreLevels->setVisible(isEndOfAll());
-    _merchant->update();
     if (makeZoom)
         _camera->updateZoom(tweenedZoom);
 }

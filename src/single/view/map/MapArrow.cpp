@@ -3,6 +3,7 @@
 #include "managers/AssetsManager.h"
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
+#include "view/components/MerchantGift.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
 #include "view/map/MapFriends.h"
@@ -18,10 +19,11 @@ constexpr double WAIT = 0.1;               // until it hops
 constexpr double LENGTH = 150, WIDTH = 92; // of the room in which it hops
 constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below
 
-bool isFriend(const DisplayObject& view)
+template <class T>
+bool isPartOf(const DisplayObject& view)
 {
     const Container* above = view.parent();
-    while (above && !dynamic_cast<const MapFriends*>(above))
+    while (above && !dynamic_cast<const T*>(above))
         above = above->parent();
     return above;
 }
@@ -105,9 +107,10 @@ double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
     constexpr int FRIEND = 4; // is small, and has a button
     const auto hides = [&](Point point) {
         const DisplayObject* other = _map.layer().hitTest(point);
-        if (other && isFriend(*other))
+        if (other && isPartOf<MapFriends>(*other))
             return FRIEND;
-        return GUIDE.contains(point - feet) || GUIDE.contains(point - now) || (other && !other->isInside(node)) ? 1 : 0;
+        const bool isOther = other && (!other->isInside(node) || isPartOf<MerchantGift>(*other));
+        return isOther || GUIDE.contains(point - feet) || GUIDE.contains(point - now) ? 1 : 0;
     };
     int taken = 0;
     for (int i = 0; i < STEPS * STEPS; ++i)

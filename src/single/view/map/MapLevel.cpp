@@ -18,6 +18,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/components/MerchantGift.h"
 #include "view/map/LevelToolTip.h"
 #include "view/map/MapRooms.h"
 #include "view/map/MoreLevels.h"
@@ -128,12 +129,13 @@ int MapLevel::showFriends(int most)
     return _friends->show(_levelNo, most, _isCurrent, hasFriends ? takenRooms() : std::vector<MapFriends::Taken>());
 }
 
-/// Around it: numbers, the zone's treasure, the guide, the arrow that points at it, friends at the levels beside it.
+/// Around it: numbers, the merchant's parcel, the zone's treasure and the signs of its houses, the guide, the arrow
+/// that points at it, friends at the levels beside it.
 std::vector<MapFriends::Taken> MapLevel::takenRooms() const
 {
     constexpr Rect GUIDE = MapRooms::GUIDE, ARROW{-46, -200, 92, 150}, NUMBER{-40, -34, 80, 60},
-                   FRIEND{-20, -114, 92, 100}, CHEST{-98, -118, 196, 180};
-    constexpr double NEAR = 300, OF_NUMBER = 8, OF_CHEST = 4;
+                   FRIEND{-20, -114, 92, 100}, CHEST{-98, -118, 196, 180}, SIGN{48, -74, 72, 80};
+    constexpr double NEAR = 300, OF_NUMBER = 8, OF_CHEST = 4, OF_PARCEL = 2;
     std::vector<MapFriends::Taken> rooms;
     const auto take = [&](Point way, const Rect& room, double weight = 1) {
         const Point place = way * (1 / scaleX());
@@ -143,6 +145,9 @@ std::vector<MapFriends::Taken> MapLevel::takenRooms() const
     take(_character, GUIDE);
     if (_isCurrent)
         take({}, ARROW);
+    for (const Ref<DisplayObject>& child : children())
+        if (dynamic_cast<const MerchantGift*>(child.get()))
+            rooms.push_back({child->bounds(), OF_PARCEL});
     for (const LevelVO* other : LevelsModel::current().getLevelsByZone(_zone, LevelVO::NORMAL)) {
         const bool isShown = other->number < _levelNo || !_isCurrent;
         if (other->number != _levelNo && isShown)
@@ -150,6 +155,9 @@ std::vector<MapFriends::Taken> MapLevel::takenRooms() const
         if (isShown && std::abs(other->number - _levelNo) == 1)
             take(other->pos - position(), FRIEND);
     }
+    for (const LevelVO* house : LevelsModel::current().getLevelsByZone(_zone, LevelVO::POI))
+        if (house->order == 1 && !UserModel::current().isLevelFinished(house->number))
+            take(house->pos - position(), SIGN, OF_NUMBER);
     for (const ChestVO& chest : LevelsModel::current().chests())
         if (chest.chestNo == _zone)
             take(chest.pos - position(), CHEST, OF_CHEST);
