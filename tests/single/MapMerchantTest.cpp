@@ -9,6 +9,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
+#include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -246,6 +247,27 @@ TEST_F(MapMerchantTest, his_first_parcel_is_seen_beside_the_way_on)
 TEST_F(MapMerchantTest, his_first_parcel_is_seen_before_the_way_on_when_there_is_no_room_for_both)
 {
     EXPECT_FALSE(lookAtFirstParcel(39));
+}
+
+TEST_F(MapMerchantTest, a_friend_at_the_next_level_stands_beside_its_parcel)
+{
+    constexpr int WON = 41, NEXT = WON + 3;
+    Progress::reach(WON);
+    ASSERT_NO_FATAL_FAILURE(meetOnMap());
+    play(5);
+    GameRun::command("login known");
+    UserModel::current().setToken("friend");
+    FriendsModel::current().loadGameFriends(Value::list({Value::record({{"userId", "f"},
+                                                                        {"username", "friend"},
+                                                                        {"levelNums", Value::list({NEXT})},
+                                                                        {"highScores", Value::list({1000})}})}));
+    Progress::reach(NEXT - 1);
+    Map& map = *MapScreen::shownMap();
+    map.update();
+    const MapLevel& level = *map.levels().at(NEXT);
+    const DisplayObject *parcel = level.childAt(0), *pin = GameRun::find(level, "friend");
+    ASSERT_TRUE(dynamic_cast<const MerchantGift*>(parcel) && pin);
+    EXPECT_LT(intersect(parcel->bounds(), pin->bounds()).area() / pin->bounds().area(), 0.2);
 }
 
 TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
