@@ -1,5 +1,7 @@
 #pragma once
 
+#include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
 #include "ui/Parts.h"
 
 /// The plus at the end of a bar that leads to more of what the bar counts. The whole bar is the button's face, so that
@@ -17,6 +19,14 @@ struct AddButton {
             button->container().adopt(*part);
         button->container().moveChild(**face.begin(), 0);
         return button;
+    }
+    /// What it leads to. Without the plus the player has all that he has room for.
+    static void assignToolTip(Button& button, const char* text)
+    {
+        const auto read = [own = Weak<const Button>(&button), text] {
+            return LangManager::current().getLang(own && own->isEnabled() ? text : "tooltip_maxReached");
+        };
+        ToolTipManager::current().assignToolTip(ToolTip::Text(read), button, {}, {.offset = Point{0, 80}});
     }
     static void setEnabled(Button& button, bool isEnabled)
     {

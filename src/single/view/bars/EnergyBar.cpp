@@ -3,8 +3,6 @@
 #include "controller/Context.h"
 #include "events/LiveOpsEvent.h"
 #include "managers/AssetsManager.h"
-#include "managers/LangManager.h"
-#include "managers/ToolTipManager.h"
 #include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
 #include "utils/LayoutManager.h"
@@ -24,9 +22,7 @@ EnergyBar::EnergyBar()
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
         updateButtons();
     });
-    ToolTipManager::current().assignToolTip(
-        ToolTip::Text([] { return LangManager::current().getLang("tooltip_addEnergy"); }), *_addButton, {},
-        {.offset = Point{0, 80}});
+    AddButton::assignToolTip(*_addButton, "tooltip_addEnergy");
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LiveOpsEvent::ENERGY_CHANGE, &EnergyBar::onEnergyChange);

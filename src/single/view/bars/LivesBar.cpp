@@ -5,8 +5,6 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
-#include "managers/LangManager.h"
-#include "managers/ToolTipManager.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
@@ -36,9 +34,7 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
     _txtLives = parts.text("txtLives", "");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
     _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAdd(); });
-    ToolTipManager::current().assignToolTip(
-        ToolTip::Text([] { return LangManager::current().getLang("tooltip_addLives"); }), *_addButton, {},
-        {.offset = Point{0, 80}});
+    AddButton::assignToolTip(*_addButton, "tooltip_addLives");
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);

@@ -86,9 +86,9 @@ Ref<ScrollContainer> FriendParts::scroller(const std::string& name, ScrollContai
 void FriendParts::login(const std::function<void()>& closeHost) const
 {
     const LangManager& texts = LangManager::current();
-    text("txtFacebook", texts.getLang(Context::isOnline() ? "highScores_facebook" : "highScores_offline"));
     if (!Context::isOnline())
-        return;
+        return void(text("txtOffline", texts.getLang("highScores_offline")));
+    text("txtFacebook", texts.getLang("highScores_facebook"));
     const Ref<Button> facebook =
         button("facebookButton", "facebookButton", texts.getLang("button_facebook"), [closeHost] {
             if (!Context::isOnline())

@@ -2,6 +2,7 @@
 
 #include "codec/Json.h"
 #include "events/OpenPanelEvent.h"
+#include "managers/ToolTipManager.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 
@@ -62,6 +63,18 @@ TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
         EXPECT_EQ(tapped(), each.online) << each.record;
         run->command("network off");
         EXPECT_EQ(tapped(), each.offline) << each.record << " offline";
+    }
+}
+
+TEST_F(LivesBarTest, says_so_when_there_is_room_for_no_more)
+{
+    run->command("network off");
+    for (const int lives : {3, 5}) {
+        LivesModel::current().loadLives(Value::record({{"lives", lives}, {"lifeSlots", 5}}));
+        const DisplayObject& button = *GameRun::find(*bar, "addLivesButton");
+        auto& toolTip = dynamic_cast<ToolTip&>(*ToolTipManager::current().getToolTip(button));
+        toolTip.update();
+        EXPECT_EQ(read(toolTip), lives == 5 ? "You have no room for more of these. " : "Get more lives ");
     }
 }
 
