@@ -213,6 +213,7 @@ void ChestsPanel::onOpened()
 void ChestsPanel::onUnlock(int index, bool isPaidByAd)
 {
     const PrizeChest& chest = *_chests[static_cast<size_t>(index)];
+    const auto earned = std::exchange(_earnedItem, {});
     if (chest.isOpened() || _isClosed)
         return;
     cancelLater(&ChestsPanel::claimByItself);
@@ -221,7 +222,7 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
     const int price = isPaidByAd ? 0 : chest.cost();
     if (!pay(price))
         return waitForCurrency(index, price);
-    open(index);
+    open(index, earned ? *earned : takeItem());
     if (price > 0)
         reportPurchase(price);
 }
@@ -254,13 +255,12 @@ void ChestsPanel::waitForCurrency(int index, int price)
 
 // ---- a chest opens
 
-void ChestsPanel::open(int index)
+void ChestsPanel::open(int index, const std::string& item)
 {
     ++_openAmount;
     ++_selectedNo;
     if (isFunnelLevel())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
-    const std::string item = _earnedItem ? *std::exchange(_earnedItem, {}) : takeItem();
     _rigSystem->usesItems(item, true);
     _claimReady.cancel();
     ToolTipManager::current().clearToolTip(*_continueButton);

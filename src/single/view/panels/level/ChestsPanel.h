@@ -43,7 +43,7 @@ private:
     std::optional<PredictionTreasureSystem> _rigSystem;
     Value _openedChests; // for each chest 0, or the name of the item that it gave; the stored list itself
     std::array<Ref<PrizeChest>, CHESTS> _chests;
-    std::optional<std::string> _earnedItem; // by a film, for the chest that opens next
+    std::optional<std::string> _earnedItem; // by a film that the player still sees
     std::vector<Ref<PossibleItem>> _items;
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleButton;
@@ -71,7 +71,7 @@ private:
     void reportPurchase(int price) const;
     void waitForCurrency(int index, int price);
 
-    void open(int index);
+    void open(int index, const std::string& item);
     std::string takeItem();
     void updateChests();
     void flyItem(PrizeChest& chest);
