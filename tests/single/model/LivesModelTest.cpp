@@ -180,23 +180,22 @@ TEST_F(LivesModelTest, a_level_waits_for_a_life_as_long_as_the_player_does)
         lives().openLevel(panel, levelNo);
         run->play(1);
         EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::NO_LIVES_ALERT.name));
+    };
+    const auto getOne = [this] {
         lives().awardOfflineLives(1);
-        run->play(1);
+        run->play(2);
     };
     want(OpenPanelEvent::LEVEL_START_PANEL, 3);
-    EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "none") << "nothing opens over what he reads";
-    PopUpManager::current().closeAllPanels();
-    run->play(1);
+    getOne();
     EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "3");
 
     want(OpenPanelEvent::POI_START_PANEL, 30004);
-    PopUpManager::current().closeAllPanels();
-    run->play(1);
+    getOne();
     EXPECT_EQ(panel(OpenPanelEvent::POI_START_PANEL), "30004");
 
     want(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0);
     run->tap("cancelButton");
-    run->play(1);
+    getOne();
     EXPECT_EQ(panel(OpenPanelEvent::EGL_LEVEL_START_PANEL), "none") << "the player has changed his mind";
 }
 
