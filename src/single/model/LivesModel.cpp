@@ -198,12 +198,6 @@ void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
     change(lives, unlimitedSeconds);
 }
 
-void LivesModel::addVisualLife()
-{
-    _count.add(1);
-    _dispatcher.send(LifeEvent::LIVES_CHANGE);
-}
-
 void LivesModel::alterLives(int lives, bool callUpdate)
 {
     constexpr int BEYOND_SLOTS = 5;
@@ -286,10 +280,10 @@ void LivesModel::notify()
     if (count.lives >= count.slots || secondsForOne <= 0)
         return;
     const LangManager& texts = LangManager::current();
-    service.schedule({.id = FULL_LIVES,
-                      .alert = texts.getLang("full_lives_notification_label"),
-                      .title = texts.getLang("full_lives_notification_title"),
-                      .body = texts.getLang("full_lives_notification_message"),
-                      .delay = count.unlimitedSeconds +
-                               static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});
+    service.schedule(
+        {.id = FULL_LIVES,
+         .alert = texts.getLang("full_lives_notification_label"),
+         .title = texts.getLang("full_lives_notification_title"),
+         .body = texts.getLang("full_lives_notification_message"),
+         .delay = count.unlimitedSeconds + static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});
 }

@@ -69,9 +69,7 @@ public:
     /// What the server gives by itself: lives, or seconds without end of them.
     void awardOfflineLives(int lives, int unlimitedSeconds = 0);
     void awardMapPrize(int lives) { change(lives); }
-    /// One that is seen to arrive, while the server has counted it already.
-    void addVisualLife();
-    /// The same for several, up to a few more than there are slots. With `callUpdate` the server's count follows.
+    /// What the server has counted already, up to a few more than there are slots. With `callUpdate` its count follows.
     void alterLives(int lives, bool callUpdate = false);
 
     // Packages that are paid for with coins.
@@ -85,8 +83,8 @@ private:
     EventSender& _dispatcher;
     CurrentLives _count;
     int _changes = 0;
-    bool _isAttemptPaid = false;                // with a life
-    std::map<std::string, std::string> _orders; // whose lives have not come yet, by package
+    bool _isAttemptPaid = false;                 // with a life
+    std::map<std::string, std::string> _orders;  // whose lives have not come yet, by package
     std::vector<std::function<void()>> _waiting; // for the server's answer
     Timer _notificationPlan;
 

@@ -11,6 +11,7 @@
 #include "events/SubscriptionEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ScreensManager.h"
+#include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "service/ServerClock.h"
@@ -115,7 +116,7 @@ void SubscriptionModel::enjoy()
     _hasUnlimitedLamp = _benefits.contains(SubscriptionAwardVO::LAMP);
 }
 
-/// It is seen to fall onto the map. The server counts its lives.
+/// It is seen to fall onto the map afterwards.
 void SubscriptionModel::giveDailyAward() const
 {
     const Value gift = Value::record({{"coins", Value::record()}, {"lives", Value::record()}});
@@ -130,6 +131,7 @@ void SubscriptionModel::giveDailyAward() const
             report("coins_per_day_subscribe", UserModel::COINS_CURRENCY, benefit.quantity);
         } else if (id == SubscriptionAwardVO::LIVES) {
             gift.set("lives", Value::record({{"type", "count"}, {"amount", benefit.quantity}}));
+            LivesModel::current().awardOfflineLives(benefit.quantity);
             report("lives_per_day_subscribe", UserModel::LIVES, benefit.quantity);
         } else if (id == SubscriptionAwardVO::WIN_COINS) {
             report("more_coin_reward_subscribe", "doubleCoins", benefit.quantity);

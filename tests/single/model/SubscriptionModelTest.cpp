@@ -1,6 +1,8 @@
 #include "model/SubscriptionModel.h"
 
 #include "codec/Json.h"
+#include "managers/StorageManager.h"
+#include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 
@@ -42,6 +44,18 @@ TEST_F(SubscriptionModelTest, benefits_last_as_long_as_it_runs)
     subscription().loadData(*Json::read(R"({"awards": [{"id": 1, "enabled": false}]})"));
     activate(1000, 0);
     EXPECT_FALSE(subscription().isActive()) << "without a benefit there is nothing to run";
+}
+
+/// Nobody buys lives while those that he has paid for still fall onto the map.
+TEST_F(SubscriptionModelTest, the_gifts_lives_are_there_at_once)
+{
+    while (LivesModel::current().fullLives() > 0)
+        LivesModel::current().removeLife(1, false, 0, 0);
+    ProductsModel::current().purchaseProduct("4001");
+    run->play(3);
+    const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::LIVES).quantity;
+    EXPECT_EQ(StorageManager::current().getUserData()["lives"]["lives"].whole(), gift);
+    EXPECT_EQ(stored()["lives"]["lives"].whole(), gift);
 }
 
 /// To somebody who plays each evening a little earlier, whether his phone has kept the game or not.

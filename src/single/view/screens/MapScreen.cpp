@@ -31,7 +31,6 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
-#include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
@@ -403,12 +402,7 @@ void MapScreen::onSubscriptionAward()
     }
     if (lives != benefits.end())
         addChild(make<SubscriptionDrop>("bars/life", subscription.livesDropNo(), from, &MapScreen::livesTarget,
-                                        [goOn, last = subscription.livesDropNo()](int no) {
-                                            LivesModel::current().addVisualLife();
-                                            if (no == last)
-                                                LivesModel::current().getLives();
-                                            goOn();
-                                        }));
+                                        [goOn](int) { goOn(); }));
 }
 
 // ---- what others ask of it
