@@ -224,6 +224,8 @@ void CountdownBar::continueLevelEnd()
         endClip->stop(true);
         endClip->removeListeners(*this);
     }
+    if (txtAwardCoins) // the guide comes before it
+        tween(*txtAwardCoins, 0.3, {.alpha = 0}).after(0.2);
     if (const auto next = std::exchange(levelEnd, {}))
         next();
 }

@@ -81,6 +81,8 @@ void LiveOpsBar::finish()
 {
     if (_clip)
         _clip->stop();
+    if (_txtAwardCoins) // the guide comes before it
+        tween(*_txtAwardCoins, FADE, {.alpha = 0}).after(0.2);
     if (const auto levelEnd = std::exchange(_levelEnd, {}))
         levelEnd();
 }
