@@ -104,11 +104,14 @@ double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
     const Point feet = node.characterPos() + Point{0, node.isPoi() ? MapCharacter::OFFSET_Y : 0};
     const Clip* guide = _map.character().view();
     const Point now = guide ? _map.layer().fromGlobal(guide->toGlobal({})) : feet;
-    constexpr int FRIEND = 4; // is small, and has a button
+    constexpr int MUCH = 4; // a friend, who is small and has a button; a button that would lie above the arrow
+    const std::vector<Rect> ways = MapRooms::waysToWorlds(_map.mapNo());
     const auto hides = [&](Point point) {
         const DisplayObject* other = _map.layer().hitTest(point);
         if (other && isPartOf<MapFriends>(*other))
-            return FRIEND;
+            return MUCH;
+        if (std::ranges::any_of(ways, [point](const Rect& button) { return button.contains(point); }))
+            return MUCH;
         const bool isOther = other && (!other->isInside(node) || isPartOf<MerchantGift>(*other));
         return isOther || GUIDE.contains(point - feet) || GUIDE.contains(point - now) ? 1 : 0;
     };

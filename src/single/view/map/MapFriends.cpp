@@ -54,13 +54,15 @@ Point MapFriends::freePlace(const std::vector<Taken>& taken) const
     const Point usual = _isCurrent ? beside : above;
     const auto atLeft = [](Point place) { return Point{-place.x - SIZE.x - HEART, place.y}; };
     const Point higher{0, -HIGHER};
-    const std::array<std::pair<Point, double>, 7> places{{{usual, 0},
+    const std::array<std::pair<Point, double>, 9> places{{{usual, 0},
                                                           {{-SIZE.x / 2, usual.y - HIGHER}, ODD},
                                                           {atLeft(usual), ODD},
                                                           {beside, ODD},
                                                           {atLeft(beside), ODD},
                                                           {beside - higher, 2 * ODD},
-                                                          {atLeft(beside) - higher, 2 * ODD}}};
+                                                          {atLeft(beside) - higher, 2 * ODD},
+                                                          {beside + higher, 2 * ODD},
+                                                          {atLeft(beside) + higher, 2 * ODD}}};
     const auto hidden = [&](const auto& choice) {
         const Rect room{choice.first.x, choice.first.y, SIZE.x + HEART, SIZE.y};
         double sum = 0;

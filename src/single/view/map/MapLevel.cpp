@@ -129,22 +129,22 @@ int MapLevel::showFriends(int most)
     return _friends->show(_levelNo, most, _isCurrent, hasFriends ? takenRooms() : std::vector<MapFriends::Taken>());
 }
 
-/// Around it: numbers, the merchant's parcel, the zone's treasure and the signs of its houses, the guide, the arrow
-/// that points at it, friends at the levels beside it.
+/// Around it: numbers, the merchant's parcel, the zone's treasure and the signs of its houses, ways to other worlds,
+/// the guide, the arrow that points at it, friends at the levels beside it.
 std::vector<MapFriends::Taken> MapLevel::takenRooms() const
 {
     constexpr Rect GUIDE = MapRooms::GUIDE, ARROW{-46, -200, 92, 150}, NUMBER{-40, -34, 80, 60},
                    FRIEND{-20, -114, 92, 100}, CHEST{-98, -118, 196, 180}, SIGN{48, -74, 72, 80};
-    constexpr double NEAR = 300, OF_NUMBER = 8, OF_CHEST = 4, OF_PARCEL = 2;
+    constexpr double NEAR = 300, OF_NUMBER = 8, OF_CHEST = 4, OF_PARCEL = 2, OF_GUIDE = 3, OF_ARROW = 3;
     std::vector<MapFriends::Taken> rooms;
     const auto take = [&](Point way, const Rect& room, double weight = 1) {
         const Point place = way * (1 / scaleX());
         if (way.length() < NEAR)
             rooms.push_back({{place.x + room.x, place.y + room.y, room.width, room.height}, weight});
     };
-    take(_character, GUIDE);
+    take(_character, GUIDE, _isCurrent ? OF_GUIDE : 1);
     if (_isCurrent)
-        take({}, ARROW);
+        take({}, ARROW, OF_ARROW);
     for (const Ref<DisplayObject>& child : children())
         if (dynamic_cast<const MerchantGift*>(child.get()))
             rooms.push_back({child->bounds(), OF_PARCEL});
@@ -158,6 +158,8 @@ std::vector<MapFriends::Taken> MapLevel::takenRooms() const
     for (const LevelVO* house : LevelsModel::current().getLevelsByZone(_zone, LevelVO::POI))
         if (house->order == 1 && !UserModel::current().isLevelFinished(house->number))
             take(house->pos - position(), SIGN, OF_NUMBER);
+    for (const Rect& way : MapRooms::waysToWorlds(LevelsModel::current().getMap(_levelNo)))
+        take(way.center() - position(), {-way.width / 2, -way.height / 2, way.width, way.height}, OF_NUMBER);
     for (const ChestVO& chest : LevelsModel::current().chests())
         if (chest.chestNo == _zone)
             take(chest.pos - position(), CHEST, OF_CHEST);

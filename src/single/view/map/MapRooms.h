@@ -2,6 +2,7 @@
 
 #include "utils/LayoutManager.h"
 
+#include <string>
 #include <vector>
 
 /// Rooms that should stay free when something is put beside them.
@@ -15,6 +16,19 @@ struct MapRooms {
     {
         const Rect bars = LayoutManager::askRectangle("MapScreen.bars"); // and how much smaller it is
         return {room.x + bars.x, room.y + bars.y, room.width - bars.width, room.height - bars.height};
+    }
+
+    /// Of the buttons that lead to the worlds before and after.
+    static std::vector<Rect> waysToWorlds(int mapNo)
+    {
+        constexpr Rect BUTTON{12, 12, 112, 108};
+        std::vector<Rect> rooms;
+        for (const char* name : {"MapScreen.previousMapButton.map", "MapScreen.nextMapButton.map"})
+            if (const std::string key = name + std::to_string(mapNo); LayoutManager::has(key)) {
+                const Point corner = LayoutManager::askPoint(key);
+                rooms.push_back({corner.x + BUTTON.x, corner.y + BUTTON.y, BUTTON.width, BUTTON.height});
+            }
+        return rooms;
     }
 
     /// So much of them lies below it.

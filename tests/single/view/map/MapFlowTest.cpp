@@ -100,7 +100,7 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
 {
     GameRun::command("login known");
     UserModel::current().setToken("friend");
-    for (const int next : {41, 241, 1191, 1540, 1591, 2340, 2540}) {
+    for (const int next : {41, 101, 241, 781, 1191, 1540, 1591, 2340, 2540}) {
         const Value friends = Value::list();
         for (const int level : {next - 1, next}) {
             const std::string name = "f" + std::to_string(level);
@@ -118,6 +118,8 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
         const Map& map = *MapScreen::shownMap();
         EXPECT_TRUE(map.layer().childByName("arrow")) << next;
         for (const int level : {next - 1, next}) {
+            if (!map.node(level))
+                continue; // the last one of another world
             auto& place = dynamic_cast<Container&>(*map.node(level));
             const DisplayObject* pin = GameRun::find(place, "f" + std::to_string(level));
             ASSERT_TRUE(pin);
@@ -125,7 +127,8 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
             const auto distanceTo = [&](int other) {
                 return (Point{room.center().x, room.bottom()} - map.node(other)->position()).length();
             };
-            EXPECT_LT(distanceTo(level), distanceTo(level == next ? next - 1 : next)) << level;
+            if (const int other = level == next ? next - 1 : next; map.node(other))
+                EXPECT_LT(distanceTo(level), distanceTo(other)) << level;
             EXPECT_EQ(CoverFaults::findIn(place), std::vector<std::string>()) << level;
         }
     }
