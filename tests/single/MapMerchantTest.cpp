@@ -249,6 +249,24 @@ TEST_F(MapMerchantTest, his_first_parcel_is_seen_before_the_way_on_when_there_is
     EXPECT_FALSE(lookAtFirstParcel(39));
 }
 
+TEST_F(MapMerchantTest, whoever_drags_the_map_while_parcels_fall_stays_where_he_looks)
+{
+    Progress::reach(39);
+    ASSERT_NO_FATAL_FAILURE(meetOnMap());
+    play(1.2);
+    const Point from = AlignUtil::screenCenter();
+    Touches::current().begin(1, from);
+    for (int step = 1; step <= 20; ++step) {
+        Touches::current().move(1, from + Point{10.0 * step, 0});
+        play(0.02);
+    }
+    play(0.2); // he does not throw it
+    Touches::current().end(1, from + Point{200, 0});
+    const Point dragged = MapScreen::shownMap()->position();
+    play(5);
+    EXPECT_LT((MapScreen::shownMap()->position() - dragged).length(), 20);
+}
+
 TEST_F(MapMerchantTest, a_friend_at_the_next_level_stands_beside_its_parcel)
 {
     constexpr int WON = 41, NEXT = WON + 3;

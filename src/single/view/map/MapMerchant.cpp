@@ -116,7 +116,8 @@ void MapMerchant::refresh()
     _map.update(false);
 }
 
-/// The player sees where the first parcel falls, then the way on. A low screen may have no room for both at once.
+/// The player sees where the first parcel falls, then the way on, unless he looks elsewhere by then. A low screen may
+/// have no room for both at once.
 void MapMerchant::onAccepted()
 {
     refresh();
@@ -124,9 +125,11 @@ void MapMerchant::onAccepted()
         return _gifts.empty() ? std::vector<Rect>() : std::vector{_gifts.begin()->second->bounds(_map.layer())};
     };
     _map.camera().bringIntoView(first());
-    later(ARRIVAL, [this, first] {
+    const auto middle = [this] { return _map.sheet().getMapPos().middle; };
+    later(ARRIVAL, [this, first, middle, before = middle()] {
         MapMerchantModel::current().isAnimaitionStart = false;
-        _map.guide().lookAtArrow(first());
+        if (middle() == before)
+            _map.guide().lookAtArrow(first());
     });
 }
 
