@@ -279,8 +279,8 @@ void ProductsModel::onPurchases(const Billing::Event& event)
     using State = Billing::State;
     for (const Billing::Purchase& purchase : event.purchases) {
         if (purchase.state == State::DEFERRED) {
-            _wanted.clear(); // the player goes on meanwhile
             PlacedOrders::defer(purchase.productId, purchase.transactionId);
+            fail(); // for now: the player goes on meanwhile, and can buy something else
         }
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
             continue;

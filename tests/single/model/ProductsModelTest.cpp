@@ -107,7 +107,7 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
                  {"fail", "failed ", "failed "},
                  {"owned", "failed ", "failed "},
                  {"none", "", ""},
-                 {"defer", "", ""}};
+                 {"defer", "failed ", "failed "}};
     for (const char* system : {ANDROID, IOS})
         for (const auto& [outcome, android, iOS, isPaid] : cases) {
             newPlayer(system);
