@@ -413,9 +413,8 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& pr
     else if (isDue)
         _dispatcher.send(UserEvent::OUT_OF_DATE); // only the server knows what was in it
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
-    SubscriptionModel& subscription = SubscriptionModel::current();
-    if (isDue && product && product->type == SUBSCRIPTION_TYPE && !subscription.isActive())
-        subscription.startBought(*product);
+    if (isDue && product && product->type == SUBSCRIPTION_TYPE)
+        SubscriptionModel::current().startBought(*product);
 }
 
 void ProductsModel::onRefused(const std::string& productId, int64_t status)

@@ -94,8 +94,11 @@ void SubscriptionModel::giveWhenDue()
 
 void SubscriptionModel::startBought(const ProductVO& product)
 {
-    if (isActive())
-        return;
+    if (isActive()) {
+        _end += product.award.subscription;
+        _giftsLeft += product.award.subscription / DAY;
+        return tick();
+    }
     setActive(Value::record({{"expire", product.award.subscription + DAY / 2},
                              {"cooldown", 0},
                              {"gifts", product.award.subscription / DAY}}));

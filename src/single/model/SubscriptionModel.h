@@ -21,7 +21,7 @@ public:
     /// `expire`: seconds that are left; `cooldown`: until the next gift, which is given at once when there are none;
     /// `gifts`: that are left. None: there is no subscription.
     void setActive(const Value& subscription);
-    /// The player has just paid for it. Half a day is a present; what runs already runs on.
+    /// The player has just paid for it. Half a day is a present; one that runs already runs longer.
     void startBought(const ProductVO& product);
 
     bool isActive() const { return expireTme() > 0; }

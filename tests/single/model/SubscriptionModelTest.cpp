@@ -58,6 +58,18 @@ TEST_F(SubscriptionModelTest, the_gifts_lives_are_there_at_once)
     EXPECT_EQ(stored()["lives"]["lives"].whole(), gift);
 }
 
+/// Somebody else has agreed to the first one when he had bought another.
+TEST_F(SubscriptionModelTest, whoever_pays_twice_has_twice_as_long)
+{
+    constexpr int WEEK = 7 * 86'400, PRESENT = 43'200;
+    for (const int weeks : {1, 2}) {
+        ProductsModel::current().purchaseProduct("4001");
+        run->play(3);
+        EXPECT_NEAR(subscription().expireTme(), weeks * WEEK + PRESENT, 10);
+        EXPECT_NEAR(stored()["server"]["subscription"]["end"].number(), serverTime + weeks * WEEK, 10);
+    }
+}
+
 /// To somebody who plays each evening a little earlier, whether his phone has kept the game or not.
 TEST_F(SubscriptionModelTest, there_is_a_gift_for_each_day_that_was_paid_for)
 {
