@@ -28,7 +28,8 @@ void DailyBonusButton::update()
     const bool isFree = bonus.freeSpin(), isPaid = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost != 0;
     const bool isOpen =
         !Context::isUnidentified() && bonus.loaded() && DailyBonusModel::available() && (isFree || isPaid);
-    _button->setEnabled(isOpen);
+    if (_button->isEnabled() != isOpen)
+        _button->setUsable(isOpen);
     _countdown->setTime(isOpen ? 0 : bonus.getTimeToNextDailyBonus());
     _freeTurn->setValue(isOpen && isFree ? 1 : 0);
 }

@@ -286,7 +286,7 @@ void MapScreen::updateButtons()
 {
     const int map = LevelsModel::SELECTED_MAP;
     const bool hasStories = map <= WorldPlan::COUNT && ProfileModel::current().storyNo() > WorldPlan::pagesBefore(map);
-    _storyButton->setEnabled(hasStories);
+    _storyButton->setUsable(hasStories);
     const bool isOnline = Context::isOnline(), isStranger = isOnline && !Context::isFBConnected();
     _offlineIcon->setVisible(!isOnline);
     _loginButton->setVisible(isStranger && !Context::isRegisteredGuest());
