@@ -6,6 +6,7 @@
 #include "events/ServiceErrorEvent.h"
 #include "managers/StorageManager.h"
 #include "net/Http.h"
+#include "service/PackedCalls.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 #include "utils/StringUtil.h"
@@ -53,6 +54,24 @@ void setTime(const Value& call, const char* key, int64_t time)
     for (const char* guess : {AT, GUESSED, TOLD, BOOT, SINCE_BOOT})
         call.remove(guess);
     call.set(key, time);
+}
+
+/// Those that wait packed tell from which start of the device they were dated, as long as that is a guess.
+void correctTimes(const Value& queue, int64_t now)
+{
+    const auto correct = [now](const Value& calls) {
+        for (const Value& call : calls.items())
+            if (const auto age = ageOf(call))
+                setTime(call, AT, now - *age);
+    };
+    for (size_t i = 0; i < queue.size(); ++i)
+        if (!PackedCalls::isPacked(queue[i])) {
+            correct(Value::list({queue[i]}));
+        } else if (queue[i][BOOT] == Clock::current().boot()) {
+            const Value calls = PackedCalls::open(queue[i]);
+            correct(calls);
+            queue.set(i, PackedCalls::pack(calls.items()));
+        }
 }
 
 Value queueOf(const Value& record)
@@ -141,9 +160,7 @@ void ServiceCaller::keepTime(const std::string& userId, const Value& answer)
         return;
     const Value players = _storage.data()["users"];
     for (const auto [id, record] : players.members())
-        for (const Value& call : record[QUEUE].items())
-            if (const auto age = ageOf(call))
-                setTime(call, AT, now - *age);
+        correctTimes(record[QUEUE], now);
     _clock.tell(now);
     const std::string named = answer["userData"]["userId"].text();
     _clock.store(_storage.getUserData(named.empty() ? userId : named));
@@ -203,6 +220,7 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
     if (kept.has("token"))
         kept.set("token", {});
     if (_room == 0) {
+        packLast();
         _openBatch = newMessageId();
         _room = LONGEST_BATCH;
     }
@@ -220,6 +238,48 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
     _storage.flushData();
     if (!postponeCall)
         executePostCalls();
+}
+
+/// The last batch is complete. Its calls stay as they are if one of them is under way or somebody awaits its answer.
+void ServiceCaller::packLast()
+{
+    constexpr size_t WORTH_IT = 50; // calls
+    const auto all = _queue.items();
+    size_t first = all.size();
+    while (first > 0 && !PackedCalls::isPacked(all[first - 1]) && all[first - 1][BATCH_ID] == all.back()[BATCH_ID])
+        --first;
+    const auto calls = all.subspan(first);
+    const auto isAwaited = [&calls](const Waiting& one) { return one.call == calls.back(); };
+    if (calls.size() < WORTH_IT || wasSent(calls.back()) || std::ranges::any_of(_waiting, isAwaited))
+        return;
+    const Value packed = PackedCalls::pack(calls);
+    if (const auto guessed = std::ranges::find_if(calls, [](const Value& call) { return call.has(BOOT); });
+        guessed != calls.end())
+        packed.set(BOOT, (*guessed)[BOOT]);
+    while (_queue.size() > first)
+        _queue.remove(_queue.size() - 1);
+    _queue.add(packed);
+}
+
+bool ServiceCaller::canSend() const
+{
+    if (_isHeld || _isDisabled())
+        return false;
+    openFirst();
+    return hasCallsInQueue();
+}
+
+/// One that is damaged holds up none of the others.
+void ServiceCaller::openFirst() const
+{
+    while (PackedCalls::isPacked(_queue[size_t{0}])) {
+        const Value calls = PackedCalls::open(_queue[size_t{0}]);
+        for (const Value& place : _queue.items().subspan(1))
+            calls.add(place);
+        _queue.clear();
+        for (const Value& call : calls.items())
+            _queue.add(call);
+    }
 }
 
 void ServiceCaller::noteGuess(const Value& call) const

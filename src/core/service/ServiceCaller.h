@@ -163,12 +163,14 @@ private:
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
     void keepSecret(const std::string& userId, const Value& answer);
     void keepTime(const std::string& userId, const Value& answer);
+    void packLast();
+    void openFirst() const;
     void noteGuess(const Value& call) const;
     static void writeTime(const Value& call);
 
     void onPlayer();
     void takeActiveQueue();
-    bool canSend() const { return _queue.size() > 0 && !_isHeld && !_isDisabled(); }
+    bool canSend() const;
     void sendNext();
     void sendBatch();
     std::string chooseCalls();

@@ -98,6 +98,55 @@ TEST_F(ServiceCallerTest, nothing_is_lost_without_a_network_or_by_a_restart)
     EXPECT_EQ(answers, 1);
 }
 
+/// Somebody has played for months without a network: each call is written again with all that he does.
+TEST_F(ServiceCallerTest, thousands_of_calls_are_a_small_store_and_arrive_in_order)
+{
+    constexpr int STARTS = 4, CALLS = 800;
+    std::string expected;
+    for (int start = 0; start < STARTS; ++start) {
+        Session session(server, folder, "mara");
+        Session::network("off");
+        for (int i = 0; i < CALLS; ++i) {
+            const int number = start * CALLS + i;
+            session.caller.postAPI("addCoins", Value::record({{"amount", number}}));
+            expected += R"({"amount":)" + std::to_string(number) + "}";
+        }
+        session.application.play(5);
+        EXPECT_LT(session.storage.getUserData()["callsQueue"].size(), 2 * ServiceCaller::LONGEST_BATCH);
+    }
+    EXPECT_LT(std::filesystem::file_size(folder.path() + "/store"), 60'000u);
+    Session session(server, folder, "mara");
+    const Value queue = session.storage.getUserData()["callsQueue"];
+    queue.add(Value::record({{"packed", Value::bytes("damaged")}}));
+    session.caller.executePostsFromDisk(session, {});
+    session.application.play(1);
+    std::string told;
+    for (const GameServer::Call& call : server.calls())
+        told += call.params;
+    EXPECT_EQ(told, expected);
+    EXPECT_FALSE(session.caller.hasCallsInQueue());
+}
+
+TEST_F(ServiceCallerTest, all_that_waits_is_dated_when_the_server_tells_the_time)
+{
+    Session session(server, folder, "mara");
+    Session::network("off");
+    for (size_t i = 0; i < 2 * ServiceCaller::LONGEST_BATCH; ++i)
+        session.caller.postAPI("addCoins", Value::record({{"amount", 1}}));
+    session.application.play(5);
+    session.caller.hold(true);
+    const Value queue = session.storage.getUserData()["callsQueue"];
+    const auto isGuessed = [](const Value& place) { return place.has("boot"); };
+    ASSERT_TRUE(std::ranges::all_of(queue.items(), isGuessed));
+    Session::network("on");
+    session.caller.callAPI(session, "single/initGame");
+    session.application.play(1);
+    EXPECT_TRUE(std::ranges::none_of(queue.items(), isGuessed));
+    session.caller.hold(false);
+    session.application.play(1);
+    EXPECT_EQ(coins("mara"), 500 + 2 * static_cast<int64_t>(ServiceCaller::LONGEST_BATCH));
+}
+
 TEST_F(ServiceCallerTest, a_failed_batch_is_tried_three_times_and_can_be_sent_again)
 {
     Session session(server, folder, "mara");

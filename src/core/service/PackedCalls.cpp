@@ -1,0 +1,19 @@
+#include "service/PackedCalls.h"
+
+#include "codec/Amf3.h"
+#include "codec/Zlib.h"
+
+Value PackedCalls::pack(std::span<const Value> calls)
+{
+    const Value list = Value::list();
+    for (const Value& call : calls)
+        list.add(call);
+    return Value::record({{"packed", Value::bytes(Zlib::pack(Amf3::write(list)))}});
+}
+
+Value PackedCalls::open(const Value& place)
+{
+    const auto bytes = Zlib::unpack(place["packed"].view());
+    const auto calls = bytes ? Amf3::read(*bytes) : std::nullopt;
+    return calls && calls->isList() ? *calls : Value::list();
+}
