@@ -134,8 +134,10 @@ struct ShopperTest : GameTest, Owner {
 
 TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
 {
+    constexpr size_t ENOUGH = 6; // purchases, or else it is no test; some players buy rarely
+    const int steps = setting("KELMARA_STEPS", 500);
     begin();
-    for (int i = 0; i < setting("KELMARA_STEPS", 500); ++i)
+    for (int i = 0; i < steps || (i < 5 * steps && (paid.size() < ENOUGH || boosters == 0)); ++i)
         step();
     command("network on");
     command("purchase ok");
@@ -152,7 +154,7 @@ TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
     int64_t coins = 500 + Context::config()["MERGE_GUEST_BONUS"].whole() - spent;
     for (const auto& [transaction, product] : paid)
         coins += ProductsModel::current().getProductById(product.substr(product.find('.') + 1))->award.coins;
-    EXPECT_GT(paid.size(), 5u) << "or else it is no test";
+    EXPECT_GE(paid.size(), ENOUGH);
     EXPECT_GT(boosters, 0);
     EXPECT_EQ(stored()["server"]["orders"].size(), paid.size()) << path;
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << path;

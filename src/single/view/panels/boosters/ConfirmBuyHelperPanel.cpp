@@ -67,7 +67,8 @@ void ConfirmBuyHelperPanel::createChildren()
     if (_init.name == HelpersModel::REFILL_LIVES)
         closeOnce([] { return LivesModel::current().hasMaximumLives() || LivesModel::current().hasUnlimitedLives(); });
     if (_init.name == HelpersModel::REFILL_ENERGY)
-        closeOnce([] { return EnergyModel::current().hasMaximumEnergy() || EnergyModel::current().hasUnlimitedEnergy(); });
+        closeOnce(
+            [] { return EnergyModel::current().hasMaximumEnergy() || EnergyModel::current().hasUnlimitedEnergy(); });
     announceContentReady();
 }
 
