@@ -6,12 +6,13 @@
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/ProductsModel.h"
+#include "systems/lives/LifeCounter.h"
 #include "ui/Parts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
 #include "view/panels/store/GainPanel.h"
 
-#include <algorithm>
+#include <utility>
 
 const ProductVO* OfferPanel::product() const
 {
@@ -30,24 +31,19 @@ void OfferPanel::createCurrency(const Parts& parts, const std::string& coinsLabe
 
 std::string OfferPanel::livesText(const ProductVO& product)
 {
-    struct Unit {
-        std::string_view lives; // as an award names it
-        int seconds;
-        std::string text; // its key, without the "s" of several
-    };
-    static const Unit UNITS[] = {{"week", 604'800, "panel_allsales_week"},
-                                 {"day", 86'400, "panel_allsales_day"},
-                                 {"hour", 3600, "panel_allsales_hour"},
-                                 {"minutes", 60, "panel_allsales_minute"},
-                                 {"sec", 1, "panel_allsales_second"}};
     const LangManager& texts = LangManager::current();
-    const auto given = std::ranges::find(UNITS, product.award.lives, &Unit::lives);
-    if (given == std::end(UNITS))
-        return texts.getLang(product.locale);
-    const int64_t seconds = int64_t{given->seconds} * product.award.interval;
-    const auto largest = std::ranges::find_if(UNITS, [&](const Unit& unit) { return seconds % unit.seconds == 0; });
-    const int64_t count = seconds / largest->seconds;
-    return texts.getLang(largest->text + (count == 1 ? "" : "s"), count);
+    const int64_t seconds = int64_t{LifeCounter::secondsOf(product.award.lives)} * product.award.interval;
+    // As awards name them, and the keys of their texts without the "s" of several.
+    constexpr std::pair<const char*, const char*> UNITS[] = {{"week", "panel_allsales_week"},
+                                                             {"day", "panel_allsales_day"},
+                                                             {"hour", "panel_allsales_hour"},
+                                                             {"minutes", "panel_allsales_minute"},
+                                                             {"sec", "panel_allsales_second"}};
+    for (const auto& [unit, text] : UNITS)
+        if (const int64_t count = seconds / LifeCounter::secondsOf(unit);
+            count > 0 && seconds % LifeCounter::secondsOf(unit) == 0)
+            return texts.getLang(std::string(text) + (count == 1 ? "" : "s"), count);
+    return texts.getLang(product.locale);
 }
 
 void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
