@@ -73,7 +73,7 @@ void LiveOpsCalendar::loadData(const Value& source)
         if (const auto op = make<LiveOpVO>(record); op->levelsNo() > 0)
             add(op);
     for (const Ref<LiveOpVO>& op : _ops)
-        op->showIntro = introductions.contains(op->event_id);
+        op->showIntro = introductions.contains(op->event_id) && op->isActiveStarted();
     std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return rankOf(*op); });
     onLoaded();
     updateActiveOps();
