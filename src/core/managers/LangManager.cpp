@@ -23,9 +23,15 @@ std::string LangManager::getLang(std::string_view key, const std::vector<std::st
     return text.empty() ? std::string(key) : text;
 }
 
-const std::string* LangManager::find(std::string_view key) const
+std::string LangManager::getLangIn(const std::string& locale, std::string_view key) const
 {
-    const auto texts = _langBundles.find(_locale);
+    const std::string* text = find(locale, key);
+    return text ? fill(*text, {}) : getLang(key);
+}
+
+const std::string* LangManager::find(const std::string& locale, std::string_view key) const
+{
+    const auto texts = _langBundles.find(locale);
     if (texts == _langBundles.end())
         return nullptr;
     const auto found = texts->second.find(key);

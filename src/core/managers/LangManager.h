@@ -23,6 +23,8 @@ public:
         return getLang(key, std::vector<std::string>{Value(arguments).text()...});
     }
     std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
+    /// In another language than the present one.
+    std::string getLangIn(const std::string& locale, std::string_view key) const;
     /// Fills any text in the same way.
     template <class... Arguments>
     std::string setKeywords(std::string_view text, const Arguments&... arguments) const
@@ -59,7 +61,8 @@ private:
     bool _isMobile = false;
     std::string _clickSmall, _clickCapital;
 
-    const std::string* find(std::string_view key) const;
+    const std::string* find(const std::string& locale, std::string_view key) const;
+    const std::string* find(std::string_view key) const { return find(_locale, key); }
     std::string fill(std::string text, const std::vector<std::string>& arguments) const;
     /// Those that others use again and again.
     void readWords();

@@ -53,7 +53,7 @@ TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_is_led_on_once)
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_TRUE(run->tap("Deutsch"));
-    EXPECT_TRUE(run->tap("Select"));
+    EXPECT_TRUE(run->tap("Auswählen")) << "the choice goes on in the language that was found";
     EXPECT_EQ(LangManager::current().locale(), "de");
     run->play(0.2);
     constexpr int DIM = 64; // the sky's red

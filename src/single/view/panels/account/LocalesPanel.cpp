@@ -23,7 +23,8 @@ void LocalesPanel::createChildren()
     const Parts parts(*this, "LocalesPanel");
     parts.frame("imagesSupport");
     createItems();
-    parts.button("selectButton", "panels/okButton", texts.getLang("button_select"), [this] { onSelect(); });
+    _selectButton =
+        parts.button("selectButton", "panels/okButton", texts.getLang("button_select"), [this] { onSelect(); });
     announceContentReady();
     if (!initObj.as<LocalesInit>().fromStartScreen)
         return;
@@ -45,6 +46,18 @@ void LocalesPanel::createItems()
         if (locale == texts.locale())
             _localesRadio.setSelectedIndex(static_cast<int>(i));
     }
+}
+
+/// Whoever has found his language goes on in it.
+void LocalesPanel::speak()
+{
+    const int chosen = _localesRadio.selectedIndex();
+    if (!_selectButton || chosen < 0)
+        return;
+    const std::string& locale = _items[static_cast<size_t>(chosen)]->locale();
+    const LangManager& texts = LangManager::current();
+    txtTitle->setText(texts.getLangIn(locale, "panel_locales_title"));
+    _selectButton->setLabel(texts.getLangIn(locale, "button_select"));
 }
 
 void LocalesPanel::onSelect()

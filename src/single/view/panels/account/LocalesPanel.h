@@ -23,8 +23,10 @@ public:
 
 private:
     std::vector<Ref<LocaleItem>> _items;
-    RadioGroup _localesRadio;
+    RadioGroup _localesRadio{{}, [this] { speak(); }};
+    Ref<Button> _selectButton;
 
     void createItems();
+    void speak();
     void onSelect();
 };
