@@ -64,7 +64,15 @@ void HelpersBar::layOut()
     if (_undoAction)
         _undoAction->dispose();
     _undoAction = addChild(make<UndoAction>(root));
-    _undoAction->update();
+    updateUndoTiles();
+}
+
+/// Only who can have a pair back is shown which one it would be.
+void HelpersBar::updateUndoTiles()
+{
+    const HelperView* undo = find(HelpersModel::UNDO);
+    if (undo && undo->state() != HelperView::State::FROZEN)
+        _undoAction->update(undo->state() != HelperView::State::LOCKED);
 }
 
 HelperView* HelpersBar::find(const std::string& helper) const
@@ -84,7 +92,7 @@ void HelpersBar::updateHelpers()
 {
     for (const Ref<HelperView>& view : _helpers)
         view->update();
-    _undoAction->update();
+    updateUndoTiles();
     send(Event::UPDATED);
 }
 

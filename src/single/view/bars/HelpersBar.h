@@ -49,6 +49,7 @@ private:
     static bool hasLamp();
     void createHelpers();
     void layOut();
+    void updateUndoTiles();
     void onTouch(const TouchEvent& event);
     void onHelper(const std::string& helper);
 };

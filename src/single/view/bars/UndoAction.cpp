@@ -14,9 +14,9 @@ Rect UndoAction::placeOf(size_t tile) const
     return matrixTo(nullptr).around(LayoutManager::askRectangle(_layoutRoot + "undoTile" + std::to_string(tile + 1)));
 }
 
-void UndoAction::update()
+void UndoAction::update(bool isUnlocked)
 {
-    const size_t steps = BoardUtils::exists() ? BoardUtils::current().undoTiles.size() : 0;
+    const size_t steps = isUnlocked && BoardUtils::exists() ? BoardUtils::current().undoTiles.size() : 0;
     if (steps == _shownSteps)
         return;
     for (Ref<TileView>& tile : _tiles)
@@ -31,8 +31,10 @@ void UndoAction::show(const UndoStep& step, double delay)
 {
     for (size_t i = 0; i < _tiles.size() && i < step.tiles.size(); ++i) {
         const UndoStep::Was& was = step.tiles[i];
-        const Rect place = LayoutManager::askRectangle(_layoutRoot + "undoTile" + std::to_string(i + 1));
+        const std::string name = "undoTile" + std::to_string(i + 1);
+        const Rect place = LayoutManager::askRectangle(_layoutRoot + name);
         _tiles[i] = addChild(make<TileView>());
+        _tiles[i]->name = name;
         _tiles[i]->show({.symbol = was.symbol == ITile::HELPER ? "" : was.symbol, .task = was.task});
         _tiles[i]->setPosition(place.x, place.y);
         _tiles[i]->setScale(place.width / BoardConfig::TILE_WIDTH);

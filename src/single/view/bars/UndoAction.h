@@ -14,7 +14,7 @@ public:
     /// The bar's layout entries begin with this root.
     explicit UndoAction(std::string layoutRoot);
 
-    void update();
+    void update(bool isUnlocked);
     /// Where a tile is shown, on the stage.
     Rect placeOf(size_t tile) const;
 

@@ -102,6 +102,17 @@ TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
     EXPECT_EQ(bar().lampProgressNo(), 0);
 }
 
+TEST_F(HelpersBarTest, the_pair_that_would_come_back_is_seen_once_there_is_an_undo)
+{
+    for (const int level : {5, 41}) {
+        begin("none", level);
+        while (!BoardUtils::current().hasUndoTiles()) // some tiles go alone
+            ASSERT_TRUE(player.takePair());
+        run->play(1);
+        EXPECT_EQ(GameRun::sees("undoTile1"), level == 41) << level;
+    }
+}
+
 /// It takes no taps any more: a pair that came back would stay there for ever.
 TEST_F(HelpersBarTest, nothing_comes_back_to_a_board_that_is_cleared)
 {
