@@ -162,6 +162,33 @@ TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
 }
 
+TEST_F(PurchasePanelTest, lives_that_are_long_in_coming_are_seen_to_be_on_their_way)
+{
+    const auto price = [] {
+        const DisplayObject* button = GameRun::find(Context::stage(), "buy5002");
+        return dynamic_cast<const TextField&>(*GameRun::find(*button, "txtCost")).text();
+    };
+    open("lives");
+    const std::string before = price();
+    run->command("network deaf");
+    EXPECT_TRUE(run->tap("buy5002"));
+    run->play(1);
+    EXPECT_TRUE(run->tap("okButton")) << "he was told that there is no network";
+    run->play(1);
+    EXPECT_EQ(price(), before);
+    EXPECT_TRUE(isEnabled("buy5002"));
+
+    run->command("network slow 3");
+    EXPECT_TRUE(run->tap("buy5002"));
+    run->play(1);
+    EXPECT_EQ(price().find_first_not_of('.'), std::string::npos) << price();
+    EXPECT_FALSE(isEnabled("buy5002"));
+    run->play(8);
+    EXPECT_FALSE(store());
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+    EXPECT_EQ(coins(), 200);
+}
+
 TEST_F(PurchasePanelTest, stores_above_each_other_can_close_together)
 {
     setCoins(10);

@@ -10,12 +10,18 @@ LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", pro
     _parts.fitted("icon", "icons/lives" + std::to_string(no));
     _parts.text("txtDescription", LangManager::current().getLang(product.locale));
     createBuyButton("", ProductEvent::REQUEST_PRODUCT_BUY_LIVES);
-    _buyButton->setPrice(product.priceDisplay);
-    for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{
-             _parts.image("coinSymbol", "bars/coinSmall"),
-             _parts.text("txtCost", StringUtil::addDigitSeparators(product.priceDisplay))})
-        _buyButton->container().adopt(*part);
+    const Ref<Image> coin = _parts.image("coinSymbol", "bars/coinSmall");
+    _txtCost = _parts.text("txtCost", "");
+    _buyButton->container().adopt(*coin);
+    _buyButton->container().adopt(*_txtCost);
+    showPrice(StringUtil::addDigitSeparators(product.priceDisplay));
     update();
+}
+
+TextField* LifeItem::writePrice(const std::string& price)
+{
+    _txtCost->setText(price);
+    return _txtCost.get();
 }
 
 bool LifeItem::isUseful() const

@@ -10,6 +10,11 @@ public:
 
     void update() override;
 
+protected:
+    TextField* writePrice(const std::string& price) override;
+
 private:
+    Ref<TextField> _txtCost; // beside a coin
+
     bool isUseful() const;
 };

@@ -291,6 +291,10 @@ void PurchasePanel::onOffer()
 void PurchasePanel::showPayment()
 {
     _tab->setTouchable(!_areLivesComing);
+    if (_areLivesComing) {
+        _tab->setBuyEnabled(false);
+        _tab->showPayment(_boughtId);
+    }
     if (_payment == NOTHING)
         return;
     _tab->setBuyEnabled(false);
@@ -334,6 +338,7 @@ void PurchasePanel::buyLives(const std::string& id)
     if (price > UserModel::current().coins())
         return wait();
     _areLivesComing = true;
+    _boughtId = id;
     showPayment();
     LivesModel::current().buyLives(
         id,
@@ -345,6 +350,8 @@ void PurchasePanel::buyLives(const std::string& id)
             if (!store)
                 return;
             store->_areLivesComing = false;
+            store->_tab->setBuyEnabled(true);
+            store->_tab->update();
             store->showPayment();
             if (price > UserModel::current().coins())
                 wait();

@@ -32,7 +32,13 @@ void StoreItem::showPrice(const std::string& price)
     _price = price;
     _buyButton->setPrice(price);
     if (!_payment.isRunning())
-        _buyButton->setLabel(price);
+        writePrice(price);
+}
+
+TextField* StoreItem::writePrice(const std::string& price)
+{
+    _buyButton->setLabel(price);
+    return _buyButton->labelField();
 }
 
 void StoreItem::setAvailable(bool isAvailable)
@@ -55,7 +61,7 @@ void StoreItem::setBuyEnabled(bool isEnabled)
     _isPaying = !isEnabled;
     if (isEnabled && _payment.isRunning()) {
         _payment.stop();
-        _buyButton->setLabel(_price);
+        writePrice(_price);
     }
     setEnabled(isEnabled);
 }
@@ -63,7 +69,6 @@ void StoreItem::setBuyEnabled(bool isEnabled)
 void StoreItem::showPayment()
 {
     DisplayUtil::clearFilter(*_buyButton);
-    _buyButton->setLabel("");
-    if (_buyButton->labelField())
-        _payment = DisplayUtil::loadingPoints(*_buyButton->labelField());
+    if (TextField* field = writePrice(""))
+        _payment = DisplayUtil::loadingPoints(*field);
 }

@@ -27,6 +27,8 @@ protected:
 
     void createBuyButton(const std::string& price, EventType<ProductEvent> request);
     void showPrice(const std::string& price);
+    /// Where the row has it: the field in which it stands now.
+    virtual TextField* writePrice(const std::string& price);
     /// What the row says of itself. It counts for nothing while something is being paid.
     void setAvailable(bool isAvailable);
 

@@ -9,6 +9,8 @@ class StoreTab : public Container {
 public:
     /// Enables all rows or none, whatever they say themselves.
     void setBuyEnabled(bool isEnabled);
+    /// They show again what they say.
+    void update();
     void showPayment(const std::string& productId);
     /// None for what this side does not sell.
     StoreItem* find(const std::string& productId) const;
@@ -17,6 +19,4 @@ public:
 
 protected:
     std::vector<Ref<StoreItem>> _rows; // from the top
-
-    void update();
 };
