@@ -8,8 +8,8 @@
 class Container;
 class TextField;
 
-/// What a picky player sees in a panel: a text that is too small, lies over another, lies below the cross or a coin, or goes beyond
-/// the screen's edge; a button that lies on the frame, or nearly so.
+/// What a picky player sees in a panel: a text that is too small, lies over another, lies below the cross or a coin, or
+/// goes beyond the screen's edge; a button that lies on the frame, or nearly so.
 struct PanelFaults {
     static constexpr double SMALLEST = 18; // letters' size in stage units, 1.7 mm on a phone
 

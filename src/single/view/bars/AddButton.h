@@ -20,11 +20,12 @@ struct AddButton {
         button->container().moveChild(**face.begin(), 0);
         return button;
     }
-    /// What it leads to. Without the plus the player has all that he has room for.
-    static void assignToolTip(Button& button, const char* text)
+    /// What it leads to; or that the player has all that he has room for.
+    static void assignToolTip(Button& button, const char* text, bool (*isFull)())
     {
-        const auto read = [own = Weak<const Button>(&button), text] {
-            return LangManager::current().getLang(own && own->isEnabled() ? text : "tooltip_maxReached");
+        const auto read = [own = Weak<const Button>(&button), text, isFull] {
+            const bool isForMore = (own && own->isEnabled()) || !isFull();
+            return LangManager::current().getLang(isForMore ? text : "tooltip_maxReached");
         };
         ToolTipManager::current().assignToolTip(ToolTip::Text(read), button, {}, {.offset = Point{0, 80}});
     }

@@ -22,7 +22,8 @@ EnergyBar::EnergyBar()
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
         updateButtons();
     });
-    AddButton::assignToolTip(*_addButton, "tooltip_addEnergy");
+    AddButton::assignToolTip(*_addButton, "tooltip_addEnergy",
+                             [] { return EnergyModel::current().hasMaximumEnergy(); });
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LiveOpsEvent::ENERGY_CHANGE, &EnergyBar::onEnergyChange);

@@ -34,7 +34,7 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
     _txtLives = parts.text("txtLives", "");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
     _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAdd(); });
-    AddButton::assignToolTip(*_addButton, "tooltip_addLives");
+    AddButton::assignToolTip(*_addButton, "tooltip_addLives", [] { return LivesModel::current().hasMaximumLives(); });
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);

@@ -3,8 +3,10 @@
 #include "codec/Json.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/ToolTipManager.h"
+#include "model/EnergyModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
+#include "view/bars/EnergyBar.h"
 
 namespace {
 
@@ -68,13 +70,20 @@ TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
 
 TEST_F(LivesBarTest, says_so_when_there_is_room_for_no_more)
 {
-    run->command("network off");
-    for (const int lives : {3, 5}) {
-        LivesModel::current().loadLives(Value::record({{"lives", lives}, {"lifeSlots", 5}}));
-        const DisplayObject& button = *GameRun::find(*bar, "addLivesButton");
-        auto& toolTip = dynamic_cast<ToolTip&>(*ToolTipManager::current().getToolTip(button));
+    const auto toolTipOf = [](const DisplayObject& view, const char* name) {
+        auto& toolTip = dynamic_cast<ToolTip&>(*ToolTipManager::current().getToolTip(*GameRun::find(view, name)));
         toolTip.update();
-        EXPECT_EQ(read(toolTip), lives == 5 ? "You have no room for more of these. " : "Get more lives ");
+        return read(toolTip);
+    };
+    run->command("network off");
+    for (const int count : {0, 3, 5}) {
+        LivesModel::current().loadLives(Value::record({{"lives", count}, {"lifeSlots", 5}}));
+        EnergyModel::current().loadEnergy(7, Value::list({count, 5, 0, 0}));
+        const auto energyBar = Context::stage().addChild(make<EnergyBar>());
+        const std::string full = "You have no room for more of these. ";
+        EXPECT_EQ(toolTipOf(*bar, "addLivesButton"), count == 5 ? full : "Get more lives ");
+        EXPECT_EQ(toolTipOf(*energyBar, "addEnergyButton"), count == 5 ? full : "Get more energy ");
+        energyBar->dispose();
     }
 }
 

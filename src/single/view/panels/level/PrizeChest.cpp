@@ -148,19 +148,20 @@ void PrizeChest::dropAds()
     updateAds();
 }
 
+/// The film may end after the player has left it, when the chest stands open by other means.
 void PrizeChest::onAdsOpenChest()
 {
-    Context::dispatcher().send(OpenPanelEvent::FILM_PANEL, {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST,
-                                                                        .onEarned =
-                                                                            [own = Weak(this)] {
-                                                                                if (own)
-                                                                                    own->_onEarned();
-                                                                            },
-                                                                        .onSeen =
-                                                                            [own = Weak(this)] {
-                                                                                if (own)
-                                                                                    own->onAdWatched();
-                                                                            }}});
+    const auto onEarned = [own = Weak(this)] {
+        if (own && !own->isOpened())
+            own->_onEarned();
+    };
+    const auto onSeen = [own = Weak(this)] {
+        if (own && !own->isOpened())
+            own->onAdWatched();
+    };
+    Context::dispatcher().send(
+        OpenPanelEvent::FILM_PANEL,
+        {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST, .onEarned = onEarned, .onSeen = onSeen}});
 }
 
 void PrizeChest::onAdWatched()

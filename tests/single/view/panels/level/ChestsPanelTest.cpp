@@ -6,6 +6,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "native/Ads.h"
 #include "single/GameTest.h"
 
 namespace {
@@ -161,6 +162,29 @@ TEST_F(ChestsPanelTest, what_a_film_has_brought_is_there_when_the_game_is_killed
         money += button == std::string("chest2") ? 0 : 40;
         expect(items, money);
     }
+}
+
+TEST_F(ChestsPanelTest, a_film_that_was_left_brings_nothing_once_its_chest_was_bought)
+{
+    offerFilms();
+    grantFirst();
+    open();
+    run->tap("chest1");
+    run->play(7);
+    run->command("ad mute");
+    ASSERT_TRUE(run->tap("chest2"));
+    run->play(4);
+    run->command("ad none");
+    run->tap("txtTitle"); // whoever touches the game sees no film
+    run->play(8);
+    ASSERT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
+    ASSERT_TRUE(run->tap("chest2"));
+    expect(2, 410);
+    Ads::current().send(Ads::Event::COMPLETED, {Ads::Kind::REWARDED});
+    expect(2, 410);
+    ASSERT_TRUE(run->tap("chest3"));
+    run->play(2);
+    EXPECT_EQ(collected(), 3);
 }
 
 TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_player_turns_back)
