@@ -305,6 +305,19 @@ TEST_F(SignInTest, without_the_network_a_merge_fails_and_nothing_is_lost)
     EXPECT_FALSE(server.player(guest).isNone());
 }
 
+/// The record of somebody who has played before comes just when the story begins.
+TEST_F(SignInTest, nothing_stays_dark_when_a_login_ends_the_first_run)
+{
+    ASSERT_TRUE(SetupMap::FIRST_RUN);
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL);
+    run->play(0.1);
+    SetupMap::FIRST_RUN = false;
+    run->play(3);
+    PopUpManager::current().closeAllPanels();
+    run->play(2);
+    EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
+}
+
 TEST_F(SignInTest, steps_are_reported_once)
 {
     StatsController::current().initStats(server.statisticsAddress() + "/getToken/a",

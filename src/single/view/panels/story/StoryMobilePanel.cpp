@@ -82,11 +82,14 @@ void StoryMobilePanel::readPages()
 }
 
 /// In the first run the pictures are there already. It only stays dark, or the start screen would flash up once more.
+/// A login may end the first run before it is light again.
 void StoryMobilePanel::showLoading(bool isShown)
 {
     if (std::exchange(_isLoadingShown, isShown) == isShown)
         return;
-    if (!SetupMap::FIRST_RUN)
+    if (isShown)
+        _staysDark = SetupMap::FIRST_RUN;
+    if (!_staysDark)
         dispatcher->send(isShown ? ScreenEvent::FORCED_LOADING_SHOW : ScreenEvent::FORCED_LOADING_HIDE);
     else if (isShown)
         PopUpManager::current().addBackgroundScreen(SURROUNDINGS);
