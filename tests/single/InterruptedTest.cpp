@@ -7,6 +7,7 @@
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
+#include "events/ScreenEvent.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
@@ -105,7 +106,12 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
     for (const std::string_view name : panels)
         for (const auto& [example, seconds] : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));
-            run->loadPanels(); // he may have come from another screen, which has let their pictures go
+            if (GameRun::screen() != ScreensMap::MAP_SCREEN) { // to which he has come
+                Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+                run->play(6);
+                closeAll();
+            }
+            run->loadPanels(); // that screen has let their pictures go
             EventsMap::current().open(name, example);
             life.play(seconds);
             for (int tap = 0; tap < TAPS; ++tap) {
