@@ -362,11 +362,15 @@ void MapGuide::showEglArrow()
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();
     if (button.empty())
         return;
-    constexpr Point CORNER{30, 30}; // of the button; above it live events have theirs
+    constexpr Point CORNER{22, 22}; // of the button; above it live events have theirs
     const Rect place = button.front().place;
-    _eglArrow = _map.sheet().parent()->addChild(DisplayUtil::showArrow(
-        AssetsManager::current().getTexture("panels/tutorialArrow"), Point{place.x, place.y} + CORNER,
-        {.angle = MathUtil::degreesToRadians(-45), .delay = ARROW_WAIT}));
+    Container& screen = *_map.sheet().parent(); // whose buttons lie above the arrow, with their numbers
+    _eglArrow =
+        screen.addChildAt(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                                                 Point{place.x, place.y} + CORNER,
+                                                 {.angle = MathUtil::degreesToRadians(-45), .delay = ARROW_WAIT}),
+                          screen.indexOf(_map.sheet()).value_or(0) + 1);
+    _eglArrow->name = "eglArrow";
 }
 
 void MapGuide::hideEglArrow()

@@ -4,6 +4,7 @@
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "app/Window.h"
+#include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "model/CrossPromotionModel.h"
@@ -12,6 +13,7 @@
 #include "ui/TouchSheet.h"
 #include "view/map/Map.h"
 #include "view/panels/events/ExampleEvents.h"
+#include "view/panels/friends/FriendsExample.h"
 #include "view/panels/merchant/MerchantExample.h"
 #include "view/screens/MapScreen.h"
 
@@ -56,6 +58,7 @@ TEST_F(MapRoomsTest, however_many_events_run_each_button_can_be_tapped_between_t
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
     ExampleEvents::load();
+    FriendsExample::signIn(); // and have sent gifts
     for (const auto& [width, height] : {std::pair{1560, 720}, {1024, 768}, {720, 1280}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
         Window::current().resize(width, height);
@@ -63,6 +66,8 @@ TEST_F(MapRoomsTest, however_many_events_run_each_button_can_be_tapped_between_t
         run->play(8);
         PopUpManager::current().closeAllPanels();
         run->play(2);
+        Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = 41, .fromStartPanel = true}); // he turns back
+        run->play(1);
         EXPECT_TRUE(GameRun::sees("moreGamesButton"));
         const double top = MapScreen::mapTouchSheet()->viewport().y;
         for (const char* event : {"festival1", "training", "cave_reset", "sky_reset", "cart_reset"}) {
@@ -72,6 +77,11 @@ TEST_F(MapRoomsTest, however_many_events_run_each_button_can_be_tapped_between_t
             EXPECT_GT(button->bounds(Context::stage()).width, LEAST) << event;
         }
         EXPECT_EQ(CoverFaults::find(), std::vector<std::string>());
+        const DisplayObject* arrow = GameRun::find(Context::stage(), "eglArrow");
+        ASSERT_TRUE(arrow);
+        const Container& screen = *arrow->parent();
+        const Container* bar = GameRun::find(Context::stage(), "giftsButton")->parent();
+        EXPECT_LT(screen.indexOf(*arrow), screen.indexOf(*bar)) << "it would hide the number of gifts";
     }
 }
 
