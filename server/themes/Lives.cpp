@@ -149,7 +149,8 @@ Value packageOf(const World& world, const Value& id)
     return {};
 }
 
-/// The game asks again when the answer was lost, perhaps after it has bought another package.
+/// The lives come with the answer: there may be no network for another one. The game asks again when it was lost,
+/// perhaps after it has bought another package.
 Value buy(const PlayerCall& call)
 {
     const Value own = call.record["server"], order = call.params["order"];
@@ -158,14 +159,14 @@ Value buy(const PlayerCall& call)
     if (!own["livesOrders"].isRecord())
         own.set("livesOrders", Value::record({}));
     if (order && own["livesOrders"][id] == order)
-        return true;
+        return get(call);
     const int64_t price = amountOf(package["price"]);
     if (!package || user["coins"].whole() < price)
         return {};
     change(user, "coins", -price);
     grantLives(call, package["award"]);
     own["livesOrders"].set(id, order);
-    return true;
+    return get(call);
 }
 
 /// Paid lives are never lost.

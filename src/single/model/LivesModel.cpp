@@ -90,14 +90,18 @@ void LivesModel::getLives(std::function<void()> onEnd)
 {
     if (onEnd)
         _waiting.push_back(std::move(onEnd));
-    CallsMap::current().getLives(*this, [this, changes = _changes](const Value& record) {
-        if (changes != _changes)
-            return getLives();
-        endOrders(record["orders"]);
-        if (record.isRecord())
-            loadLives(record);
-        tellWhoWaits();
-    });
+    CallsMap::current().getLives(*this,
+                                 [this, changes = _changes](const Value& record) { takeAnswer(record, changes); });
+}
+
+void LivesModel::takeAnswer(const Value& record, int changes)
+{
+    if (changes != _changes)
+        return getLives();
+    endOrders(record["orders"]);
+    if (record.isRecord())
+        loadLives(record);
+    tellWhoWaits();
 }
 
 void LivesModel::tellWhoWaits()
@@ -223,13 +227,19 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
         order = StringUtil::getRandomString(ORDER_LENGTH);
     CallsMap::current().buyLives(
         *this, productId, order,
-        [this, productId, order, onSuccess](const Value&) {
-            if (_orders[productId] == order) {
-                getLives(onSuccess);
-                endOrder(productId, order);
-            } else if (onSuccess) {
-                onSuccess();
+        [this, productId, order, onSuccess, changes = _changes](const Value& lives) {
+            if (_orders[productId] != order) {
+                if (onSuccess)
+                    onSuccess();
+                return;
             }
+            if (onSuccess)
+                _waiting.push_back(onSuccess);
+            endOrder(productId, order);
+            if (lives.isRecord())
+                takeAnswer(lives, changes);
+            else
+                getLives();
         },
         [this, onFail = std::move(onFail)] {
             getLives(); // the server may have sold them all the same

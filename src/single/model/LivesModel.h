@@ -92,6 +92,7 @@ private:
     void change(double lives, int unlimitedSeconds = 0);
     void store();
 
+    void takeAnswer(const Value& record, int changes);
     void tellWhoWaits();
     void endOrders(const Value& known);
     void endOrder(const std::string& productId, const std::string& order);

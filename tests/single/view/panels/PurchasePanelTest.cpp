@@ -189,6 +189,19 @@ TEST_F(PurchasePanelTest, lives_that_are_long_in_coming_are_seen_to_be_on_their_
     EXPECT_EQ(coins(), 200);
 }
 
+TEST_F(PurchasePanelTest, lives_are_here_with_their_price_though_the_network_goes)
+{
+    open("lives");
+    EXPECT_TRUE(run->tap("buy5002"));
+    while (coins() == 500)
+        run->play(0.01);
+    run->command("network off");
+    run->play(1);
+    EXPECT_EQ(coins(), 200);
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+    EXPECT_FALSE(store());
+}
+
 TEST_F(PurchasePanelTest, stores_above_each_other_can_close_together)
 {
     setCoins(10);
