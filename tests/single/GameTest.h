@@ -100,6 +100,14 @@ struct GameRun {
         play(0); // the server's clock follows
         application.activate();
     }
+    /// The device keeps it asleep: nothing of it runs, for however long.
+    void freeze(int64_t seconds)
+    {
+        application.deactivate();
+        Clock::current().advance(static_cast<double>(seconds));
+        serverTime = serverTime + seconds;
+        application.activate();
+    }
     /// What panels show that open on the map or over a level, before these have been there.
     void loadPanels()
     {

@@ -93,6 +93,12 @@ void AutoPopController::step()
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
 }
 
+void AutoPopController::showLast(std::function<void()> show)
+{
+    _events.push_back(std::move(show));
+    forceExecutePendingEvents();
+}
+
 void AutoPopController::forceExecutePendingEvents()
 {
     _step.stop();

@@ -30,6 +30,8 @@ public:
     void showAutoPopElements();
     /// The story behind the last level does not wait.
     void showAutoPopElementsForce();
+    /// After all that is due already.
+    void showLast(std::function<void()> show);
     void forceExecutePendingEvents();
     void clearPendingEvents(bool checkMapAvailable = true);
     bool hasEvents() const { return !_events.empty(); }

@@ -6,6 +6,7 @@
 #include "codec/Zlib.h"
 #include "controller/AppleSignInManager.h"
 #include "controller/AssetsMap.h"
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
@@ -13,6 +14,7 @@
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
+#include "events/GameEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/ServiceErrorEvent.h"
@@ -23,6 +25,7 @@
 #include "managers/StorageManager.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
+#include "time/Clock.h"
 #include "time/Timer.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
@@ -86,6 +89,8 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::LOGIN_LEFT, &LoadController::onLoginLeft);
     listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LoadController::onLeave);
+    listen(dispatcher, GameEvent::GAME_ACTIVATED, &LoadController::onReturn);
 }
 
 void LoadController::startLoadingChain()
@@ -170,6 +175,21 @@ void LoadController::onOutOfDate()
 {
     IS_ENDPOINT_INITED = false;
     timer(0ms, &LoadController::catchUp);
+}
+
+void LoadController::onLeave()
+{
+    _leftAt = Clock::current().now();
+}
+
+/// The device may keep a game asleep for days, which would have ended itself long before. Who comes back then meets all
+/// that a new start would bring, but stays in his level.
+void LoadController::onReturn()
+{
+    if (Clock::current().now() - _leftAt < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
+        return;
+    _isGreetingDue = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
+    onOutOfDate();
 }
 
 /// After a level the map does it anyway.
@@ -470,8 +490,11 @@ void LoadController::finishLoading()
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
     const bool isOther = UserModel::userId() != player;
+    const bool isGreetingDue = std::exchange(_isGreetingDue, false);
     if (!std::exchange(_question.isAskedWhilePlaying, false) || isOther || progress() != before)
         giveControls(isOther); // or else the map shows it all
+    else if (isGreetingDue)
+        AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); });
 }
 
 /// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another
@@ -545,6 +568,7 @@ void LoadController::onError(std::function<void()> callback, std::string key)
 void LoadController::onScreenShown()
 {
     _missingScreen.clear();
+    _isGreetingDue = false;
     OnScreenLogger::removeDebugWindow();
 }
 

@@ -70,8 +70,10 @@ private:
     Value _dataInUse;            // the last one: after a merge it comes anew
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
-    WayIn* _wayIn = nullptr;    // once the screens are made
-    std::string _missingScreen; // whose pictures could not be loaded
+    WayIn* _wayIn = nullptr;     // once the screens are made
+    int64_t _leftAt = 0;         // the game was put away last, by the clock
+    bool _isGreetingDue = false; // to whoever is back on the map after a long time
+    std::string _missingScreen;  // whose pictures could not be loaded
 
     void checkAuthentication();
     void onPatienceOver();
@@ -97,6 +99,8 @@ private:
     void onLoginLeft();
     void onOutOfDate();
     void catchUpLater();
+    void onLeave();
+    void onReturn();
     void finishLoading();
     void openVersionAlert();
     void giveControls(bool isOther);

@@ -1,5 +1,6 @@
 #include "model/MapMerchantModel.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
@@ -118,7 +119,7 @@ void MapMerchantModel::checkNewEventAfterFinished()
 {
     loadData();
     if (isActivated() && farFromTheEndLevel() && shouldShowStartPanel())
-        _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL);
+        AutoPopController::current().showLast([this] { _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL); });
 }
 
 LiveOpVO* MapMerchantModel::activeEvent() const

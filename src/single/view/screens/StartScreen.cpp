@@ -19,6 +19,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/AdsModel.h"
+#include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
@@ -379,6 +380,7 @@ void StartScreen::toMapScreen()
 
 void StartScreen::toGameScreen()
 {
+    GameModel::current().setGameStarted(false); // a newcomer may have signed in during another one's level
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
     LivesModel::current().refillLives(); // some may have gone in an earlier beginning
