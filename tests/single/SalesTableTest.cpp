@@ -165,9 +165,9 @@ struct Shop : GameTest, Owner {
     void openChests(int paid)
     {
         const int level = ++chestLevel;
-        ItemsModel::current().addItem(LevelsModel::current().getLevel(level)->items.at(1).at(0).text(), 1,
-                                      std::to_string(level));
-        GameModel::current().chestItem.item = PredefinedItemVO{.level = level, .itemNo = 2, .quantity = 1};
+        const std::string item = LevelsModel::current().getLevel(level)->itemNames().at(1);
+        ItemsModel::current().addItem(item, 1, std::to_string(level));
+        GameModel::current().chestItem.name = item;
         open(OpenPanelEvent::CHESTS_PANEL, GameEndVO{.levelNo = level, .completed = true});
         run->tap("chest1");
         run->play(7);

@@ -237,7 +237,8 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
         if (isPOI() && HelpersModel::current().getAmount(HelpersModel::INFINITY_TIME) > 0)
             HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
         end.showChestPanel = showsChests(level);
-        end.showFlyingItemsPanel = isPOI() || end.showChestPanel || (user.maxCompletedLevel() != 1 && chestItem.item);
+        end.showFlyingItemsPanel =
+            isPOI() || end.showChestPanel || (user.maxCompletedLevel() != 1 && !chestItem.name.empty());
     }
     user.saveUserScore(ending, {.levelNo = levelNo,
                                 .score = score,

@@ -185,15 +185,9 @@ bool ItemsModel::hasGotByString(const std::string& name, const std::string& entr
 
 namespace {
 
-/// Names alone.
 std::vector<std::string> itemsOf(const LevelVO* level)
 {
-    std::vector<std::string> names;
-    if (level)
-        for (const std::vector<Value>& item : level->items)
-            if (!item.empty())
-                names.push_back(item.front().text());
-    return names;
+    return level ? level->itemNames() : std::vector<std::string>();
 }
 
 } // namespace

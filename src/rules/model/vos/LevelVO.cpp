@@ -8,6 +8,15 @@ int LevelVO::totalTiles() const
     return static_cast<int>(tiles);
 }
 
+std::vector<std::string> LevelVO::itemNames() const
+{
+    std::vector<std::string> names;
+    for (const std::vector<Value>& item : items)
+        if (!item.empty())
+            names.push_back(item.front().text());
+    return names;
+}
+
 int LevelVO::itemOffset(const std::string& item) const
 {
     const auto offset = requiredItemsOffset.find(item);

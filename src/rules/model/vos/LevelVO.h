@@ -68,6 +68,8 @@ struct LevelVO {
     int prOffsetX = 0, prOffsetY = 0;
 
     int totalTiles() const;
+    /// Of those that its chests can give.
+    std::vector<std::string> itemNames() const;
     /// So many of this item are for earlier points of interest.
     int itemOffset(const std::string& item) const;
 };

@@ -6,6 +6,17 @@
 #include "model/TreasuresModel.h"
 #include "systems/chests/PredictionTreasureSystem.h"
 
+namespace {
+
+/// Empty when the level has no such item.
+std::string nameOf(const LevelVO& level, const PredefinedItemVO& item)
+{
+    const auto place = static_cast<size_t>(item.itemNo - 1);
+    return place < level.items.size() && !level.items[place].empty() ? level.items[place].front().text() : "";
+}
+
+} // namespace
+
 ChestItem ChestItem::give(const LevelVO& level)
 {
     ItemsModel& items = ItemsModel::current();
@@ -14,19 +25,17 @@ ChestItem ChestItem::give(const LevelVO& level)
     if (items.collectedAmountForLevel(level.number) == 0 && PredictionTreasureSystem::PREDICTED_BY_TUTORIAL->empty()) {
         StorageManager::current().setOpenedChests(level.number, Value::list({0, 0, 0}));
         if (const PredefinedItemVO* first = levels.getPredefinedLevelItems(level.number))
-            chosen = {*first, true};
+            chosen.name = nameOf(level, *first);
     }
-    if (!chosen.item)
-        chosen.item = PredictionTreasureSystem::getNextItem(level);
-    if (!chosen.item)
+    chosen.isNeeded = !chosen.name.empty();
+    if (chosen.name.empty())
+        if (const auto drawn = PredictionTreasureSystem::getNextItem(level))
+            chosen.name = nameOf(level, *drawn);
+    if (chosen.name.empty())
         return chosen;
-    const auto place = static_cast<size_t>(chosen.item->itemNo - 1);
-    if (place >= level.items.size() || level.items[place].empty())
-        return chosen;
-    const std::string name = level.items[place].front().text();
-    TreasuresModel::current().collect(name, level.number);
+    TreasuresModel::current().collect(chosen.name, level.number);
     const auto required = levels.getRequiredZoneItems(level.zone);
-    const auto need = required.find(name);
-    chosen.isNeeded = chosen.isNeeded || (need != required.end() && items.getAmount(name) <= need->second);
+    const auto need = required.find(chosen.name);
+    chosen.isNeeded = chosen.isNeeded || (need != required.end() && items.getAmount(chosen.name) <= need->second);
     return chosen;
 }

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "model/vos/LevelVO.h"
-#include "model/vos/MapVOs.h"
 
-#include <optional>
+#include <string>
 
 /// The item with which a victory rewards the player. The level's chests show it afterwards.
 struct ChestItem {
-    std::optional<PredefinedItemVO> item = {};
+    std::string name = {};
     bool isNeeded = false; // by a house of the zone
 
     /// Chooses it and adds it to the player's items. None when the level has no more to give.

@@ -16,8 +16,7 @@ std::vector<Ref<PossibleItem>> PossibleItem::forLevel(const LevelVO& level, bool
 {
     const std::map<std::string, int> needed = LevelsModel::current().getRequiredZoneItems(level.zone);
     std::vector<Ref<PossibleItem>> items;
-    for (const std::vector<Value>& item : level.items) {
-        const std::string name = item.at(0).text();
+    for (const std::string& name : level.itemNames()) {
         const auto amount = needed.find(name);
         items.push_back(make<PossibleItem>(name, amount == needed.end() ? 0 : amount->second, showLabel));
         if (name == pending || !ItemsModel::current().hasGotForLevel(name, level.number))

@@ -32,9 +32,9 @@ void LevelToolTip::build()
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("frame")), frame.get());
     frame->flatten();
     createScores();
-    for (size_t i = 0; i < level->items.size(); ++i) {
-        const Ref<SmallPossibleItem> item =
-            addChild(make<SmallPossibleItem>(level->items[i].at(0).text(), 0, _levelNo));
+    const std::vector<std::string> items = level->itemNames();
+    for (size_t i = 0; i < items.size(); ++i) {
+        const Ref<SmallPossibleItem> item = addChild(make<SmallPossibleItem>(items[i], 0, _levelNo));
         item->hideAmount();
         item->update(true);
         LayoutManager::position(item.get(), parts.key("item" + std::to_string(i)));

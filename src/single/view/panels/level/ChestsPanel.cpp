@@ -68,11 +68,6 @@ const EventsMap::Route<ChestsPanel> route{OpenPanelEvent::CHESTS_PANEL,
                                            {"forCoins", won(13), {}, [] { choose(0); }, 8},
                                            {"forFilm", won(14), offerFilms, [] { choose(2); }, 8}}};
 
-std::string nameOf(const std::vector<Value>& item)
-{
-    return item.at(0).text();
-}
-
 } // namespace
 
 ChestsPanel::ChestsPanel()
@@ -132,8 +127,7 @@ void ChestsPanel::createChildren()
 void ChestsPanel::readChests()
 {
     const ItemsModel& items = ItemsModel::current();
-    if (const auto& granted = GameModel::current().chestItem.item)
-        _grantedItem = nameOf(level().items.at(static_cast<size_t>(granted->itemNo - 1)));
+    _grantedItem = GameModel::current().chestItem.name;
     _rigSystem.emplace(level().zone, _game.levelNo, _grantedItem);
     _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
                         ? StorageManager::current().getOpenedChests(_game.levelNo)
@@ -164,14 +158,14 @@ void ChestsPanel::createChests(const Parts& parts)
 std::vector<std::string> ChestsPanel::chestOrder() const
 {
     std::vector<std::string> order(CHESTS), others;
-    for (const std::vector<Value>& item : level().items) {
+    for (const std::string& item : level().itemNames()) {
         size_t place = 0;
-        while (place < CHESTS && _openedChests[place] != nameOf(item))
+        while (place < CHESTS && _openedChests[place] != item)
             ++place;
         if (place < CHESTS && order[place].empty())
-            order[place] = nameOf(item);
+            order[place] = item;
         else
-            others.push_back(nameOf(item));
+            others.push_back(item);
     }
     auto next = others.begin();
     for (std::string& item : order)
@@ -280,13 +274,13 @@ void ChestsPanel::open(int index, const std::string& item)
 /// What came with the victory was given at once; anything else is given now.
 std::string ChestsPanel::takeItem()
 {
-    if (std::exchange(GameModel::current().chestItem, {}).item)
+    if (!std::exchange(GameModel::current().chestItem, {}).name.empty())
         return _grantedItem;
     std::string item = _rigSystem->getChestData();
     if (item.empty()) // a paid chest is never empty
-        for (const std::vector<Value>& own : level().items)
-            if (!ItemsModel::current().hasGotForLevel(nameOf(own), _game.levelNo)) {
-                item = nameOf(own);
+        for (const std::string& own : level().itemNames())
+            if (!ItemsModel::current().hasGotForLevel(own, _game.levelNo)) {
+                item = own;
                 break;
             }
     if (!item.empty())

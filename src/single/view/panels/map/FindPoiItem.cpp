@@ -5,6 +5,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "ui/Parts.h"
+#include "utils/ArrayUtil.h"
 #include "utils/LogUtil.h"
 
 #include <algorithm>
@@ -18,8 +19,7 @@ namespace {
 int levelWith(const std::string& item)
 {
     for (const auto& [number, level] : LevelsModel::current().levels())
-        if (level.mode == LevelVO::NORMAL &&
-            std::ranges::any_of(level.items, [&item](const auto& each) { return each.at(0) == item; }))
+        if (level.mode == LevelVO::NORMAL && ArrayUtil::arrayContainsValue(level.itemNames(), item))
             return number;
     return 1;
 }

@@ -40,7 +40,7 @@ struct ChestsPanelTest : GameTest {
     {
         const std::string item = LevelsModel::current().getLevel(levelNo)->items.at(1).at(0).text();
         ItemsModel::current().addItem(item, 1, std::to_string(levelNo));
-        GameModel::current().chestItem.item = PredefinedItemVO{.level = levelNo, .itemNo = 2, .quantity = 1};
+        GameModel::current().chestItem.name = item;
     }
     static int collected(int levelNo = LEVEL) { return ItemsModel::current().collectedAmountForLevel(levelNo); }
     static int coins() { return UserModel::current().coins(); }
@@ -68,6 +68,30 @@ TEST_F(ChestsPanelTest, the_first_chest_is_free_the_second_costs_and_a_film_open
     expect(2, 500);
     ASSERT_TRUE(run->tap("chest2"));
     expect(3, 410);
+}
+
+TEST_F(ChestsPanelTest, a_table_that_grants_what_the_level_does_not_have_keeps_nobody_from_his_chests)
+{
+    const Value row = Value::record({{"level", LEVEL}, {"itemNo", 9}, {"quantity", 1}});
+    LevelsModel::current().loadPredefinedLevelItems(Value::list({row}));
+    GameModel::current().chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    open();
+    ASSERT_TRUE(run->tap("chest1"));
+    expect(1, 500);
+}
+
+TEST_F(ChestsPanelTest, an_item_without_a_name_lies_in_no_chest)
+{
+    const Value rows = LoadController::current().gameData()["LEVELS"].copy();
+    for (const Value& row : rows.items())
+        if (row[0] == LEVEL)
+            row[3]["items"].set(0, "");
+    LevelsModel::current().loadLevels(rows);
+    GameModel::current().chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    open();
+    ASSERT_TRUE(run->tap("chest1"));
+    expect(1, 500);
+    EXPECT_EQ(LevelsModel::current().getLevel(LEVEL)->itemNames().size(), 2);
 }
 
 TEST_F(ChestsPanelTest, claims_by_itself_for_who_has_left_not_for_who_still_decides)
