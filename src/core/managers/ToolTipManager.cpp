@@ -157,11 +157,16 @@ void ToolTipManager::appear(Tip& tip)
         text->update();
 }
 
+/// One that hangs above the finger hangs below it where there is no room, so that its target is seen.
 void ToolTipManager::placeAt(Tip& tip, Point place) const
 {
-    const std::string& align = tip.options.align;
-    positionToolTip(*tip.tooltip, align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(align), place,
-                    tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET));
+    const Point offset = tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET);
+    std::string_view align =
+        tip.options.align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(tip.options.align);
+    if (align == AlignUtil::ALIGN_CENTER_TOP && place.y < tip.tooltip->height() + offset.y &&
+        place.y < AlignUtil::STAGE_HEIGHT / 2)
+        align = AlignUtil::ALIGN_CENTER_BOTTOM;
+    positionToolTip(*tip.tooltip, align, place, offset);
     checkScreenBorders(*tip.tooltip);
 }
 

@@ -163,6 +163,32 @@ TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_points_at_it_also_at_the_edge
     EXPECT_GT(read, 1);
 }
 
+TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_hides_it_nowhere)
+{
+    constexpr int LEVEL = 40;
+    Progress::reach(LEVEL);
+    Window::current().resize(1560, 720);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    const Map& map = *MapScreen::shownMap();
+    const DisplayObject& node = *dynamic_cast<const DisplayObject*>(map.node(LEVEL));
+    for (const double height : {150, 250, 350, 450, 550}) {
+        map.sheet().scroll({0, height - node.toGlobal({}).y});
+        run->play(1);
+        const Point place = node.toGlobal({});
+        ASSERT_NEAR(place.y, height, 5);
+        Touches::current().begin(1, place);
+        run->play(2);
+        const DisplayObject* toolTip = GameRun::find(Context::stage(), "levelToolTip");
+        ASSERT_TRUE(toolTip) << height;
+        EXPECT_FALSE(toolTip->bounds(Context::stage()).contains(place)) << height;
+        Touches::current().end(1, place);
+        run->play(1);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+}
+
 TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
 {
     constexpr int NEXT_ZONE = 2;
