@@ -182,13 +182,14 @@ void LoadController::onLeave()
     _leftAt = Clock::current().now();
 }
 
-/// The device may keep a game asleep for days, which would have ended itself long before. Who comes back then meets all
-/// that a new start would bring, but stays in his level.
+/// The device may keep a game asleep for days, which would have ended itself long before. Who comes back to his map
+/// then meets all that a new start would bring.
 void LoadController::onReturn()
 {
-    if (Clock::current().now() - _leftAt < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
+    const bool wasLong = Clock::current().now() - _leftAt >= SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000};
+    if (!wasLong || ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
-    _isGreetingDue = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
+    _isGreetingDue = true;
     onOutOfDate();
 }
 
