@@ -40,7 +40,7 @@ void GameApp::onAddedToStage()
 /// The curtain takes it, as it takes all touches.
 void GameApp::onKeyDown(const KeyEvent& event)
 {
-    if (event.code == KeyEvent::BACK && !_loadingIndicator->isCovering())
+    if (event.code == KeyEvent::BACK && !_loadingIndicator->isUp())
         send(AppUIEvent::PRESS_BACK_BUTTON);
 }
 

@@ -15,8 +15,8 @@ public:
     /// Each call is to be followed by one of `hide`.
     void show();
     void hide();
-    /// Nobody sees what lies below, nor reaches it.
-    bool isCovering() const { return static_cast<bool>(_cover); }
+    /// Or on its way: not all below it is seen.
+    bool isUp() const { return _state != State::DOWN; }
 
 private:
     enum class State { DOWN, CLOSING, CLOSED, OPENING };
