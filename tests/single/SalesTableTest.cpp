@@ -222,6 +222,8 @@ struct Shop : GameTest, Owner {
     }
     void openRefill(const char* booster)
     {
+        LivesModel::current().removeLife(1, false, 0, 0);
+        EnergyModel::current().loadEnergy(1, Value::list({0, 5, 0, 0}));
         ConfirmBuyHelperPanel::offer(booster);
         run->play(1);
     }

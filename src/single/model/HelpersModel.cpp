@@ -9,6 +9,7 @@
 #include "events/HelperEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
+#include "model/EnergyModel.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
@@ -185,6 +186,14 @@ bool HelpersModel::isTooLate(const HelperVO& helper)
            (!game.playing || (BoardUtils::exists() && BoardUtils::current().isOver()));
 }
 
+bool HelpersModel::isRefilled(const std::string& name)
+{
+    const LivesModel& lives = LivesModel::current();
+    const EnergyModel& energy = EnergyModel::current();
+    return (name == REFILL_LIVES && (lives.hasMaximumLives() || lives.hasUnlimitedLives())) ||
+           (name == REFILL_ENERGY && (energy.hasMaximumEnergy() || energy.hasUnlimitedEnergy()));
+}
+
 /// What costs nothing just now, as while it is taught, stays in stock.
 void HelpersModel::takeOne(HelperVO& helper, const Use& how)
 {
@@ -305,7 +314,7 @@ void HelpersModel::chargeHelper(const HelperVO& helper)
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
     PlayerWish::forCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
         const HelperVO* wanted = getHelper(name);
-        if (!wanted || isTooLate(*wanted))
+        if (!wanted || isTooLate(*wanted) || isRefilled(name))
             return;
         if (isForLevel(name)) {
             _orderedHelper = name;

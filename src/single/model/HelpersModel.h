@@ -66,6 +66,9 @@ public:
     /// What an attempt leaves unused, he has again.
     void returnUnused();
 
+    /// Lives or energy that time has brought back, so that this booster would do nothing.
+    static bool isRefilled(const std::string& name);
+
     /// Any since the level began.
     bool hasBoughtHelpers() const { return _hasBoughtHelpers; }
     void clearBoughtHelpers() { _hasBoughtHelpers = false; }

@@ -293,6 +293,26 @@ TEST_F(PurchasePanelTest, whoever_leaves_without_coins_has_forgotten_what_was_to
         }
 }
 
+TEST_F(PurchasePanelTest, whoever_gets_coins_when_his_lives_are_back_pays_for_none)
+{
+    LivesModel& lives = LivesModel::current();
+    lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+    setCoins(0);
+    run->command("network off");
+    lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+    for (const char* button : {"addLivesButton", "purchaseButton"}) {
+        run->play(1);
+        ASSERT_TRUE(run->tap(button));
+    }
+    run->play(1);
+    ASSERT_TRUE(isOpen("noCurrencyAlert"));
+    run->sleep(24 * 3600);
+    setCoins(1000);
+    run->play(2);
+    EXPECT_EQ(coins(), 1000);
+    EXPECT_TRUE(isOpen("levelStarPanel"));
+}
+
 /// Coins that fly in while the player still reads that he lacks them.
 TEST_F(PurchasePanelTest, a_level_that_waits_for_lives_still_does_when_they_can_be_paid_at_last)
 {

@@ -5,9 +5,7 @@
 #include "events/AdsEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
-#include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
-#include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
@@ -64,11 +62,7 @@ void ConfirmBuyHelperPanel::createChildren()
         parts.button("continueButton", "panels/okButton", texts.getLang("button_continue"), [this] { onConfirm(); });
     else
         createPrice(parts, *helper);
-    if (_init.name == HelpersModel::REFILL_LIVES)
-        closeOnce([] { return LivesModel::current().hasMaximumLives() || LivesModel::current().hasUnlimitedLives(); });
-    if (_init.name == HelpersModel::REFILL_ENERGY)
-        closeOnce(
-            [] { return EnergyModel::current().hasMaximumEnergy() || EnergyModel::current().hasUnlimitedEnergy(); });
+    closeOnce([name = _init.name] { return HelpersModel::isRefilled(name); });
     announceContentReady();
 }
 
