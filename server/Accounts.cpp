@@ -238,8 +238,8 @@ Value Accounts::mergeGuest(const Request& request)
     if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
         takeOver(guest, user);
     const bool isFirst = find(user)["server"]["hadMergeBonus"] == guest;
-    return Value::record({{"secret", _secrets.give(user)},
-                          {"bonus", isFirst ? amountOf(world().config()["MERGE_GUEST_BONUS"]) : 0}});
+    return Value::record(
+        {{"secret", _secrets.give(user)}, {"bonus", isFirst ? amountOf(world().config()["MERGE_GUEST_BONUS"]) : 0}});
 }
 
 /// What this guest began with, the account has had with its first guest. Only as much counts as he has left: what he

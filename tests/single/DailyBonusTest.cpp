@@ -133,7 +133,8 @@ TEST_F(DailyBonusTest, the_lever_does_what_the_button_says)
     begin(Value::list({row(1, R"({"coins": 25})")}), 10);
     open();
     int turns = 0;
-    Slots& slots = *dynamic_cast<Slots*>(const_cast<DisplayObject*>(GameRun::find(Context::stage(), "lever"))->parent());
+    Slots& slots =
+        *dynamic_cast<Slots*>(const_cast<DisplayObject*>(GameRun::find(Context::stage(), "lever"))->parent());
     slots.addListener<SlotsEvent>(SlotsEvent::SPIN_STARTED, slots, [&turns](const SlotsEvent&) { ++turns; });
     run->tapBoth("lever", "spinButton");
     EXPECT_EQ(turns, 1);

@@ -258,8 +258,8 @@ TEST_F(EndGameLoopTest, no_level_begins_of_a_set_whose_time_has_run_out)
     start();
     for (const bool hasLives : {false, true}) {
         SCOPED_TRACE(hasLives);
-        loop().loadData(Value::record(
-            {{"seed", 1'234'561}, {"active", true}, {"expire", ServerClock::current().now() + HOUR}}));
+        loop().loadData(
+            Value::record({{"seed", 1'234'561}, {"active", true}, {"expire", ServerClock::current().now() + HOUR}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         run->play(8);
         PopUpManager::current().closeAllPanels();

@@ -1,5 +1,5 @@
-// One call gets lost, whatever it is: its request, its answer, or the server stumbles. What the player waits for is there
-// soon after, once, as if the network had been well.
+// One call gets lost, whatever it is: its request, its answer, or the server stumbles. What the player waits for is
+// there soon after, once, as if the network had been well.
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -169,23 +169,23 @@ TEST_P(LostCallsTest, who_waits_for_an_answer_gets_it)
     for (const char* call : {"getLives", "verifyPayment"})
         expect({"lives for money", call, buyOffer, hoursOfLives, offer.interval});
     expect({"the day's turn", "sequentialDailyBonus",
-            [this] { DailyBonusModel::current().spinSlots(*this, [](const auto&) {}, [] {}); },
+            [this] {
+                DailyBonusModel::current().spinSlots(
+                    *this, [](const auto&) {}, [] {});
+            },
             [] { return DailyBonusModel::current().freeSpin() ? 0 : 1; }, 1, true});
 }
 
 TEST_P(LostCallsTest, events_and_offers_are_there)
 {
-    expect({"an event", "liveOpsStartEvent",
-            [] { Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS); },
+    expect({"an event", "liveOpsStartEvent", [] { Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS); },
             [] { return int64_t{LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front()->optin}; }});
     CallsMap::current().startEndGame(7, 10);
     run->play(2);
-    expect({"the end of an endless set", "setEndGameExpire",
-            [] { Context::dispatcher().send(UserEvent::OUT_OF_DATE); },
+    expect({"the end of an endless set", "setEndGameExpire", [] { Context::dispatcher().send(UserEvent::OUT_OF_DATE); },
             [] { return int64_t{EndGameLoopModel::current().expireTime() > 0}; }});
     DealsModel::current().disableProgressiveSale();
-    expect({"whether there is an offer", "getProgressiveSaleConfig",
-            [] { DealsModel::current().getProgressiveSale(); },
+    expect({"whether there is an offer", "getProgressiveSaleConfig", [] { DealsModel::current().getProgressiveSale(); },
             [] { return int64_t{DealsModel::PROGRESSIVE_SALE_ENABLED}; }});
     GameRun::setCoins(10);
     expect({"an offer for a day", "showProgressiveSale",

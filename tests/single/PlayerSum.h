@@ -9,8 +9,8 @@
 #include <map>
 #include <string>
 
-/// Every number of a player's record, which the server and the device keep in the same form. Only the merchant comes and
-/// goes as he likes.
+/// Every number of a player's record, which the server and the device keep in the same form. Only the merchant comes
+/// and goes as he likes.
 inline std::string sumUp(const Value& record)
 {
     const Value user = record["userData"], profile = record["profile"];

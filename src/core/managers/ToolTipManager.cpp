@@ -118,7 +118,8 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     if (isInside && touch->phase != Touch::Phase::ENDED) {
         const auto isNear = [](const auto& each) { return each->showing.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
-            tip.showing = tip.later(PRESS + tip.options.showDelay, [this, &tip, finger = touch->id] { show(tip, finger); });
+            tip.showing =
+                tip.later(PRESS + tip.options.showDelay, [this, &tip, finger = touch->id] { show(tip, finger); });
         return;
     }
     if (tip.tooltip->parent())

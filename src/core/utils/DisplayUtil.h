@@ -55,8 +55,8 @@ struct DisplayUtil : DeviceUtil {
 
     // Touches.
 
-    /// What happens when a finger plays with an object; each gets the place on the stage. Presses mean what they mean on
-    /// a `Button`.
+    /// What happens when a finger plays with an object; each gets the place on the stage. Presses mean what they mean
+    /// on a `Button`.
     struct TouchActions {
         using Action = std::function<void(Point)>;
         Action onPress = {};

@@ -68,7 +68,7 @@ private:
     const ClipTimeline& _timeline;
     std::vector<Part> _parts;
     double _frameRate;
-    double _at = 1;        // with the part of the way to the next frame
+    double _at = 1; // with the part of the way to the next frame
     bool _isLooping = true;
     bool _isPlaying = false;
     bool _isBeginning = false; // the frame from which it begins has not told its events yet

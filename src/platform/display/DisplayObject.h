@@ -22,8 +22,8 @@ struct DisplayEvent {
 /// Everything that can lie on the screen. Its parent holds it; it has a place, size and turn in the parent's space.
 ///
 /// Angles are in radians, clockwise. A value that is not a number is ignored. `dispose` ends everything that was
-/// registered with the object and takes it off the screen; from then on it can still be asked and does nothing. It stays
-/// in memory until the turn of the main loop ends.
+/// registered with the object and takes it off the screen; from then on it can still be asked and does nothing. It
+/// stays in memory until the turn of the main loop ends.
 class DisplayObject : public Counted, public Owner, public EventSender {
 public:
     ~DisplayObject() override;

@@ -35,7 +35,6 @@ public:
     void setSize(double size);
     void setColor(Color color);
 
-
     bool hasFocus() const;
     void takeFocus();
     void leaveFocus();

@@ -62,9 +62,8 @@ public:
             Entry& entry = entries()[type.name];
             entry.make = [] { return Ref<Panel>(make<P>()); };
             entry.listen = [type, way](EventSender& dispatcher, const Owner& owner) {
-                dispatcher.addListener<Open<Init>>(type, owner, [type, way](const Open<Init>& event) {
-                    show(type.name, way, optionsOf(event));
-                });
+                dispatcher.addListener<Open<Init>>(
+                    type, owner, [type, way](const Open<Init>& event) { show(type.name, way, optionsOf(event)); });
             };
             for (const Example<Init>& example : examples)
                 entry.examples.push_back({{example.name, example.seconds}, [type, example](EventSender& dispatcher) {

@@ -4,8 +4,10 @@
 
 /// What the map's character is to do.
 struct MapCharacterInit {
-    static constexpr const char *FLY = "typeFly", *EMOTION = "typeEmotion", *IDLE = "idle", *EGL = "egl", *STOP = "stop";
-    static constexpr const char *WHEN_DONE = "callBackFull", *IN_THE_AIR = "callBackMiddle", *AT_ONCE = "callBackImmediately";
+    static constexpr const char *FLY = "typeFly", *EMOTION = "typeEmotion", *IDLE = "idle", *EGL = "egl",
+                                *STOP = "stop";
+    static constexpr const char *WHEN_DONE = "callBackFull", *IN_THE_AIR = "callBackMiddle",
+                                *AT_ONCE = "callBackImmediately";
 
     int levelNo = 0;
     bool isCompleted = false;

@@ -438,15 +438,13 @@ void EndGameLoopModel::requestExpire()
     if (!_isActive || _expireTime != NEVER || UserModel::current().isMaxLevelLatest())
         return;
     StatsController::current().specialEventsStat("timed", {});
-    CallsMap::current().setEndGameExpire(
-        *this, levelsLeft(),
-        [this, seed = _seed](const Value& answer) {
-            if (!answer.isNumber() || answer.whole() <= 0 || seed != _seed)
-                return;
-            _expireTime = answer.whole();
-            _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
-            store();
-        });
+    CallsMap::current().setEndGameExpire(*this, levelsLeft(), [this, seed = _seed](const Value& answer) {
+        if (!answer.isNumber() || answer.whole() <= 0 || seed != _seed)
+            return;
+        _expireTime = answer.whole();
+        _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
+        store();
+    });
 }
 
 void EndGameLoopModel::checkToExpireRemove()

@@ -18,7 +18,7 @@ public:
 
 private:
     struct Area {
-        std::string data; // PNG in Base64
+        std::string data;                            // PNG in Base64
         std::shared_ptr<const HitArea::Shape> shape; // once it was asked for: the map comes back after each level
     };
     std::map<std::string, Area> _areas;

@@ -14,12 +14,11 @@ struct ButtonTest : StageTest {
 
     Ref<Button> add(Point place)
     {
-        const Ref<Button> made =
-            root->addChild(Button::createButton(Texture::ofColor(60, 30, 0xffffff), [this] {
-                ++pressed;
-                if (whenPressed)
-                    whenPressed();
-            }));
+        const Ref<Button> made = root->addChild(Button::createButton(Texture::ofColor(60, 30, 0xffffff), [this] {
+            ++pressed;
+            if (whenPressed)
+                whenPressed();
+        }));
         made->setPosition(place);
         return made;
     }

@@ -4,9 +4,8 @@
 #include "display/Stage.h"
 #include "gpu/GpuWindow.h"
 
-#include <gtest/gtest.h>
-
 #include <array>
+#include <gtest/gtest.h>
 
 /// A small window without a display, whose pixels can be read.
 class Canvas : public testing::Test {

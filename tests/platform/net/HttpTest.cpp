@@ -123,7 +123,8 @@ TEST_F(HttpTest, each_request_has_one_outcome)
 
 TEST_F(HttpTest, pieces_come_of_good_answers_alone)
 {
-    for (const auto& [path, expected] : {std::pair("/hello", "hi"), {"/away", "hi"}, {"/nowhere", ""}, {"/choice", ""}}) {
+    for (const auto& [path, expected] :
+         {std::pair("/hello", "hi"), {"/away", "hi"}, {"/nowhere", ""}, {"/choice", ""}}) {
         std::string arrived;
         HttpRequest request = HttpRequest::get(server.at(path));
         request.onPiece = [&arrived](std::string&& bytes) { arrived += bytes; };

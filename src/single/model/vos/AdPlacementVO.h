@@ -24,12 +24,12 @@ struct AdPlacementVO {
     };
 
     std::string name;
-    std::vector<Award> awards; // none when the view that offers it gives something itself
-    int duration = 0;          // seconds until it is offered again
-    bool adshow = false;       // without a film it is given at once
-    int minLevel = 0;          // that the player must have won
+    std::vector<Award> awards;   // none when the view that offers it gives something itself
+    int duration = 0;            // seconds until it is offered again
+    bool adshow = false;         // without a film it is given at once
+    int minLevel = 0;            // that the player must have won
     std::optional<int> maxCoins; // that he may have: with more of them he pays, and the price is shown instead
-    int cooldown = 0;          // seconds until it is offered first
+    int cooldown = 0;            // seconds until it is offered first
     // Of films between two levels alone:
     double showPercentage = 0;
     int cap = 0; // in one run

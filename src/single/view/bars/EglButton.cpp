@@ -12,8 +12,9 @@
 
 EglButton::EglButton(OnChange onEnd) : _onEnd(std::move(onEnd))
 {
-    _button = Parts(*this, "MapScreen")
-                  .button("eglButton", "eglButton", "1", [] { EndGameLoopModel::current().openStartPanel(); });
+    _button = Parts(*this, "MapScreen").button("eglButton", "eglButton", "1", [] {
+        EndGameLoopModel::current().openStartPanel();
+    });
     _countdown = addChild(make<TimePlate>("txtEglCountdown"));
     ToolTipManager::current().assignToolTip(
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_map_end_game_loop"); }), *_button, {},

@@ -102,7 +102,8 @@ void MapLevelPoi::showText()
     if (_state != State::LOCKED && _state != State::EMPTY)
         return;
     const bool isLocked = _state == State::LOCKED;
-    ToolTipManager::current().assignToolTip(isLocked ? whyLocked() : LangManager::current().getLang("tooltip_poi_empty"),
+    ToolTipManager::current().assignToolTip(isLocked ? whyLocked()
+                                                     : LangManager::current().getLang("tooltip_poi_empty"),
                                             *button, {}, {.offset = TEXT_OFFSET, .isForTaps = isLocked});
 }
 

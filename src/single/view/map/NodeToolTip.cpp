@@ -7,9 +7,7 @@
 #include "ui/TouchSheet.h"
 
 NodeToolTip::NodeToolTip(const std::string& layout, bool useMapScale)
-    : _layout(layout),
-      _useMapScale(useMapScale),
-      _background(addChild(make<PointedPlate>()))
+    : _layout(layout), _useMapScale(useMapScale), _background(addChild(make<PointedPlate>()))
 {
     setTouchable(false);
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &NodeToolTip::onItems);

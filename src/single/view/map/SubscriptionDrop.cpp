@@ -63,11 +63,10 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
         later(delay, [] { sound("useBombHelper"); });
         later(delay + TRAIL_BEGINS, [thing] { CometTail::current().makeTail(*thing, TRAIL); });
         later(delay + TRAIL_ENDS, [thing] { CometTail::current().removeTail(*thing); });
-        AlignUtil::flyPath(*this, *thing, {}, {.duration = FLIGHT, .delay = delay})
-            .then([this, thing, i] {
-                DisplayUtil::fade(*thing);
-                sound("coinFly");
-                _onLanded(i + 1);
-            });
+        AlignUtil::flyPath(*this, *thing, {}, {.duration = FLIGHT, .delay = delay}).then([this, thing, i] {
+            DisplayUtil::fade(*thing);
+            sound("coinFly");
+            _onLanded(i + 1);
+        });
     }
 }

@@ -112,7 +112,8 @@ void MapMerchantPanel::createStall()
         }
         return standOnGround(*stall);
     }
-    const double room = AlignUtil::STAGE_HEIGHT - AWNING - BELOW, below = 110; // from the table's edge to its texts' end
+    const double room = AlignUtil::STAGE_HEIGHT - AWNING - BELOW,
+                 below = 110;      // from the table's edge to its texts' end
     constexpr double HIGHER = 110; // words on a tall screen
     const double higher = std::clamp((room - below + words->y()) / 3, 0.0, HIGHER);
     words->setY(words->y() - higher);

@@ -43,11 +43,10 @@ void tapLater()
     });
 }
 
-const EventsMap::Route<MapMerchantRewardPanel> route{
-    OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
-    {{"closed", {23}, [] { MerchantExample::prepare(3); }, {}, 4},
-     {"open", {26}, [] { MerchantExample::prepare(6); }, tapLater, 6}},
-    {.transition = PopUpManager::panelNoSlide}};
+const EventsMap::Route<MapMerchantRewardPanel> route{OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
+                                                     {{"closed", {23}, [] { MerchantExample::prepare(3); }, {}, 4},
+                                                      {"open", {26}, [] { MerchantExample::prepare(6); }, tapLater, 6}},
+                                                     {.transition = PopUpManager::panelNoSlide}};
 
 } // namespace
 
