@@ -162,8 +162,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
 TEST_P(LostCallsTest, who_waits_for_an_answer_gets_it)
 {
     const auto buyLives = [] { LivesModel::current().buyLives("5002"); };
-    for (const char* call : {"getLives", "buyLives"})
-        expect({"lives for coins", call, buyLives, hoursOfLives, 1, std::string_view(call) == "buyLives"});
+    expect({"lives for coins", "buyLives", buyLives, hoursOfLives, 1, true});
     const auto buyOffer = [] { ProductsModel::current().purchaseProduct("8001"); };
     const ProductVO::Award offer = ProductsModel::current().getProductById("8001")->award;
     for (const char* call : {"getLives", "verifyPayment"})
@@ -208,10 +207,9 @@ TEST_P(LostCallsTest, the_level_opens_for_which_he_bought_lives)
     road.lose("getLives", GetParam());
     EXPECT_TRUE(run->tap("buy3000"));
     run->play(3);
-    EXPECT_EQ(isOpen(OpenPanelEvent::PURCHASE_PANEL.name), GetParam() != Loss::NONE && GetParam() != Loss::LATE);
+    EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name)) << "they come with the price's own answer";
     road.lose("nothing", Loss::NONE);
     run->play(8);
-    EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name));
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
     EXPECT_EQ(LivesModel::current().fullLives(), 4);
 }

@@ -25,6 +25,7 @@ struct HelpersBarTest : GameTest {
     void SetUp() override {}
     void begin(const std::string& film, int level = 41, bool areFilmsPrepared = true)
     {
+        run.reset();
         run = std::make_unique<GameRun>(server.address(), folder);
         Random::current().seed(1); // the same deal each time
         GameRun::command("ad " + film);
