@@ -28,7 +28,6 @@
 namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
-constexpr int NEWS = DAY; // for so long the end of an event is worth a word
 
 /// In the order of the list.
 int rankOf(const LiveOpVO& op)
@@ -221,10 +220,8 @@ void LiveOpsCalendar::endTime(int eventId)
     closeIf(OpenPanelEvent::PURCHASE_PANEL, isForEnergy);
     if (isChestDue(eventId) || PopUpManager::current().getPanel(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name))
         later(1, &LiveOpsCalendar::endTime, eventId);
-    else if (const LiveOpVO* op = getOpByEventId(eventId); op && isEndNews(*op))
+    else if (const LiveOpVO* op = getOpByEventId(eventId))
         openFailPanel(*op);
-    else if (op && !op->ack)
-        endUntold(*op);
 }
 
 void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
@@ -241,32 +238,12 @@ void LiveOpsCalendar::checkEventProgress()
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
-            if (isEndNews(*op))
-                liveOpsAckEvent(op->event_id, true);
-            else
-                endUntold(*op);
+            liveOpsAckEvent(op->event_id, true);
             hasEnded = true;
         }
     if (hasEnded)
         ServiceCaller::current().executePostCalls();
     joinAll();
-}
-
-/// Whoever was away for long wants to play, not to read of all that is over. From the event's own map its panel leads
-/// him away.
-bool LiveOpsCalendar::isEndNews(const LiveOpVO& op) const
-{
-    return isOpened(op.event_id) || ServerClock::current().now() - op.ownEnd() < NEWS;
-}
-
-void LiveOpsCalendar::endUntold(const LiveOpVO& op)
-{
-    if (op.isCounter()) {
-        MapMerchantModel::current().fail(op.event_id);
-        return MapMerchantModel::current().loadData(); // the next one may wait
-    }
-    liveOpsAckEvent(op.event_id);
-    sendStat(op.event_id, "end", false);
 }
 
 void LiveOpsCalendar::joinAll()

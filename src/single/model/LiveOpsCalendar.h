@@ -91,8 +91,6 @@ private:
     void tick();
     bool canTellEnd(int eventId) const;
     void endTime(int eventId);
-    bool isEndNews(const LiveOpVO& op) const;
-    void endUntold(const LiveOpVO& op);
     void joinAll();
     void onPictures();
     bool canJoin(const LiveOpVO& op) const;
