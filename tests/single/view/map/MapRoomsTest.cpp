@@ -19,7 +19,17 @@
 
 namespace {
 
-using MapRoomsTest = GameTest;
+struct MapRoomsTest : GameTest {
+    /// On a stage of that size, with nothing above it.
+    void openMap(int width, int height)
+    {
+        Window::current().resize(width, height);
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        run->play(8);
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+    }
+};
 
 /// The maps' compiler puts guides, parcels and arrows there, up to the last unit.
 TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragged_to_its_ends)
@@ -29,11 +39,7 @@ TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragg
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
-        Window::current().resize(width, height);
-        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-        run->play(8);
-        PopUpManager::current().closeAllPanels();
-        run->play(2);
+        openMap(width, height);
         const Map& map = *MapScreen::shownMap();
         for (const Point end : {Point{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
             map.sheet().scroll(end * 1e5);
@@ -61,11 +67,7 @@ TEST_F(MapRoomsTest, however_many_events_run_each_button_can_be_tapped_between_t
     FriendsExample::signIn(); // and have sent gifts
     for (const auto& [width, height] : {std::pair{1560, 720}, {1024, 768}, {720, 1280}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
-        Window::current().resize(width, height);
-        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-        run->play(8);
-        PopUpManager::current().closeAllPanels();
-        run->play(2);
+        openMap(width, height);
         Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = 41, .fromStartPanel = true}); // he turns back
         run->play(1);
         EXPECT_TRUE(GameRun::sees("moreGamesButton"));
