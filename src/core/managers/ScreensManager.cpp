@@ -8,6 +8,7 @@ ScreensManager::ScreensManager(LayersManager& layers, EventSender& dispatcher, A
     : _layers(layers), _dispatcher(dispatcher), _assets(assets), _layer(layer)
 {
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &ScreensManager::changeScreen);
+    listen(dispatcher, ScreenEvent::LOADING_HIDED, &ScreensManager::onSeen);
 }
 
 Screen* ScreensManager::getScreen(const std::string& name) const
@@ -59,7 +60,6 @@ void ScreensManager::loadScreen()
 
 void ScreensManager::showScreen()
 {
-    _isChanging = false;
     _layers.addChild(_currentScreen, _layer);
     _currentScreen->unflatten();
     _currentScreen->setTouchable(true);

@@ -141,12 +141,12 @@ void Application::needNoDevice()
 int Application::run()
 {
     Clock& clock = Clock::current();
-    double last = clock.seconds();
     while (!_isExiting) {
         const auto next = std::chrono::steady_clock::now() + std::chrono::duration<double>(FRAME);
         takeDeviceEvents();
+        const double before = clock.seconds();
         clock.tick();
-        turn(clock.seconds() - std::exchange(last, clock.seconds()));
+        turn(clock.seconds() - before);
         if (!swap())
             std::this_thread::sleep_until(next);
     }
@@ -237,6 +237,7 @@ void Application::activate()
 {
     if (std::exchange(_isActive, true))
         return;
+    _services->clock.tick(); // a device that slept has done so while it told of this
     _services->tweens.resume();
     send(ApplicationEvent::ACTIVATE);
 }

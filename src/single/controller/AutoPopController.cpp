@@ -1,6 +1,5 @@
 #include "controller/AutoPopController.h"
 
-#include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
@@ -11,6 +10,7 @@
 #include "events/MapEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
@@ -61,6 +61,11 @@ bool isSameDay(int64_t unixTime, int64_t other)
 
 } // namespace
 
+AutoPopController::AutoPopController(EventSender& dispatcher) : _dispatcher(dispatcher)
+{
+    listen(dispatcher, ScreenEvent::ON_HIDE, &AutoPopController::dropLast);
+}
+
 void AutoPopController::setRules(const Value& rules)
 {
     _rules.clear();
@@ -95,8 +100,34 @@ void AutoPopController::step()
 
 void AutoPopController::showLast(std::function<void()> show)
 {
-    _events.push_back(std::move(show));
-    forceExecutePendingEvents();
+    _last.push_back(std::move(show));
+    if (!_lastStep.isRunning())
+        _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
+}
+
+/// A panel that goes may lead to another one, or to a level.
+void AutoPopController::stepLast()
+{
+    const PopUpManager& popUps = PopUpManager::current();
+    if (!_last.empty() && !hasEvents() && popUps.panelsNo() == 0 && !popUps.isAnyPanelSeen() &&
+        !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed()) {
+        const auto next = std::move(_last.front());
+        _last.pop_front();
+        next();
+    }
+    if (!_last.empty())
+        _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
+}
+
+void AutoPopController::greet()
+{
+    showLast([this] {
+        clearGameEndData();
+        _isLaunch = true;
+        _launched.clear();
+        addOffers(0);
+        step();
+    });
 }
 
 void AutoPopController::forceExecutePendingEvents()
@@ -226,9 +257,7 @@ void AutoPopController::addOffers(int levelNo)
     if (!SetupMap::FIRST_RUN && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
         !TutorialsModel::isTutorialDisplayed() && isTimeFor("dailyBonus"))
         add(OpenPanelEvent::DAILY_BONUS_PANEL);
-    if (!SetupMap::FIRST_RUN && // he may have been told of while the map came up without him
-        AssetsManager::current().areLoaded(AssetsMap::getMerchantAssets()) &&
-        std::exchange(MapMerchantModel::current().isMerchantFinishedButNotRemoved, false))
+    if (!SetupMap::FIRST_RUN && std::exchange(MapMerchantModel::current().isMerchantFinishedButNotRemoved, false))
         add(OpenPanelEvent::MAP_MERCHANT_WIN);
     if (SetupMap::FIRST_RUN || ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;

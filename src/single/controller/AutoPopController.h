@@ -18,7 +18,7 @@
 /// thing waits until the panel before it is closed. How often offers come is told by the server, as a rule for each.
 class AutoPopController : public Owner, public Current<AutoPopController> {
 public:
-    explicit AutoPopController(EventSender& dispatcher) : _dispatcher(dispatcher) {}
+    explicit AutoPopController(EventSender& dispatcher);
 
     /// The server's rules by name.
     void setRules(const Value& rules);
@@ -30,8 +30,10 @@ public:
     void showAutoPopElements();
     /// The story behind the last level does not wait.
     void showAutoPopElementsForce();
-    /// After all that is due already.
+    /// Once nothing else is due or open, if the player is still on this screen: the next one tells it anyway.
     void showLast(std::function<void()> show);
+    /// Somebody is back on the map after a long time. He gets there what a new start would offer.
+    void greet();
     void forceExecutePendingEvents();
     void clearPendingEvents(bool checkMapAvailable = true);
     bool hasEvents() const { return !_events.empty(); }
@@ -57,8 +59,8 @@ private:
     EventSender& _dispatcher;
     std::map<std::string, Rule> _rules;
     std::optional<GameEndVO> _game;
-    std::deque<std::function<void()>> _events;
-    Timer _step;
+    std::deque<std::function<void()>> _events, _last;
+    Timer _step, _lastStep;
     bool _isLaunch = true;
     std::set<std::string> _launched; // judged already since the start
 
@@ -68,6 +70,8 @@ private:
         _events.push_back([this, type, event] { _dispatcher.send(type, event); });
     }
     void step();
+    void stepLast();
+    void dropLast() { _last.clear(); }
     void addFirstLevel();
     void addSetLevel(const GameEndVO& game);
     void addLiveOpLevel(const GameEndVO& game);

@@ -182,15 +182,17 @@ void LoadController::onLeave()
     _leftAt = Clock::current().now();
 }
 
-/// The device may keep a game asleep for days, which would have ended itself long before. Who comes back to his map
-/// then meets all that a new start would bring.
+/// The device may keep a game asleep for days, which would have ended itself long before. The map asks what is new: the
+/// one that is shown, or the next one.
 void LoadController::onReturn()
 {
-    const bool wasLong = Clock::current().now() - _leftAt >= SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000};
-    if (!wasLong || ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
+    if (Clock::current().now() - _leftAt < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
         return;
-    _isGreetingDue = true;
-    onOutOfDate();
+    IS_ENDPOINT_INITED = false;
+    if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
+        return;
+    AutoPopController::current().greet();
+    timer(0ms, &LoadController::catchUp);
 }
 
 /// After a level the map does it anyway.
@@ -491,11 +493,10 @@ void LoadController::finishLoading()
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
     const bool isOther = UserModel::userId() != player;
-    const bool isGreetingDue = std::exchange(_isGreetingDue, false);
-    if (!std::exchange(_question.isAskedWhilePlaying, false) || isOther || progress() != before)
-        giveControls(isOther); // or else the map shows it all
-    else if (isGreetingDue)
-        AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); });
+    if (!std::exchange(_question.isAskedWhilePlaying, false) || isOther)
+        giveControls(isOther);
+    else if (progress() != before && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); }); // on another device he went on
 }
 
 /// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another
@@ -569,7 +570,6 @@ void LoadController::onError(std::function<void()> callback, std::string key)
 void LoadController::onScreenShown()
 {
     _missingScreen.clear();
-    _isGreetingDue = false;
     OnScreenLogger::removeDebugWindow();
 }
 

@@ -72,7 +72,6 @@ private:
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;     // once the screens are made
     int64_t _leftAt = 0;         // the game was put away last, by the clock
-    bool _isGreetingDue = false; // to whoever is back on the map after a long time
     std::string _missingScreen;  // whose pictures could not be loaded
 
     void checkAuthentication();

@@ -1,5 +1,6 @@
 #include "model/LiveOpsCalendar.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
@@ -201,8 +202,7 @@ bool LiveOpsCalendar::canTellEnd(int eventId) const
     return screen != ScreensMap::GAME_SCREEN && screen != ScreensMap::START_SCREEN;
 }
 
-/// What begins or sells something for the event closes with it. A chest comes before its goodbye. The store stays:
-/// lives are good for other levels, too.
+/// What begins or sells something for the event closes with it. The store stays: lives are good for other levels, too.
 void LiveOpsCalendar::endTime(int eventId)
 {
     closeIf(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
@@ -218,10 +218,10 @@ void LiveOpsCalendar::endTime(int eventId)
             [](const ConfirmBuyInit& init) { return init.name == HelpersModel::REFILL_ENERGY; });
     closeIf(OpenAlertEvent::NO_CURRENCY_ALERT, isForEnergy);
     closeIf(OpenPanelEvent::PURCHASE_PANEL, isForEnergy);
-    if (isChestDue(eventId) || PopUpManager::current().getPanel(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name))
-        later(1, &LiveOpsCalendar::endTime, eventId);
-    else if (const LiveOpVO* op = getOpByEventId(eventId))
-        openFailPanel(*op);
+    AutoPopController::current().showLast([this, eventId] {
+        if (const LiveOpVO* op = getOpByEventId(eventId))
+            openFailPanel(*op);
+    });
 }
 
 void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
@@ -311,6 +311,24 @@ void LiveOpsCalendar::onJoined(int eventId)
         MapMerchantModel::current().startMerchant();
     updateSO();
     sendStat(eventId, "start");
+    introduce(eventId);
+}
+
+bool LiveOpsCalendar::isIntroductionDue(const LiveOpVO& op) const
+{
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    return op.showIntro && !wasShown(op.event_id) &&
+           (!op.isCounter() || (merchant.farFromTheEndLevel() && merchant.shouldShowStartPanel()));
+}
+
+void LiveOpsCalendar::introduce(int eventId) const
+{
+    if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
+        return; // the next one does it
+    AutoPopController::current().showLast([this, eventId] {
+        if (const LiveOpVO* op = getOpByEventId(eventId); op && isIntroductionDue(*op))
+            startPanelOf(*op)();
+    });
 }
 
 void LiveOpsCalendar::liveOpsAckEvent(int eventId, bool postpone)
@@ -390,12 +408,9 @@ std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op) const
 std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents() const
 {
     std::vector<std::function<void()>> ends, reminders, intros;
-    const MapMerchantModel& merchant = MapMerchantModel::current();
     for (const Ref<LiveOpVO>& op : _ops) {
         if (op->showIntro) {
-            const bool isWelcome =
-                !op->isCounter() || (merchant.farFromTheEndLevel() && merchant.shouldShowStartPanel());
-            if (isWelcome && !wasShown(op->event_id))
+            if (isIntroductionDue(*op))
                 intros.push_back(startPanelOf(*op));
         } else if (op->isActiveStarted())
             reminders.insert(reminders.end(), static_cast<size_t>(countReminders(*op)), startPanelOf(*op));

@@ -54,6 +54,8 @@ public:
     void checkEventProgress();
     /// Opens what is to be told of the events, one call for each panel, in their order.
     std::vector<std::function<void()>> getStartEvents() const;
+    /// On the map, where the player is. Once nothing else is to be told.
+    void introduce(int eventId) const;
     /// The panel of its start, in this run.
     bool wasShown(int eventId) const { return _shown.contains(eventId); }
     void setIntroWasShown(int eventId);
@@ -72,8 +74,6 @@ protected:
     virtual void onLoaded() {}
     /// The player is on its map, or in one of its levels.
     virtual bool isOpened(int /*eventId*/) const { return false; }
-    /// The player has won a chest of this event, and not opened it.
-    virtual bool isChestDue(int /*eventId*/) const { return false; }
 
 private:
     Ops _ops;
@@ -99,6 +99,7 @@ private:
     /// One whose pictures are missing comes another time.
     template <class Panel>
     void openPanel(const Panel& panel, const LiveOpInit& init) const;
+    bool isIntroductionDue(const LiveOpVO& op) const;
     std::function<void()> startPanelOf(const LiveOpVO& op) const;
     std::function<void()> failPanelOf(const LiveOpVO& op) const;
     std::function<void()> winPanelOf(const LiveOpVO& op) const;

@@ -114,11 +114,6 @@ bool LiveOpsModel::isOpened(int eventId) const
     return _op && _op->event_id == eventId;
 }
 
-bool LiveOpsModel::isChestDue(int eventId) const
-{
-    return isOpened(eventId) && currentChestLevelId != -1;
-}
-
 std::vector<Value> LiveOpsModel::settings() const
 {
     std::vector<Value> found;

@@ -104,7 +104,6 @@ private:
     void onLoaded() override;
     void onScreenShown(const ScreenEvent& event);
     bool isOpened(int eventId) const override;
-    bool isChestDue(int eventId) const override;
     /// The rows for the event and the player's tier.
     std::vector<Value> settings() const;
     void payEntry(int levelNo) const;

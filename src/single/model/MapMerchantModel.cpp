@@ -1,6 +1,5 @@
 #include "model/MapMerchantModel.h"
 
-#include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
@@ -118,8 +117,8 @@ void MapMerchantModel::begin(LiveOpVO& event)
 void MapMerchantModel::checkNewEventAfterFinished()
 {
     loadData();
-    if (isActivated() && farFromTheEndLevel() && shouldShowStartPanel())
-        AutoPopController::current().showLast([this] { _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL); });
+    if (isActivated())
+        LiveOpsModel::current().introduce(*_eventId);
 }
 
 LiveOpVO* MapMerchantModel::activeEvent() const

@@ -91,8 +91,7 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
     add(AssetsMap::getMinimalMapAtlases(map));
     if (EndGameLoopModel::current().isAvailable())
         add(AssetsMap::getEglAssets());
-    if (MapMerchantModel::current().activeEvent())
-        add(AssetsMap::getMerchantAssets());
+    add(AssetsMap::getMerchantAssets()); // he can come while the map is shown
     if (const auto chest = LiveOpsModel::unopenedChest())
         add(LiveOpsPictures::ofChest(chest->bundle));
     return paths;
