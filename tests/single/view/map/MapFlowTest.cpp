@@ -398,6 +398,7 @@ TEST_F(MapFlowTest, a_daily_gift_that_came_in_a_level_falls_onto_the_map_after_i
     run->application.activate();
     run->play(0.1);
     ASSERT_TRUE(subscription.showAwarding);
+    run->command("network off"); // the server would know nothing of all this
     ASSERT_TRUE(player.winLevel());
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     PopUpManager::current().closeAllPanels();

@@ -1,0 +1,213 @@
+// Somebody puts the phone away, wherever he is, and takes it up again after minutes or days. The phone kept the game
+// asleep meanwhile.
+#include "LevelPlayer.h"
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/MapMerchantModel.h"
+#include "single/GameTest.h"
+#include "ui/Panel.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+constexpr int WON = 30; // levels
+constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
+using Panels = std::vector<std::string>;
+
+/// Sees which screens and panels come, and which of these lie over another one.
+struct Witness : Owner {
+    std::vector<std::string> screens;
+    Panels opened, covering;
+
+    void watch()
+    {
+        listen(Context::dispatcher(), ScreenEvent::CHANGE_SCREEN, &Witness::onScreen);
+        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &Witness::onPanel);
+    }
+    void onScreen(const ScreenEvent& event) { screens.push_back(event.screenName); }
+    void onPanel(const PanelEvent& event)
+    {
+        opened.push_back(event.panel->name);
+        if (event.panel->lockBackground && PopUpManager::current().panelsNo() > 1)
+            covering.push_back(event.panel->name);
+    }
+};
+
+struct ReturnTest : GameTest {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        for (int level = 1; level <= WON; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
+        run->play(2);
+    }
+    void startAfter(int64_t seconds)
+    {
+        serverTime = serverTime + seconds;
+        start();
+        run->tap("Just play");
+    }
+    /// In the first week of the calendar of events, which begins anew every seven weeks. 0 is a Sunday.
+    void startOn(int weekday)
+    {
+        const int64_t cycle = 7 * WEEK, day = 3 * DAY + weekday * DAY + 8 * HOUR;
+        startAfter(cycle - (serverTime - day) % cycle);
+    }
+    static Panels open()
+    {
+        Panels open;
+        for (const std::string_view name : EventsMap::names())
+            if (EventsMap::isOpen(name))
+                open.emplace_back(name);
+        return open;
+    }
+    /// What he has to close until he is on his map, in its order.
+    Panels closeAll()
+    {
+        constexpr int QUIET = 8; // seconds
+        Panels closed;
+        for (int quiet = 0; quiet < QUIET; ++quiet) {
+            run->play(1);
+            if (const Panels now = open(); !now.empty()) {
+                closed.push_back(now.front());
+                if (!run->tap("closeButton") && !run->tap("Continue"))
+                    EventsMap::close(now.front());
+                quiet = 0;
+            }
+        }
+        EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+        return closed;
+    }
+};
+
+TEST_F(ReturnTest, a_long_sleep_brings_what_a_new_start_does)
+{
+    for (const int64_t away : {11 * MINUTE, DAY, 9 * DAY, 3 * WEEK}) {
+        SCOPED_TRACE(std::to_string(away / HOUR) + " hours");
+        Panels seen[2];
+        for (const bool isAsleep : {false, true}) {
+            startOn(2); // the merchant is here
+            closeAll();
+            if (isAsleep)
+                run->freeze(away);
+            else
+                startAfter(away);
+            seen[isAsleep] = closeAll();
+        }
+        EXPECT_EQ(seen[true], seen[false]);
+    }
+}
+
+/// Where somebody can be, and what he does there.
+struct Place {
+    const char* name;
+    void (*go)(ReturnTest& test);
+    void (*goOn)(ReturnTest& test) = [](ReturnTest&) {}; // at once when he is back
+    std::vector<std::string> screens = {};               // to which that leads
+    std::string panel = {};                              // that he sees then
+};
+
+struct ReturnToTest : ReturnTest, testing::WithParamInterface<Place> {};
+
+int nextLevel()
+{
+    return UserModel::current().nextLevel();
+}
+void openLevel()
+{
+    Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {nextLevel()}});
+}
+void win(ReturnTest& test)
+{
+    ASSERT_TRUE(test.player.openLevel(nextLevel()));
+    ASSERT_TRUE(test.player.winLevel());
+}
+template <int TENTHS>
+void winAndWait(ReturnTest& test)
+{
+    win(test);
+    test.run->play(TENTHS / 10.0);
+}
+void tapPlay(ReturnTest& test)
+{
+    EXPECT_TRUE(test.run->tap("Play"));
+}
+
+const Place PLACES[] = {
+    {"the_map", [](ReturnTest&) {}},
+    {"a_level_begun_in_haste", [](ReturnTest&) {},
+     [](ReturnTest& test) {
+         openLevel();
+         test.run->play(0.5);
+         tapPlay(test);
+     },
+     {ScreensMap::GAME_SCREEN}},
+    {"the_start_of_a_level", [](ReturnTest& test) { openLevel(), test.run->play(1); }, tapPlay,
+     {ScreensMap::GAME_SCREEN}},
+    {"a_look_at_a_level", [](ReturnTest& test) { openLevel(), test.run->play(1); }, [](ReturnTest&) {}, {},
+     "levelStarPanel"},
+    {"the_curtain_of_a_level", [](ReturnTest& test) { openLevel(), test.run->play(1), tapPlay(test); }},
+    {"a_level", [](ReturnTest& test) { ASSERT_TRUE(test.player.openLevel(nextLevel())); }},
+    {"a_map_on_its_way", winAndWait<1>, [](ReturnTest&) {}, {}, "chestsPanel"},
+    {"a_map_behind_its_curtain", winAndWait<15>, [](ReturnTest&) {}, {}, "chestsPanel"},
+    {"a_map_that_comes_up", winAndWait<25>, [](ReturnTest&) {}, {}, "chestsPanel"},
+    {"a_map_that_came_up", winAndWait<32>, [](ReturnTest&) {}, {}, "chestsPanel"},
+    {"chests", winAndWait<60>, [](ReturnTest&) {}, {}, "chestsPanel"},
+    {"the_worlds", [](ReturnTest& test) {
+         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+         test.run->play(5);
+     }},
+    {"the_map_of_an_event", [](ReturnTest& test) {
+         for (const auto& event : LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR))
+             LiveOpsModel::current().openEvent(event->event_id);
+         test.run->play(6);
+         ASSERT_EQ(GameRun::screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+     }},
+    {"gifts", [](ReturnTest& test) {
+         Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
+         test.run->play(1);
+     }}};
+
+TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
+{
+    const Place& place = GetParam();
+    for (const char* network : {"network on", "network slow 3", "network off"})
+        for (const int64_t away : {11 * MINUTE, DAY, 9 * DAY}) {
+            SCOPED_TRACE(std::string(network) + ", " + std::to_string(away / HOUR) + " hours");
+            startOn(5); // the merchant and a festival are here
+            closeAll();
+            place.go(*this);
+            ASSERT_FALSE(HasFatalFailure());
+            Witness witness;
+            witness.watch();
+            run->command(network);
+            run->freeze(away);
+            place.goOn(*this);
+            run->play(10);
+            EXPECT_EQ(witness.screens, place.screens);
+            EXPECT_EQ(witness.covering, Panels());
+            if (!place.panel.empty())
+                EXPECT_TRUE(EventsMap::isOpen(place.panel));
+
+            run->command("network on");
+            if (GameRun::screen() == ScreensMap::MAP_SCREEN)
+                closeAll();
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+            closeAll();
+            EXPECT_EQ(witness.covering, Panels());
+            const auto count = [&](std::string_view panel) { return std::ranges::count(witness.opened, panel); };
+            EXPECT_EQ(count(OpenPanelEvent::DAILY_BONUS_PANEL.name), away >= DAY);
+            EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), away > WEEK);
+        }
+}
+
+INSTANTIATE_TEST_SUITE_P(Places, ReturnToTest, testing::ValuesIn(PLACES),
+                         [](const auto& place) { return place.param.name; });
+
+} // namespace
