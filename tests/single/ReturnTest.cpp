@@ -10,6 +10,9 @@
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
+#include "view/components/MerchantGift.h"
+#include "view/map/Map.h"
+#include "view/map/MapLevel.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -205,6 +208,56 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
             EXPECT_EQ(count(OpenPanelEvent::DAILY_BONUS_PANEL.name), away >= DAY);
             EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), away > WEEK);
         }
+}
+
+TEST_F(ReturnTest, what_he_won_elsewhere_is_on_the_map_once_he_has_closed_all)
+{
+    startOn(2);
+    closeAll();
+    const Value user = server.player(GameRun::user())["userData"], more = Value::record();
+    for (const char* list : {"levelNums", "highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"}) {
+        const Value longer = user[list].copy();
+        for (int level = WON + 1; level <= WON + 5; ++level)
+            longer.add(std::string_view(list) == "levelNums" ? level : 1);
+        more.set(list, longer);
+    }
+    openLevel();
+    run->play(1);
+    Witness witness;
+    witness.watch();
+    server.announce(Value::record({{"userData", more}}));
+    run->freeze(HOUR);
+    run->play(5);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON + 5);
+    EXPECT_EQ(witness.screens, std::vector<std::string>());
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}}); // and looks at something else
+    run->play(1);
+    closeAll();
+    EXPECT_EQ(witness.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
+    EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), WON + 6);
+}
+
+/// His pictures are packaged, but the map came up before anybody knew of him.
+TEST_F(ReturnTest, a_merchant_who_comes_meanwhile_is_seen)
+{
+    startOn(2);
+    closeAll();
+    startOn(0); // nobody is here
+    closeAll();
+    ASSERT_FALSE(MapMerchantModel::current().isActivated());
+    run->freeze(2 * DAY);
+    run->play(3);
+    for (int others = 0; others < 5 && !EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+    }
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name));
+    EXPECT_TRUE(AssetsManager::current().areLoaded(AssetsMap::getMerchantAssets()));
+    EXPECT_TRUE(run->tap("Continue"));
+    run->play(5);
+    const auto parcel = MapMerchantModel::current().getGiftLevel(1);
+    EXPECT_TRUE(dynamic_cast<const MerchantGift*>(MapScreen::shownMap()->levels().at(parcel)->childAt(0)));
 }
 
 INSTANTIATE_TEST_SUITE_P(Places, ReturnToTest, testing::ValuesIn(PLACES),

@@ -4,9 +4,11 @@
 #include "display/Quad.h"
 #include "display/Stage.h"
 #include "touch/Touches.h"
+#include "tween/Tween.h"
 
 #include <SDL.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -111,6 +113,50 @@ TEST(Application, runs_twice_in_one_process_and_ends_when_asked_from_outside)
         EXPECT_EQ(diary.text, "key16777238 exit context ");
         EXPECT_EQ(colorAt(application.picture(), 30, 40), 0x00ff00u);
     }
+}
+
+/// The device sleeps while it is asked for events. Whoever hears of the return knows how long that was; what moves has
+/// stood still.
+TEST(Application, tells_the_time_first_when_it_comes_back)
+{
+    static constexpr auto ASLEEP = std::chrono::milliseconds(300);
+    struct Player : Owner {
+        Application application{{.title = "test", .width = 60, .height = 80}};
+        Renderer renderer{[] { return make<Quad>(60, 80); }, {0, 0, 60, 80}};
+        int64_t left = 0, away = 0;
+        double longest = 0;
+        bool hasRung = false;
+
+        void onLeave()
+        {
+            left = Clock::current().now();
+            std::this_thread::sleep_for(ASLEEP);
+        }
+        void onReturn() { away = Clock::current().now() - left; }
+        void onFrame(const FrameEvent& frame)
+        {
+            longest = std::max(longest, frame.seconds);
+            application.exit();
+        }
+        void play()
+        {
+            listen(application, ApplicationEvent::DEACTIVATE, &Player::onLeave);
+            listen(application, ApplicationEvent::ACTIVATE, &Player::onReturn);
+            renderer.start();
+            listen(renderer.stage(), FrameEvent::FRAME, &Player::onFrame);
+            later(0.2, [this] { hasRung = true; });
+            for (const SDL_EventType type : {SDL_APP_WILLENTERBACKGROUND, SDL_APP_DIDENTERFOREGROUND}) {
+                SDL_Event event{.type = uint32_t(type)};
+                SDL_PushEvent(&event);
+            }
+            application.run();
+        }
+    };
+    Player player;
+    player.play();
+    EXPECT_GE(player.away, ASLEEP.count());
+    EXPECT_LT(player.longest, 0.2);
+    EXPECT_FALSE(player.hasRung);
 }
 
 /// An unchanged picture is drawn once, and again when the system says that it must, also for a player who is away.
