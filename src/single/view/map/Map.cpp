@@ -12,7 +12,6 @@
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
-#include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
@@ -23,7 +22,6 @@
 #include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
 #include "model/TreasuresModel.h"
-#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -434,21 +432,21 @@ void Map::onCheckAwardChest()
     _isAwardComing = true;
     setTouchable(false);
     later(AWARD_TOUCH, [this] { setTouchable(true); });
-    const TreasureInit chest{.zone = due->zone(), .chestLevel = due->levelNo()};
-    later(hasToMove ? AWARD_WAIT : 0.01, [this, chest] { openAward(chest); });
+    later(hasToMove ? AWARD_WAIT : 0.01, &Map::openAward);
 }
 
-/// Never above anything else, such as a level that was begun meanwhile: it waits until the map is shown again.
-void Map::openAward(const TreasureInit& chest)
+/// Never above anything else, such as a level that was begun meanwhile.
+void Map::openAward()
 {
     _isAwardComing = false;
-    if (TutorialsModel::isTutorialDisplayed())
-        later(AWARD_WAIT, &Map::openAward, chest);
-    else if (MapScreen::shownMap() == this && !ScreensManager::current().isChanging() &&
-             PopUpManager::current().panelsNo() == 0) {
-        _isAwardOpen = true;
-        Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL, {.initObj = chest});
-    }
+    AutoPopController::current().showLast([map = Weak(this)] {
+        const MapChest* due = map ? map->fullChest() : nullptr;
+        if (!due)
+            return;
+        map->_isAwardOpen = true;
+        Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL,
+                                   {.initObj = {.zone = due->zone(), .chestLevel = due->levelNo()}});
+    });
 }
 
 /// The player sees him, and nothing is about to hide him or to take the camera elsewhere.

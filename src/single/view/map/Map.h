@@ -135,5 +135,5 @@ private:
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();
     void onCheckAwardChest();
-    void openAward(const TreasureInit& chest);
+    void openAward();
 };

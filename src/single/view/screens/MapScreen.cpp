@@ -31,7 +31,6 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
-#include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
