@@ -133,7 +133,8 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             kill();
             return begin();
         case 6:
-            return sleep();
+            random.note("asleep");
+            return run->freeze(std::array{660, 86'400, 9 * 86'400}[random.choose(3)]);
         case 7:
             return command("network silent");
         case 8:
