@@ -114,11 +114,10 @@ struct MapMerchantTest : testing::Test {
         const auto time = std::ranges::find_if(
             parcel.children(), [](const auto& child) { return dynamic_cast<const Button*>(child.get()); });
         const Rect place = (*time)->bounds(map.layer());
-        std::vector<Rect> buttons;
+        double free = intersect(place, MapRooms::betweenBars(map.measure({}))).area();
         for (const auto& [number, level] : map.levels())
-            buttons.push_back({level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF});
-        const double free = intersect(place, MapRooms::betweenBars(map.measure({}))).area();
-        return 1 - (free - MapRooms::hiddenBy(place, buttons)) / place.area();
+            free -= intersect(place, {level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}).area();
+        return 1 - free / place.area();
     }
     /// It falls into view, and then the way on is seen. True when the parcel still is.
     bool lookAtFirstParcel(int won)
@@ -397,7 +396,7 @@ TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
                 const double away = (middle - level->position()).length();
                 for (const auto& [other, near] : map.levels())
                     EXPECT_GE((middle - near->position()).length(), away) << number << "'s is at " << other;
-                EXPECT_LT(hiddenTime(map, *parcel), 0.2) << number;
+                EXPECT_LT(hiddenTime(map, *parcel), 0.3) << number; // between parcels at all levels
                 ++parcels;
             }
             for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())

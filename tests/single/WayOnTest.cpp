@@ -2,17 +2,29 @@
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
+#include "app/Window.h"
+#include "controller/EventsMap.h"
+#include "events/MapEvent.h"
+#include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "model/GameModel.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "single/Setting.h"
+#include "ui/TouchSheet.h"
+#include "utils/AlignUtil.h"
+#include "view/components/TutorialScreen.h"
 #include "view/map/Map.h"
 #include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
+#include "view/map/MapLevelsHighlighting.h"
 #include "view/map/MapNextStep.h"
+#include "view/panels/events/ExampleEvents.h"
+#include "view/panels/merchant/MapMerchantRewardPanel.h"
 #include "view/panels/merchant/MerchantExample.h"
 #include "view/screens/MapScreen.h"
 
@@ -39,6 +51,40 @@ struct WayOnTest : GameTest {
             else
                 records.erase(houses[i]);
         return houses.size() >= readyHouses;
+    }
+    /// He has won the level, but found nothing in its zone: no house there is ready, and the gate is shut.
+    static void reachEmptyHanded(int level)
+    {
+        auto& records = UserModel::current().user()->levels;
+        records.clear();
+        Progress::reach(level);
+        const LevelsModel& levels = LevelsModel::current();
+        ItemsModel& items = ItemsModel::current();
+        const int zone = levels.getZone(level);
+        for (const LevelVO* house : levels.getLevelsByZone(zone, LevelVO::POI)) {
+            records.erase(house->number);
+            for (const RequiredItem& item : house->requiredItems) {
+                items.removeItem(item.name);
+                for (const int other : levels.getLevelsByItem(item.name))
+                    if (levels.getZone(other) < zone)
+                        items.addItem(item.name, 1, std::to_string(other));
+            }
+        }
+    }
+    /// False until there is one to be opened.
+    bool openParcel()
+    {
+        if (auto* panel = PopUpManager::current().getPanel<MapMerchantRewardPanel>())
+            panel->tap();
+        return run->tap("Claim");
+    }
+    /// Of levels that the player is shown.
+    static std::vector<BubbleVO> lightsOnMap()
+    {
+        for (const Ref<DisplayObject>& child : MapScreen::mapTouchSheet()->parent()->children())
+            if (const auto* lights = dynamic_cast<const MapLevelsHighlighting*>(child.get()))
+                return dynamic_cast<const TutorialScreen&>(*lights->childAt(0)).bubbles;
+        return {};
     }
     static bool hasRoomForMerchant()
     {
@@ -133,6 +179,90 @@ TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
     RecordProperty("starts", starts);
     if (bad > 0)
         std::cout << bad << " of " << starts << " starts\n";
+}
+
+/// Whatever he shows the player on the way.
+TEST_F(WayOnTest, each_panel_of_the_merchant_leads_back_to_it)
+{
+    run->loadPanels();
+    startGame(false);
+    const auto look = [](const std::string& after) {
+        const std::vector<std::string> found = MapFaults::ofNextStep();
+        EXPECT_TRUE(found.empty()) << after << ": " << testing::PrintToString(found);
+    };
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1280, 720}})
+        for (int level = 39; level <= 79; level += setting("KELMARA_ROAD", 13)) {
+            SCOPED_TRACE("after level " + std::to_string(level) + " on a stage of " + std::to_string(width));
+            Window::current().resize(width, height);
+            reachEmptyHanded(level);
+            ASSERT_NO_FATAL_FAILURE(startGame(true));
+            look("his first words");
+            const int parcel = MapMerchantModel::current().getGiftLevel(1);
+            reachEmptyHanded(parcel - 1);
+            ASSERT_TRUE(player.openLevel(parcel));
+            ASSERT_TRUE(player.winLevel());
+            EXPECT_TRUE(player.playUntil([this] { return openParcel(); }));
+            closeAll(4);
+            look("a parcel");
+            Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_FAIL,
+                                       {.initObj = {MapMerchantModel::current().getEventId()}});
+            run->play(1);
+            EXPECT_TRUE(run->tap("Continue"));
+            closeAll(4);
+            look("his time");
+            Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_WIN);
+            run->play(1);
+            EXPECT_TRUE(run->tap("Continue"));
+            closeAll(4);
+            look("the last parcel");
+        }
+}
+
+/// They wait below no button, such as that of an event.
+TEST_F(WayOnTest, each_level_that_is_lit_for_a_missing_item_can_be_tapped)
+{
+    ExampleEvents::load();
+    const LevelsModel& levels = LevelsModel::current();
+    const std::vector<const LevelVO*> houses = levels.pois();
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1280, 720}}) {
+        Window::current().resize(width, height);
+        for (size_t i = 0; i < houses.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 41))) {
+            const LevelVO& house = *houses[i];
+            if (house.order != 1)
+                continue;
+            reachEmptyHanded(house.maxLevel);
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                       {ScreensMap::MAP_SCREEN, MapInit{.mapNo = house.map}});
+            run->play(5);
+            closeAll(1);
+            std::vector<int> all = levels.getLevelsByItem(house.requiredItems.front().name);
+            std::erase_if(all, [&house](int level) { return level > house.maxLevel; });
+            for (const size_t missing : {all.size(), size_t{2}}) {
+                all.erase(all.begin(), all.end() - static_cast<ptrdiff_t>(missing));
+                Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = all});
+                run->play(2);
+                const std::vector<BubbleVO> lights = lightsOnMap();
+                const auto isHidden = [](const BubbleVO& light) {
+                    constexpr double HALF = 25;
+                    const Point middle = light.place.center();
+                    const Rect number{middle.x - HALF, middle.y - HALF, 2 * HALF, 2 * HALF},
+                        seen = MapScreen::mapTouchSheet()->viewport();
+                    return unite(seen, number) != seen ||
+                           std::ranges::any_of(MapScreen::sideButtons(), [&number](const Rect& buttons) {
+                               return !intersect(buttons, number).isEmpty();
+                           });
+                };
+                EXPECT_GE(lights.size(), 2u) << "at house " << house.number;
+                EXPECT_EQ(std::ranges::count_if(lights, isHidden), 0)
+                    << "of " << lights.size() << " at house " << house.number << " on a stage of " << width;
+                for (int taps = 0; taps < 2; ++taps) {
+                    player.tap(Point{5, AlignUtil::STAGE_HEIGHT / 2});
+                    run->play(0.5);
+                }
+                EXPECT_TRUE(lightsOnMap().empty());
+            }
+        }
+    }
 }
 
 } // namespace

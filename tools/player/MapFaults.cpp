@@ -14,7 +14,11 @@
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
 #include "view/map/MapCharacter.h"
+#include "view/map/MapChest.h"
+#include "view/map/MapFriends.h"
 #include "view/map/MapGuide.h"
+#include "view/map/MapRooms.h"
+#include "view/map/MoreLevels.h"
 #include "view/screens/MapScreen.h"
 
 #include <algorithm>
@@ -179,6 +183,43 @@ double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, Point f
     return hidden / sign.area();
 }
 
+/// Something that is seen on the map.
+struct Room {
+    std::string name;
+    Rect place;
+    const DisplayObject* thing; // a parcel and its time are one
+    bool isMovable = false;     // it has looked for its place
+};
+
+/// In the order in which they are drawn.
+void collectRooms(const DisplayObject& view, const std::string& owner, const Map& map, std::vector<Room>& rooms)
+{
+    if (!view.isVisible())
+        return;
+    constexpr double HEAD = 0.7; // of a friend, who stands on a tip
+    const auto add = [&](const std::string& what, bool isMovable = false, double part = 1) {
+        const DisplayObject* thing = dynamic_cast<const MerchantGift*>(view.parent()) ? view.parent() : &view;
+        if (const Rect place = view.bounds(map.layer()); !place.isEmpty())
+            rooms.push_back(
+                {what + " of " + owner, {place.x, place.y, place.width, part * place.height}, thing, isMovable});
+    };
+    if (dynamic_cast<const MapFriends*>(&view))
+        return add("the friend", true, HEAD);
+    if (dynamic_cast<const Button*>(&view)) // of a parcel
+        return add("the time", true);
+    if (dynamic_cast<const Clip*>(&view)) // the box; what lies below is its shadow
+        return view.parent()->childAt(0) == &view ? void() : add("the parcel");
+    if (dynamic_cast<const MapChest*>(&view))
+        return add("the treasure");
+    if (dynamic_cast<const TextField*>(&view))
+        return add("the number");
+    if (view.name == "sign" || dynamic_cast<const MoreLevels*>(&view))
+        return add("the sign");
+    if (const auto* group = dynamic_cast<const Container*>(&view))
+        for (const Ref<DisplayObject>& child : group->children())
+            collectRooms(*child, owner, map, rooms);
+}
+
 } // namespace
 
 std::vector<std::string> MapFaults::ofGround()
@@ -256,6 +297,39 @@ std::vector<std::string> MapFaults::ofNextStep()
         for (const auto& [other, covered] : covers)
             if (!intersect(room, covered).isEmpty())
                 faults.push_back(other + " covers " + name);
+    }
+    return faults;
+}
+
+std::vector<std::string> MapFaults::ofRooms()
+{
+    constexpr double MUCH = 0.25;
+    const Map* map = MapScreen::shownMap();
+    if (!map)
+        return {};
+    std::vector<Room> rooms;
+    for (const Ref<DisplayObject>& child : map->layer().children())
+        if (dynamic_cast<const IMapControl*>(child.get()))
+            collectRooms(*child, child->name, *map, rooms);
+        else if (child->name == "arrow")
+            rooms.push_back({"the arrow", child->bounds(), child.get(), true});
+    const Rect guide = map->character().room(); // with some air around him
+    rooms.push_back({"the guide", {guide.x + 20, guide.y + 10, 80, 110}, map->character().view()});
+    for (const Rect& way : MapRooms::waysToWorlds(map->mapNo()))
+        rooms.push_back({"the way to a world", way, nullptr});
+    const Rect free = MapRooms::betweenBars(map->ownBounds());
+    std::vector<std::string> faults;
+    const auto tell = [&faults](double hidden, const std::string& cover, const Room& room) {
+        if (const double part = hidden / room.place.area(); part > MUCH)
+            faults.push_back(cover + " covers " + std::to_string(std::lround(part * 100)) + " % of " + room.name);
+    };
+    for (size_t upper = 0; upper < rooms.size(); ++upper) {
+        const Room& one = rooms[upper];
+        if (one.isMovable)
+            tell(one.place.area() - intersect(one.place, free).area(), "a bar", one);
+        for (size_t lower = 0; lower < upper; ++lower)
+            if (const Room& other = rooms[lower]; one.thing != other.thing && (one.isMovable || other.isMovable))
+                tell(intersect(one.place, other.place).area(), one.name, other);
     }
     return faults;
 }

@@ -18,4 +18,7 @@ struct MapFaults {
     static std::vector<std::string> ofNextStep();
     /// Wherever the guide stands, he hides no number, no counter and no sign.
     static std::vector<std::string> ofGuide();
+    /// Friends, the arrow and the merchant's times hide nothing, and nothing hides them, not even the screen's bars when
+    /// the map is dragged to its ends.
+    static std::vector<std::string> ofRooms();
 };

@@ -15,6 +15,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "view/components/MerchantToolTip.h"
+#include "view/map/MapRooms.h"
 
 MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardColor)
 {
@@ -31,6 +32,9 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     _time->setScale(0.5);
     _time->setTouchable(false);
     takeTaps(*_box);
+    _timeArea = addTouchArea(_time->bounds());
+    takeTaps(*_timeArea);
+    _room = _box->bounds();
     if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
         if (const auto reward = merchant.getLevelReward(levelNo))
             ToolTipManager::current().assignCustomToolTip(
@@ -42,30 +46,27 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::dropIn);
 }
 
-/// Above the box, below it, or at a side; on its foot where too little of it would be seen there.
-void MerchantGift::placeTime(const std::function<double(const Rect& onMap)>& hiddenAt)
+/// Above the box, below it, or at a side; on its foot where too much would be hidden there.
+void MerchantGift::placeTime(MapRooms& rooms, const Matrix& toMap)
 {
     if (!_time)
         return;
-    const Rect box = _box->bounds();
-    const Point size{_time->width(), _time->height()}, middle = box.center() - size * 0.5;
-    const Matrix toMap = matrixTo(parent()->parent());
+    const Point size{_time->width(), _time->height()}, middle = _room.center() - size * 0.5;
     constexpr double ASIDE = 36;
     std::vector<Point> places;
     for (const double aside : {0.0, ASIDE, -ASIDE})
-        for (const double y : {box.y - size.y, box.bottom()})
+        for (const double y : {_room.y - size.y, _room.bottom()})
             places.push_back({middle.x + aside, y});
-    for (const double y : {middle.y, box.y})
-        for (const double x : {box.right(), box.x - size.x})
+    for (const double y : {middle.y, _room.y})
+        for (const double x : {_room.right(), _room.x - size.x})
             places.push_back({x, y});
-    const Point foot{middle.x, box.bottom() - size.y};
-    places.push_back(foot);
-    const Point place = std::ranges::min(places, {}, [&](Point corner) {
-        const Rect room = toMap.around({corner.x, corner.y, size.x, size.y});
-        return hiddenAt(room) + (corner == foot ? room.area() / 2 : 0);
-    });
-    _time->setPosition(place.x, place.y);
-    takeTaps(*addTouchArea(_time->bounds()));
+    places.push_back({middle.x, _room.bottom() - size.y});
+    const auto roomAt = [&](Point corner) { return toMap.around({corner.x, corner.y, size.x, size.y}); };
+    const Point place =
+        std::ranges::min(places, {}, [&](Point corner) { return rooms.hiddenAt(roomAt(corner), this); });
+    rooms.add(roomAt(place), MapRooms::TEXT);
+    _time->setPosition(place);
+    _timeArea->setPosition(place);
 }
 
 void MerchantGift::dispose()

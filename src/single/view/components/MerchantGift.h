@@ -4,8 +4,9 @@
 #include "display/Quad.h"
 #include "ui/Button.h"
 
-#include <functional>
 #include <optional>
+
+class MapRooms;
 
 /// One of the merchant's parcels beside its level on the map, with the time that is left. A tap leads to the merchant,
 /// and so does one on its level, until that can be played.
@@ -14,8 +15,10 @@ public:
     MerchantGift(int rewardColor, int levelNo);
     void dispose() override;
 
-    /// Once it stands beside its level: the time hangs where the least of it is hidden.
-    void placeTime(const std::function<double(const Rect& onMap)>& hiddenAt);
+    /// Of the box while it rests.
+    const Rect& room() const { return _room; }
+    /// The time hangs beside the box where it hides the least.
+    void placeTime(MapRooms& rooms, const Matrix& toMap);
     /// At once; otherwise it takes its time.
     void appear();
     void takeTapsOfLevel(bool isTaking);
@@ -32,6 +35,8 @@ private:
     const int _rewardColor; // the parcel's number
     Ref<Clip> _shadow, _box;
     Ref<Button> _time;
+    Ref<Quad> _timeArea; // takes its taps
+    Rect _room;
     Ref<Quad> _level; // lies over its button
     bool _doNotUpdate = false;
     bool _canClick = true;

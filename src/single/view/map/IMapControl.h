@@ -2,6 +2,7 @@
 
 #include "display/Container.h"
 #include "model/vos/BubbleVO.h"
+#include "view/map/MapRooms.h"
 
 #include <functional>
 #include <optional>
@@ -14,6 +15,11 @@
 /// Places are the map's own unless they are told to be the stage's.
 class IMapControl : public Container {
 public:
+    /// What is seen of it, without what only takes its taps.
+    virtual Rect room() const { return bounds(); }
+    /// Which parts of it nothing should hide.
+    virtual void addRooms(MapRooms& rooms) const { rooms.add(room(), MapRooms::TEXT, this); }
+
     virtual int levelNo() const { return -1; }
     virtual int zone() const = 0;
     virtual bool isPoi() const { return false; }

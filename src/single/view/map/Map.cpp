@@ -35,6 +35,7 @@
 #include "view/map/MapLevelsHighlighting.h"
 #include "view/map/MapLock.h"
 #include "view/map/MapMerchant.h"
+#include "view/map/MapNextStep.h"
 #include "view/map/MapRewards.h"
 #include "view/map/MoreLevels.h"
 #include "view/screens/MapScreen.h"
@@ -201,7 +202,7 @@ void Map::start(TouchSheet& sheet)
     listen(dispatcher, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
     listen(dispatcher, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanel);
     listen(dispatcher, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanel);
-    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &Map::placeFriends);
+    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &Map::placeTimesAndFriends);
     listen(dispatcher, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
@@ -236,7 +237,9 @@ void Map::onResize()
     if (!_highlighting)
         return;
     std::exchange(_highlighting, nullptr)->dispose();
-    showHighlighting(_highlighted);
+    std::vector<int> lit = _highlighted;
+    _camera->focus(lit, false);
+    showHighlighting(lit);
 }
 
 /// After the first victory of all the bird flies ahead, and the player sees it leave.
@@ -261,22 +264,35 @@ void Map::update(bool makeZoom, bool tweenedZoom)
     updatePois();
     chooseCurrentLevel();
     _merchant->update();
-    placeFriends();
+    placeTimesAndFriends();
     if (_moreLevels)
         _moreLevels->setVisible(isEndOfAll());
     if (makeZoom)
         _camera->updateZoom(tweenedZoom);
 }
 
-/// Whoever is signed in sees some friends, each at the furthest level, as far as the player has come.
-void Map::placeFriends()
+/// The merchant's times and friends find a place beside all else, the arrow that will come among it. Whoever is signed
+/// in sees some friends, each at the furthest level, as far as the player has come.
+void Map::placeTimesAndFriends()
 {
+    _rooms = std::make_unique<MapRooms>(ownBounds());
+    for (const Ref<DisplayObject>& child : _layer->children())
+        if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && node->isVisible())
+            node->addRooms(*_rooms);
+    for (const Rect& way : MapRooms::waysToWorlds(_mapNo))
+        _rooms->add(way, MapRooms::TEXT);
+    if (const IMapControl* place = _guide->getNextLevelForCharacter())
+        _rooms->add(_character->roomAt(*place));
+    _merchant->addParcels(*_rooms);
+    if (const IMapControl* next = node(MapNextStep::wayOn()))
+        _rooms->add(_guide->arrowRoomAt(*next), 1, next);
+    _merchant->placeTimes(*_rooms);
     const Value config = Context::config();
     int room = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
                    ? static_cast<int>(config["MOBILE_MAX_FRIENDS_SHOW"].whole())
                    : 0;
     for (const auto& [number, level] : _levels)
-        room -= level->showFriends(number <= UserModel::current().nextLevel() ? room : 0);
+        room -= level->showFriends(number <= UserModel::current().nextLevel() ? room : 0, *_rooms);
 }
 
 /// The current one is the next to open. One that opens only when the keys have flown in stays it until then.
@@ -378,14 +394,14 @@ void Map::onHighlight(const MapEvent::Highlight& event)
     if (here.empty())
         return;
     _sheet->enabled = false;
-    const double delay = _camera->focus(here.front());
+    _highlighted = here;
+    const double delay = _camera->focus(here);
     later(HIGHLIGHT_WAIT + delay, &Map::showHighlighting, here);
 }
 
 void Map::showHighlighting(const std::vector<int>& levelNos)
 {
     removeHighlighting();
-    _highlighted = levelNos;
     _sheet->enabled = false;
     std::vector<IMapControl*> nodes;
     for (const int levelNo : levelNos)

@@ -21,6 +21,7 @@ class MapLevelsHighlighting;
 class MapLock;
 class MapMerchant;
 class MapRewards;
+class MapRooms;
 class MoreLevels;
 
 /// Where the player was on the map; it outlives the map.
@@ -66,6 +67,9 @@ public:
     MapCamera& camera() const { return *_camera; }
     MapCharacter& character() const { return *_character; }
     MapGuide& guide() const { return *_guide; }
+
+    /// What stood on it when it was last updated.
+    const MapRooms& rooms() const { return *_rooms; }
 
     // Who stands here; none when it is on another world.
 
@@ -113,14 +117,15 @@ private:
     std::unique_ptr<MapRewards> _rewards;
     std::unique_ptr<MapGuide> _guide;
     std::unique_ptr<MapMerchant> _merchant;
+    std::unique_ptr<MapRooms> _rooms;
     Ref<MapLevelsHighlighting> _highlighting;
-    std::vector<int> _highlighted; // its levels
+    std::vector<int> _highlighted; // its levels, if there is room for all
 
     void createNodes();
     void createWorldButtons();
     void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
     void updateLocks();
-    void placeFriends();
+    void placeTimesAndFriends();
     bool isEndOfAll() const;
     void chooseCurrentLevel();
     void placeCharacter();

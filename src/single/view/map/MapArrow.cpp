@@ -3,10 +3,8 @@
 #include "managers/AssetsManager.h"
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
-#include "view/components/MerchantGift.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
-#include "view/map/MapFriends.h"
 #include "view/map/MapRooms.h"
 
 #include <algorithm>
@@ -18,15 +16,6 @@ namespace {
 constexpr double WAIT = 0.1;               // until it hops
 constexpr double LENGTH = 150, WIDTH = 92; // of the room in which it hops
 constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below
-
-template <class T>
-bool isPartOf(const DisplayObject& view)
-{
-    const Container* above = view.parent();
-    while (above && !dynamic_cast<const T*>(above))
-        above = above->parent();
-    return above;
-}
 
 } // namespace
 
@@ -93,32 +82,7 @@ std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
                                   {right, 90, ODD, {right.x, right.y - WIDTH / 2, LENGTH, WIDTH}},
                                   {left, -90, ODD, {left.x - LENGTH, left.y - WIDTH / 2, LENGTH, WIDTH}},
                                   {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};
-    return std::ranges::min(ways, {}, [&](const Way& way) { return hiddenBy(way, node) + way.odd; });
-}
-
-double MapArrow::hiddenBy(const Way& way, const IMapControl& node) const
-{
-    constexpr Rect GUIDE = MapRooms::GUIDE;
-    constexpr int STEPS = 6; // along each side
-    const Rect seen = MapRooms::betweenBars(_map.ownBounds());
-    const Point feet = node.characterPos() + Point{0, node.isPoi() ? MapCharacter::OFFSET_Y : 0};
-    const Clip* guide = _map.character().view();
-    const Point now = guide ? _map.layer().fromGlobal(guide->toGlobal({})) : feet;
-    constexpr int MUCH = 4; // a friend, who is small and has a button; a button that would lie above the arrow
-    const std::vector<Rect> ways = MapRooms::waysToWorlds(_map.mapNo());
-    const auto hides = [&](Point point) {
-        const DisplayObject* other = _map.layer().hitTest(point);
-        if (other && isPartOf<MapFriends>(*other))
-            return MUCH;
-        if (std::ranges::any_of(ways, [point](const Rect& button) { return button.contains(point); }))
-            return MUCH;
-        const bool isOther = other && (!other->isInside(node) || isPartOf<MerchantGift>(*other));
-        return isOther || GUIDE.contains(point - feet) || GUIDE.contains(point - now) ? 1 : 0;
-    };
-    int taken = 0;
-    for (int i = 0; i < STEPS * STEPS; ++i)
-        taken += hides({way.room.x + way.room.width * (i % STEPS + 0.5) / STEPS,
-                        way.room.y + way.room.height * (i / STEPS + 0.5) / STEPS});
-    return static_cast<double>(taken) / (STEPS * STEPS) + // and whoever taps the arrow would tap that
-           (hides(way.room.center()) > 0 ? 1 : 0) + (unite(seen, way.room) == seen ? 0 : 2);
+    MapRooms rooms = _map.rooms();
+    rooms.add(_map.character().roomAt(node));
+    return std::ranges::min(ways, {}, [&](const Way& way) { return rooms.hiddenAt(way.room, &node) + way.odd; });
 }

@@ -37,7 +37,5 @@ private:
         Rect room;
     };
     std::optional<Way> freestWay(const IMapControl& node) const;
-    /// The part of the way that would hide something, or be hidden by the buttons of the screen.
-    double hiddenBy(const Way& way, const IMapControl& node) const;
     Ref<Quad> takeTaps(const Rect& room, size_t layer);
 };

@@ -151,14 +151,21 @@ bool MapCamera::isSeen(const Rect& room, Point middle) const
            });
 }
 
-double MapCamera::focus(int levelNo)
+double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
 {
-    const IMapControl* node = _map.node(levelNo);
-    if (!node)
+    const IMapControl* first = _map.node(levelNos.front());
+    if (!first)
         return 0;
-    const Point place = viewOf(*node);
-    const double delay = _map.sheet().haveToMove(place) ? BEFORE_FOCUS : 0;
-    zoomMap(place, true, std::max(0.0, delay - HEAD_START));
+    Rect all = first->room();
+    std::erase_if(levelNos, [&, free = MapRooms::betweenBars(window())](int levelNo) {
+        const Rect more = unite(all, _map.node(levelNo)->room());
+        const bool hasRoom = more == all || (more.width <= free.width && more.height <= free.height);
+        all = hasRoom ? more : all;
+        return !hasRoom;
+    });
+    const Point view = viewOf(*first), place = levelNos.size() > 1 ? nearestView(view, all) : view;
+    const double delay = tweened && _map.sheet().haveToMove(place) ? BEFORE_FOCUS : 0;
+    zoomMap(place, tweened, std::max(0.0, delay - HEAD_START));
     return delay;
 }
 

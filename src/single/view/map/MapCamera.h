@@ -18,7 +18,13 @@ public:
     /// To a chest that waits, the house that is next, the current level: the first of these.
     bool setFocusTo(bool tweened);
     /// To a level or a house, if it stands here. Tells in how many seconds it sets out.
-    double focus(int levelNo);
+    double focus(int levelNo)
+    {
+        std::vector one{levelNo};
+        return focus(one);
+    }
+    /// The same for several: those for which there is no room between the bars beside the first are left out.
+    double focus(std::vector<int>& levelNos, bool tweened = true);
     /// No further than it takes for these parts of the map to be seen between the bars; the last one in any case.
     void bringIntoView(const std::vector<Rect>& rooms);
     /// The same for one room, after a while; it comes as near to the place as that allows.

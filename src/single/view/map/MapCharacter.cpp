@@ -17,7 +17,6 @@
 #include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
-#include "view/map/MapRooms.h"
 
 #include <algorithm>
 
@@ -114,8 +113,13 @@ void MapCharacter::moveTo(const IMapControl& node)
 
 Rect MapCharacter::room() const
 {
-    constexpr Rect OWN = MapRooms::GUIDE;
-    return clip ? Rect{place.x + OWN.x, place.y + OWN.y, OWN.width, OWN.height} : Rect();
+    return clip ? roomAt(place) : Rect();
+}
+
+/// With his feathers.
+Rect MapCharacter::roomAt(Point feet)
+{
+    return {feet.x - 60, feet.y - 125, 120, 125};
 }
 
 void MapCharacter::toControl(const IMapControl* node, bool speaks, bool setLevel)

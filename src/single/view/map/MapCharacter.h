@@ -58,6 +58,8 @@ public:
     Clip* view() const { return clip.get(); }
     /// Where he stands, or is flying to; empty before he is there.
     Rect room() const;
+    /// The same beside another place.
+    Rect roomAt(const IMapControl& node) const { return roomAt(placeAt(node)); }
     void clear();
 
 protected:
@@ -94,6 +96,7 @@ private:
     Callback _callBack;
     double _dialogueDelay = 0;
 
+    static Rect roomAt(Point feet);
     Point placeAt(const IMapControl& node) const;
     void moveTo(const IMapControl& node);
     void onAnimationComplete();

@@ -10,6 +10,7 @@ public:
     explicit MapDecor(const DecorVO& decor);
 
     void update();
+    void addRooms(MapRooms& /*rooms*/) const override {}
     int zone() const override { return _zone; }
 
 private:

@@ -8,8 +8,6 @@
 #include "utils/LayoutManager.h"
 #include "view/map/MapRooms.h"
 
-#include <array>
-
 namespace {
 
 constexpr double OVERLAP = 5; // by which the next one looks out behind the one before
@@ -23,7 +21,7 @@ MapFriends::MapFriends()
     DisplayUtil::addTouchAction(*this, {.onRelease = onTap, .onReleaseOutSide = onTap});
 }
 
-int MapFriends::show(int levelNo, int most, bool isCurrent, const std::vector<Taken>& taken)
+int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& rooms)
 {
     for (const Ref<MapFriend>& one : std::exchange(_friends, {}))
         one->dispose();
@@ -33,7 +31,7 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, const std::vector<Ta
         return 0;
     std::vector<const FriendVO*> friends = ArrayUtil::shuffle(FriendsModel::current().getLevelFriends(levelNo));
     friends.resize(std::min({friends.size(), MAX_LEVEL_FRIENDS, static_cast<size_t>(most)}));
-    const Point place = freePlace(taken);
+    const Point place = friends.empty() ? Point() : freePlace(rooms);
     for (const FriendVO* one : friends) {
         const Ref<MapFriend> avatar = addChildAt(make<MapFriend>(one), 0);
         avatar->targetPos = place + Point{OVERLAP * static_cast<double>(_friends.size()), 0};
@@ -44,33 +42,26 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, const std::vector<Ta
     return static_cast<int>(_friends.size());
 }
 
-/// At the right; above, lower or at the left if clearly more can be seen there.
-Point MapFriends::freePlace(const std::vector<Taken>& taken) const
+/// The usual place, or another from which he still points at his own level.
+Point MapFriends::freePlace(MapRooms& rooms) const
 {
-    constexpr Point SIZE{92, 100};
-    constexpr double HIGHER = 60, HEART = 30; // which hangs at a friend's right side
-    constexpr double ODD = 0.15; // so much may be hidden before he stands elsewhere, and twice that for both
-    const Point above = LayoutManager::askPoint("MapLevel.myself"), beside = LayoutManager::askPoint("MapLevel.friend");
-    const Point usual = _isCurrent ? beside : above;
-    const auto atLeft = [](Point place) { return Point{-place.x - SIZE.x - HEART, place.y}; };
-    const Point higher{0, -HIGHER};
-    const std::array<std::pair<Point, double>, 9> places{{{usual, 0},
-                                                          {{-SIZE.x / 2, usual.y - HIGHER}, ODD},
-                                                          {atLeft(usual), ODD},
-                                                          {beside, ODD},
-                                                          {atLeft(beside), ODD},
-                                                          {beside - higher, 2 * ODD},
-                                                          {atLeft(beside) - higher, 2 * ODD},
-                                                          {beside + higher, 2 * ODD},
-                                                          {atLeft(beside) + higher, 2 * ODD}}};
-    const auto hidden = [&](const auto& choice) {
-        const Rect room{choice.first.x, choice.first.y, SIZE.x + HEART, SIZE.y};
-        double sum = 0;
-        for (const Taken& other : taken)
-            sum += other.weight * intersect(room, other.room).area();
-        return sum / room.area() + choice.second;
+    constexpr Rect HEAD{4, 4, 112, 76}; // and the heart at his right side
+    constexpr Point TIP{46, 100};
+    constexpr double FAR = 0.003, HIGHEST = -144, LOWEST = 36, STEP = 30;
+    const Point beside = LayoutManager::askPoint("MapLevel.friend"),
+                usual = _isCurrent ? beside : LayoutManager::askPoint("MapLevel.myself");
+    std::vector<Point> places{usual};
+    for (double y = HIGHEST; y <= LOWEST; y += STEP)
+        for (const double x : {beside.x, -HEAD.width / 2, -HEAD.right() - beside.x})
+            places.push_back({x, y});
+    const Matrix toMap = parent()->matrix();
+    const auto roomAt = [&](Point corner) {
+        return toMap.around({corner.x + HEAD.x, corner.y + HEAD.y, HEAD.width, HEAD.height});
     };
-    return std::ranges::min(places, {}, hidden).first;
+    const Point place = std::ranges::min(
+        places, {}, [&](Point corner) { return rooms.hiddenAt(roomAt(corner)) + FAR * (corner + TIP).length(); });
+    rooms.add(roomAt(place));
+    return place;
 }
 
 /// Whoever looks out behind another one is not meant.

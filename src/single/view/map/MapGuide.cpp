@@ -323,13 +323,12 @@ void MapGuide::keepArrow()
 /// What the player has to see on the stage: the next level or house with its number or sign, and the arrow.
 std::vector<Rect> MapGuide::nextStepRooms() const
 {
-    constexpr double HALF = 54; // of a level's button
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
     std::vector<Rect> rooms;
-    if (const MapLevel* level = _map.currentLevel(); level && level->isVisible())
-        rooms.push_back(toStage.around({level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}));
-    if (const IMapControl* house = _map.node(nextStep()); house && house->isPoi())
-        rooms.push_back(house->bounds(Context::stage()));
+    for (const IMapControl* next :
+         std::initializer_list<const IMapControl*>{_map.currentLevel(), _map.node(nextStep())})
+        if (next && next->isVisible())
+            rooms.push_back(toStage.around(next->room()));
     if (_arrow.isShown())
         rooms.push_back(toStage.around(_arrow.room()));
     return rooms;
@@ -379,14 +378,14 @@ void MapGuide::hideEglArrow()
         std::exchange(_eglArrow, nullptr)->dispose();
 }
 
-void MapGuide::lookAtArrow(std::vector<Rect> rooms)
+void MapGuide::lookAtWayOn(std::vector<Rect> rooms)
 {
     if (TutorialsModel::isTutorialDisplayed())
         return;
-    if (_arrow.isShown()) {
+    if (_arrow.isShown())
         _arrow.pointAt(_arrow.levelNo()); // something else may have come there
-        rooms.push_back(unite(_arrow.room(), _map.node(_arrow.levelNo())->bounds()));
-    }
+    if (const IMapControl* next = _map.node(nextStep()))
+        rooms.push_back(_arrow.isShown() ? unite(_arrow.room(), next->room()) : next->room());
     _map.camera().bringIntoView(rooms);
 }
 
@@ -396,5 +395,6 @@ void MapGuide::onResize()
 {
     if (_eglArrow)
         showEglArrow();
-    lookAtArrow();
+    if (_arrow.isShown())
+        lookAtWayOn();
 }

@@ -45,9 +45,9 @@ public:
     void onTreasuresOpened();
 
     void hideEglArrow();
-    /// The camera goes back to where the arrow points, if that is out of sight; with other parts of the map, if there
-    /// is room for both.
-    void lookAtArrow(std::vector<Rect> rooms = {});
+    /// The camera goes back to what is next, if that or the arrow is out of sight; with other parts of the map, if
+    /// there is room for both.
+    void lookAtWayOn(std::vector<Rect> rooms = {});
     void onResize();
 
 private:

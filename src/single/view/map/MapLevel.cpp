@@ -7,7 +7,6 @@
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ToolTipManager.h"
-#include "model/FriendsModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
@@ -18,9 +17,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
-#include "view/components/MerchantGift.h"
 #include "view/map/LevelToolTip.h"
-#include "view/map/MapRooms.h"
 #include "view/map/MoreLevels.h"
 
 namespace {
@@ -123,47 +120,10 @@ void MapLevel::setPlayable(bool isPlayable)
         star->setAlpha(isPlayable ? 1 : 0);
 }
 
-int MapLevel::showFriends(int most)
+Rect MapLevel::room() const
 {
-    const bool hasFriends = most > 0 && !FriendsModel::current().getLevelFriends(_levelNo).empty();
-    return _friends->show(_levelNo, most, _isCurrent, hasFriends ? takenRooms() : std::vector<MapFriends::Taken>());
-}
-
-/// Around it: numbers, the merchant's parcel, the zone's treasure and the signs of its houses, ways to other worlds,
-/// the guide, the arrow that points at it, friends at the levels beside it.
-std::vector<MapFriends::Taken> MapLevel::takenRooms() const
-{
-    constexpr Rect GUIDE = MapRooms::GUIDE, ARROW{-46, -200, 92, 150}, NUMBER{-40, -34, 80, 60},
-                   FRIEND{-20, -114, 92, 100}, CHEST{-98, -118, 196, 180}, SIGN{48, -74, 72, 80};
-    constexpr double NEAR = 300, OF_NUMBER = 8, OF_CHEST = 4, OF_PARCEL = 2, OF_GUIDE = 3, OF_ARROW = 3;
-    std::vector<MapFriends::Taken> rooms;
-    const auto take = [&](Point way, const Rect& room, double weight = 1) {
-        const Point place = way * (1 / scaleX());
-        if (way.length() < NEAR)
-            rooms.push_back({{place.x + room.x, place.y + room.y, room.width, room.height}, weight});
-    };
-    take(_character, GUIDE, _isCurrent ? OF_GUIDE : 1);
-    if (_isCurrent)
-        take({}, ARROW, OF_ARROW);
-    for (const Ref<DisplayObject>& child : children())
-        if (dynamic_cast<const MerchantGift*>(child.get()))
-            rooms.push_back({child->bounds(), OF_PARCEL});
-    for (const LevelVO* other : LevelsModel::current().getLevelsByZone(_zone, LevelVO::NORMAL)) {
-        const bool isShown = other->number < _levelNo || !_isCurrent;
-        if (other->number != _levelNo && isShown)
-            take(other->pos - position(), NUMBER, OF_NUMBER);
-        if (isShown && std::abs(other->number - _levelNo) == 1)
-            take(other->pos - position(), FRIEND);
-    }
-    for (const LevelVO* house : LevelsModel::current().getLevelsByZone(_zone, LevelVO::POI))
-        if (house->order == 1 && !UserModel::current().isLevelFinished(house->number))
-            take(house->pos - position(), SIGN, OF_NUMBER);
-    for (const Rect& way : MapRooms::waysToWorlds(LevelsModel::current().getMap(_levelNo)))
-        take(way.center() - position(), {-way.width / 2, -way.height / 2, way.width, way.height}, OF_NUMBER);
-    for (const ChestVO& chest : LevelsModel::current().chests())
-        if (chest.chestNo == _zone)
-            take(chest.pos - position(), CHEST, OF_CHEST);
-    return rooms;
+    const double half = _isCurrent ? 52 : 44;
+    return matrix().around(_moreLevels ? _moreLevels->bounds() : Rect{-half, -half, 2 * half, 2 * half});
 }
 
 void MapLevel::onTap() const

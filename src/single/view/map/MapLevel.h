@@ -25,12 +25,13 @@ public:
     /// Never one far behind the released levels.
     void setShown(bool isShown);
     /// Of those whose furthest level it is, at most so many; answers with their number.
-    int showFriends(int most);
+    int showFriends(int most, MapRooms& rooms) { return _friends->show(_levelNo, most, _isCurrent, rooms); }
     /// It can be seen, but not be played yet.
     void disableLevel() { setPlayable(false); }
 
     bool enableForCharacter = true; // the map's character may stand here
 
+    Rect room() const override;
     void press() override { onTap(); }
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }
@@ -61,7 +62,6 @@ private:
     void setPlayable(bool isPlayable);
     void setCurrent(bool isCurrent);
     void showStarsAndKeys();
-    std::vector<MapFriends::Taken> takenRooms() const;
     Rect halo() const;
     void onTap() const;
 };

@@ -7,7 +7,6 @@
 #include "utils/DisplayUtil.h"
 #include "view/components/TutorialMessage.h"
 #include "view/components/TutorialScreen.h"
-#include "view/map/MapRooms.h"
 
 #include <algorithm>
 #include <limits>
@@ -36,7 +35,9 @@ void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
     double least = std::numeric_limits<double>::max();
     for (const Rect& place : beside) {
         AlignUtil::placeAround(place, &message, GAP);
-        const double hidden = MapRooms::hiddenBy(message.bounds(), seen);
+        double hidden = 0;
+        for (const Rect& light : seen)
+            hidden += intersect(message.bounds(), light).area();
         if (hidden < least) {
             least = hidden;
             best = message.position();

@@ -60,25 +60,24 @@ void MapMerchant::update()
     }
 }
 
-/// For something that hangs there, on the map: a level's button hides it, and so do the screen's bars at the map's
-/// ends; it would hide a house, and the guide may stand in front of it.
-double MapMerchant::hiddenAt(const Rect& place, int levelNo) const
+void MapMerchant::addParcels(MapRooms& rooms) const
 {
-    constexpr Rect BUTTON{-44, -44, 88, 88}, HOUSE{-60, -60, 120, 120};
-    constexpr double NUMBERS = 100, HOUSES = 10; // times worse than the guide, who goes on
-    const Rect free = MapRooms::betweenBars(_map.measure({}));
-    double hidden = NUMBERS * (place.area() - intersect(place, free).area());
-    const auto add = [&](Point at, const Rect& room, double weight) {
-        hidden += weight * MapRooms::hiddenBy(place, {{at.x + room.x, at.y + room.y, room.width, room.height}});
-    };
-    for (const auto& [number, house] : _map.pois())
-        add(house->pos(), HOUSE, HOUSES);
-    for (const auto& [number, level] : _map.levels()) {
-        add(level->position(), BUTTON, NUMBERS);
-        if (number <= levelNo)
-            add(level->characterPos(), MapRooms::GUIDE, 1);
-    }
-    return hidden;
+    for (const auto& [levelNo, gift] : _gifts)
+        rooms.add(placeOf(levelNo).around(gift->room()), 1, gift.get());
+}
+
+void MapMerchant::placeTimes(MapRooms& rooms) const
+{
+    for (const auto& [levelNo, gift] : _gifts)
+        gift->placeTime(rooms, placeOf(levelNo));
+}
+
+/// A parcel may still be falling.
+Matrix MapMerchant::placeOf(int levelNo) const
+{
+    const MapLevel& level = *_map.levels().at(levelNo);
+    const Point corner = level.prizePos();
+    return level.matrix() * Matrix{.a = GIFT_SCALE, .d = GIFT_SCALE, .tx = corner.x, .ty = corner.y};
 }
 
 void MapMerchant::addGift(MapLevel& level, int parcel)
@@ -95,7 +94,6 @@ void MapMerchant::addGift(MapLevel& level, int parcel)
         gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
         gift->setScale(GIFT_SCALE);
         gift->setPosition(level.prizePos());
-        gift->placeTime([this, levelNo](const Rect& place) { return hiddenAt(place, levelNo); });
         if (levelNo < next)
             gift->appear();
     }
@@ -129,7 +127,7 @@ void MapMerchant::onAccepted()
     later(ARRIVAL, [this, first, middle, before = middle()] {
         MapMerchantModel::current().isAnimaitionStart = false;
         if (middle() == before)
-            _map.guide().lookAtArrow(first());
+            _map.guide().lookAtWayOn(first());
     });
 }
 

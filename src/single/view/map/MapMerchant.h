@@ -8,6 +8,7 @@
 
 class Map;
 class MapLevel;
+class MapRooms;
 class MerchantGift;
 struct MerchantEvent;
 
@@ -20,13 +21,16 @@ public:
 
     /// Once the levels are as the player's record has them.
     void update();
+    void addParcels(MapRooms& rooms) const;
+    /// They hang where they hide the least.
+    void placeTimes(MapRooms& rooms) const;
 
 private:
     Map& _map;
     std::map<int, Ref<MerchantGift>> _gifts; // by their levels
 
     int parcelOf(int levelNo) const;
-    double hiddenAt(const Rect& place, int levelNo) const;
+    Matrix placeOf(int levelNo) const;
     void addGift(MapLevel& level, int parcel);
     void removeGift(int levelNo);
     void refresh();

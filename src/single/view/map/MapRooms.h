@@ -1,14 +1,37 @@
 #pragma once
 
+#include "display/DisplayObject.h"
 #include "utils/LayoutManager.h"
 
+#include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
-/// Rooms that should stay free when something is put beside them.
-struct MapRooms {
-    /// The guide's, with his feathers, seen from his feet.
-    static constexpr Rect GUIDE{-60, -125, 120, 125};
+/// What stands on a map and wants to be seen. Whoever looks for a place there takes one that hides little, and tells
+/// what it takes.
+class MapRooms {
+public:
+    /// How bad it is to hide a number, a sign or a counter; a picture is 1.
+    static constexpr double TEXT = 3;
+
+    explicit MapRooms(const Rect& ground) : _free(betweenBars(ground)) {}
+
+    void add(const Rect& place, double weight = 1, const DisplayObject* owner = nullptr)
+    {
+        _rooms.push_back({place, weight, owner});
+    }
+    /// How much is hidden when something stands at this place, of it or by it; but for what belongs to the owner. A
+    /// corner of several things is better than half of one.
+    double hiddenAt(const Rect& place, const DisplayObject* owner = nullptr) const
+    {
+        constexpr double BARS = 3, GROWTH = 1.5;
+        double sum = BARS * (1 - intersect(place, _free).area() / place.area());
+        for (const Room& other : _rooms)
+            if (const double both = intersect(place, other.place).area(); both > 0 && (!owner || other.owner != owner))
+                sum += other.weight * std::pow(both / std::min(place.area(), other.place.area()), GROWTH);
+        return sum;
+    }
 
     /// What the screen's bars and buttons leave free of the ground, however far it is dragged, or of the part of it
     /// that is seen.
@@ -31,12 +54,12 @@ struct MapRooms {
         return rooms;
     }
 
-    /// So much of them lies below it.
-    static double hiddenBy(const Rect& cover, const std::vector<Rect>& rooms)
-    {
-        double sum = 0;
-        for (const Rect& room : rooms)
-            sum += intersect(cover, room).area();
-        return sum;
-    }
+private:
+    struct Room {
+        Rect place;
+        double weight;
+        const DisplayObject* owner;
+    };
+    std::vector<Room> _rooms;
+    Rect _free;
 };

@@ -39,6 +39,14 @@ void SlotNode::showSign(std::function<void()> onTap)
     _sign->setPosition(offset("sign"));
 }
 
+void SlotNode::addRooms(MapRooms& rooms) const
+{
+    constexpr Rect MIDDLE{-60, -60, 120, 120}; // of the picture
+    rooms.add({pos().x + MIDDLE.x, pos().y + MIDDLE.y, MIDDLE.width, MIDDLE.height}, 1, this);
+    if (_sign)
+        rooms.add(_sign->bounds(*parent()), MapRooms::TEXT, this);
+}
+
 Point SlotNode::signTop() const
 {
     const Rect sign = _sign->bounds();

@@ -6,6 +6,9 @@
 /// A place that gathers what is won elsewhere: a house, a gate. It has a picture to tap, at times a sign that calls the
 /// player, and slots that things fly into.
 class SlotNode : public IMapControl {
+public:
+    void addRooms(MapRooms& rooms) const override;
+
 protected:
     static constexpr Point TEXT_OFFSET{0, 80}; // of a text that tells about it, from the finger
 

@@ -2,6 +2,7 @@
 
 #include "CoverFaults.h"
 #include "LevelPlayer.h"
+#include "MapFaults.h"
 #include "Progress.h"
 #include "app/Window.h"
 #include "events/MapEvent.h"
@@ -9,7 +10,12 @@
 #include "events/ScreenEvent.h"
 #include "model/CrossPromotionModel.h"
 #include "model/EndGameLoopModel.h"
+#include "model/FriendsModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
+#include "single/Setting.h"
 #include "ui/TouchSheet.h"
 #include "view/map/Map.h"
 #include "view/panels/events/ExampleEvents.h"
@@ -29,7 +35,60 @@ struct MapRoomsTest : GameTest {
         PopUpManager::current().closeAllPanels();
         run->play(2);
     }
+    /// One to three have come to each of these levels.
+    static void befriend(const std::vector<int>& levels)
+    {
+        const Value friends = Value::list();
+        for (const int level : levels)
+            for (int i = 0; i <= level % 3; ++i) {
+                const std::string name = std::to_string(level) + "." + std::to_string(i);
+                friends.add(Value::record({{"userId", name},
+                                           {"username", name},
+                                           {"levelNums", Value::list({level})},
+                                           {"highScores", Value::list({1000})}}));
+            }
+        FriendsModel::current().loadGameFriends(friends);
+    }
 };
+
+/// Friends stand at the last levels, and the merchant's parcels at the next ones. At a few places there is no room for
+/// all. KELMARA_ROAD=1 looks at each level of the road.
+TEST_F(MapRoomsTest, friends_times_and_the_arrow_keep_clear_of_all_else)
+{
+    GameRun::command("login known");
+    UserModel::current().setToken("friend");
+    int looks = 0;
+    std::vector<std::string> faults;
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
+        Window::current().resize(width, height);
+        for (int next = 45; next + 20 < UserModel::releasedLevels(); next += setting("KELMARA_ROAD", 47)) {
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
+            run->play(1);
+            Map::memory.change() = {};
+            UserModel::current().user()->levels.clear();
+            Progress::reach(next - 1);
+            befriend({next - 1, next});
+            MerchantExample::arrive(next);
+            ItemsModel::current().removeItem(ItemsModel::MERCHANT_LEVEL); // he began some levels before
+            ItemsModel::current().addItem(ItemsModel::MERCHANT_LEVEL, 1, std::to_string(next - 1 - next % 3));
+            MapMerchantModel::current().loadData();
+            MapMerchantModel::current().doNotShowGiftsBeforPanel = false;
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                       {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(next)}});
+            for (int moments = 0; moments < 12; ++moments) {
+                run->play(0.5);
+                PopUpManager::current().closeAllPanels();
+            }
+            ASSERT_TRUE(MapScreen::shownMap());
+            for (const std::string& fault : MapFaults::ofRooms())
+                faults.push_back("at level " + std::to_string(next) + " " + fault);
+            ++looks;
+        }
+    }
+    EXPECT_LT(static_cast<double>(faults.size()) / looks, 0.15) << testing::PrintToString(faults);
+    RecordProperty("looks", looks);
+    RecordProperty("faults", static_cast<int>(faults.size()));
+}
 
 /// The maps' compiler puts guides, parcels and arrows there, up to the last unit.
 TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragged_to_its_ends)
