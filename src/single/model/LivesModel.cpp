@@ -19,6 +19,7 @@
 #include "native/Notifications.h"
 #include "service/ServerClock.h"
 #include "time/Clock.h"
+#include "tween/Tween.h"
 #include "utils/StringUtil.h"
 
 #include <map>
@@ -30,6 +31,7 @@ static const Wiring::Player player{Wiring::BELONGINGS,
 namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
+constexpr double PATIENCE = 8; // seconds, of a player who has paid: an answer that gets lost once goes unnoticed
 
 /// How a package is called in the reports.
 std::string reportName(const std::string& locale)
@@ -90,6 +92,8 @@ void LivesModel::getLives(std::function<void()> onEnd)
 {
     if (onEnd)
         _waiting.push_back(std::move(onEnd));
+    if (!_waiting.empty() && !isLater(&LivesModel::tellWhoWaits))
+        later(PATIENCE, &LivesModel::tellWhoWaits);
     CallsMap::current().getLives(*this,
                                  [this, changes = _changes](const Value& record) { takeAnswer(record, changes); });
 }
@@ -106,6 +110,7 @@ void LivesModel::takeAnswer(const Value& record, int changes)
 
 void LivesModel::tellWhoWaits()
 {
+    cancelLater(&LivesModel::tellWhoWaits);
     for (const auto& onEnd : std::exchange(_waiting, {}))
         onEnd();
 }

@@ -32,7 +32,7 @@ public:
     void loadPlayer(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
-    /// Asks the server for them; the function runs once they are here.
+    /// Asks the server for them. The function runs once they are here, or when they take too long and come later.
     void getLives(std::function<void()> onEnd = {});
 
     /// Those that can be spent.

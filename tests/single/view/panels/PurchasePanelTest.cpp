@@ -202,6 +202,36 @@ TEST_F(PurchasePanelTest, lives_are_here_with_their_price_though_the_network_goe
     EXPECT_FALSE(store());
 }
 
+/// A word that gets lost is asked for again, and the level opens. Nobody waits for long, and what he has bought comes.
+TEST_F(PurchasePanelTest, a_store_in_which_lives_were_paid_closes_though_the_network_goes)
+{
+    for (const auto& [network, outage] : {std::pair("network off", 2), {"network off", 20}, {"network silent", 20}}) {
+        SCOPED_TRACE(std::string(network) + ", " + std::to_string(outage));
+        LivesModel& lives = LivesModel::current();
+        lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+        setCoins(0);
+        lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+        run->play(1);
+        EXPECT_TRUE(run->tap("addLivesButton"));
+        run->play(2);
+        std::string next = network; // once
+        Context::dispatcher().addListener<UserEvent>(UserEvent::USER_DATA_CHANGE, *store(), [&](const UserEvent&) {
+            if (coins() > 0)
+                run->command(std::exchange(next, ""));
+        });
+        EXPECT_TRUE(run->tap("specialButton"));
+        run->play(1 + outage);
+        EXPECT_EQ(store() != nullptr, outage == 2);
+        run->command("network on");
+        run->play(5);
+        EXPECT_FALSE(store());
+        EXPECT_TRUE(lives.hasUnlimitedLives());
+        EXPECT_EQ(isOpen("levelStarPanel"), outage == 2);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+}
+
 TEST_F(PurchasePanelTest, stores_above_each_other_can_close_together)
 {
     setCoins(10);

@@ -1,5 +1,7 @@
 #include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
+#include "events/UserEvent.h"
+#include "managers/StorageManager.h"
 #include "model/DealsModel.h"
 #include "model/HelpersModel.h"
 #include "model/ProfileModel.h"
@@ -29,6 +31,11 @@ struct OfferPanelsTest : GameTest {
     static bool isOpen(const Offer& offer) { return PopUpManager::current().getPanel(offer.panel); }
     /// Without a subscriber's daily gift, which has still to fall onto the map.
     static int coins() { return UserModel::current().shownCoins(); }
+    /// Without end of lives.
+    static int64_t hours()
+    {
+        return std::lround(StorageManager::current().getUserData()["lives"]["freeLives"].number() / 3600);
+    }
 };
 
 TEST_F(OfferPanelsTest, a_payment_that_fails_can_be_tried_again_and_one_that_works_counts_once)
@@ -156,6 +163,34 @@ TEST_F(OfferPanelsTest, an_offer_whose_payment_takes_long_is_sold_once)
             EXPECT_EQ(coins(), before + offer.coins);
             EXPECT_FALSE(isOpen(offer));
             EXPECT_FALSE(ProfileModel::current().isDealActive());
+        }
+}
+
+/// Nobody stands before a grey button until his lives are there: they come with the network.
+TEST_F(OfferPanelsTest, an_offer_that_is_paid_closes_though_the_network_goes_as_the_coins_arrive)
+{
+    std::string next; // of the network, once
+    for (const Offer& offer : {OFFERS[0], OFFERS[1]})
+        for (const char* network : {"network off", "network deaf", "network silent"}) {
+            SCOPED_TRACE(std::string(offer.panel) + ", " + network);
+            open(offer);
+            const int before = coins(), money = UserModel::current().coins();
+            const int64_t had = hours();
+            next = network;
+            Context::dispatcher().addListener<UserEvent>(UserEvent::USER_DATA_CHANGE, UserModel::current(),
+                                                         [&, money](const UserEvent&) {
+                                                             if (UserModel::current().coins() > money)
+                                                                 run->command(std::exchange(next, ""));
+                                                         });
+            EXPECT_TRUE(run->tap("buyButton"));
+            run->play(12);
+            EXPECT_FALSE(isOpen(offer));
+            EXPECT_EQ(hours(), had);
+            run->command("network on");
+            run->play(20);
+            EXPECT_EQ(coins(), before + offer.coins);
+            EXPECT_GT(hours(), had);
+            EXPECT_EQ(hours(), std::lround(stored()["lives"]["freeLives"].number() / 3600));
         }
 }
 
