@@ -38,7 +38,7 @@ std::string DailyBonusButton::toolTip()
 {
     const LangManager& texts = LangManager::current();
     return DailyBonusModel::available() ? texts.getLang("tooltip_dailyBonus")
-                                        : texts.getLang("tooltip_unlockHelper", DailyBonusModel::MIN_LEVEL);
+                                        : texts.getLang("tooltip_dailyBonus_locked", DailyBonusModel::MIN_LEVEL);
 }
 
 void DailyBonusButton::open()
