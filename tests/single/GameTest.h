@@ -19,7 +19,9 @@
 #include "model/UserModel.h"
 #include "native/DebugCommands.h"
 #include "service/ServerClock.h"
+#include "single/Setting.h"
 #include "text/Fonts.h"
+#include "time/Random.h"
 #include "touch/Touches.h"
 #include "ui/Button.h"
 #include "view/GameApp.h"
@@ -61,6 +63,7 @@ struct GameRun {
                        .launchParameters = {{"server", server}, {"key", device.key}}}),
           clockError(setClocks(device))
     {
+        Random::current().seed(static_cast<uint64_t>(setting("KELMARA_SEED", 1)));
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
     }

@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-/// KELMARA_SEED=7 makes a random player's life another one, and the same seed is the same life. Some tests have more
-/// such settings.
+/// Chance plays the same in each test. KELMARA_SEED=7 makes it play otherwise, and a random player's life another one:
+/// all tests hold for any seed. Some have more such settings.
 inline int setting(const char* name, int usual)
 {
     const char* wanted = std::getenv(name);

@@ -82,6 +82,8 @@ TEST_F(ChestsPanelTest, a_table_that_grants_what_the_level_does_not_have_keeps_n
 
 TEST_F(ChestsPanelTest, an_item_without_a_name_lies_in_no_chest)
 {
+    const std::string lost = LevelsModel::current().getLevel(LEVEL)->items.at(0).at(0).text();
+    ItemsModel::current().addItem(lost, 1, std::to_string(LEVEL)); // or a house that needs it may let it be drawn
     const Value rows = LoadController::current().gameData()["LEVELS"].copy();
     for (const Value& row : rows.items())
         if (row[0] == LEVEL)
