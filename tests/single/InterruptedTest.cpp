@@ -45,7 +45,9 @@ struct InterruptedTest : GameTest {
     void TearDown() override { witness.reset(); }
     void closeAll()
     {
-        for (int greeting = 0; greeting < 5; ++greeting, run->play(3)) // one may follow the other
+        constexpr int MOST = 20; // greetings, of which one may follow the other
+        const PopUpManager& panels = PopUpManager::current();
+        for (int closed = 0; closed < 5 || (panels.lockingPanelsNo() > 0 && closed < MOST); ++closed, run->play(3))
             PopUpManager::current().closeAllPanels();
     }
     static std::string situation()
