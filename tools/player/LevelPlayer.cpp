@@ -90,13 +90,18 @@ void LevelPlayer::tapAtOnce(Point place)
     }
 }
 
+/// The board may move while he looks.
 void LevelPlayer::tap(const Tile& tile)
 {
     constexpr double NEAR = 40, SIGHT = 0.3; // seconds until somebody sees what lay below
-    const Point place = tile.parent()->toGlobal(tile.center());
-    if ((place - std::exchange(_lastTile, place)).length() < NEAR)
+    const Ref<Container> board = tile.parent();
+    const Point center = tile.center();
+    const auto place = [&] { return board->toGlobal(center); };
+    if ((place() - _lastTile).length() < NEAR)
         play(SIGHT);
-    tap(place);
+    play(secondsToSee(place()));
+    _lastTile = place();
+    tapAtOnce(_lastTile);
 }
 
 void LevelPlayer::tap(const DisplayObject& view)
