@@ -21,6 +21,7 @@
 #include "view/liveops/LiveOpsMapLevel.h"
 #include "view/map/Map.h"
 #include "view/map/MapLevelPoi.h"
+#include "view/map/MapLevelsHighlighting.h"
 #include "view/map/MapLock.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
@@ -53,11 +54,11 @@ LiveOpsMapLevel* nextOfEvent(const Container& view)
     return nullptr;
 }
 
-/// The merchant's, which stands beside a level and leads to him.
-bool isOnParcel(const DisplayObject& view)
+template <class T>
+bool isOn(const DisplayObject& view)
 {
     for (const Container* above = view.parent(); above; above = above->parent())
-        if (dynamic_cast<const MerchantGift*>(above))
+        if (dynamic_cast<const T*>(above))
             return true;
     return false;
 }
@@ -274,7 +275,8 @@ bool MapPlayer::tapPlace(IMapControl& place)
         const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,
                           seen.y + seen.height * (at / GRID + 0.5) / GRID};
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
-        if (!hit || !hit->isInside(place) || isOnParcel(*hit))
+        const bool isDark = hit && isOn<MapLevelsHighlighting>(*hit); // around another place, until one taps there
+        if (!isDark && (!hit || !hit->isInside(place) || isOn<MerchantGift>(*hit)))
             continue;
         _story += "map " + std::to_string(place.levelNo()) + "\n";
         _shownLevels.clear();
