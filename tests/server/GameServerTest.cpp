@@ -329,7 +329,7 @@ TEST_F(GameServerTest, two_servers_on_one_file_lose_nothing)
     std::vector<std::thread> players;
     for (const int port : {server->port(), other.port()})
         players.emplace_back([&headers, port] {
-            httplib::Client client("127.0.0.1", port);
+            httplib::Client client = clientOf(port);
             for (int i = 0; i < 100; ++i)
                 client.Post("/api/processCalls", headers,
                             httplib::Params{{"data", R"([{"endpoint": "addCoins", "params": {"amount": 1}}])"}});
@@ -485,8 +485,7 @@ TEST_F(GameServerTest, the_content_is_offered_by_its_revision_and_nothing_else)
         EXPECT_EQ(get(path + way).status, 404) << way;
 
     const auto ranges = [&](const std::string& wanted) {
-        const auto answer = httplib::Client("127.0.0.1", server->port())
-                                .Get(path + "/assets/mobileData.bin", {{"Range", "bytes=" + wanted}});
+        const auto answer = client().Get(path + "/assets/mobileData.bin", {{"Range", "bytes=" + wanted}});
         return answer ? answer->body : "";
     };
     EXPECT_EQ(ranges("4-7"), "game");
@@ -503,7 +502,7 @@ TEST_F(GameServerTest, the_game_gets_the_tables_that_the_server_plays_by)
     write("content/assets/mobileData.bin", Zlib::pack(Amf3::write(own)));
     const Value changes = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 7}})");
     const GameServer changed({.content = folder.path() + "/content", .tables = changes});
-    const auto answer = httplib::Client("127.0.0.1", changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
+    const auto answer = clientOf(changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
     ASSERT_TRUE(answer);
     const Value game = *Amf3::read(*Zlib::unpack(answer->body));
     EXPECT_EQ(game["CONFIG"]["RATE_PANEL_BONUS"].whole(), 7);

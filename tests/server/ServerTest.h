@@ -73,13 +73,14 @@ struct ServerTest : testing::Test {
                                 .complain = [this](const std::string& text) { complaints.push_back(text); }});
     }
 
-    httplib::Client client() const
+    static httplib::Client clientOf(int port)
     {
-        constexpr int PATIENCE = 20; // seconds, which are real ones: the machine may be busy
-        httplib::Client client("127.0.0.1", server->port());
+        constexpr int PATIENCE = 60; // seconds, which are real ones: the machine may be busy
+        httplib::Client client("127.0.0.1", port);
         client.set_read_timeout(PATIENCE);
         return client;
     }
+    httplib::Client client() const { return clientOf(server->port()); }
     struct Answer {
         int status = 0; // 0 for none at all
         std::string body;

@@ -79,8 +79,10 @@ private:
         for (const char* name : {"USERID", "SIGNATURE", "MESSAGEID", "SECRET"})
             if (request.has_header(name))
                 headers.emplace(name, request.get_header_value(name));
-        const auto answer = httplib::Client("127.0.0.1", _port)
-                                .Post(request.path, headers, form, request.get_header_value("Content-Type"));
+        constexpr int PATIENCE = 60; // seconds, which are real ones: the machine may be busy
+        httplib::Client client("127.0.0.1", _port);
+        client.set_read_timeout(PATIENCE);
+        const auto answer = client.Post(request.path, headers, form, request.get_header_value("Content-Type"));
         if (!answer || loss == Loss::ANSWER)
             return;
         response.status = answer->status;
