@@ -255,10 +255,16 @@ void AutoPopController::addOffers(int levelNo)
     if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())
         add(ProductEvent::PROGRESSIVE_SALE_ENABLE);
     if (!SetupMap::FIRST_RUN && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
-        !TutorialsModel::isTutorialDisplayed() && isTimeFor("dailyBonus"))
-        add(OpenPanelEvent::DAILY_BONUS_PANEL);
-    if (!SetupMap::FIRST_RUN && std::exchange(MapMerchantModel::current().isMerchantFinishedButNotRemoved, false))
-        add(OpenPanelEvent::MAP_MERCHANT_WIN);
+        !TutorialsModel::isTutorialDisplayed())
+        _events.push_back([this] {
+            if (isTimeFor("dailyBonus")) // it may be tomorrow by then
+                _dispatcher.send(OpenPanelEvent::DAILY_BONUS_PANEL);
+        });
+    if (!SetupMap::FIRST_RUN && MapMerchantModel::current().isMerchantFinishedButNotRemoved)
+        _events.push_back([this] {
+            if (MapMerchantModel::current().isMerchantFinishedButNotRemoved) // or else his last parcel has led there
+                _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_WIN);
+        });
     if (SetupMap::FIRST_RUN || ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
     if (const auto chest = LiveOpsModel::unopenedChest();

@@ -493,9 +493,11 @@ void LoadController::finishLoading()
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
     const bool isOther = UserModel::userId() != player;
-    if (!std::exchange(_question.isAskedWhilePlaying, false) || isOther)
+    const bool isOnMap = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
+    const bool isPlaying = std::exchange(_question.isAskedWhilePlaying, false) || isOnMap;
+    if (isOther || !isPlaying)
         giveControls(isOther);
-    else if (progress() != before && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+    else if (isOnMap && ScreensManager::current().currentScreen()->isShow() && progress() != before)
         AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); }); // on another device he went on
 }
 

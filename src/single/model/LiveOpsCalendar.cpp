@@ -180,7 +180,7 @@ std::string LiveOpsCalendar::formatTime(int64_t seconds)
 
 void LiveOpsCalendar::tick()
 {
-    if (_active.empty())
+    if (_active.empty() || ScreensManager::current().isChanging())
         return;
     for (const Ref<LiveOpVO>& op : Ops(_active)) {
         if (!op->isInactiveStarted())
@@ -382,9 +382,15 @@ void LiveOpsCalendar::openPanel(const Panel& panel, const LiveOpInit& init) cons
 
 std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
 {
-    if (op.isCounter())
-        return [this] { dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL); };
-    return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {id}); };
+    return [this, id = op.event_id] {
+        const LiveOpVO* event = getOpByEventId(id);
+        if (!event || !event->isActiveStarted()) // it has ended before its turn came
+            return;
+        if (event->isCounter())
+            dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL);
+        else
+            openPanel(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {id});
+    };
 }
 
 /// The merchant stays as long as he has something to give.

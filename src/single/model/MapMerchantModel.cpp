@@ -404,6 +404,7 @@ void MapMerchantModel::removeMerchantLevel()
         LiveOpsModel::current().liveOpsAckEvent(event->event_id);
     _eventId.reset();
     _merchantLevel = _currentStep = 0;
+    isMerchantFinishedButNotRemoved = false;
 }
 
 void MapMerchantModel::fail(int eventId)
