@@ -7,6 +7,7 @@
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenPanelEvent.h"
+#include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
 #include "model/FriendsModel.h"
@@ -327,6 +328,29 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
     play(1);
     EXPECT_FALSE(hasGift(START + 6));
     EXPECT_FALSE(MapScreen::shownMap()->levels().at(START + 6)->isVisible());
+}
+
+TEST_F(MapMerchantTest, he_says_goodbye_once_also_to_whoever_slept_over_his_last_parcel)
+{
+    meetOnMap();
+    for (int level = START + 1; level <= START + LEVELS; ++level)
+        win(level);
+    int goodbyes = 0;
+    Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
+        goodbyes += event.panel->name == OpenPanelEvent::MAP_MERCHANT_WIN.name;
+    });
+    Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {START + LEVELS}});
+    play(4);
+    run->freeze(660);
+    play(4);
+    PopUpManager::current().getPanel<MapMerchantRewardPanel>()->tap();
+    play(2.5);
+    ASSERT_TRUE(run->tap("Claim"));
+    for (int panels = 0; panels < 4; ++panels) {
+        play(3);
+        PopUpManager::current().closeAllPanels();
+    }
+    EXPECT_EQ(goodbyes, 1);
 }
 
 TEST_F(MapMerchantTest, a_level_begins_without_him_until_his_pictures_are_here)

@@ -21,10 +21,10 @@ constexpr int WON = 30; // levels
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 using Panels = std::vector<std::string>;
 
-/// Sees which screens and panels come, and which of these lie over another one.
+/// Sees which screens and panels come, and which of these lie over another one or introduce what is over.
 struct Witness : Owner {
     std::vector<std::string> screens;
-    Panels opened, covering;
+    Panels opened, covering, late;
 
     void watch()
     {
@@ -37,6 +37,11 @@ struct Witness : Owner {
         opened.push_back(event.panel->name);
         if (event.panel->lockBackground && PopUpManager::current().panelsNo() > 1)
             covering.push_back(event.panel->name);
+        if (event.panel->name != OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name)
+            return;
+        const LiveOpVO* op = LiveOpsModel::current().getOpByEventId(event.panel->initObj.as<LiveOpInit>().eventId);
+        if (!op || !op->isActiveStarted())
+            late.push_back(event.panel->name);
     }
 };
 
@@ -144,16 +149,23 @@ void tapPlay(ReturnTest& test)
 
 const Place PLACES[] = {
     {"the_map", [](ReturnTest&) {}},
-    {"a_level_begun_in_haste", [](ReturnTest&) {},
+    {"the_first_of_several_greetings", [](ReturnTest& test) { test.startOn(5), test.run->play(5); }},
+    {"a_level_begun_in_haste",
+     [](ReturnTest&) {},
      [](ReturnTest& test) {
          openLevel();
          test.run->play(0.5);
          tapPlay(test);
      },
      {ScreensMap::GAME_SCREEN}},
-    {"the_start_of_a_level", [](ReturnTest& test) { openLevel(), test.run->play(1); }, tapPlay,
+    {"the_start_of_a_level",
+     [](ReturnTest& test) { openLevel(), test.run->play(1); },
+     tapPlay,
      {ScreensMap::GAME_SCREEN}},
-    {"a_look_at_a_level", [](ReturnTest& test) { openLevel(), test.run->play(1); }, [](ReturnTest&) {}, {},
+    {"a_look_at_a_level",
+     [](ReturnTest& test) { openLevel(), test.run->play(1); },
+     [](ReturnTest&) {},
+     {},
      "levelStarPanel"},
     {"the_curtain_of_a_level", [](ReturnTest& test) { openLevel(), test.run->play(1), tapPlay(test); }},
     {"a_level", [](ReturnTest& test) { ASSERT_TRUE(test.player.openLevel(nextLevel())); }},
@@ -162,11 +174,13 @@ const Place PLACES[] = {
     {"a_map_that_comes_up", winAndWait<25>, [](ReturnTest&) {}, {}, "chestsPanel"},
     {"a_map_that_came_up", winAndWait<32>, [](ReturnTest&) {}, {}, "chestsPanel"},
     {"chests", winAndWait<60>, [](ReturnTest&) {}, {}, "chestsPanel"},
-    {"the_worlds", [](ReturnTest& test) {
+    {"the_worlds",
+     [](ReturnTest& test) {
          Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
          test.run->play(5);
      }},
-    {"the_map_of_an_event", [](ReturnTest& test) {
+    {"the_map_of_an_event",
+     [](ReturnTest& test) {
          for (const auto& event : LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR))
              LiveOpsModel::current().openEvent(event->event_id);
          test.run->play(6);
@@ -204,6 +218,7 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
             closeAll();
             EXPECT_EQ(witness.covering, Panels());
+            EXPECT_EQ(witness.late, Panels());
             const auto count = [&](std::string_view panel) { return std::ranges::count(witness.opened, panel); };
             EXPECT_EQ(count(OpenPanelEvent::DAILY_BONUS_PANEL.name), away >= DAY);
             EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), away > WEEK);
@@ -215,7 +230,8 @@ TEST_F(ReturnTest, what_he_won_elsewhere_is_on_the_map_once_he_has_closed_all)
     startOn(2);
     closeAll();
     const Value user = server.player(GameRun::user())["userData"], more = Value::record();
-    for (const char* list : {"levelNums", "highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"}) {
+    for (const char* list :
+         {"levelNums", "highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"}) {
         const Value longer = user[list].copy();
         for (int level = WON + 1; level <= WON + 5; ++level)
             longer.add(std::string_view(list) == "levelNums" ? level : 1);
@@ -236,6 +252,49 @@ TEST_F(ReturnTest, what_he_won_elsewhere_is_on_the_map_once_he_has_closed_all)
     closeAll();
     EXPECT_EQ(witness.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
     EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), WON + 6);
+}
+
+TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)
+{
+    startOn(5);
+    closeAll();
+    LiveOpsModel::current().openEvent(LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->event_id);
+    run->freeze(9 * DAY);
+    run->play(10);
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
+}
+
+TEST_F(ReturnTest, a_sign_in_that_takes_long_leaves_a_level_open)
+{
+    const auto signIn = [this](const char* who) {
+        if (CallsMap::isFacebookAuthenticated())
+            CallsMap::current().logoutUser();
+        run->play(0.3);
+        run->command(std::string("login as ") + who);
+        CallsMap::current().loginUser();
+    };
+    for (const char* who : {"mara", "ada"}) { // both are known here
+        signIn(who);
+        run->play(8);
+        for (int level = 1; level <= WON; ++level)
+            UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
+        run->play(2);
+    }
+    startOn(2);
+    closeAll();
+    run->command("network slow 3");
+    run->freeze(HOUR);
+    signIn("mara");
+    run->play(3.4);
+    PopUpManager::current().closeAllPanels();
+    run->play(0.4);
+    openLevel();
+    Witness witness;
+    witness.watch();
+    run->play(10);
+    EXPECT_EQ(GameRun::user(), "mara");
+    EXPECT_EQ(witness.screens, std::vector<std::string>());
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
 /// His pictures are packaged, but the map came up before anybody knew of him.
