@@ -153,7 +153,7 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
         const TutorialPanel* hint = MapPlayer::hint();
         if (!hint || hint == looked.get())
             return;
-        run->play(0.7);
+        run->play(1.1); // for a second a booster that was just tapped takes no other tap
         if (MapPlayer::hint() != hint)
             return;
         expectSense(*hint, "");
