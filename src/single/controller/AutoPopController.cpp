@@ -115,6 +115,7 @@ void AutoPopController::stepLast()
         _last.pop_front();
         next();
     }
+    _lastStep.stop(); // what was shown may have handed over more
     if (!_last.empty())
         _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
 }
