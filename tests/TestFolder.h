@@ -12,6 +12,7 @@ public:
         static int count = 0;
         _path = std::filesystem::temp_directory_path() /
                 ("kelmara-test-" + std::to_string(getpid()) + "-" + std::to_string(++count));
+        std::filesystem::remove_all(_path); // left by a killed test whose process had the same number
         std::filesystem::create_directories(_path);
     }
     ~TestFolder() { std::filesystem::remove_all(_path); }
