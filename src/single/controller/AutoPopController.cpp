@@ -157,19 +157,22 @@ void AutoPopController::showAutoPopElementsForce()
 void AutoPopController::showAutoPopElements()
 {
     _events.clear();
-    if (_game && UserModel::current().maxCompletedLevel() == 1) {
+    if (isFirstVictory()) {
         addFirstLevel();
         return step();
     }
+    const bool isEventsMap = ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
+    if (_game && (_game->mode == GameModel::LIVE_OP_MODE) != isEventsMap) // the event has gone meanwhile
+        clearGameEndData();
     const std::optional<GameEndVO> game = _game;
-    if (game && game->mode == "egl")
+    if (game && game->mode == GameModel::EGL_MODE)
         addSetLevel(*game);
-    else if (game && game->mode == "liveOp")
+    else if (game && isEventsMap)
         addLiveOpLevel(*game);
     else {
         if (game)
             addGameEnd(*game);
-        if (ScreensManager::current().currentScreenName() != ScreensMap::LIVE_OP_MAP_SCREEN)
+        if (!isEventsMap)
             addOffers(game ? game->levelNo : 0);
         if (game)
             addFlight(*game);
@@ -182,6 +185,13 @@ void AutoPopController::showAutoPopElements()
     if (game && !game->showFlyingItemsPanel) // else the map needs it until the items have flown
         clearGameEndData();
     step();
+}
+
+/// Level 1 was won just now, and never before.
+bool AutoPopController::isFirstVictory() const
+{
+    return _game && _game->levelNo == 1 && _game->mode == GameModel::NORMAL_MODE && isWon(*_game) &&
+           !GameModel::current().wasLevelPassed;
 }
 
 void AutoPopController::addFirstLevel()

@@ -72,6 +72,7 @@ private:
     void step();
     void stepLast();
     void dropLast() { _last.clear(); }
+    bool isFirstVictory() const;
     void addFirstLevel();
     void addSetLevel(const GameEndVO& game);
     void addLiveOpLevel(const GameEndVO& game);

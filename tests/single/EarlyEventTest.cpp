@@ -1,0 +1,66 @@
+// Whoever has only just begun can play a live event's level, and go on.
+#include "LevelPlayer.h"
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "events/ScreenEvent.h"
+#include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
+#include "single/GameTest.h"
+#include "time/Random.h"
+#include "view/map/Map.h"
+#include "view/panels/events/ExampleEvents.h"
+#include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
+
+namespace {
+
+struct EarlyEventTest : GameTest, testing::WithParamInterface<int> {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    static bool isFree()
+    {
+        return PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents() &&
+               !ScreensManager::current().isChanging();
+    }
+};
+
+TEST_P(EarlyEventTest, locks_nobody_in_however_few_levels_he_has_won)
+{
+    for (int level = 1; level <= GetParam(); ++level)
+        CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
+    run->play(1);
+    start();
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(6);
+    PopUpManager::current().closeAllPanels();
+    run->play(2);
+    for (const bool hasGone : {false, true}) {
+        SCOPED_TRACE(hasGone ? "the event has gone when its level ends" : "");
+        ExampleEvents::begin(ExampleEvents::SKY, 2);
+        LiveOpsModel::current().openEvent(ExampleEvents::SKY);
+        run->play(6);
+        Random::current().seed(1);
+        LiveOpsModel::current().generateCurrentLevel();
+        LiveOpsModel::current().runEvent();
+        ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
+        ASSERT_TRUE(player.takeAll());
+        if (hasGone) {
+            run->play(1);
+            ASSERT_TRUE(player.playUntil([] { return !GameModel::current().playing; }));
+            LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list()}}));
+        }
+        ASSERT_TRUE(player.playUntil([] { return GameRun::screen() != ScreensMap::GAME_SCREEN; }));
+        run->play(5);
+        ASSERT_TRUE(player.playUntil(isFree, 40));
+        if (!hasGone) {
+            EXPECT_TRUE(run->tap("closeButton"));
+            run->play(6);
+        }
+        EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+        ASSERT_TRUE(player.playUntil(isFree, 40));
+        EXPECT_TRUE(MapScreen::shownMap()->isTouchable());
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Won, EarlyEventTest, testing::Range(0, 4));
+
+} // namespace
