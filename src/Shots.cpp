@@ -362,9 +362,9 @@ struct Session {
 
     static std::string placeOf(const Value& entry)
     {
-        constexpr std::string_view OF_MAP[] = {
-            "returnToMap", "levelCounted", "rewardsLanded", "finishMap",
-            "chooseMap",   "moreLevel",    "endGameLoop",   "foundAllAvailableItems"};
+        constexpr std::string_view OF_MAP[] = {"returnToMap", "levelCounted", "flewToPoi",
+                                               "flewToGate",  "finishMap",    "chooseMap",
+                                               "moreLevel",   "endGameLoop",  "foundAllAvailableItems"};
         const std::string id = entry["id"].text(), trigger = entry["trigger"][0].text();
         if (id.starts_with("level1_"))
             return "first level";

@@ -240,7 +240,8 @@ TEST_P(LessonsTest, on_the_way_to_the_first_gate)
     playUntil([] { return UserModel::current().isLockOpened(LevelsModel::FIRST_GATE); });
     for (const char* id :
          {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize", "level2_5_advance",
-          "poi1_meet", "gate1_meet", "level2_1_helper", "level4_1_undo", "level2_2_2_helper"})
+          "poi1_meet", "poi1_advance", "poi1_start", "gate1_meet", "level2_1_helper", "poi2_advance", "poi2_start",
+          "gate2_meet", "level4_1_undo", "level2_2_2_helper", "poi3_start"})
         EXPECT_TRUE(hasMet(id) || isLost()) << id;
 }
 
@@ -466,16 +467,8 @@ TEST_P(LessonsTest, in_a_level_that_is_played_again)
     run->play(1);
     LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
     playUntil([this] { return hasMet("level_passed_start") && hasMet("level_passed_ready"); }, 60);
-    for (const auto& [read, next] :
-         {std::pair("level_passed_ready", "level_passed_task"), {"level_passed_task", "level22_1_collectGems"}}) {
-        if (TutorialsModel::isTutorialDisplayed(read)) {
-            run->play(4);
-            MapPlayer::obey(*MapPlayer::hint(), fingers);
-            run->play(0.5);
-        }
-        goOnAfter(read);
-        playUntil([&] { return hasMet(next); }, 5);
-    }
+    playUntil([this] { return hasMet("level22_1_collectGems"); }, 20);
+    EXPECT_TRUE(hasMet("level_passed_task") || GetParam().first != Deed::PRESSES_THE_THING);
     Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
     playUntil([this] { return hasMet("level_clock_helper"); }, 20);
 }

@@ -13,6 +13,8 @@
 #include "events/TutorialEvent.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "systems/board/BoardConfig.h"
 #include "systems/tutorials/TutorialStep.h"
@@ -21,13 +23,17 @@
 #include "view/bars/HelperView.h"
 #include "view/bars/HelpersBar.h"
 #include "view/game/Board.h"
+#include "view/game/BoardTaps.h"
 #include "view/game/BoardTutorials.h"
 #include "view/map/Map.h"
+#include "view/map/MapGuide.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
 #include "view/screens/WorldsScreen.h"
 
 #include <fstream>
+#include <set>
 
 namespace {
 
@@ -83,6 +89,19 @@ struct TutorialsModelTest : GameTest {
         run->play(0.02);
         Touches::current().end(1, place);
         run->play(0.33); // a press counts so long after the one before
+    }
+    static void win(int levels)
+    {
+        for (int level = 1; level <= levels; ++level)
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+        SetupMap::FIRST_RUN = false;
+    }
+    /// So many of the level's chests were opened.
+    static void findItems(int level, size_t chests)
+    {
+        for (size_t i = 0; i < chests; ++i)
+            ItemsModel::current().addItem(LevelsModel::current().getLevel(level)->items.at(i).at(0).text(), 1,
+                                          std::to_string(level));
     }
     /// Taps it away.
     void read()
@@ -524,6 +543,133 @@ TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)
         run->play(2);
         EXPECT_EQ(GameModel::current().helpersUsed, uses + isWanted);
     }
+}
+
+/// A booster at work waits until nothing covers the board, and all others wait for it.
+TEST_F(TutorialsModelTest, what_takes_no_tap_now_is_not_taught)
+{
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(30));
+    run->play(2);
+    PopUpManager::current().closeAllPanels(); // its goal
+    run->play(1);
+    const std::pair<const char*, std::function<void()>> obstacles[] = {
+        {"a magnifier", [] { HelpersModel::current().useHelper(HelpersModel::MAG_GLASS); }},
+        {"an offer", [] { Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT); }}};
+    for (const char* lesson : {"level_helper_bomb", "level_helper_shuffle", "level1_1_match"})
+        for (const auto& [obstacle, begin] : obstacles) {
+            SCOPED_TRACE(std::string(lesson) + ", " + obstacle);
+            HelpersModel::current().addHelpers(HelpersModel::MAG_GLASS, 1);
+            begin();
+            show(lesson);
+            EXPECT_EQ(shown(), "");
+            run->play(3);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+            show(lesson);
+            EXPECT_EQ(shown(), lesson);
+            Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
+            run->play(0.5);
+            EXPECT_EQ(shown(), "") << "something lies over it";
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
+}
+
+/// It slides in just as the board has come to a dead end.
+TEST_F(TutorialsModelTest, the_clock_is_not_taught_over_an_offer)
+{
+    constexpr int LEVEL = 41, LITTLE_TIME = 20;
+    Progress::reach(LEVEL - 1);
+    SetupMap::FIRST_RUN = false;
+    teach(R"([{"id": "level_clock_helper", "type": "forcedClick", "trigger": ["showHelper", "clock"]}])");
+    findItems(LEVEL, 1); // from the second chest on there is a clock
+    ASSERT_TRUE(player.openLevel(LEVEL));
+    run->play(2);
+    LevelPlayer::endPairs();
+    Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
+    Context::dispatcher().send(BoardEvent::BOARD_STABLE);
+    for (int look = 0; look < 30; ++look) {
+        run->play(0.1);
+        ASSERT_EQ(shown(), "") << look;
+    }
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
+}
+
+/// The lamp comes before the first pair, and the undo after the third.
+TEST_F(TutorialsModelTest, whoever_is_quick_learns_as_much)
+{
+    for (const auto& [level, lesson, before] :
+         {std::tuple(15, "level2_2_1_helper", 1), {15, "level2_2_2_helper", 1}, {12, "level4_1_undo", 4}}) {
+        SCOPED_TRACE(lesson);
+        GameTest::SetUp();
+        Progress::reach(level - 1);
+        SetupMap::FIRST_RUN = false;
+        Value known = Value::record({{"level_helper_bomb", true}, {"level2_1_helper", true}});
+        if (lesson == std::string("level2_2_2_helper"))
+            known.set("level2_2_1_helper", true);
+        TutorialsModel::current().loadCompletedTutorials(known);
+        ASSERT_TRUE(player.openLevel(level));
+        while (LevelPlayer::board()->taps().matchesNo() < before && shown().empty())
+            if (!player.takePair())
+                run->play(0.02);
+        EXPECT_TRUE(player.playUntil([lesson] { return shown() == lesson; }, 10)) << shown();
+    }
+}
+
+/// Events draw from all levels. Whoever has come far has met them all.
+TEST_F(TutorialsModelTest, plants_and_gems_are_taught_to_newcomers_wherever_they_meet_them_first)
+{
+    constexpr int LATER = 35;
+    for (const bool isNew : {true, false}) {
+        SCOPED_TRACE(isNew);
+        GameTest::SetUp();
+        win(isNew ? 3 : 40);
+        if (!isNew)
+            findItems(20, 2);
+        findItems(LATER, 1); // it asks for gems now
+        TutorialsModel::current().loadCompletedTutorials(
+            Value::record({{"level_helper_bomb", true}, {"level_passed_ready", true}}));
+        ASSERT_TRUE(player.openLevel(LATER));
+        EXPECT_EQ(player.playUntil([] { return shown() == "level22_1_collectGems"; }, 3), isNew);
+        read();
+        run->play(1);
+        for (ITile* tile : LevelPlayer::board()->boardUtils().grid().getSelectableTiles())
+            tile->setSymbol("61");
+        LevelPlayer::board()->tutorials().checkMatchTutorial(true);
+        EXPECT_EQ(shown(), isNew ? "meet_flowers" : "");
+    }
+}
+
+/// "Here's our first key!"
+TEST_F(TutorialsModelTest, what_is_said_of_the_first_house_and_its_key_is_true)
+{
+    win(2);
+    const auto land = [this](bool isKey) {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        run->play(8);
+        PopUpManager::current().closeAllPanels();
+        while (!shown().empty()) {
+            read();
+            run->play(0.5);
+        }
+        MapScreen::shownMap()->guide().onRewardsLanded(isKey);
+        run->play(0.5);
+        return shown();
+    };
+    const LevelVO& house = *LevelsModel::current().getLevel(LevelsModel::FIRST_HOUSE);
+    const auto leaveUnread = [] { Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.isDismissed = true}); };
+    EXPECT_EQ(land(false), "poi1_meet");
+    leaveUnread();
+    for (const RequiredItem& item : house.requiredItems)
+        ItemsModel::current().addItem(item.name, item.amount, "1");
+    EXPECT_EQ(land(false), "") << "it has all its things";
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = house.number, .score = 500, .stars = 1});
+    EXPECT_EQ(land(true), "gate1_meet");
+    leaveUnread();
+    EXPECT_EQ(land(false), "") << "no key has come";
 }
 
 /// The first tap counts, as in all lessons.

@@ -136,6 +136,8 @@ struct WayOnTest : GameTest {
         const DisplayObject* arrow = map.layer().childByName("arrow");
         if (!arrow && place->isPoi())
             found.emplace_back("nothing points at the house");
+        if (map.character().room() != map.character().roomAt(*place))
+            found.emplace_back("the guide stands elsewhere");
         for (const char* part : {"arrow", "middle"}) {
             arrow = map.layer().childByName("arrow");
             if (!arrow && part == std::string("arrow"))

@@ -118,6 +118,14 @@ bool isInside(const Rect& part, const Rect& whole)
            part.bottom() < whole.bottom() + ROUNDING;
 }
 
+/// More than their edges touch.
+bool isOver(const Rect& cover, const Rect& room)
+{
+    constexpr double ROUNDING = 0.5;
+    const Rect hidden = intersect(cover, room);
+    return std::min(hidden.width, hidden.height) > ROUNDING;
+}
+
 constexpr const char* SPEECH = "the guide's speech";
 
 /// What lies on the map's places and is none: buttons of the screen, and what the guide says.
@@ -287,7 +295,7 @@ std::vector<std::string> MapFaults::ofNextStep()
     collectCovers(stage, *map, covers);
     for (const auto& [speech, words] : covers)
         for (const auto& [button, covered] : covers)
-            if (speech == SPEECH && button != SPEECH && !intersect(words, covered).isEmpty())
+            if (speech == SPEECH && button != SPEECH && isOver(covered, words))
                 faults.push_back(button + " covers " + speech);
     if (!place->isTouchable())
         faults.push_back(place->name + " takes no taps");
@@ -295,7 +303,7 @@ std::vector<std::string> MapFaults::ofNextStep()
         if (!isInside(room, map->sheet().viewport()))
             faults.push_back(name + " is out of sight");
         for (const auto& [other, covered] : covers)
-            if (!intersect(room, covered).isEmpty())
+            if (isOver(covered, room))
                 faults.push_back(other + " covers " + name);
     }
     return faults;

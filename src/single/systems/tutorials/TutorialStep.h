@@ -27,7 +27,8 @@ struct TutorialStep {
     };
 
     std::string id;
-    /// What it speaks of is there, and can be seen. Without that the step does not come, and goes if it shows.
+    /// What it speaks of is there, can be seen, and takes the tap that is asked for. Without that the step does not
+    /// come, and goes if it shows.
     Condition isDue;
     /// How far the player has to be, where the trigger of its entry leaves that open.
     std::function<bool()> hasCome = [] { return true; };

@@ -30,12 +30,14 @@ std::string HelperToolTip::description() const
     return helper && _helper == HelpersModel::CLOCK ? texts.getLang(key, helper->extraTime()) : texts.getLang(key);
 }
 
+/// The bomb comes with one of its lessons, and not with a level.
 void HelperToolTip::update(const std::string& textKey)
 {
     const LangManager& texts = LangManager::current();
     _txtTitle->setText(texts.getLang("helper_" + _helper));
     const HelperVO* helper = HelpersModel::current().getHelper(_helper);
-    if (helper && !HelpersModel::current().isUnlocked(_helper) && UserModel::current().nextLevel() < helper->minLevel)
+    if (helper && _helper != HelpersModel::BOMB && !HelpersModel::current().isUnlocked(_helper) &&
+        UserModel::current().nextLevel() < helper->minLevel)
         _txtBody->setText(texts.getLang("tooltip_unlockHelper", helper->minLevel));
     else
         _txtBody->setText(textKey.empty() ? description() : texts.getLang(textKey));

@@ -7,6 +7,7 @@
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/TutorialsModel.h"
+#include "model/UserModel.h"
 #include "systems/board/BoardConfig.h"
 #include "time/Timer.h"
 #include "utils/StringUtil.h"
@@ -15,6 +16,8 @@
 #include "view/game/BoardTaps.h"
 
 #include <algorithm>
+#include <climits>
+#include <optional>
 
 namespace {
 
@@ -39,13 +42,13 @@ std::string_view kindOf(const ITile& tile)
                                                      : "";
 }
 
-/// "2_1_12"
-std::string joined(std::initializer_list<int> numbers)
+/// The last number of "2_1_12", if those before it are 2 and 1.
+std::optional<int> lastOf(const std::string& value, std::initializer_list<int> before)
 {
-    std::string text;
-    for (const int number : numbers)
-        text += (text.empty() ? "" : "_") + std::to_string(number);
-    return text;
+    std::string start;
+    for (const int number : before)
+        start += std::to_string(number) + "_";
+    return value.starts_with(start) ? std::optional(std::atoi(value.c_str() + start.size())) : std::nullopt;
 }
 
 std::vector<Tile*> shown(const Tiles& tiles)
@@ -105,17 +108,24 @@ void BoardTutorials::checkBombTutorial()
     if (!_board.isPoi() || !TutorialsModel::isToCome("poi_2_2_helper") ||
         TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
         return;
-    const std::string value = valueOf("poi_2_1_helper"), stage = joined({level.level, level.order}) + "_";
-    if (!value.starts_with(stage) || _board.boardUtils().tilesLeft() > std::atoi(value.c_str() + stage.size()))
+    const std::string value = valueOf("poi_2_1_helper");
+    if (_board.boardUtils().tilesLeft() > lastOf(value, {level.level, level.order}).value_or(-1))
         return;
     find("tilesLeft", value);
     _found.push_back(_found.front()); // a word about the time, if there is a clock, and the lesson
 }
 
+/// So many matches were made, or more by somebody quick. Each is told once: until it has come, no tile can be taken.
+bool BoardTutorials::isReached(const std::string& value, std::initializer_list<int> before)
+{
+    return _board.taps().matchesNo() >= lastOf(value, before).value_or(INT_MAX) && _reached.insert(value).second;
+}
+
 void BoardTutorials::checkUndoTutorial()
 {
-    const std::string value = joined({_board.boardUtils().levelVO().number, _board.taps().matchesNo()});
-    if (!_board.isPoi() && TutorialsModel::isToCome("level4_1_undo") && valueOf("level4_1_undo") == value)
+    const std::string value = valueOf("level4_1_undo");
+    if (!_board.isPoi() && TutorialsModel::isToCome("level4_1_undo") &&
+        isReached(value, {_board.boardUtils().levelVO().number}))
         find("match", value);
 }
 
@@ -140,19 +150,18 @@ void BoardTutorials::checkMatchTutorial(bool runEvent)
         startTasksTutorial();
 }
 
+/// The table names the first level that has them. Whoever plays an event may meet them earlier.
 void BoardTutorials::checkGroupsTutorial()
 {
     const BoardUtils& utils = _board.boardUtils();
-    const std::string level = std::to_string(utils.levelVO().number) + "_";
-    if (_board.isPoi() || !valueOf("meet_flowers").starts_with(level))
-        return;
-    const auto isMet = [&](const char* id, std::string_view type) {
-        return TutorialsModel::isToCome(id) && utils.getTilesBySpecialType(type).size() >= GROUP;
-    };
-    if (isMet("meet_flowers", TileSymbols::TYPE_PLANTS))
-        find("match", level + "f");
-    else if (isMet("meet_seasons", TileSymbols::TYPE_SEASONS))
-        find("match", level + "s");
+    for (const auto& [id, type] :
+         {std::pair("meet_flowers", TileSymbols::TYPE_PLANTS), std::pair("meet_seasons", TileSymbols::TYPE_SEASONS)}) {
+        const std::string value = valueOf(id);
+        const int first = std::atoi(value.c_str());
+        if (!_board.isPoi() && TutorialsModel::isToCome(id) && utils.getTilesBySpecialType(type).size() >= GROUP &&
+            (utils.levelVO().number == first || UserModel::current().nextLevel() <= first))
+            return find("match", value);
+    }
 }
 
 void BoardTutorials::checkIncidentalHelperTutorial()
@@ -180,15 +189,15 @@ void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
     if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isToCome(SECOND) ||
-        GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST))
+        GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST) || _isWaiting)
         return;
-    const bool isFirst = TutorialsModel::isToCome(FIRST) && !valueOf(FIRST).starts_with("0");
-    const int matches = _board.taps().matchesNo();
-    const std::string value = joined({isFirst ? 1 : 2, _board.boardUtils().levelVO().number, matches});
-    if (valueOf(isFirst ? FIRST : SECOND) != value)
+    const std::string first = valueOf(FIRST);
+    const bool isFirst = TutorialsModel::isToCome(FIRST) && !first.starts_with("0") && !_reached.contains(first);
+    const std::string value = isFirst ? first : valueOf(SECOND);
+    if (!isReached(value, {isFirst ? 1 : 2, _board.boardUtils().levelVO().number}))
         return;
     find("match", value, isFirst ? onceSeen(&BoardTutorials::goOnWithLamp) : nullptr);
-    if (showImmediately || matches == 0)
+    if (showImmediately || _board.taps().matchesNo() == 0)
         startTasksTutorial();
 }
 

@@ -5,6 +5,7 @@
 #include "tween/Tween.h"
 #include "view/game/elements/Tile.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -54,6 +55,7 @@ public:
 private:
     Board& _board;
     std::vector<TutorialEvent> _found;
+    std::set<std::string> _reached;             // values of occasions that wait for a number of matches
     std::vector<Weak<Tile>> _incidentalHelpers; // that were met last
     Weak<Tile> _explained;                      // was tapped and can't be taken
     bool _isWaiting = false;
@@ -63,6 +65,7 @@ private:
     void find(const std::string& trigger, const Value& value, std::function<void()> then = {});
     std::function<void()> onceSeen(void (BoardTutorials::*method)());
     void checkBombTutorial();
+    bool isReached(const std::string& value, std::initializer_list<int> before);
     void checkUndoTutorial();
     void checkTasksTutorial();
     void checkLampTutorial(bool showImmediately = false);

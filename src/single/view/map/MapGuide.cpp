@@ -156,11 +156,13 @@ void MapGuide::cancelFirstTimeTutorial()
     cancelLater(&MapGuide::runLevelStartLesson);
 }
 
-void MapGuide::onRewardsLanded()
+void MapGuide::onRewardsLanded(bool isGate)
 {
+    const TutorialEvent landed =
+        isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed())
-        return teachOrGoOn("rewardsLanded", &MapGuide::closeInvisiblePanel);
-    TutorialsModel::teachAt({.trigger = "rewardsLanded"}); // after the other lesson, and nothing waits for it
+        return teachOrGoOn(landed.trigger.c_str(), &MapGuide::closeInvisiblePanel);
+    TutorialsModel::teachAt(landed); // after the other lesson, and nothing waits for it
     closeInvisiblePanel();
 }
 
@@ -221,8 +223,8 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
 
 const IMapControl* MapGuide::getNextLevelForCharacter() const
 {
-    if (const int house = MapNextStep::houseAfter(UserModel::current().maxCompletedLevel()))
-        return _map.node(house);
+    if (const IMapControl* house = _map.poi(MapNextStep::wayOn()))
+        return house;
     const MapLevel* level = _map.currentLevel();
     if (!level)
         return nullptr;

@@ -24,7 +24,8 @@ public:
     void onNewMap();
     void checkFirstTimeTutorial(double delay = 0.01);
     void cancelFirstTimeTutorial();
-    void onRewardsLanded();
+    /// The last of them in the gate, or in a house.
+    void onRewardsLanded(bool isGate);
     /// The queue goes on.
     void closeInvisiblePanel();
     /// The character's panel alone.

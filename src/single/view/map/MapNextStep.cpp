@@ -24,16 +24,6 @@ MapNextStep offerPoi(int levelNo)
 
 } // namespace
 
-int MapNextStep::houseAfter(int levelNo)
-{
-    for (const auto& [level, house] : {std::pair(5, LevelsModel::FIRST_HOUSE),
-                                       {10, LevelsModel::SECOND_HOUSE},
-                                       {LevelsModel::LAST_BEFORE_GATE, LevelsModel::THIRD_HOUSE}})
-        if (levelNo == level && !UserModel::current().isLevelFinished(house))
-            return house;
-    return 0;
-}
-
 int MapNextStep::firstUnfinishedPoi(int zone)
 {
     const std::vector<int> all = unfinishedPois(zone, false);

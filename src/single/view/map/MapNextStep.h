@@ -15,12 +15,9 @@ struct MapNextStep {
     /// The level that was played, on the world that is shown.
     static MapNextStep after(int levelNo, int mapNo);
 
-    /// Wherever he comes from: the level or house that is next; 0 when there is none. The camera looks at it, and the
-    /// arrow points at it.
+    /// Wherever he comes from: the level or house that is next; 0 when there is none. The camera looks at it, the
+    /// arrow points at it, and the character flies there.
     static int wayOn();
-
-    /// The first houses want to be seen: the house that waits after a level, unless it was won; else 0.
-    static int houseAfter(int levelNo);
 
     // Houses of a zone; 0 when there is none.
 

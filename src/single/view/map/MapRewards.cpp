@@ -283,7 +283,7 @@ void MapRewards::settle(bool isGate)
                                                                map->guide().closeInvisiblePanel();
                                                        }}});
     _map.updatePois();
-    _map.guide().onRewardsLanded();
+    _map.guide().onRewardsLanded(isGate);
 }
 
 void MapRewards::report(const char* step) const

@@ -7,6 +7,7 @@
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "model/vos/TaskVO.h"
@@ -42,10 +43,23 @@ BoardTutorials* board()
     return level && level->board() && !GameModel::current().checkTaskDone() ? &level->board()->tutorials() : nullptr;
 }
 
-/// For what is said about playing, and not about a certain thing.
+/// No offer lies over it, and no booster is at work. Else a lesson would point at what takes no tap, and keep that from
+/// its end.
+bool takesTaps()
+{
+    return board() && PopUpManager::current().panelsNo() == 0 && !screen()->board()->helpers().helperInProgress();
+}
+
+/// He has to throw it before he does anything else.
+bool isBombHeld()
+{
+    return takesTaps() && screen()->board()->helpers().isBombArmed();
+}
+
+/// The player can take pairs and boosters.
 bool isPlayed()
 {
-    return board();
+    return takesTaps() && !isBombHeld();
 }
 
 Bubbles shapesOf(const std::vector<Rect>& tiles)
@@ -85,7 +99,7 @@ void lightPair(TutorialVO& step, const char* task)
 
 std::function<bool()> hasPair(const char* task)
 {
-    return [task] { return !freePairs(task).empty(); };
+    return [task] { return isPlayed() && !freePairs(task).empty(); };
 }
 
 /// The message stands in the middle, so far below the left one of the tiles.
@@ -167,18 +181,24 @@ Tiles specialTiles(std::string_view kind)
     return board() ? board()->getSpecialTilesForTutorial(std::string(kind)) : Tiles();
 }
 
+/// Those that go alone do so also while the player holds a bomb.
+bool canTake(const Tiles& tiles)
+{
+    return !tiles.empty() && (tiles.front()->goesAlone() ? takesTaps() : isPlayed());
+}
+
 /// Tiles that the player meets.
 TutorialStep meeting(const char* id, std::string_view kind, const char* shown = nullptr)
 {
     return {.id = id,
-            .isDue = [kind] { return !specialTiles(kind).empty(); },
+            .isDue = [kind] { return canTake(specialTiles(kind)); },
             .shown = shown,
             .prepare = [kind](TutorialVO& step) { TutorialStep::light(step, around(specialTiles(kind))); }};
 }
 
 bool hasNoPair()
 {
-    return board() && !screen()->board()->boardUtils().hasNextMatch() && PopUpManager::current().panelsNo() == 0;
+    return isPlayed() && !screen()->board()->boardUtils().hasNextMatch();
 }
 
 /// Why a tile can't be taken, and which ones can: what is meant is light, all other tiles get a shade of their own.
@@ -270,17 +290,11 @@ void reward(const char* helper)
         helpers.addHelpers(helper, record->rewardNo());
 }
 
-/// The bomb is in the player's hand.
-bool isBombHeld()
-{
-    return board() && GameModel::current().activeHelper == HelpersModel::BOMB;
-}
-
-/// A tap on it would do something: while he holds a bomb, that has to be thrown first.
+/// A tap on it would do something.
 std::function<bool()> isUseful(const char* helper)
 {
     return [helper] {
-        return board() && !isBombHeld() && HelperView::isNeeded(helper) &&
+        return isPlayed() && HelperView::isNeeded(helper) &&
                !screen()->getHelperAsTutorialBubble(helper).place.isEmpty();
     };
 }
@@ -354,7 +368,7 @@ void lightBomb(TutorialVO& step)
 
 bool hasClock()
 {
-    return board() && !GameModel::current().isInfinityTime();
+    return isPlayed() && !GameModel::current().isInfinityTime();
 }
 
 void lightTime(TutorialVO& step)
@@ -374,7 +388,15 @@ std::function<void(TutorialVO&)> task(const char* type)
 
 std::function<bool()> hasTask(const char* type)
 {
-    return [type] { return board() && GameModel::current().tasks.contains(type); };
+    return [type] { return isPlayed() && GameModel::current().tasks.contains(type); };
+}
+
+/// Each level's second chest is won with gems.
+bool hasWonGems()
+{
+    return std::ranges::any_of(UserModel::current().user()->levels, [](const auto& level) {
+        return ItemsModel::current().collectedAmountForLevel(level.first) > 1;
+    });
 }
 
 /// All that can be seen, so that it is clear what a gem looks like. Only the free ones take touches.
@@ -451,7 +473,7 @@ const TutorialStep::Rows rows{
      .prepare = teachShuffle,
      .finish = endBooster},
     {.id = "bad_tiles_click1",
-     .isDue = [] { return board() && board()->hasTileToExplain(); },
+     .isDue = [] { return isPlayed() && board()->hasTileToExplain(); },
      .isRepeatable = true,
      .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
      .prepare = badTap(1),
@@ -491,10 +513,12 @@ const TutorialStep::Rows rows{
      .prepare = lightTime},
     {.id = "level_passed_task",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
+     .hasCome = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
      .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_1_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
+     .hasCome = [] { return !hasWonGems(); },
      .shown = Funnel::FUNNEL_TUTORIAL22_1,
      .prepare = lightGems},
     {.id = "level22_2_collectGems",

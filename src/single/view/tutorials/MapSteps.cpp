@@ -242,12 +242,27 @@ int levelsWon()
     return UserModel::current().maxCompletedLevel();
 }
 
-std::function<bool()> toHouseAt(int house)
+/// It lacks something.
+bool isFirstHouseClosed()
 {
-    return [house] { return MapNextStep::houseAfter(levelsWon()) == house && GameModel::checkPoiReady(house); };
+    return isMapShown() && !GameModel::checkPoiReady(Levels::FIRST_HOUSE) &&
+           !UserModel::current().isLevelFinished(Levels::FIRST_HOUSE);
 }
 
-/// That of the first gate, of which there are so many.
+/// Whoever has a key knows what houses are for.
+bool hasNoKey()
+{
+    return ItemsModel::current().getAmount(ItemsModel::KEY) == 0 &&
+           !UserModel::current().isLockOpened(Levels::FIRST_GATE);
+}
+
+/// It is ready, and where the player goes on.
+std::function<bool()> toReadyHouse(int house)
+{
+    return [house] { return MapNextStep::wayOn() == house && GameModel::checkPoiReady(house); };
+}
+
+/// The first gate has got so many by now.
 std::function<bool()> withKeys(int keys)
 {
     return [keys] {
@@ -293,15 +308,15 @@ const TutorialStep::Rows rows{
      .prepare = lightSecondLevel,
      .finish = releaseMap},
     {.id = "poi1_meet",
-     .isDue = isMapShown,
-     .hasCome = [] { return levelsWon() == 2; },
+     .isDue = isFirstHouseClosed,
+     .hasCome = hasNoKey,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = meetHouse,
      .finish = closeMeeting},
     {.id = "poi1_advance",
      .isDue = isMapShown,
-     .hasCome = toHouseAt(Levels::FIRST_HOUSE),
+     .hasCome = toReadyHouse(Levels::FIRST_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI12,
      .closed = "clickPOI1",
      .begin = clearMap,
@@ -309,7 +324,7 @@ const TutorialStep::Rows rows{
      .finish = releaseMap},
     {.id = "poi2_advance",
      .isDue = isMapShown,
-     .hasCome = toHouseAt(Levels::SECOND_HOUSE),
+     .hasCome = toReadyHouse(Levels::SECOND_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI2,
      .closed = "clickPOI2",
      .begin = clearMap,

@@ -162,7 +162,7 @@ int startingHouse()
 
 bool isFirstHouse()
 {
-    return startingHouse() == LevelsModel::FIRST_HOUSE && TutorialsModel::hasCompletedTutorial("poi1_advance");
+    return startingHouse() == LevelsModel::FIRST_HOUSE;
 }
 
 bool isClockForSale()
@@ -176,9 +176,9 @@ bool isLastKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
-    return startingHouse() == LevelsModel::THIRD_HOUSE && user.isLevelFinished(LevelsModel::LAST_BEFORE_GATE) &&
-           std::ranges::count_if(houses,
-                                 [&user](const LevelVO* each) { return !user.isLevelFinished(each->number); }) == 1;
+    return startingHouse() == LevelsModel::THIRD_HOUSE && std::ranges::count_if(houses, [&user](const LevelVO* each) {
+                                                              return !user.isLevelFinished(each->number);
+                                                          }) == 1;
 }
 
 bool lacksThings()
@@ -223,7 +223,7 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = lightHousePlay},
     {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isClockForSale, .prepare = lightEndlessTime},
-    {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isLastKeyMissing, .isRepeatable = true},
+    {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isLastKeyMissing},
     {.id = "pois_find_items",
      .isDue = isOpen<PoiUnlockPanel>,
      .hasCome = lacksThings,

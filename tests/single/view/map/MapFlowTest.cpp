@@ -265,7 +265,7 @@ TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
             DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
         ASSERT_FALSE(guide.isSpeaking()) << "nobody sees him, " << time;
     }
-    map.camera().zoomMap(map.node(LEVEL)->pos(), true);
+    map.camera().zoomMap(guide.room().center(), true);
     ASSERT_TRUE(player.playUntil([&guide] { return guide.isSpeaking(); }, 3));
     EXPECT_TRUE(isFree());
     EXPECT_EQ(user().shownCoins(), user().coins());
