@@ -120,12 +120,12 @@ TEST_F(EndGameLoopTest, a_levels_end_tells_nothing_of_an_earlier_one)
 {
     GameModel& game = GameModel::current();
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_TASKS_LOSE}) {
-        game.allItemsCollected = true;
-        game.gateUnlockedNo = 2;
+        game.lastEnd.allItemsCollected = true;
+        game.lastEnd.gateUnlockedNo = 2;
         ASSERT_GT(beginLevel(), 0);
         endLevel(ending);
-        EXPECT_FALSE(game.allItemsCollected) << ending;
-        EXPECT_EQ(game.gateUnlockedNo, -1) << ending;
+        EXPECT_FALSE(game.lastEnd.allItemsCollected) << ending;
+        EXPECT_EQ(game.lastEnd.gateUnlockedNo, -1) << ending;
     }
 }
 

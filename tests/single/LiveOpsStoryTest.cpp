@@ -68,7 +68,6 @@ struct LiveOpsStoryTest : GameTest {
     {
         GameTest::SetUp();
         for (int level = 1; level <= 12; ++level) {
-            UserModel::current().currentLevel = level;
             UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 3});
         }
         run->play(2);

@@ -100,7 +100,6 @@ struct MapMerchantTest : testing::Test {
     {
         merchant().startGame(level);
         UserModel& user = UserModel::current();
-        user.currentLevel = level;
         user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
         merchant().endGame(level, true, false);
         const bool hasParcel = merchant().canShowRewardPanel(level, true);

@@ -34,7 +34,6 @@ struct NetworksTest : testing::Test {
         begin("on");
         run->play(6);
         for (int level = 1; level <= DailyBonusModel::MIN_LEVEL; ++level) {
-            UserModel::current().currentLevel = level;
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
         }
         run->play(2);

@@ -21,7 +21,6 @@ struct ProgressTest : GameTest {
     static void win(int levelNo, int score, int stars)
     {
         UserModel& user = UserModel::current();
-        user.currentLevel = levelNo;
         LivesModel::current().removeLife(levelNo, false, 0, 0);
         user.endAttempt("endSuccess", levelNo, 0);
         user.saveUserScore("endSuccess", {.levelNo = levelNo, .score = score, .stars = stars, .ttf = 60});

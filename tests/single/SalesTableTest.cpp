@@ -167,7 +167,7 @@ struct Shop : GameTest, Owner {
         const int level = ++chestLevel;
         const std::string item = LevelsModel::current().getLevel(level)->itemNames().at(1);
         ItemsModel::current().addItem(item, 1, std::to_string(level));
-        GameModel::current().chestItem.name = item;
+        GameModel::current().lastEnd.chestItem.name = item;
         open(OpenPanelEvent::CHESTS_PANEL, GameEndVO{.levelNo = level, .completed = true});
         run->tap("chest1");
         run->play(7);

@@ -82,7 +82,7 @@ struct SharedTabletTest : GameTest, Owner {
     void winLevel()
     {
         UserModel& user = UserModel::current();
-        const int level = user.currentLevel = user.nextLevel();
+        const int level = user.nextLevel();
         story += run->user() + " wins level " + std::to_string(level) + "; ";
         own().levels = level;
         earn([&] { user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1}); });

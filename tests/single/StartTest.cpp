@@ -173,7 +173,6 @@ TEST_F(StartTest, a_start_without_the_server_is_made_up_for_on_the_map)
         GameRun run(server.address(), folder);
         run.play(6);
         for (int level = 1; level <= 12; ++level) {
-            UserModel::current().currentLevel = level;
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
         }
         run.play(1);
@@ -213,7 +212,6 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
                 run.play(4);
             }
             for (int level = 1; level <= 12; ++level) {
-                UserModel::current().currentLevel = level;
                 UserModel::current().saveUserScore("endSuccess",
                                                    {.levelNo = level, .score = 500, .stars = 1 + level % 3});
             }
@@ -226,7 +224,6 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
             run.play(2);
             run.command("network off"); // and this the old server never knew
             UserModel::current().pay(20);
-            UserModel::current().currentLevel = 13;
             UserModel::current().saveUserScore("endSuccess", {.levelNo = 13, .score = 500, .stars = 3});
             run.play(1);
             had = onDevice();

@@ -110,7 +110,6 @@ struct UpdateTest : testing::Test {
         UserModel& user = UserModel::current();
         MapMerchantModel::current().startGame(levelNo);
         LivesModel::current().removeLife(levelNo, false, 0, 0);
-        user.currentLevel = levelNo;
         user.endAttempt(GameModel::END_SUCCESS, levelNo, 0);
         user.saveUserScore(GameModel::END_SUCCESS,
                            {.levelNo = levelNo, .score = 400 + levelNo, .stars = 1 + levelNo % 3, .ttf = 60});
@@ -121,7 +120,6 @@ struct UpdateTest : testing::Test {
     {
         UserModel& user = UserModel::current();
         LivesModel::current().removeLife(levelNo, false, 0, 0);
-        user.currentLevel = levelNo;
         user.startAttempt(false, levelNo, 0);
         user.saveUserScore(GameModel::END_MOVESOUT, {.levelNo = levelNo, .isFails = true});
     }

@@ -176,7 +176,7 @@ void AutoPopController::showAutoPopElements()
             addOffers(game ? game->levelNo : 0);
         if (game)
             addFlight(*game);
-        else if (GameModel::current().gateUnlockedNo == -1)
+        else if (GameModel::current().lastEnd.gateUnlockedNo == -1)
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         if (!game || SubscriptionModel::current().showAwarding) // a gift can come in a level
             add(MapEvent::CHECK_SUBSCRIPTION_AWARD);
@@ -191,7 +191,7 @@ void AutoPopController::showAutoPopElements()
 bool AutoPopController::isFirstVictory() const
 {
     return _game && _game->levelNo == 1 && _game->mode == GameModel::NORMAL_MODE && isWon(*_game) &&
-           !GameModel::current().wasLevelPassed;
+           !GameModel::current().lastEnd.wasLevelPassed;
 }
 
 void AutoPopController::addFirstLevel()
@@ -235,7 +235,7 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
         add(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // does not wait
-    if (!isWon(game) || GameModel::current().wasLevelPassed)
+    if (!isWon(game) || GameModel::current().lastEnd.wasLevelPassed)
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
     add(MapEvent::MAP_CHARACTER, {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::AT_ONCE});
     if (!game.showFlyingItemsPanel)
@@ -309,7 +309,7 @@ void AutoPopController::addCrossPromotion()
 /// A friend stands where the player has just won for the first time, and is told of then only.
 void AutoPopController::addPassedFriend(int levelNo)
 {
-    if (!_game || !isWon(*_game) || GameModel::current().wasLevelPassed || levelNo < FIRST_FRIENDS ||
+    if (!_game || !isWon(*_game) || GameModel::current().lastEnd.wasLevelPassed || levelNo < FIRST_FRIENDS ||
         levelNo >= LevelsModel::current().maxLevel() || levelNo != UserModel::current().maxCompletedLevel() ||
         !Context::isOnline() || !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
         return;
@@ -327,7 +327,7 @@ void AutoPopController::addFlight(const GameEndVO& game)
     const GameModel& model = GameModel::current();
     if (!SetupMap::FIRST_RUN && model.gameSessionsCounter > 0)
         add(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
-    if (isWon(game) && !model.wasLevelPassed) {
+    if (isWon(game) && !model.lastEnd.wasLevelPassed) {
         const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI;
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
         add(OpenPanelEvent::MAP_CHARACTER_PANEL,

@@ -28,7 +28,6 @@ constexpr int TUNES = static_cast<int>(std::size(MAP_VOLUMES));
 constexpr int LEVELS_A_TUNE = 3;
 constexpr const char* POI_MUSIC = "poiMusic";
 constexpr double OTHERS_ARE_SILENT = 4; // seconds after a change of music
-constexpr const char* NORMAL_MODE = "normal";
 
 const WorldMusic& musicOf(int world)
 {
@@ -154,7 +153,7 @@ SoundsMap::Music SoundsMap::currentMusic()
     if (game.storyStarted())
         return {storyMusic(LevelsModel::SELECTED_MAP)};
     if (game.gameStarted())
-        return {game.mode == NORMAL_MODE ? levelMusic(game.levelNo()) : POI_MUSIC};
+        return {game.isPOI() ? POI_MUSIC : levelMusic(game.levelNo())};
     if (game.mapStarted())
         return mapMusic(LevelsModel::SELECTED_MAP);
     return {};

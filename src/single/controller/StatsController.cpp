@@ -6,6 +6,7 @@
 #include "controller/SetupMap.h"
 #include "controller/Wiring.h"
 #include "managers/StorageManager.h"
+#include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
@@ -291,7 +292,7 @@ void StatsController::levelStartStat(int levelNo, int seconds)
 void StatsController::levelFailedStat(const LevelFailure& failure)
 {
     const PlayState state = play();
-    const std::string mode = LevelsModel::current().getMode(UserModel::current().currentLevel);
+    const std::string mode = LevelsModel::current().getMode(GameModel::current().levelNo());
     report("fail_reason", addAdditionalInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                            {"fail_id", failure.ending},
                                                            {"is_fuuu", failure.isClose},
@@ -360,7 +361,7 @@ void StatsController::itemTransactionStat(const std::string& itemId, int cost, i
                           {"currencyCost", cost},
                           {"currencyType", UserModel::COINS_CURRENCY},
                           {"quantity", quantity},
-                          {"level_id", UserModel::current().currentLevel},
+                          {"level_id", GameModel::current().levelNo()},
                           {"attempt_number", state.attempts},
                           {"additional_data", Value::record({{"item_name", itemId}, {"amount", quantity}})},
                           {"r", state.isRigged},
@@ -371,7 +372,7 @@ void StatsController::itemTransactionStat(const std::string& itemId, int cost, i
 
 void StatsController::levelItemDrop(const ItemDrop& drop)
 {
-    report("level_item_drop", Value::record({{"level_id", UserModel::current().currentLevel},
+    report("level_item_drop", Value::record({{"level_id", GameModel::current().levelNo()},
                                              {"treasure_number", drop.treasureNo},
                                              {"r_type", drop.rewardType},
                                              {"easy_treasure_time", drop.isTreasureTime},

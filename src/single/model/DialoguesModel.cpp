@@ -35,7 +35,7 @@ void DialoguesModel::loadDialogues(const Value& data)
 
 void DialoguesModel::onCharge(const DialogueEvent& event)
 {
-    const int gate = GameModel::current().gateUnlockedNo;
+    const int gate = GameModel::current().lastEnd.gateUnlockedNo;
     if (!event.dialogue.empty())
         chargeDialogue(event.dialogue);
     else if (gate != -1)
@@ -54,13 +54,14 @@ void DialoguesModel::onCharge(const DialogueEvent& event)
 void DialoguesModel::chargeForVictory(int levelNo)
 {
     const GameModel& game = GameModel::current();
-    if (game.wasZonePassed || game.allItemsCollected)
+    if (game.lastEnd.wasZonePassed || game.lastEnd.allItemsCollected)
         return chargeDialogue("DIALOGUE_PASSING_PAST_ZONE_LEVEL");
-    if (!game.wasLevelPassed)
+    if (!game.lastEnd.wasLevelPassed)
         chargeDialogue("DIALOGUE_PASSING_MAX_LEVEL");
     const int zone = LevelsModel::current().getZone(levelNo);
     if (!_charged && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI))
-        chargeDialogue(game.gotNeededItem ? "DIALOGUE_FOUND_NEEDED_ITEM_LEVEL" : "DIALOGUE_FOUND_UNNEEDED_ITEM_LEVEL");
+        chargeDialogue(game.lastEnd.gotNeededItem ? "DIALOGUE_FOUND_NEEDED_ITEM_LEVEL"
+                                                  : "DIALOGUE_FOUND_UNNEEDED_ITEM_LEVEL");
 }
 
 void DialoguesModel::chargeDialogue(const std::string& type, int number)

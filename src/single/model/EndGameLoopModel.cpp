@@ -240,7 +240,7 @@ PlayState::Event EndGameLoopModel::playState() const
     return {.type = "endgame",
             .id = std::to_string(currentSet()),
             .step = _currentLevel,
-            .isPlayed = _isSetStarted,
+            .isPlayed = isSetStarted(),
             .attempts = attempt().fails + 1,
             .secondsLeft = expireTimeOut(),
             .expiry = _expireTime == NEVER ? std::nullopt : std::optional(_expireTime),
@@ -275,9 +275,13 @@ void EndGameLoopModel::run()
     }
     const int levelNo = generateLevel();
     GameModel::current().setTasksForLevel(levelNo, _task);
-    _isSetStarted = true;
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
-                     {ScreensMap::GAME_SCREEN, GameInit{.level = levelNo, .mode = LevelVO::NORMAL}});
+                     {ScreensMap::GAME_SCREEN, GameInit{.level = levelNo, .mode = GameModel::EGL_MODE}});
+}
+
+bool EndGameLoopModel::isSetStarted()
+{
+    return GameModel::exists() && GameModel::current().mode == GameModel::EGL_MODE;
 }
 
 void EndGameLoopModel::startGame(int levelNo)
@@ -325,10 +329,8 @@ void EndGameLoopModel::claimVictory(const Value& place, int score)
 {
     if (place["seed"].whole() != _seed || place["level"].whole() != _currentLevel)
         return;
-    _isSetStarted = true; // for the reports
     onWon(score, GameModel::current().levelNo());
     onEnd();
-    _isSetStarted = false;
 }
 
 void EndGameLoopModel::onWon(int score, int boardLevelNo)

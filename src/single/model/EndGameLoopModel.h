@@ -32,13 +32,8 @@ public:
     /// Shows what comes next. Who has no life hears so, and sees it as soon as there is one.
     void openStartPanel();
     void run();
-    /// A level of a set is being played, or was the last one that was.
-    static bool isSetStarted() { return exists() && current()._isSetStarted; }
-    static void setSetStarted(bool isStarted)
-    {
-        if (exists())
-            current()._isSetStarted = isStarted;
-    }
+    /// A level of a set is being played.
+    static bool isSetStarted();
     void startGame(int levelNo);
     void endGame(int levelNo, const std::string& ending, int score);
     /// Of the level that is being played; none when it is not of a set.
@@ -128,7 +123,6 @@ private:
     int64_t _expireTime = NEVER;
 
     bool _isNewSet = false; // the server has not heard of it
-    bool _isSetStarted = false;
     bool _nextLevel = false;
     int _task = 0; // of the present level
     Value _levelRewards;

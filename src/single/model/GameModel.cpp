@@ -66,6 +66,12 @@ GameModel::GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(
     listen(_dispatcher, BoardEvent::BOARD_STOP, &GameModel::keepVictory);
 }
 
+void GameModel::setMapStarted(bool isStarted)
+{
+    mode = NORMAL_MODE;
+    setState(isStarted ? State::MAP : State::NONE, false);
+}
+
 void GameModel::setState(State state, bool isStoryOn)
 {
     _state = state;
@@ -83,8 +89,6 @@ void GameModel::startGame(int levelNo)
     match_clicks = deselect_other_tile_clicks = deselect_clicks = empty_clicks = unselectable_clicks = 0;
     _matchTimes = {};
     finishedLevelTiles = 0;
-    UserModel& user = UserModel::current();
-    user.currentLevel = levelNo;
     HelpersModel::current().returnUnused();
     HelpersModel::current().clearBoughtHelpers();
     HelpersModel::current().restoreAllCosts();
@@ -93,7 +97,6 @@ void GameModel::startGame(int levelNo)
 
     const LevelsModel& levels = LevelsModel::current();
     _levelNo = levelNo;
-    mode = levels.getMode(levelNo);
     score = 0;
     multiplier = 1;
     activeHelper.clear();
@@ -110,7 +113,7 @@ void GameModel::startGame(int levelNo)
         return EndGameLoopModel::current().startGame(levelNo);
     if (LiveOpsModel::isActive())
         return LiveOpsModel::current().startGame(levelNo);
-    if (int64_t& firstAttempt = user.user()->levelFirstAttempts[levelNo]; firstAttempt == 0)
+    if (int64_t& firstAttempt = UserModel::current().user()->levelFirstAttempts[levelNo]; firstAttempt == 0)
         firstAttempt = ServerClock::current().now();
     StatsController::current().setRoundHash();
     if (const LevelVO* level = levels.getLevel(levelNo))
@@ -159,65 +162,54 @@ void GameModel::endGame(const std::string& wanted)
     const std::string ending = isLeftAsWinner ? END_SUCCESS : wanted;
     if (isLeftAsWinner)
         scoreLeftovers();
-    const int levelNo = UserModel::current().currentLevel;
     playing = false;
-    forgetLastEnd();
+    lastEnd = {.gateUnlockedNo = -1};
     forgetVictory();
     HelpersModel::current().returnUnused();
     _pause.clear();
     PopUpManager::current().closeAllPanels();
     if (EndGameLoopModel::isSetStarted())
-        return EndGameLoopModel::current().endGame(levelNo, ending, score);
+        return EndGameLoopModel::current().endGame(_levelNo, ending, score);
     if (LiveOpsModel::isActive())
-        return LiveOpsModel::current().endGame(levelNo, ending, score);
-    const LevelVO* level = LevelsModel::current().getLevel(levelNo);
+        return LiveOpsModel::current().endGame(_levelNo, ending, score);
+    const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
     if (!level)
         return;
     const GameEndVO end = recordEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
-    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, end, map = level->map] {
+    LevelEndAnimations::current().showLevelEndAnimations(ending, _levelNo, [this, end, map = level->map] {
         _dispatcher.send(GameEvent::ADS);
         _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
         _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
     });
 }
 
-/// Levels of every kind begin their end with this, or some would tell of another one's.
-void GameModel::forgetLastEnd()
-{
-    awardCoinsNo = totalAwardCoinsNo = 0;
-    gateUnlockedNo = -1;
-    allItemsCollected = wasLevelPassed = wasZonePassed = gotNeededItem = false;
-    chestItem = {};
-}
-
 /// All that comes of it is the player's before he sees it.
 GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
 {
     UserModel& user = UserModel::current();
-    const int levelNo = user.currentLevel;
     const bool isWon = ending == END_SUCCESS;
-    const int stars = isWon ? starsOf(levelNo) : 0;
-    user.endAttempt(ending, levelNo, currentChestsNo());
+    const int stars = isWon ? starsOf(_levelNo) : 0;
+    user.endAttempt(ending, _levelNo, currentChestsNo());
     _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = stars});
     PopUpManager::current().closeAllPanels();
-    allItemsCollected = itemsCollectedNo() == CHESTS;
-    wasZonePassed = user.isZonePassedByLevel(levelNo);
-    wasLevelPassed = user.isLevelFinished(levelNo);
+    lastEnd.allItemsCollected = itemsCollectedNo() == CHESTS;
+    lastEnd.wasZonePassed = user.isZonePassedByLevel(_levelNo);
+    lastEnd.wasLevelPassed = user.isLevelFinished(_levelNo);
 
-    GameEndVO end{.levelNo = levelNo,
+    GameEndVO end{.levelNo = _levelNo,
                   .mode = mode,
                   .ending = ending,
                   .completed = isWon,
                   .stars = stars,
-                  .prize = user.getStarsPrize(user.getStarsWon(levelNo, stars)),
-                  .scoreDone = score >= LevelsModel::current().getLevelThreshold(1, levelNo),
+                  .prize = user.getStarsPrize(user.getStarsWon(_levelNo, stars)),
+                  .scoreDone = score >= LevelsModel::current().getLevelThreshold(1, _levelNo),
                   .tasksDone = !isPOI() && (isWon || checkTaskDone()),
                   .timeLeft = timeLeft(),
-                  .bestScore = user.getBestScore(levelNo),
+                  .bestScore = user.getBestScore(_levelNo),
                   .overallScore = user.getOverallScore()};
     for (const auto& [type, task] : tasks)
         end.taskResults.push_back({type, task->achieved >= task->amount, task->amount});
-    const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
+    const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : _levelNo;
     const int tilesLeftOver = tilesLeft();
     const bool isClose = checkFuuu(ending);
     if (isWon)
@@ -229,7 +221,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     end.score = score;
     end.isHighScore = score > end.bestScore;
     end.fails = _failsNo;
-    end.totalAwardCoinsNo = totalAwardCoinsNo;
+    end.totalAwardCoinsNo = lastEnd.totalAwardCoinsNo;
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
     reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
     if (isWon) {
@@ -238,9 +230,9 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
             HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
         end.showChestPanel = showsChests(level);
         end.showFlyingItemsPanel =
-            isPOI() || end.showChestPanel || (user.maxCompletedLevel() != 1 && !chestItem.name.empty());
+            isPOI() || end.showChestPanel || (user.maxCompletedLevel() != 1 && !lastEnd.chestItem.name.empty());
     }
-    user.saveUserScore(ending, {.levelNo = levelNo,
+    user.saveUserScore(ending, {.levelNo = _levelNo,
                                 .score = score,
                                 .stars = stars,
                                 .isFails = !isWon,
@@ -253,7 +245,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
         savePoiTime(ending, level.level, paceKept);
     StatsController::current().sendStatsEvents();
     AutoPopController::current().registerGameEndData(end);
-    MapMerchantModel::current().endGame(levelNo, isWon, isClose);
+    MapMerchantModel::current().endGame(_levelNo, isWon, isClose);
     EndGameLoopModel::current().checkToExpireRemove();
     DealsModel::current().getProgressiveSale();
     if (!isWon || isPOI())
@@ -309,24 +301,26 @@ void GameModel::recordVictory()
     const LevelVO* level = victory.isRecord() ? LevelsModel::current().getLevel(whole("levelNo")) : nullptr;
     if (!level || gameStarted())
         return;
-    UserModel::current().currentLevel = _levelNo = level->number;
-    mode = level->mode;
+    const Value endlessPlace = victory["endGame"], eventPlace = victory["liveOp"];
+    _levelNo = level->number;
+    mode = endlessPlace ? EGL_MODE : eventPlace ? LIVE_OP_MODE : level->mode;
     setTasksForLevel(isPOI() ? -1 : _levelNo, whole("chests"));
     for (const auto& [type, task] : tasks)
         task->achieved = task->amount;
     score = whole("score");
     startClock(whole("timeLeft"));
-    forgetLastEnd();
+    lastEnd = {.gateUnlockedNo = -1};
     forgetVictory();
-    if (const Value place = victory["endGame"])
-        EndGameLoopModel::current().claimVictory(place, score);
-    else if (const Value event = victory["liveOp"])
-        LiveOpsModel::current().claimVictory(event, score);
+    if (endlessPlace)
+        EndGameLoopModel::current().claimVictory(endlessPlace, score);
+    else if (eventPlace)
+        LiveOpsModel::current().claimVictory(eventPlace, score);
     else {
         MapMerchantModel::current().resumeGame(_levelNo);
         recordEnd(END_SUCCESS, *level, victory["timeToFinish"].number());
     }
     tasks.clear();
+    mode = NORMAL_MODE;
 }
 
 int GameModel::starsOf(int levelNo) const
@@ -352,16 +346,16 @@ bool GameModel::checkFuuu(const std::string& ending)
 void GameModel::payCoins(int boardLevelNo)
 {
     const int base = coinAward();
-    if ((allItemsCollected && !isPOI()) || base == 0)
+    if ((lastEnd.allItemsCollected && !isPOI()) || base == 0)
         return;
-    awardCoinsNo = base;
-    totalAwardCoinsNo = static_cast<int>((base + coinsPerSec()) * SubscriptionModel::coinsMultiplier());
-    StatsController::current().awardStatLevelWon(totalAwardCoinsNo, boardLevelNo);
+    lastEnd.awardCoinsNo = base;
+    lastEnd.totalAwardCoinsNo = static_cast<int>((base + coinsPerSec()) * SubscriptionModel::coinsMultiplier());
+    StatsController::current().awardStatLevelWon(lastEnd.totalAwardCoinsNo, boardLevelNo);
     UserModel& user = UserModel::current();
     if (user.maxCompletedLevel() == 0)
-        user.credit({.coins = totalAwardCoinsNo});
+        user.credit({.coins = lastEnd.totalAwardCoinsNo});
     else
-        user.earnCoins(totalAwardCoinsNo);
+        user.earnCoins(lastEnd.totalAwardCoinsNo);
 }
 
 /// The victory's item is chosen here. A level that gives its first one by itself opens no chests for it.
@@ -369,11 +363,11 @@ bool GameModel::showsChests(const LevelVO& level)
 {
     if (isPOI())
         return static_cast<bool>(Context::config()["SHOW_TREASURE_POI_PANEL"]);
-    if (allItemsCollected)
+    if (lastEnd.allItemsCollected)
         return false;
-    chestItem = ChestItem::give(level);
-    gotNeededItem = chestItem.isNeeded;
-    return wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
+    lastEnd.chestItem = ChestItem::give(level);
+    lastEnd.gotNeededItem = lastEnd.chestItem.isNeeded;
+    return lastEnd.wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
 }
 
 void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
@@ -412,7 +406,7 @@ void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish
 
 int GameModel::attempts() const
 {
-    return UserModel::current().user()->attempt(UserModel::current().currentLevel, currentChestsNo()).fails + 1;
+    return UserModel::current().user()->attempt(_levelNo, currentChestsNo()).fails + 1;
 }
 
 const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
@@ -547,7 +541,7 @@ int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
         return 0;
     multiplier = ScoreRules::multiplier(multiplier);
     const UserModel& user = UserModel::current();
-    const int points = ScoreRules::points(user.getLevelWins(user.currentLevel)) * multiplier;
+    const int points = ScoreRules::points(user.getLevelWins(_levelNo)) * multiplier;
     if (points == 0)
         return 0;
     score += points;
@@ -581,7 +575,6 @@ void GameModel::tellScore(int points, const std::vector<Point>& positions, int c
 
 PlayState GameModel::playState() const
 {
-    const int level = UserModel::current().currentLevel;
     return {.attempts = gameStarted() ? attempts() : 1,
             .tasks = currentTasksForStatCompleted(),
             .timeLeft = isInfinityTime() ? std::nullopt : std::optional(timeLeft()),
@@ -589,8 +582,8 @@ PlayState GameModel::playState() const
             .isEasy = PredictionLevelSystem::isEasy(),
             .tilesLeft = tilesLeft(),
             .hasBoughtHelpers = HelpersModel::current().hasBoughtHelpers(),
-            .areZoneItemsCollected = ItemsModel::current().needItemsForZoneByLevel(level).empty(),
-            .hasNeededItem = ItemsModel::current().hasLevelNeededItem(level),
+            .areZoneItemsCollected = ItemsModel::current().needItemsForZoneByLevel(_levelNo).empty(),
+            .hasNeededItem = ItemsModel::current().hasLevelNeededItem(_levelNo),
             .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
             .sequentialDay = DailyBonusModel::current().getSequentialDay(),
             .endGame = EndGameLoopModel::current().playState(),

@@ -24,7 +24,7 @@
 class GameModel : public Owner, public Current<GameModel> {
 public:
     static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI, *EGL_MODE = "egl",
-                                *LIVE_OP_MODE = "liveOp"; // the last two are told at the end alone
+                                *LIVE_OP_MODE = "liveOp";
 
     // How an attempt ends.
     static constexpr const char* END_SUCCESS = "endSuccess";
@@ -60,7 +60,7 @@ public:
     // The level.
 
     int levelNo() const { return _levelNo; } // a point of interest is called by its first stage
-    std::string mode;                        // "normal" or "poi"
+    std::string mode;                        // what it counts for: one of the above
     bool isPOI() const { return mode == POI_MODE; }
     /// Including this one.
     int attempts() const;
@@ -126,20 +126,23 @@ public:
     int unselectable_clicks = 0;
     void sendClickStat(int levelNo);
 
-    std::string activeHelper; // the booster at work
+    std::string activeHelper; // the booster at work; no other one is taken
     int helpersUsed = 0;      // on this board
     double boardScale = 1;
 
     // The last end.
 
-    bool allItemsCollected = false; // before it
-    bool wasLevelPassed = false;    // the level had been won before
-    bool wasZonePassed = false;
-    int gateUnlockedNo = 0;     // -1 from a level's end until a gate opens
-    int awardCoinsNo = 0;       // for the victory
-    int totalAwardCoinsNo = 0;  // with those for the time that was left
-    ChestItem chestItem;        // the chests show it, and then forget it
-    bool gotNeededItem = false; // a house of the zone asks for it
+    struct End {
+        int gateUnlockedNo = 0;         // -1 from a level's end until a gate opens
+        bool allItemsCollected = false; // before it
+        bool wasLevelPassed = false;    // the level had been won before
+        bool wasZonePassed = false;
+        int awardCoinsNo = 0;       // for the victory
+        int totalAwardCoinsNo = 0;  // with those for the time that was left
+        ChestItem chestItem;        // the chests show it, and then forget it
+        bool gotNeededItem = false; // a house of the zone asks for it
+    };
+    End lastEnd;
 
     int gameSessionsCounter = 0; // levels begun in this run
 
@@ -149,7 +152,7 @@ public:
     bool storyStarted() const { return _isStoryOn; }
     // Each change is told to the sounds; a level or map that begins takes the music over from the story.
     void setGameStarted(bool isStarted) { setState(isStarted ? State::GAME : State::NONE, false); }
-    void setMapStarted(bool isStarted) { setState(isStarted ? State::MAP : State::NONE, false); }
+    void setMapStarted(bool isStarted);
     void setStoryStarted(bool isStarted) { setState(_state, isStarted); }
 
 private:
@@ -177,7 +180,6 @@ private:
     void scoreLeftovers();
     void keepVictory();
     void recordVictory();
-    void forgetLastEnd();
     /// The whole board takes the player so many seconds, at his pace.
     GameEndVO recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;

@@ -12,7 +12,6 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/StorageManager.h"
-#include "model/EndGameLoopModel.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -197,22 +196,23 @@ bool LiveOpsModel::showResetWarning()
 
 void LiveOpsModel::runEvent()
 {
-    if (_isActive)
+    if (isActive())
         return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
                                {.initObj = {.error = "alert_serverError_eventRuns"}});
     if (!currentLevelVO())
         return;
     StatsController::current().setRoundHash();
-    _isActive = true;
-    EndGameLoopModel::setSetStarted(false);
-    dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo}});
+    dispatcher.send(ScreenEvent::CHANGE_SCREEN,
+                    {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = GameModel::LIVE_OP_MODE}});
 }
 
-/// Whatever else comes up, no event's level is played there.
+bool LiveOpsModel::isActive()
+{
+    return GameModel::exists() && GameModel::current().mode == GameModel::LIVE_OP_MODE;
+}
+
 void LiveOpsModel::onScreenShown(const ScreenEvent& event)
 {
-    if (event.screenName != ScreensMap::GAME_SCREEN)
-        _isActive = false;
     if (event.screenName == ScreensMap::MAP_SCREEN) // the event's own map may never have shown
         setCurrentOpVO(nullptr);
 }
@@ -271,7 +271,6 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
     LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending] { leaveLevel(ending); });
     if (level && isWon && level->id == _op->levelsNo())
         finishEvent();
-    _isActive = false;
     _step = nextLevelNo();
     updateSO();
 }
@@ -291,12 +290,10 @@ void LiveOpsModel::claimVictory(const Value& place, int score)
     _levelId = static_cast<int>(place["level"].whole());
     _task = static_cast<int>(place["task"].whole());
     if (const LiveOpLevelVO* level = currentLevelData()) {
-        _isActive = true; // for the reports
         liveOpsSaveData(_op->event_id, level->id, true, false);
         bookVictory(*level, score, GameModel::current().levelNo());
         if (level->id == _op->levelsNo())
             finishEvent();
-        _isActive = false;
         UserModel::current().landAllCoins();
         updateSO();
     }
@@ -424,7 +421,7 @@ PlayState::Event LiveOpsModel::playState() const
         return {};
     PlayState::Event state = statOf(*_op);
     state.step = _step;
-    state.isPlayed = _isActive;
+    state.isPlayed = isActive();
     state.tasks = currentTasksForStat();
     state.attempts = formatAttempt().fails + 1;
     state.secondsLeft = getTimeToExp();

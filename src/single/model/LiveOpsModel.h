@@ -65,7 +65,7 @@ public:
     static bool showResetWarning();
 
     /// A level of an event is being played.
-    static bool isActive() { return exists() && current()._isActive; }
+    static bool isActive();
     void runEvent();
     void startGame(int levelNo);
     /// The board is made.
@@ -94,7 +94,6 @@ private:
     Ref<LiveOpVO> _op;
     int _stage = 1;
     int _step = 0;
-    bool _isActive = false;
     int _levelId = 0; // its place in the event
     int _levelNo = 0; // the designed one's
     int _task = 0;

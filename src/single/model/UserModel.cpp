@@ -234,7 +234,7 @@ void UserModel::startAttempt(bool isEasyModeCandidate, int levelNo, int stage)
 
 void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
 {
-    if (currentLevel < nextLevel() || ending != GameModel::END_SUCCESS)
+    if (levelNo < nextLevel() || ending != GameModel::END_SUCCESS)
         return;
     AttemptVO& attempt = _user->attempt(levelNo, stage);
     attempt.firstTime = attempt.lastTime = _user->firstAttempt = _user->lastAttempt = 0;

@@ -74,7 +74,6 @@ public:
 
     // How far the player has come.
 
-    int currentLevel = 0; // being played
     /// A board of the level, or of a stage of a house, begins.
     void noteBoardStart(int levelNo);
     /// Attempts that were due to be easy don't count as the last one.

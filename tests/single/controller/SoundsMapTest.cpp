@@ -66,7 +66,7 @@ TEST_F(SoundsMapTest, however_hastily_one_comes_somewhere_its_music_is_heard)
         mode.empty() ? game.setMapStarted(true) : game.setGameStarted(true);
     };
     for (const double pause : {0.02, 0.35, 0.9, 1.0, 1.02, 2.5, 3.1})
-        for (const auto& [mode, music, volume] : {std::tuple("normal", "gameMusic1", 1.0), {"egl", "poiMusic", 1.0}}) {
+        for (const auto& [mode, music, volume] : {std::tuple("normal", "gameMusic1", 1.0), {"poi", "poiMusic", 1.0}}) {
             go(mode);
             run->play(pause);
             go("");

@@ -47,8 +47,6 @@ public:
     bool isAllTasksDone() const;
     /// The golden pair was found, so the rest is a show.
     bool goldenAnimationRun() const { return isTaskComplete(TaskVO::COLLECT_GOLDEN_TASK); }
-    /// A booster is at work; no other one is taken.
-    bool disabled = false;
 
     // What the player sees of it.
 

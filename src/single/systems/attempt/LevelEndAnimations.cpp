@@ -60,7 +60,7 @@ void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int l
     const bool isWon = ending == GameModel::END_SUCCESS;
     if (game.isPOI() && isWon)
         showPoiWin(ending, levelNo, then);
-    else if (game.isPOI() || game.allItemsCollected || ending == GameModel::END_EXIT)
+    else if (game.isPOI() || game.lastEnd.allItemsCollected || ending == GameModel::END_EXIT)
         showWinLoseAnimation(ending, levelNo, then);
     else
         showKey(ending, levelNo, then);

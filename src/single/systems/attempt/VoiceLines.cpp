@@ -4,7 +4,6 @@
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
-#include "model/UserModel.h"
 #include "model/WorldPlan.h"
 #include "utils/ArrayUtil.h"
 
@@ -64,7 +63,7 @@ void VoiceLines::play(const std::string& kind)
 
 void VoiceLines::rechargeSounds()
 {
-    const int world = LevelsModel::current().getMap(UserModel::current().currentLevel);
+    const int world = LevelsModel::current().getMap(GameModel::current().levelNo());
     if (_mapNo == world)
         return;
     _mapNo = world;

@@ -183,7 +183,7 @@ void ChestKeyBar::playKeyClip(bool isWon)
         txtAwardCoins =
             addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtAwardCoins")));
         txtAwardCoins->setAlpha(0);
-        showCoins(GameModel::current().awardCoinsNo);
+        showCoins(GameModel::current().lastEnd.awardCoinsNo);
         funnel(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_START);
     }
     endClip->playFrom(1);
@@ -214,8 +214,8 @@ void ChestKeyBar::onStop1()
         return;
     }
     countSecondsDown(SECONDS_ARE_GONE);
-    const double from = game.awardCoinsNo;
-    const double to = std::floor(game.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
+    const double from = game.lastEnd.awardCoinsNo;
+    const double to = std::floor(game.lastEnd.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
     count(COINS_BEGIN, COINS_END, [this, from, to](double part) { showCoins(from + (to - from) * part); });
 }
 

@@ -192,15 +192,14 @@ void CountdownBar::dismissClock()
 void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
-    if (!clock || HelpersSystem::isOfferOpen() || !TasksSystem::exists() || TasksSystem::current().disabled ||
-        EndingSystem::isEnding() || TutorialsModel::teach(HelpersModel::CLOCK))
+    if (!clock || HelpersSystem::isOfferOpen() || !TasksSystem::exists() ||
+        !GameModel::current().activeHelper.empty() || EndingSystem::isEnding() ||
+        TutorialsModel::teach(HelpersModel::CLOCK))
         return;
-    if (GameModel::current().activeHelper != HelpersModel::CLOCK) {
-        if (clock->amount > 0 || clock->cost <= 0)
-            HelpersModel::current().useHelper(HelpersModel::CLOCK);
-        else
-            ConfirmBuyHelperPanel::offer(HelpersModel::CLOCK);
-    }
+    if (clock->amount > 0 || clock->cost <= 0)
+        HelpersModel::current().useHelper(HelpersModel::CLOCK);
+    else
+        ConfirmBuyHelperPanel::offer(HelpersModel::CLOCK);
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

@@ -137,13 +137,12 @@ void HelpersBar::onHelper(const std::string& helper)
     if (view)
         view->update();
     if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen() ||
-        !TasksSystem::exists() || TasksSystem::current().disabled)
+        !TasksSystem::exists() || !GameModel::current().activeHelper.empty())
         return;
     if (TutorialsModel::teach(helper))
         return view->setTouchable(true); // it asks for the next tap
-    if (GameModel::current().activeHelper != helper)
-        HelpersModel::current().useHelper(
-            helper, {.fromOOM = TutorialsModel::isTutorialDisplayed("level_helper_shuffle"), .fromBar = true});
+    HelpersModel::current().useHelper(
+        helper, {.fromOOM = TutorialsModel::isTutorialDisplayed("level_helper_shuffle"), .fromBar = true});
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

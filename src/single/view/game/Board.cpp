@@ -158,7 +158,7 @@ void Board::beginLessons()
     const auto tell = [this](const Value& value) {
         _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});
     };
-    const int number = isPoi() ? UserModel::current().currentLevel : boardUtils().levelVO().number;
+    const int number = isPoi() ? GameModel::current().levelNo() : boardUtils().levelVO().number;
     if (!isPoi())
         tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
     tell(number);
@@ -196,11 +196,7 @@ void Board::onBoardStable()
 bool Board::checkEndingAndReshuffle()
 {
     hints().cancelWay();
-    if (_systems->ending.checkGameEnding()) {
-        _gameIsEnding = true;
-        return true;
-    }
-    if (helpers().checkReshuffle())
+    if (_systems->ending.checkGameEnding() || helpers().checkReshuffle())
         return true;
     tutorials().startTasksTutorial();
     return false;
@@ -210,7 +206,7 @@ std::string Board::traceInfo() const
 {
     std::ostringstream text;
     text << std::boolalpha << "*****Board*****\ntiles: " << _tiles.size() << ", in flight: " << hasRemovedTiles()
-         << "\ngame is ending: " << _gameIsEnding
+         << "\nover: " << boardUtils().isOver()
          << "\nrig mode: " << PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode) << "\n"
          << _systems->ending.traceInfo() << helpers().traceInfo() << time().traceInfo()
          << *PredictionLevelSystem::predictionTraceInfo;

@@ -50,7 +50,6 @@ public:
     /// The board has come to rest: does the level end, is there nothing to match, is there something to learn? True
     /// when one of the first two holds.
     bool checkEndingAndReshuffle();
-    bool gameIsEnding() const { return _gameIsEnding; }
     std::string traceInfo() const;
     bool hasRemovedTiles() const;
 
@@ -104,7 +103,6 @@ private:
     std::vector<Ref<Tile>> _tiles;
     std::vector<Ref<TileLayer>> _layers;
     Tween _zoom;
-    bool _gameIsEnding = false;
     bool _isLampOn = false;
     int _shuffles = 0;
     std::unique_ptr<Systems> _systems; // none once the board is disposed

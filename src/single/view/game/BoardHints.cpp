@@ -74,7 +74,7 @@ void BoardHints::startFlash()
 {
     _flash.cancel();
     const double seconds = limit("FLASH_HINT_BOOSTER_AFTER_X_SECONDS_PASSED");
-    if (_board.gameIsEnding() || seconds < 0)
+    if (_board.boardUtils().isOver() || seconds < 0)
         return;
     _flash = later(seconds, &BoardHints::flash);
     if (_isPaused)
@@ -90,7 +90,7 @@ void BoardHints::countBadClick()
 
 void BoardHints::flash()
 {
-    if (_board.gameIsEnding())
+    if (_board.boardUtils().isOver())
         return stopFlash();
     if (TutorialsModel::isTutorialDisplayed())
         return;
@@ -127,7 +127,7 @@ void BoardHints::helpNewcomer()
 
 void BoardHints::showPair()
 {
-    if (_board.gameIsEnding())
+    if (_board.boardUtils().isOver())
         return;
     const TileGrid::Tiles pair = _board.boardUtils().findGroup({});
     const auto isOpen = [](const ITile* tile) {

@@ -229,7 +229,7 @@ void BoardTutorials::openNoMovesAlert()
 void BoardTutorials::checkReshuffleButtonTutorials()
 {
     _reshuffleDelay.cancel();
-    if (TutorialsModel::isToCome("level_helper_shuffle") && !_board.gameIsEnding() && !_board.boardUtils().isOver())
+    if (TutorialsModel::isToCome("level_helper_shuffle") && !_board.boardUtils().isOver())
         _reshuffleDelay = later(std::atoi(valueOf("level_helper_shuffle").c_str()), &BoardTutorials::teachReshuffle);
 }
 

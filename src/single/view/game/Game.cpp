@@ -170,7 +170,7 @@ void Game::checkEndingAndReshuffle()
 {
     if (_board && !_board->checkEndingAndReshuffle())
         _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL,
-                         {.trigger = "stableBoard", .triggerValue = UserModel::current().currentLevel});
+                         {.trigger = "stableBoard", .triggerValue = GameModel::current().levelNo()});
 }
 
 /// Then it is on its way.

@@ -77,7 +77,7 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
     if (TutorialsModel::isTeachingAt("finishMap"))
         return;
     const bool isFree = !isLessonDue();
-    const bool isReplay = event.levelNo != 0 && GameModel::current().wasZonePassed;
+    const bool isReplay = event.levelNo != 0 && GameModel::current().lastEnd.wasZonePassed;
     if ((event.fromStartPanel && isFree) || isReplay) {
         showEglArrow();
         return keepArrow();

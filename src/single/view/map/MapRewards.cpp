@@ -110,11 +110,11 @@ void MapRewards::show()
         if (std::exchange(_isUnderWay, false))
             _map.update(false);
         if (_game)
-            UserModel::current().landCoins(GameModel::current().totalAwardCoinsNo);
+            UserModel::current().landCoins(GameModel::current().lastEnd.totalAwardCoinsNo);
         later(CLOSE_WAIT, [this] { _map.guide().closeInvisiblePanel(); });
         return;
     }
-    const int award = GameModel::current().totalAwardCoinsNo;
+    const int award = GameModel::current().lastEnd.totalAwardCoinsNo;
     const int worth = static_cast<int>(MathUtil::round(static_cast<double>(award) / DEFAULT_COIN_FLY_VALUE));
     const int icons = std::min(*MAXIMUM_NUMBER_OF_COINS_FLY, std::max(worth, *MINIMUM_NUMBER_OF_COINS_FLY));
     const Point landing = flyItems(all, *start, icons);
@@ -233,7 +233,7 @@ void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
     _atBar = _map.sheet().parent()->addChild(make<Landing>(MapScreen::coinsTarget));
     _atBar->name = "flyingCoins";
     const Point origin = _atBar->fromGlobal(symbol->parent()->toGlobal(symbol->position()));
-    const int award = GameModel::current().totalAwardCoinsNo;
+    const int award = GameModel::current().lastEnd.totalAwardCoinsNo;
     for (int i = 0; i < icons; ++i) {
         const Ref<Image> coin = _atBar->addChild(make<Image>(symbol->texture()));
         coin->setTouchable(false);

@@ -98,7 +98,8 @@ std::vector<std::string> GameScreen::getAssetsToUnload()
 void GameScreen::show(const InitObject& init)
 {
     Screen::show(init);
-    const LevelVO* level = LevelsModel::current().getLevel(init.as<GameInit>().level);
+    const auto wanted = init.as<GameInit>();
+    const LevelVO* level = LevelsModel::current().getLevel(wanted.level);
     if (!level || std::exchange(_isShown, true))
         return;
     _level = *level;
@@ -108,10 +109,11 @@ void GameScreen::show(const InitObject& init)
         _dispatcher.send(ScreenEvent::FORCED_LOADING_SHOW); // until the board is dealt
     if (SubscriptionModel::hasUnlimitedLamp())
         StatsController::current().helperStat({.helper = "lamp_subscribe"});
+    GameModel& game = GameModel::current();
+    game.mode = wanted.mode.empty() ? _level.mode : wanted.mode;
     createChildren();
     setupListeners();
 
-    GameModel& game = GameModel::current();
     if (isPoi)
         game.setTasksForLevel(-1);
     else if (game.tasks.empty())

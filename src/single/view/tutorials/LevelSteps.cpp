@@ -9,7 +9,6 @@
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/TutorialsModel.h"
-#include "model/UserModel.h"
 #include "model/vos/TaskVO.h"
 #include "systems/board/TileSymbols.h"
 #include "systems/tutorials/TutorialStep.h"
@@ -217,7 +216,7 @@ std::function<void(TutorialVO&)> badTap(int part)
 
 void reportBadTap(const char* click)
 {
-    StatsController::current().clickStat(UserModel::current().currentLevel, click, 1);
+    StatsController::current().clickStat(GameModel::current().levelNo(), click, 1);
 }
 
 void restoreHints()

@@ -117,7 +117,7 @@ TEST_F(AttemptTest, a_level_is_won_for_each_of_its_three_chests)
         ASSERT_TRUE(player.winLevel());
         EXPECT_EQ(ending, GameModel::END_SUCCESS);
         EXPECT_EQ(lives(), before + 1) << "the life comes back";
-        EXPECT_GT(GameModel::current().totalAwardCoinsNo, 0);
+        EXPECT_GT(GameModel::current().lastEnd.totalAwardCoinsNo, 0);
         EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(LEVEL), chest + 1);
     }
     expectAgreement();
@@ -505,7 +505,7 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
     EXPECT_GT(GameModel::current().timeLeft(), 130);
     ASSERT_TRUE(leaves());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
-    EXPECT_GT(GameModel::current().totalAwardCoinsNo, GameModel::current().awardCoinsNo);
+    EXPECT_GT(GameModel::current().lastEnd.totalAwardCoinsNo, GameModel::current().lastEnd.awardCoinsNo);
 }
 
 TEST_F(AttemptTest, a_house_without_a_clock_counts_its_coins_from_the_first_one_on)

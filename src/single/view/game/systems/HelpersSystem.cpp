@@ -82,7 +82,6 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
         tellBegins(event.helper); // elsewhere, whatever the board does
     if (_isInProgress || (isBomb && (_isBombArmed || !_board.boardUtils().hasTileForBomb())))
         return refuse(event.helper);
-    _board.boardUtils().tasks().disabled = true;
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
     if (isBomb) {
@@ -113,10 +112,8 @@ void HelpersSystem::finish(const std::string& helper)
 /// Also a lamp ends, perhaps while another booster is at work.
 void HelpersSystem::tellUsed(const std::string& helper)
 {
-    if (!_isInProgress) {
-        _board.boardUtils().tasks().disabled = _isBombArmed;
+    if (!_isInProgress)
         GameModel::current().activeHelper = _isBombArmed ? "bomb" : "";
-    }
     _board.dispatcher().send(HelperEvent::HELPER_USED, {.helper = helper});
 }
 

@@ -3,8 +3,8 @@
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "model/GameModel.h"
 #include "model/LevelsModel.h"
-#include "model/UserModel.h"
 #include "ui/Parts.h"
 
 static const EventsMap::Route<LogoutPanel> route{OpenPanelEvent::LOGOUT_PANEL};
@@ -12,7 +12,7 @@ static const EventsMap::Route<LogoutPanel> route{OpenPanelEvent::LOGOUT_PANEL};
 void LogoutPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    const int map = LevelsModel::current().getMap(UserModel::current().currentLevel);
+    const int map = LevelsModel::current().getMap(GameModel::current().levelNo());
     createCommonChildren("LogoutPanel", texts.getLang("panel_logout_title"));
     const Parts parts(*this, "LogoutPanel");
     parts.frame("imagesSupport");

@@ -127,7 +127,7 @@ void ChestsPanel::createChildren()
 void ChestsPanel::readChests()
 {
     const ItemsModel& items = ItemsModel::current();
-    _grantedItem = GameModel::current().chestItem.name;
+    _grantedItem = GameModel::current().lastEnd.chestItem.name;
     _rigSystem.emplace(level().zone, _game.levelNo, _grantedItem);
     _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
                         ? StorageManager::current().getOpenedChests(_game.levelNo)
@@ -274,7 +274,7 @@ void ChestsPanel::open(int index, const std::string& item)
 /// What came with the victory was given at once; anything else is given now.
 std::string ChestsPanel::takeItem()
 {
-    if (!std::exchange(GameModel::current().chestItem, {}).name.empty())
+    if (!std::exchange(GameModel::current().lastEnd.chestItem, {}).name.empty())
         return _grantedItem;
     std::string item = _rigSystem->getChestData();
     if (item.empty()) // a paid chest is never empty

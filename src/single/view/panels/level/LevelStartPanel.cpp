@@ -13,7 +13,6 @@
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
-#include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -206,7 +205,6 @@ void LevelStartPanel::onPlay()
     PredictionTreasureSystem::PREDICTED_BY_TUTORIAL = *PLAY_AGAIN_ITEM;
     PLAY_AGAIN_ITEM = "";
     close();
-    EndGameLoopModel::setSetStarted(false);
     AutoPopController::current().clearPendingEvents();
     dispatcher->send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _mode}});
 }

@@ -154,7 +154,7 @@ void GateUnlockPanel::onOpened()
 
 void GateUnlockPanel::bringTogether()
 {
-    GameModel::current().gateUnlockedNo = _init.lockNo;
+    GameModel::current().lastEnd.gateUnlockedNo = _init.lockNo;
     funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_START);
     const Point middle = _craftedIcon->bounds().center();
     for (const Ref<GateUnlockItem>& key : _keys)

@@ -17,7 +17,6 @@
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
-#include "model/EndGameLoopModel.h"
 #include "model/ItemsModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
@@ -193,7 +192,6 @@ void PoiStartPanel::onPlay()
         return close();
     }
     close([dispatcher = dispatcher, level = poiLevelNo()] {
-        EndGameLoopModel::setSetStarted(false);
         dispatcher->send(ScreenEvent::CHANGE_SCREEN,
                          {ScreensMap::GAME_SCREEN, GameInit{.level = level, .mode = LevelVO::POI}});
         PopUpManager::current().closeAllPanels();

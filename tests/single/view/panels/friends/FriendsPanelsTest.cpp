@@ -280,7 +280,7 @@ TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
                  {GameModel::END_TIMEOUT, true, false},
                  {GameModel::END_EXIT, true, false}};
     for (const auto& [ending, wasWon, isTold] : games) {
-        GameModel::current().wasLevelPassed = wasWon;
+        GameModel::current().lastEnd.wasLevelPassed = wasWon;
         AutoPopController& pops = AutoPopController::current();
         pops.registerGameEndData({.levelNo = 4, .mode = "normal", .ending = ending});
         pops.showAutoPopElements();

@@ -40,7 +40,7 @@ struct ChestsPanelTest : GameTest {
     {
         const std::string item = LevelsModel::current().getLevel(levelNo)->items.at(1).at(0).text();
         ItemsModel::current().addItem(item, 1, std::to_string(levelNo));
-        GameModel::current().chestItem.name = item;
+        GameModel::current().lastEnd.chestItem.name = item;
     }
     static int collected(int levelNo = LEVEL) { return ItemsModel::current().collectedAmountForLevel(levelNo); }
     static int coins() { return UserModel::current().coins(); }
@@ -74,7 +74,7 @@ TEST_F(ChestsPanelTest, a_table_that_grants_what_the_level_does_not_have_keeps_n
 {
     const Value row = Value::record({{"level", LEVEL}, {"itemNo", 9}, {"quantity", 1}});
     LevelsModel::current().loadPredefinedLevelItems(Value::list({row}));
-    GameModel::current().chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    GameModel::current().lastEnd.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
     expect(1, 500);
@@ -89,7 +89,7 @@ TEST_F(ChestsPanelTest, an_item_without_a_name_lies_in_no_chest)
         if (row[0] == LEVEL)
             row[3]["items"].set(0, "");
     LevelsModel::current().loadLevels(rows);
-    GameModel::current().chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    GameModel::current().lastEnd.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
     expect(1, 500);

@@ -67,7 +67,7 @@ TEST_F(GateUnlockPanelTest, the_keys_come_together_before_the_player_goes_on)
     run->play(1);
     EXPECT_TRUE(isOpen()) << "nothing interrupts it";
     EXPECT_FALSE(run->sees("Continue"));
-    EXPECT_EQ(GameModel::current().gateUnlockedNo, 1);
+    EXPECT_EQ(GameModel::current().lastEnd.gateUnlockedNo, 1);
     run->play(2);
     ASSERT_TRUE(run->tap("Continue"));
     run->tap("Continue");
