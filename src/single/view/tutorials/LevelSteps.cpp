@@ -9,6 +9,7 @@
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/TutorialsModel.h"
+#include "model/UserModel.h"
 #include "model/vos/TaskVO.h"
 #include "systems/board/TileSymbols.h"
 #include "systems/tutorials/TutorialStep.h"
