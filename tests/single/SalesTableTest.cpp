@@ -422,6 +422,8 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
         if (GameRun::sees("exitButton")) // a call has paused the level
             run->tap("settingsButton");
         run->play(1);
+        EventsMap::close(OpenPanelEvent::DEALS_PANEL.name); // it has waited for that
+        run->play(1);
         EXPECT_FALSE(GamePause::isOn());
     }
 };
@@ -477,8 +479,11 @@ TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
         const char* trouble;
         double seconds; // that he waits; then he leaves
         bool comes;
-    } cases[] = {{"ad slow", 14, true},      {"ad none", 3, false},        {"ad mute", 6, false},
-                 {"consent fail", 2, false}, {"consent silent", 5, false}, {"network off", 1, false}};
+    } cases[] = {{"ad slow", 14, true},
+                 {"ad none", 3, false},
+                 {"ad mute", 6, false},
+                 {"consent fail", 2, false},
+                 {"consent silent", 5, false}};
     for (const auto& [trouble, seconds, comes] : cases) {
         SCOPED_TRACE(trouble);
         SetUp();
@@ -492,7 +497,6 @@ TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
         run->command(trouble);
         const char* film = isHere ? "adsButton" : FILM;
         ASSERT_TRUE(run->tap(film));
-        EXPECT_EQ(EventsMap::isOpen(OpenAlertEvent::SERVER_ERROR_ALERT.name), !Context::isOnline());
         EXPECT_FALSE(run->tap(film));
         run->play(seconds);
         run->tap("okButton");
@@ -502,13 +506,12 @@ TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
             if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) // the film has ended without a word
                 player.tap(AlignUtil::screenCenter());
         }
-        run->command("network on");
         run->command("consent none");
         run->command("ad complete");
         run->play(1);
         end(comes, comes ? isHere ? price : 30 : 0);
         run->play(40);
-        EXPECT_TRUE(AdMediationModel::current().isReady()) << "the next one can be had";
+        EXPECT_TRUE(AdMediationModel::current().isReady(AdMediationModel::AD_COINS)) << "the next one can be had";
     }
 }
 

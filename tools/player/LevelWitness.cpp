@@ -77,6 +77,7 @@ void LevelWitness::note(const std::string& fault)
 
 void LevelWitness::look(double seconds)
 {
+    note(_prices.fault());
     if (ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN || !GameModel::current().playing ||
         !Application::current().isActive())
         return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PriceWitness.h"
 #include "base/Owner.h"
 #include "events/GameEvent.h"
 
@@ -10,7 +11,7 @@ struct HelperEvent;
 
 /// Watches levels while somebody plays them, and notes what must never happen there: time runs although the board is
 /// covered; an attempt ends twice, or for a reason that nobody can see; nothing on the screen leads on but the loss of
-/// a life; coins go and nothing comes of it.
+/// a life; coins go and nothing comes of it, or where no price was to be seen.
 class LevelWitness : public Owner {
 public:
     LevelWitness();
@@ -25,6 +26,7 @@ public:
     const std::string& fault() const { return _fault; }
 
 private:
+    const PriceWitness _prices;
     std::string _fault;
     int _ends = 0;                    // of this attempt
     std::set<std::string_view> _seen; // alerts that were open just now

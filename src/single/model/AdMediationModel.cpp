@@ -9,6 +9,7 @@
 #include "events/AdsEvent.h"
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
 #include "events/UserEvent.h"
 #include "model/HelpersModel.h"
@@ -44,6 +45,7 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onDismissed);
     listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onReturn);
     listen(dispatcher, ClockEvent::SECOND, &AdMediationModel::tick);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::tellChanges);
 }
 
 // ---- what is offered
@@ -54,31 +56,27 @@ void AdMediationModel::load(const Value& initData)
     _waits.clear();
     for (const AdPlacementVO& placement : _placements)
         _waits[placement.name] = Wait(placement.cooldown);
-    later(0, &AdMediationModel::tellOffers); // when all else is loaded
-    _coins = UserModel::current().coins();
+    later(0, &AdMediationModel::tellChanges); // when all else is loaded
     listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
-    listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::onUserData);
+    listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::tellChanges);
 }
 
 void AdMediationModel::tick()
 {
     for (auto& [name, wait] : _waits)
-        if (wait.ends())
-            tellOffers();
+        wait.ends();
+    tellChanges();
 }
 
-void AdMediationModel::onUserData()
+/// Whatever has changed them: the player's coins or levels, time, the network, or a film that has come or gone.
+void AdMediationModel::tellChanges()
 {
-    const int coins = UserModel::current().coins();
-    const auto [fewer, more] = std::minmax({coins, std::exchange(_coins, coins)});
-    if (std::ranges::any_of(_placements, [fewer = fewer, more = more](const AdPlacementVO& placement) {
-            return placement.maxCoins && fewer <= *placement.maxCoins && *placement.maxCoins < more;
-        }))
-        tellOffers();
-}
-
-void AdMediationModel::tellOffers()
-{
+    std::set<std::string> ready;
+    for (const AdPlacementVO& placement : _placements)
+        if (isReady(placement.name))
+            ready.insert(placement.name);
+    if (std::exchange(_told, ready) == ready)
+        return;
     _dispatcher.send(AdsEvent::UPDATE_HELPERS);
     _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
 }
@@ -96,7 +94,7 @@ const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
 
 bool AdMediationModel::isReady(const std::string& name) const
 {
-    if (_kit == Kit::REFUSED || _kit == Kit::FAILED)
+    if (!getItem(name) || !Context::isOnline() || _kit == Kit::REFUSED || _kit == Kit::FAILED)
         return false;
     if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
         return true; // whoever taps is asked first
@@ -117,8 +115,9 @@ void AdMediationModel::onConsent(ConsentFlow::End end)
 {
     if (end == ConsentFlow::End::ALLOWED)
         return startKit();
-    _kit = end == ConsentFlow::End::REFUSED ? Kit::REFUSED : Kit::FAILED;
-    if (_kit == Kit::FAILED)
+    if (end == ConsentFlow::End::REFUSED)
+        _kit = Kit::REFUSED;
+    else
         askAgainLater();
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
         if (filmOf(kind).isWanted && _kit == Kit::FAILED)
@@ -130,11 +129,12 @@ void AdMediationModel::onConsent(ConsentFlow::End end)
 void AdMediationModel::askAgainLater()
 {
     _nextQuestion.stop();
+    _kit = Kit::FAILED; // until then things have their price
     _nextQuestion = timer(NEXT_QUESTION, [this] {
-        if (_kit != Kit::STARTING && _kit != Kit::FAILED)
+        if (_kit != Kit::FAILED)
             return;
         _kit = Kit::NOT_STARTED;
-        _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+        tellChanges();
     });
 }
 
@@ -214,8 +214,7 @@ void AdMediationModel::leaveFilm()
 
 void AdMediationModel::onFilmReady(const Ads::Event& event)
 {
-    if (event.kind == Ads::Kind::REWARDED)
-        _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+    tellChanges();
     if (std::exchange(filmOf(event.kind).isWanted, false))
         filmOf(event.kind).nextTry = timer(1000ms, &AdMediationModel::show, event.kind);
 }
@@ -332,7 +331,7 @@ void AdMediationModel::endPlacement()
     checkRewardAfterComplete();
     if (const auto callDismiss = std::exchange(_running->callDismiss, {}))
         callDismiss();
-    _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
+    tellChanges();
     _adsShowing = false;
 }
 

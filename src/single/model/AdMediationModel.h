@@ -12,6 +12,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -45,8 +46,9 @@ public:
 
     /// None while it is not offered.
     const AdPlacementVO* getItem(const std::string& name) const;
-    /// Whether it could be shown now.
-    bool isReady(const std::string& name = "") const;
+    /// The player can have it now: it is offered to him, and a film would come. Whoever shows it, or a price in its
+    /// place, asks again at each `AdsEvent::UPDATE_ADS_READY`.
+    bool isReady(const std::string& name) const;
     static int getCoins(const AdPlacementVO& placement)
     {
         return placement.awards.empty() ? 0 : placement.awards.front().amount;
@@ -92,7 +94,7 @@ private:
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
     std::map<std::string, Wait> _waits; // for each placement to be offered again
-    int _coins = 0;                     // of the player, when offers were last compared with them
+    std::set<std::string> _told;        // those that were ready when it was last told
     ConsentFlow _consent;
     Kit _kit = Kit::NOT_STARTED;
     Timer _nextQuestion;             // to the player, for his consent
@@ -102,8 +104,7 @@ private:
     int _interstitials = 0; // tried in this run
 
     void tick();
-    void onUserData();
-    void tellOffers();
+    void tellChanges();
     void onConsent(ConsentFlow::End end);
     void askAgainLater();
     void startKit();

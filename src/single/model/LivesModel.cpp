@@ -88,10 +88,8 @@ void LivesModel::loadLives(const Value& record)
 }
 
 /// What the player has done since it was asked, the answer knows nothing of.
-void LivesModel::getLives(std::function<void()> onEnd)
+void LivesModel::getLives()
 {
-    if (onEnd)
-        _waiting.push_back(std::move(onEnd));
     if (!_waiting.empty() && !isLater(&LivesModel::tellWhoWaits))
         later(PATIENCE, &LivesModel::tellWhoWaits);
     CallsMap::current().getLives(*this,
@@ -223,6 +221,12 @@ void LivesModel::onHelper(const HelperEvent& event)
 }
 
 // ---- packages
+
+bool LivesModel::isUseful(const std::string& productId) const
+{
+    constexpr const char* REFILL = "3000";
+    return !hasUnlimitedLives() && (productId != REFILL || !hasMaximumLives());
+}
 
 void LivesModel::buyLives(const std::string& productId, std::function<void()> onSuccess, std::function<void()> onFail)
 {

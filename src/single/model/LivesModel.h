@@ -32,8 +32,8 @@ public:
     void loadPlayer(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
-    /// Asks the server for them. The function runs once they are here, or when they take too long and come later.
-    void getLives(std::function<void()> onEnd = {});
+    /// Asks the server for them.
+    void getLives();
 
     /// Those that can be spent.
     int fullLives() const { return _count.now().full(); }
@@ -74,6 +74,8 @@ public:
 
     // Packages that are paid for with coins.
 
+    /// It would bring something now.
+    bool isUseful(const std::string& productId) const;
     /// Asked for again after an answer was lost, a package is still the same purchase. It has succeeded once the lives
     /// are there.
     void buyLives(const std::string& productId, std::function<void()> onSuccess = {},

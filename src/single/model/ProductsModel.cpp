@@ -1,6 +1,7 @@
 #include "model/ProductsModel.h"
 
 #include "app/Renderer.h"
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
@@ -13,20 +14,17 @@
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
-#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
-#include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
-#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "systems/lives/LifeCounter.h"
 #include "systems/store/PlacedOrders.h"
 #include "time/Timer.h"
-#include "ui/Panel.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
 
@@ -83,6 +81,7 @@ ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &ProductsModel::onNetworkChanged);
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &ProductsModel::onReturn);
+    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::tellDeal);
 }
 
 // ---- the catalogue
@@ -447,8 +446,10 @@ void ProductsModel::credit(ProductVO& product)
     note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
     for (const ProductVO::Helper& each : award.helpers)
         HelpersModel::current().awardHelper(each.helper, each.amount);
-    if (award.hasLives())
+    if (award.hasLives()) {
+        LivesModel::current().awardOfflineLives(0, award.interval * LifeCounter::secondsOf(award.lives));
         LivesModel::current().getLives();
+    }
     reportLives(award, levelNo);
     reports.sendStatsEvents();
     if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL)
@@ -498,17 +499,18 @@ bool ProductsModel::shouldShowSubscription(const std::optional<GameEndVO>& game)
     return _hasOfferedSubscription = true;
 }
 
-/// The third point of interest teaches how to open one: nothing comes over its panel.
 void ProductsModel::showDealPanel()
 {
-    constexpr int TAUGHT_POI = 3;
-    if (const Panel* unlock = PopUpManager::current().getPanel(OpenPanelEvent::POI_UNLOCK_PANEL.name)) {
-        const LevelVO* poi = LevelsModel::current().getLevel(unlock->initObj.as<LevelInit>().levelNo);
-        if (poi && poi->level == TAUGHT_POI)
-            return;
-    }
-    if (TutorialsModel::isTutorialDisplayed())
-        timer(500ms, &ProductsModel::showDealPanel);
-    else
-        _dispatcher.send(OpenPanelEvent::DEALS_PANEL);
+    _isDealNew = true;
+    tellDeal();
+}
+
+void ProductsModel::tellDeal()
+{
+    if (!_isDealNew || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
+        return; // the next screen tells it
+    AutoPopController::current().showLast([this] {
+        if (Context::isOnline() && std::exchange(_isDealNew, false) && ProfileModel::current().isDeal())
+            _dispatcher.send(OpenPanelEvent::DEALS_PANEL);
+    });
 }

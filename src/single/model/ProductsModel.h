@@ -3,6 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
+#include "controller/Context.h"
 #include "model/ProductCatalogue.h"
 #include "native/Billing.h"
 #include "systems/store/UncheckedPurchases.h"
@@ -40,6 +41,8 @@ public:
     /// Asks for its prices.
     void loadMobileProducts();
     bool paymentsServiceReady() const { return _paymentsServiceReady; }
+    /// One can go there now.
+    bool isStoreOpen() const { return Context::isOnline() && _paymentsServiceReady; }
     bool productsLoaded() const { return _productsLoaded; }
     bool productsPending() const { return _productsPending; }
 
@@ -50,7 +53,7 @@ public:
 
     /// After a lost level, once in a run. Asking counts.
     bool shouldShowSubscription(const std::optional<GameEndVO>& game);
-    /// Waits for tutorials.
+    /// The deal that a purchase has started comes by itself: on a map, once the player has nothing else to do.
     void showDealPanel();
 
 private:
@@ -60,6 +63,7 @@ private:
     bool _productsLoaded = false;
     bool _productsPending = false;
     bool _hasOfferedSubscription = false;
+    bool _isDealNew = false; // and the player has not seen it
 
     std::set<std::string> _owned;    // Android: products to be consumed before they can be bought again
     std::string _pendingPurchase;    // Android: waits for that
@@ -95,6 +99,7 @@ private:
     void credit(ProductVO& product);
     static void reportLives(const ProductVO::Award& award, int levelNo);
 
+    void tellDeal();
     void fail(const std::string& productId = "", const std::string& code = "");
     void showError(const std::string& key, const std::string& code = "") const;
     void show(const struct ServerErrorInit& message) const;

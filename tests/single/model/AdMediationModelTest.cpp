@@ -70,6 +70,7 @@ TEST_F(AdMediationModelTest, a_film_stands_for_a_price_only_while_there_are_few_
 {
     run->setCoins(301);
     offer(R"([{"name": "openChest", "maxCoins": 300}, {"name": "adCoins"}])");
+    run->play(0.1);
     int told = 0;
     Context::dispatcher().addListener<AdsEvent>(AdsEvent::UPDATE_ADS_READY, run->game,
                                                 [&told](const AdsEvent&) { ++told; });
@@ -93,11 +94,11 @@ TEST_F(AdMediationModelTest, films_come_back_by_themselves)
     for (int times = 0; times < 2; ++times) {
         ads().showAdsAndGetAward("adCoins");
         run->play(45);
-        EXPECT_FALSE(ads().isReady());
+        EXPECT_FALSE(ads().isReady("adCoins"));
     }
     run->command("ad complete");
     run->play(60);
-    EXPECT_TRUE(ads().isReady());
+    EXPECT_TRUE(ads().isReady("adCoins"));
 }
 
 TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)

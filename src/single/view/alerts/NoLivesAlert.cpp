@@ -1,6 +1,5 @@
 #include "view/alerts/NoLivesAlert.h"
 
-#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/AdEvent.h"
 #include "events/AdsEvent.h"
@@ -10,11 +9,9 @@
 #include "model/AdsModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
-#include "model/HelpersModel.h"
 #include "model/LivesModel.h"
-#include "model/UserModel.h"
 #include "ui/Parts.h"
-#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
+#include "view/panels/store/PurchasePanel.h"
 
 static const EventsMap::Route<NoLivesAlert> route{
     OpenAlertEvent::NO_LIVES_ALERT,
@@ -65,13 +62,9 @@ bool NoLivesAlert::hasLife() const
     return LivesModel::current().fullLives() > 0;
 }
 
-/// Without the store all lives can still be bought for coins.
 void NoLivesAlert::onAdd(const Ref<PlayerWish>& level)
 {
-    if (!Context::isUnidentified() && Context::isOnline())
-        dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES, .wish = level}});
-    else
-        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, level);
+    PurchasePanel::offerLives(level);
 }
 
 void NoLivesAlert::onCancelled()

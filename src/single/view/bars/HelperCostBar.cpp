@@ -30,7 +30,7 @@ void HelperCostBar::setCost(int cost)
     _cost = cost;
     const AdMediationModel& films = AdMediationModel::current();
     const bool isUnlimited = cost == UNLIMITED;
-    const bool isForFilm = !isUnlimited && films.getItem(_helper) && films.isReady(_helper);
+    const bool isForFilm = !isUnlimited && films.isReady(_helper);
     _adsBtn->setVisible(isForFilm);
     _costBg->setVisible(!isForFilm);
     _lampInfinitySign->setVisible(isUnlimited);

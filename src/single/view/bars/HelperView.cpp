@@ -133,12 +133,15 @@ void HelperView::update()
     showCost(*record);
 }
 
+bool HelperView::isForSale(const HelperVO& record) const
+{
+    return _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && !TutorialsModel::lessonOf(helper);
+}
+
 void HelperView::showCost(const HelperVO& record)
 {
     const bool isUnlimited = _state == State::UNLIMITED;
-    const bool isForSale = _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && _isTooltipEnabled &&
-                           !TutorialsModel::lessonOf(helper);
-    if (!isUnlimited && !isForSale) {
+    if (!isUnlimited && !(isForSale(record) && _isTooltipEnabled)) {
         if (_costBar)
             DisplayUtil::fade(*std::exchange(_costBar, nullptr), 0.15);
         return _button->setPrice("");
@@ -270,12 +273,15 @@ void HelperView::enableTooltip(bool isEnabled)
     update();
 }
 
-/// Whoever has begun to read does not mean to use it.
+/// Whoever has begun to read does not mean to use it, and nobody buys what shows no price: a tap brings that.
 void HelperView::onClick()
 {
     constexpr double PAUSE = 1;
     if (isReading())
         return;
+    const HelperVO* record = HelpersModel::current().getHelper(helper);
+    if (!_costBar && record && isForSale(*record))
+        return enableTooltip(true);
     hideHint();
     setTouchable(false);
     later(PAUSE, [this] { setTouchable(true); });

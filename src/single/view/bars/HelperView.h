@@ -80,6 +80,8 @@ private:
     State findState(const HelperVO& record) const;
     /// A bomb that waits to be thrown.
     bool isArmed() const;
+    /// A tap would take coins, or a film.
+    bool isForSale(const HelperVO& record) const;
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
     void onActivated();

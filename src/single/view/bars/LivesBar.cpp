@@ -2,25 +2,13 @@
 
 #include "controller/Context.h"
 #include "events/LifeEvent.h"
-#include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
-#include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
-#include "model/UserModel.h"
 #include "utils/StringUtil.h"
 #include "view/bars/AddButton.h"
-#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
-
-namespace {
-
-bool isStoreOpen()
-{
-    return Context::isOnline() && ProductsModel::current().paymentsServiceReady();
-}
-
-} // namespace
+#include "view/panels/store/PurchasePanel.h"
 
 LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
 {
@@ -66,15 +54,12 @@ void LivesBar::showTime()
 void LivesBar::updateButtons()
 {
     const LivesModel& lives = LivesModel::current();
-    AddButton::setEnabled(*_addButton, isStoreOpen() || (!lives.hasUnlimitedLives() && !lives.hasMaximumLives()));
+    AddButton::setEnabled(*_addButton, ProductsModel::current().isStoreOpen() ||
+                                           (!lives.hasUnlimitedLives() && !lives.hasMaximumLives()));
 }
 
-/// Without the store all lives can still be bought for coins.
 void LivesBar::onAdd()
 {
-    if (!Context::isUnidentified() && isStoreOpen())
-        Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES}});
-    else
-        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES);
+    PurchasePanel::offerLives();
     updateButtons();
 }

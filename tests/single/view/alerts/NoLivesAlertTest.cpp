@@ -71,6 +71,25 @@ TEST_F(NoLivesAlertTest, leads_to_lives_and_then_to_the_level)
     EXPECT_LT(UserModel::current().coins(), coins);
 }
 
+TEST_F(NoLivesAlertTest, leads_to_lives_for_coins_and_to_the_level_while_the_devices_store_is_closed)
+{
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->command("store off");
+    run->play(6);
+    run->loadPanels();
+    while (lives().fullLives() > 0)
+        lives().removeLife(1, false, 0, 0);
+    lives().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    run->play(1);
+    EXPECT_TRUE(run->tap("addLivesButton"));
+    run->play(1);
+    EXPECT_TRUE(run->tap("purchaseButton"));
+    run->play(2);
+    EXPECT_EQ(lives().fullLives(), 4);
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+}
+
 TEST_F(NoLivesAlertTest, goes_when_time_has_brought_a_life_and_the_level_opens)
 {
     run->play(lives().timeToNextLife() + 2);

@@ -1,6 +1,7 @@
 #include "view/bars/HelpersBar.h"
 
 #include "LevelPlayer.h"
+#include "PriceWitness.h"
 #include "app/Window.h"
 #include "managers/LayersManager.h"
 #include "model/AdMediationModel.h"
@@ -213,6 +214,40 @@ TEST_F(HelpersBarTest, who_gets_no_films_can_pay)
     run->play(3);
     EXPECT_EQ(coins(), FEW - 30);
     EXPECT_GT(bar().lampProgressNo(), 0);
+}
+
+TEST_F(HelpersBarTest, who_has_no_network_can_pay)
+{
+    begin("complete");
+    GameRun::setCoins(FEW);
+    EXPECT_FALSE(bar().hasCost());
+    GameRun::command("network off");
+    run->play(1.5);
+    EXPECT_TRUE(bar().hasCost()) << "the price is seen";
+    tap("lamp");
+    run->play(3);
+    EXPECT_EQ(coins(), FEW - 30);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+    GameRun::command("network on");
+    run->play(1.5);
+    EXPECT_FALSE(bar().hasCost());
+}
+
+/// They show none until a lesson has been read.
+TEST_F(HelpersBarTest, what_shows_no_price_is_not_sold)
+{
+    begin("none");
+    const PriceWitness witness;
+    LevelPlayer::screen().enableHelperTooltips(false);
+    LevelPlayer::screen().enableHelperTooltips(true, 2);
+    run->play(1);
+    tap("shuffle");
+    EXPECT_EQ(coins(), 500);
+    EXPECT_TRUE(bar().hasCost()) << "now it is seen";
+    tap("shuffle");
+    run->play(1);
+    EXPECT_LT(coins(), 500);
+    EXPECT_EQ(witness.fault(), "");
 }
 
 /// And no film stands in his way. As he spends them, it comes.

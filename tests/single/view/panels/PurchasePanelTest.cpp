@@ -137,6 +137,51 @@ TEST_F(PurchasePanelTest, a_deal_follows_the_purchase_that_triggers_it)
     EXPECT_EQ(coins(), 500 + 500 + 800);
 }
 
+/// He has bought coins for the sake of lives, and those for the sake of a level.
+TEST_F(PurchasePanelTest, a_deal_waits_until_the_player_has_nothing_else_to_do)
+{
+    LivesModel& lives = LivesModel::current();
+    lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+    setCoins(0);
+    lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    for (const char* button : {"addLivesButton", "buy3000", "addCurrencyButton", "buy1001"}) {
+        run->play(2);
+        ASSERT_TRUE(run->tap(button)) << button;
+    }
+    run->play(5);
+    ASSERT_TRUE(isOpen("levelStarPanel"));
+    EXPECT_FALSE(isOpen("dealsPanel"));
+    run->tap("Play");
+    for (int moment = 0; moment < 40; ++moment) {
+        run->play(0.25);
+        ASSERT_FALSE(isOpen("dealsPanel"));
+    }
+    ASSERT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
+    GameModel::current().endGame(GameModel::END_EXIT);
+    for (int moment = 0; moment < 60 && !isOpen("dealsPanel"); ++moment) {
+        run->tap("closeButton"); // of whatever else is told there
+        run->play(0.5);
+    }
+    EXPECT_TRUE(isOpen("dealsPanel"));
+}
+
+TEST_F(PurchasePanelTest, coins_that_bring_lives_are_not_spent_on_lives)
+{
+    LivesModel& lives = LivesModel::current();
+    lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+    setCoins(0);
+    lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    for (const char* button : {"addLivesButton", "buy3000", "addCurrencyButton", "specialButton"}) {
+        run->play(2);
+        ASSERT_TRUE(run->tap(button)) << button;
+    }
+    run->play(5);
+    EXPECT_EQ(coins(), 1400);
+    EXPECT_TRUE(lives.hasUnlimitedLives());
+    EXPECT_TRUE(isOpen("levelStarPanel"));
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
+}
+
 TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
 {
     setCoins(10);
@@ -202,11 +247,11 @@ TEST_F(PurchasePanelTest, lives_are_here_with_their_price_though_the_network_goe
     EXPECT_FALSE(store());
 }
 
-/// A word that gets lost is asked for again, and the level opens. Nobody waits for long, and what he has bought comes.
+/// They are his with the coins, and the level opens.
 TEST_F(PurchasePanelTest, a_store_in_which_lives_were_paid_closes_though_the_network_goes)
 {
-    for (const auto& [network, outage] : {std::pair("network off", 2), {"network off", 20}, {"network silent", 20}}) {
-        SCOPED_TRACE(std::string(network) + ", " + std::to_string(outage));
+    for (const char* network : {"network off", "network silent"}) {
+        SCOPED_TRACE(network);
         LivesModel& lives = LivesModel::current();
         lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
         setCoins(0);
@@ -220,13 +265,12 @@ TEST_F(PurchasePanelTest, a_store_in_which_lives_were_paid_closes_though_the_net
                 run->command(std::exchange(next, ""));
         });
         EXPECT_TRUE(run->tap("specialButton"));
-        run->play(1 + outage);
-        EXPECT_EQ(store() != nullptr, outage == 2);
-        run->command("network on");
-        run->play(5);
+        run->play(4);
         EXPECT_FALSE(store());
+        EXPECT_TRUE(isOpen("levelStarPanel"));
+        run->command("network on");
+        run->play(25);
         EXPECT_TRUE(lives.hasUnlimitedLives());
-        EXPECT_EQ(isOpen("levelStarPanel"), outage == 2);
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
@@ -403,12 +447,9 @@ TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coi
     run->play(2);
     EXPECT_TRUE(GamePause::isOn());
     run->tap("buy1002");
-    run->play(5);
-    EXPECT_EQ(coins(), 1200);
-    ASSERT_TRUE(isOpen("dealsPanel")) << "which hides the board";
-    PopUpManager::current().closeAllPanels();
-    run->play(2);
+    run->play(7);
     EXPECT_EQ(coins(), 1200 - cost);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "he plays on";
     EXPECT_FALSE(GamePause::isOn());
 }
 

@@ -417,7 +417,7 @@ void ChestsPanel::createDoubleButton(const Parts& parts)
 void ChestsPanel::updateDoubleButton()
 {
     if (_doubleButton)
-        _doubleButton->setEnabled(AdMediationModel::current().isReady());
+        _doubleButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_DOUBLE_COINS));
 }
 
 void ChestsPanel::onDouble()

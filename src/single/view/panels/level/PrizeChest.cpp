@@ -123,18 +123,20 @@ void PrizeChest::checkAds()
     updateAds();
 }
 
-/// After a film the next one takes a moment to come. Its button stays meanwhile, and does nothing.
+/// After a film the next one takes a moment to come. Its button stays meanwhile, and does nothing. Without a network
+/// there is none to wait for.
 void PrizeChest::updateAds()
 {
     if (!_adsButton || _isOpened)
         return;
     const AdMediationModel& ads = AdMediationModel::current();
-    const bool isOffered = ads.getItem(AdMediationModel::AD_OPEN_CHEST), isReady = isOffered && ads.isReady();
+    const bool isReady = ads.isReady(AdMediationModel::AD_OPEN_CHEST);
+    const bool isComing = Context::isOnline() && ads.getItem(AdMediationModel::AD_OPEN_CHEST);
     if (isReady)
         cancelLater(&PrizeChest::dropAds);
     else if (_adsButton->isVisible() && !isLater(&PrizeChest::dropAds))
         later(FILM_COMES, &PrizeChest::dropAds);
-    _adsButton->setVisible(isReady || (isOffered && _adsButton->isVisible()));
+    _adsButton->setVisible(isReady || (isComing && _adsButton->isVisible()));
     _adsButton->setTouchable(isReady);
     _unlockButton->setVisible(!_adsButton->isVisible());
     showPrice();

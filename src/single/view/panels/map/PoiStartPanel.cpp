@@ -106,10 +106,8 @@ void PoiStartPanel::update()
     const int number = poi().level;
     const bool isLocked = number < Context::config()["MIN_INFINITY_TIME_LEVEL"].whole();
     const bool isOwned = !isLocked && ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
-    const AdMediationModel& films = AdMediationModel::current();
-    _adsButton->setVisible(!isLocked && !isOwned && films.getItem(AdMediationModel::AD_UNLIM_TIME) &&
-                           films.isReady(AdMediationModel::AD_UNLIM_TIME));
-
+    _adsButton->setVisible(!isLocked && !isOwned &&
+                           AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME));
     _buyTimeButton->setPrice(_adsButton->isVisible() ? Button::FILM : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);

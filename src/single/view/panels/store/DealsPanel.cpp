@@ -4,7 +4,6 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
-#include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
@@ -14,10 +13,7 @@ static const EventsMap::Route<DealsPanel> route{OpenPanelEvent::DEALS_PANEL,
                                                 {{"", {}, [] { ProfileModel::current().enableSpecialSale("8002"); }}}};
 
 DealsPanel::DealsPanel()
-    : TimedOfferPanel({.layout = "DealsPanel",
-                       .title = "panel_deals_title",
-                       .mascot = "panels/mascot",
-                       .type = ProductsModel::DEALS_PANEL_TYPE})
+    : TimedOfferPanel({.layout = "DealsPanel", .title = "panel_deals_title", .mascot = "panels/mascot"})
 {
 }
 

@@ -24,14 +24,7 @@ TextField* LifeItem::writePrice(const std::string& price)
     return _txtCost.get();
 }
 
-bool LifeItem::isUseful() const
-{
-    constexpr const char* REFILL = "3000";
-    const LivesModel& lives = LivesModel::current();
-    return !lives.hasUnlimitedLives() && (productId() != REFILL || !lives.hasMaximumLives());
-}
-
 void LifeItem::update()
 {
-    setAvailable(isUseful());
+    setAvailable(LivesModel::current().isUseful(productId()));
 }

@@ -15,6 +15,4 @@ protected:
 
 private:
     Ref<TextField> _txtCost; // beside a coin
-
-    bool isUseful() const;
 };

@@ -5,7 +5,6 @@
 #include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
 #include "model/DealsModel.h"
-#include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -20,10 +19,8 @@ static const EventsMap::Route<ProgressiveSalePanel> route{
       }}}};
 
 ProgressiveSalePanel::ProgressiveSalePanel()
-    : TimedOfferPanel({.layout = "ProgressiveSalePanel",
-                       .title = "panel_progressiveSale_title",
-                       .mascot = "panels/mascotS",
-                       .type = ProductsModel::PROGRESSIVE_PANEL_TYPE})
+    : TimedOfferPanel(
+          {.layout = "ProgressiveSalePanel", .title = "panel_progressiveSale_title", .mascot = "panels/mascotS"})
 {
 }
 

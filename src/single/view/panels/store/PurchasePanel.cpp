@@ -17,13 +17,13 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
-#include "systems/board/BoardUtils.h"
 #include "time/Clock.h"
 #include "tween/Tweens.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 #include "view/panels/store/AddCurrencyTab.h"
 #include "view/panels/store/AddLivesTab.h"
 #include "view/panels/store/AllSalesTopPanel.h"
@@ -90,6 +90,15 @@ void PurchasePanel::offer(const std::string& tab)
         showError("alert_serverError_offline");
     else
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
+}
+
+void PurchasePanel::offerLives(const Ref<PlayerWish>& level)
+{
+    if (!Context::isUnidentified() && ProductsModel::current().isStoreOpen())
+        Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL,
+                                   {.initObj = {.tab = UserModel::LIVES, .wish = level}});
+    else
+        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, level);
 }
 
 // ---- what it shows
@@ -236,10 +245,9 @@ void PurchasePanel::createAdsButton()
 
 void PurchasePanel::updateAdsButton()
 {
-    const AdMediationModel& ads = AdMediationModel::current();
-    if (!_adsButton || !ads.getItem(placement()))
+    if (!_adsButton)
         return;
-    _adsButton->setEnabled(ads.isReady(placement()));
+    _adsButton->setEnabled(AdMediationModel::current().isReady(placement()));
     if (_adsButton->isEnabled())
         _adsButton->setVisible(true);
 }
@@ -322,12 +330,14 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
     buyLives(event.productId);
 }
 
-/// The store stays until they are there.
+/// The store stays until they are there. Whoever has had to get coins first may have got lives with them.
 void PurchasePanel::buyLives(const std::string& id)
 {
     const ProductVO* product = ProductsModel::current().getProductById(id);
     if (!product || _isLeaving || _areLivesComing)
         return;
+    if (!LivesModel::current().isUseful(id))
+        return close();
     const int price = static_cast<int>(std::ceil(product->price));
     const auto wait = [id, price, store = Weak(this)] {
         PlayerWish::forCoins({id, price, UserModel::COINS_CURRENCY}, [store, id] {
@@ -378,15 +388,10 @@ void PurchasePanel::onPaid(const ProductEvent& event)
     GainPanel::showBought(event.productId); // above whatever comes next
 }
 
-/// Lives are on their way. A package that was too small leads to another one.
+/// A package that was too small leads to another one.
 void PurchasePanel::end()
 {
-    if (_isLives)
-        return LivesModel::current().getLives([store = Weak(this)] {
-            if (store)
-                store->close();
-        });
-    if (!_isLeaving && _wish && !_wish->isPossible())
+    if (!_isLives && !_isLeaving && _wish && !_wish->isPossible())
         dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {_wish->good.currency, _wish}});
     close();
 }
@@ -401,25 +406,12 @@ void PurchasePanel::onUserData()
 
 void PurchasePanel::afterPurchase()
 {
-    if (const ProductVO* deal =
-            ProductsModel::DEAL_ENABLED ? ProductsModel::current().getDealByTrigger(_boughtId) : nullptr)
-        offerDeal(deal->id);
+    ProductsModel& products = ProductsModel::current();
+    if (const ProductVO* deal = ProductsModel::DEAL_ENABLED ? products.getDealByTrigger(_boughtId) : nullptr) {
+        ProfileModel::current().enableSpecialSale(deal->id);
+        products.showDealPanel();
+    }
     DealsModel::current().getProgressiveSale();
-}
-
-/// Not to somebody who has a board to finish with a single booster.
-void PurchasePanel::offerDeal(const std::string& dealId)
-{
-    constexpr int FEW_TILES = 10;
-    ProfileModel::current().enableSpecialSale(dealId);
-    if (!Context::isOnline())
-        return showError("alert_serverError_offline");
-    const int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 1000;
-    const std::string wanted = _wish ? _wish->good.name : "";
-    const bool isFinishing =
-        (wanted == HelpersModel::BOMB && tiles <= FEW_TILES) || (wanted == HelpersModel::GET_ALL_GEMS && tiles == 0);
-    if (!isFinishing && !PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name))
-        ProductsModel::current().showDealPanel();
 }
 
 void PurchasePanel::close(std::function<void()> onClose)

@@ -21,6 +21,9 @@ public:
 
     /// Opens the store on this side. Without a network or an account the player is told so.
     static void offer(const std::string& tab);
+    /// The side with the lives, perhaps for the sake of a level. While the store is closed, all lives can still be
+    /// bought at once, for coins.
+    static void offerLives(const Ref<PlayerWish>& level = {});
 
     void createChildren() override;
     void onTurn() override;
@@ -66,6 +69,5 @@ private:
     void onOffer();
     void onFailed();
     void afterPurchase();
-    void offerDeal(const std::string& dealId);
     void end();
 };

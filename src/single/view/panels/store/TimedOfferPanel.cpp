@@ -5,7 +5,6 @@
 #include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
-#include "model/LivesModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 
@@ -71,16 +70,5 @@ void TimedOfferPanel::onPaid(const ProductEvent& event)
 {
     if (!product() || event.productId != productId)
         return endPayment();
-    buyButton->setEnabled(false);
-    if (product()->type == _look.type)
-        LivesModel::current().getLives([panel = Weak(this)] {
-            if (panel && !panel->_isClosed)
-                panel->close();
-        });
-}
-
-void TimedOfferPanel::close(std::function<void()> onClose)
-{
-    _isClosed = true;
-    OfferPanel::close(std::move(onClose));
+    close();
 }

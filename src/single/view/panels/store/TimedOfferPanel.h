@@ -7,14 +7,12 @@ class TimedOfferPanel : public OfferPanel {
 public:
     void createChildren() override;
     void onTurn() override;
-    void close(std::function<void()> onClose = {}) override;
 
 protected:
     struct Look {
         std::string layout;
         std::string title;  // its text's key
         std::string mascot; // the picture, without its map
-        std::string type;   // of the products that are sold here
     };
     explicit TimedOfferPanel(Look look) : _look(std::move(look)) {}
 
@@ -31,7 +29,6 @@ protected:
 private:
     const Look _look;
     Ref<TextField> _txtTimer;
-    bool _isClosed = false;
 
     void showTime();
     void createGoods(const Parts& parts);

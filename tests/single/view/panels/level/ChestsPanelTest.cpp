@@ -150,6 +150,23 @@ TEST_F(ChestsPanelTest, a_film_opens_a_chest_without_coins)
     expect(3, 500);
 }
 
+TEST_F(ChestsPanelTest, without_a_network_a_chest_has_its_price)
+{
+    offerFilms();
+    grantFirst();
+    open();
+    run->tap("chest1");
+    run->play(7);
+    EXPECT_FALSE(run->sees("coinSymbol"));
+    run->command("network off");
+    run->play(1.5);
+    EXPECT_TRUE(run->sees("coinSymbol"));
+    ASSERT_TRUE(run->tap("chest2"));
+    run->play(5);
+    EXPECT_EQ(collected(), 2);
+    EXPECT_EQ(coins(), 410);
+}
+
 TEST_F(ChestsPanelTest, a_film_doubles_the_levels_coins)
 {
     offerFilms();

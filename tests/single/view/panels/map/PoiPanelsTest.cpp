@@ -182,6 +182,12 @@ TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
     ASSERT_TRUE(run->tap("closeButton"));
     run->play(30);
     EXPECT_TRUE(run->sees("Free")) << "he can be asked again";
+    run->command("network off");
+    run->play(1.5);
+    EXPECT_FALSE(run->sees("Free"));
+    EXPECT_TRUE(run->sees("coinIcon"));
+    run->command("network on");
+    run->play(1.5);
     ASSERT_TRUE(run->tap("buyTimeButton"));
     run->play(1);
     run->tap("purchaseButton");

@@ -166,7 +166,7 @@ TEST_F(OfferPanelsTest, an_offer_whose_payment_takes_long_is_sold_once)
         }
 }
 
-/// Nobody stands before a grey button until his lives are there: they come with the network.
+/// Nobody stands before a grey button: his lives are there with the coins.
 TEST_F(OfferPanelsTest, an_offer_that_is_paid_closes_though_the_network_goes_as_the_coins_arrive)
 {
     std::string next; // of the network, once
@@ -185,7 +185,7 @@ TEST_F(OfferPanelsTest, an_offer_that_is_paid_closes_though_the_network_goes_as_
             EXPECT_TRUE(run->tap("buyButton"));
             run->play(12);
             EXPECT_FALSE(isOpen(offer));
-            EXPECT_EQ(hours(), had);
+            EXPECT_GT(hours(), had);
             run->command("network on");
             run->play(20);
             EXPECT_EQ(coins(), before + offer.coins);

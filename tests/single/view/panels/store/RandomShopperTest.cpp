@@ -1,3 +1,4 @@
+#include "PriceWitness.h"
 #include "RandomPlayer.h"
 #include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
@@ -126,9 +127,11 @@ TEST_P(RandomShopperTest, gets_what_was_paid_for_and_never_stuck)
 {
     run->loadPanels();
     UserModel::current().user()->levels[12] = {.stars = 1, .isPlayed = true};
+    const PriceWitness witness;
     for (int i = 0; i < 400 && !HasFailure(); ++i) {
         SCOPED_TRACE("step " + std::to_string(i));
         step();
+        EXPECT_EQ(witness.fault(), "");
     }
     for (const char* command : {"network on", "purchase cancel", "ad close", "consent none"})
         run->command(command);
