@@ -105,7 +105,7 @@ bool AdMediationModel::isReady(const std::string& name) const
 
 void AdMediationModel::init()
 {
-    if (_kit != Kit::NOT_STARTED || _placements.empty())
+    if ((_kit != Kit::NOT_STARTED && _kit != Kit::FAILED) || _placements.empty())
         return;
     _kit = Kit::STARTING;
     _consent.start([this](ConsentFlow::End end) { onConsent(end); });
@@ -163,7 +163,7 @@ void AdMediationModel::loadFilm(Ads::Kind kind)
 void AdMediationModel::show(Ads::Kind kind)
 {
     Film& film = filmOf(kind);
-    film.isWanted = _kit == Kit::NOT_STARTED || _kit == Kit::STARTING;
+    film.isWanted = _kit != Kit::STARTED && _kit != Kit::REFUSED;
     if (film.isWanted)
         return init();
     if (_kit != Kit::STARTED || !Context::isOnline())
