@@ -272,11 +272,16 @@ void AdMediationModel::onDismissed(const Ads::Event& event)
         close(event.kind);
 }
 
-/// None could be had, or it broke off.
+/// None could be had, or it broke off. The next one may do so as well: what has a film instead of a price has that for
+/// a while.
 void AdMediationModel::fail(Ads::Kind kind)
 {
-    if (kind == Ads::Kind::REWARDED && _running)
-        _running->hasFailed = !_running->isCompleted;
+    constexpr int PAUSE = 30; // seconds
+    if (kind == Ads::Kind::REWARDED && _running && !_running->isCompleted) {
+        _running->hasFailed = true;
+        if (_running->placement.maxCoins)
+            _waits[_running->placement.name] = Wait(PAUSE);
+    }
     close(kind);
 }
 

@@ -111,6 +111,8 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         LogUtil::log("There is no item " + name);
         return false;
     }
+    if (name == INFINITY_TIME && hasGotByString(name, info)) // from another device, while he looked for coins
+        return true;
     const int price = item->cost * amount;
     if (!UserModel::current().pay(price, item->currency)) {
         PlayerWish::forCoins({name, price, item->currency}, [=, this] { buyItem(name, info, amount, onBought); });

@@ -216,6 +216,22 @@ TEST_F(HelpersBarTest, who_gets_no_films_can_pay)
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
 
+TEST_F(HelpersBarTest, who_sees_a_film_break_off_can_pay)
+{
+    begin("fail");
+    GameRun::setCoins(FEW);
+    tap("lamp");
+    run->play(4);
+    EXPECT_TRUE(run->tap("okButton")) << "he is told";
+    run->play(1);
+    EXPECT_TRUE(bar().hasCost());
+    tap("lamp");
+    run->play(3);
+    EXPECT_EQ(coins(), FEW - 30);
+    run->play(30);
+    EXPECT_FALSE(bar().hasCost()) << "the next one may be whole";
+}
+
 TEST_F(HelpersBarTest, who_has_no_network_can_pay)
 {
     begin("complete");
