@@ -151,7 +151,7 @@ struct MapMerchantTest : testing::Test {
 TEST_F(MapMerchantTest, served_to_the_last_parcel)
 {
     goToMap();
-    EXPECT_EQ(ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL)->info, "12,");
+    EXPECT_EQ(merchant().merchantLevel(), START);
     ASSERT_TRUE(isOpen("mapMerchantPanel"));
     EXPECT_TRUE(merchant().doNotShowGiftsBeforPanel);
     ASSERT_TRUE(run->tap("Continue"));
@@ -178,7 +178,6 @@ TEST_F(MapMerchantTest, served_to_the_last_parcel)
     ASSERT_TRUE(run->tap("Continue"));
     play(1);
     EXPECT_EQ(merchant().activeEvent(), nullptr);
-    EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::MERCHANT_LEVEL), 0);
     const int all = coins();
     start();
     goToMap();
@@ -495,7 +494,7 @@ TEST_F(MapMerchantTest, a_damaged_record_puts_him_at_no_level_that_there_is_not)
     goToMap();
     ItemsModel::current().loadUserItems(Value::list(
         {Value::record({{"name", ItemsModel::MERCHANT_LEVEL}, {"amount", 1}, {"info", "12,2147483647,"}})}));
-    merchant().loadData();
+    merchant().loadStored();
     EXPECT_EQ(merchant().merchantLevel(), START);
 }
 

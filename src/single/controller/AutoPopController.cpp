@@ -1,6 +1,7 @@
 #include "controller/AutoPopController.h"
 
 #include "controller/Context.h"
+#include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/Wiring.h"
@@ -25,6 +26,7 @@
 #include "model/MapMerchantModel.h"
 #include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
+#include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "time/Clock.h"
@@ -110,7 +112,8 @@ void AutoPopController::stepLast()
 {
     const PopUpManager& popUps = PopUpManager::current();
     if (!_last.empty() && !hasEvents() && popUps.panelsNo() == 0 && !popUps.isAnyPanelSeen() &&
-        !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed()) {
+        !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
+        !LoadController::current().isNewsDue()) {
         const auto next = std::move(_last.front());
         _last.pop_front();
         next();
@@ -127,6 +130,10 @@ void AutoPopController::greet()
         _isLaunch = true;
         _launched.clear();
         addOffers(0);
+        if (SubscriptionModel::current().showAwarding)
+            add(MapEvent::CHECK_SUBSCRIPTION_AWARD);
+        if (!TreasuresModel::current().waitingZones().empty())
+            add(MapEvent::CHECK_AWARD_CHEST);
         step();
     });
 }

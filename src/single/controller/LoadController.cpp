@@ -149,8 +149,10 @@ void LoadController::catchUp()
         return;
     if (CallsMap::isMergeOpen())
         return CallsMap::current().forcedLogin();
-    if (IS_ENDPOINT_INITED)
+    if (IS_ENDPOINT_INITED) {
+        greetLate();
         return ServiceCaller::current().executePostCalls();
+    }
     _question.isAskedWhilePlaying = true;
     askServer();
 }
@@ -189,10 +191,20 @@ void LoadController::onReturn()
     if (Clock::current().now() - _leftAt < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
         return;
     IS_ENDPOINT_INITED = false;
+    _isGreetingDue = true;
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
+    if (Context::isOnline())
+        _news = timer(PATIENCE, [] {});
     AutoPopController::current().greet();
     timer(0ms, &LoadController::catchUp);
+}
+
+/// What a map offers at first depends on the server.
+void LoadController::greetLate()
+{
+    if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN && std::exchange(_isGreetingDue, false))
+        AutoPopController::current().greet();
 }
 
 /// After a level the map does it anyway.
@@ -298,6 +310,7 @@ void LoadController::onInitEndpoint(const Value& answer)
 void LoadController::onInitEndpointDisk()
 {
     catchUpLater();
+    _news.stop();
     if (std::exchange(_question.isAskedWhilePlaying, false)) {
         _state = State::DONE;
         return;
@@ -495,10 +508,16 @@ void LoadController::finishLoading()
     const bool isOther = UserModel::userId() != player;
     const bool isOnMap = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
     const bool isPlaying = std::exchange(_question.isAskedWhilePlaying, false) || isOnMap;
+    const bool isGreetedSoon = _news.isRunning() || isOther || !isPlaying;
+    _news.stop();
+    if (isGreetedSoon)
+        _isGreetingDue = _initData.isNone();
     if (isOther || !isPlaying)
         giveControls(isOther);
     else if (isOnMap && ScreensManager::current().currentScreen()->isShow() && progress() != before)
         AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); }); // on another device he went on
+    else
+        greetLate();
 }
 
 /// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another

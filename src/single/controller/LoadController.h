@@ -48,6 +48,8 @@ public:
 
     void startLoadingChain();
     void loadInitEndpoint(bool clearGameData = false);
+    /// The player is back after a long time, and the server is about to tell what is new.
+    bool isNewsDue() const { return _news.isRunning(); }
     /// By which the game goes now.
     const Value& gameData() const { return _dataInUse; }
 
@@ -61,18 +63,20 @@ private:
         int requestsUntilThen = 0;        // whoever has made more since then knows better
     };
     Question _question;
-    Timer _patience; // runs while the player waits for the server
-    Timer _nextTry;  // to hear from it, while the game goes on
-    Value _initData; // the server's answer; none when the device's own state serves
+    Timer _patience;             // runs while the player waits for the server
+    Timer _nextTry;              // to hear from it, while the game goes on
+    Timer _news;                 // runs as long as what comes by itself waits for it
+    bool _isGreetingDue = false; // the map was shown without the server, which brings what it shows at first
+    Value _initData;             // the server's answer; none when the device's own state serves
     bool _hasRestoredServer = false;
     Value _gameData;
     int _askedRevision = 0;      // of game data that is on its way, or was
     Value _dataInUse;            // the last one: after a merge it comes anew
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
-    WayIn* _wayIn = nullptr;     // once the screens are made
-    int64_t _leftAt = 0;         // the game was put away last, by the clock
-    std::string _missingScreen;  // whose pictures could not be loaded
+    WayIn* _wayIn = nullptr;    // once the screens are made
+    int64_t _leftAt = 0;        // the game was put away last, by the clock
+    std::string _missingScreen; // whose pictures could not be loaded
 
     void checkAuthentication();
     void onPatienceOver();
@@ -98,6 +102,7 @@ private:
     void onLoginLeft();
     void onOutOfDate();
     void catchUpLater();
+    void greetLate();
     void onLeave();
     void onReturn();
     void finishLoading();

@@ -31,6 +31,8 @@
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 
+constexpr const char* BUYER = "isBuyer"; // in the player's store
+
 std::string SetupMap::setting(const std::string& name)
 {
     const auto& settings = Application::current().launchParameters();
@@ -115,9 +117,9 @@ void SetupMap::setTuning(const Value& data)
 void SetupMap::loadStoredPlayer()
 {
     StorageManager& storage = StorageManager::current();
+    IS_BUYER = static_cast<bool>(storage.getUserData()[BUYER]);
     Wiring::readStoredPlayer(storage.getUserData());
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
-    IS_BUYER = false;
     AssetsManager::DATA_REV = storage.gameDataRev();
     AssetsManager::GRAPHICS_REV = storage.graphicsRev();
     SoundsManager::SOUNDS_REV = 0;
@@ -125,17 +127,23 @@ void SetupMap::loadStoredPlayer()
 
 void SetupMap::loadPlayer(const Value& answer)
 {
+    setBuyer(static_cast<bool>(answer["isBuyer"]));
     Wiring::readPlayer(answer);
     MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
     NOTIFICATION = answer["notification"];
-    IS_BUYER = static_cast<bool>(answer["isBuyer"]);
-    if (DATA_LOADED)
+    if (std::exchange(HAS_ANSWERED.change(), true))
         return;
     if (AppRating::current().isSupported())
         AppRating::current().setApplicationId(Context::config()["APPLE_APP_ID"].text());
     InitPushNotifications::Execute();
     InitLocalNotifications::Execute();
+}
+
+void SetupMap::setBuyer(bool isBuyer)
+{
+    IS_BUYER = isBuyer;
+    StorageManager::current().getUserData().set(BUYER, isBuyer);
 }
 
 void SetupMap::setGenericAlert()

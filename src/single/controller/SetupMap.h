@@ -29,11 +29,12 @@ struct SetupMap {
     inline static Static<std::string> RECOMMENDED_VERSION;
     inline static Static<Value> NOTIFICATION; // a notice to show once
     inline static Static<bool> FIRST_RUN{false};
-    inline static Static<bool> IS_BUYER{false};
+    inline static Static<bool> IS_BUYER{false}; // set by `setBuyer` alone
     inline static Static<std::string> REMOTE_BASE_PATH;
     inline static Static<std::string> EXPERIMENT_ID;
 
     inline static Static<bool> DATA_LOADED{false};      // a wiring has finished
+    inline static Static<bool> HAS_ANSWERED{false};     // one has brought the server's answer
     inline static Static<bool> ASKED_FOR_NOTIFY{false}; // in this run
 
     /// What the build or whoever starts the program sets: "server", "key", "cipherKey", "statistics" … "" when it is
@@ -47,6 +48,8 @@ struct SetupMap {
 
     /// Hands the game data and the player's record on. Without an answer of the server, the record is the device's own.
     static void loadData(const Value& gameData, const Value& initData);
+    /// Whether the player has ever paid for anything, which the device remembers.
+    static void setBuyer(bool isBuyer);
 
 private:
     static void showStats(); // frames a second and more, on and off

@@ -1,6 +1,5 @@
 #include "model/AdsModel.h"
 
-#include "controller/SetupMap.h"
 #include "controller/Wiring.h"
 #include "events/AdEvent.h"
 #include "time/Timer.h"
@@ -8,11 +7,8 @@
 #include "utils/LogUtil.h"
 #include "utils/MathUtil.h"
 
-/// Only a run that begins with the server has plans.
-static const Wiring::Player player{Wiring::OFFERS, [](const Value& answer) {
-                                       if (!SetupMap::DATA_LOADED)
-                                           AdsModel::current().loadAdsConfig(answer["ads"]);
-                                   }};
+static const Wiring::Player player{Wiring::OFFERS,
+                                   [](const Value& answer) { AdsModel::current().loadAdsConfig(answer["ads"]); }};
 
 void AdsModel::loadAdsConfig(const Value& config)
 {

@@ -324,7 +324,7 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
                                .score = score,
                                .stars = STARS,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
-    _op->updateCell(level.id, {LiveOpVO::RESET_NO, 0, 0, 0, LiveOpVO::RESET_NO, 0, 1});
+    _op->noteVictory(level.id);
 }
 
 /// The last one's is told with the victory.

@@ -22,11 +22,11 @@ static const Wiring::Player player{Wiring::VISITORS,
                                        MapMerchantModel::current().takeFromMap();
                                        MapMerchantModel::current().loadData();
                                    },
-                                   [](const Value&) { MapMerchantModel::current().loadData(); }};
+                                   [](const Value&) { MapMerchantModel::current().loadStored(); }};
 
 namespace {
 
-/// On the device: for which event the item "merchant_level" stands.
+/// On the device: the event whose merchant has come last.
 constexpr const char* EVENT_KEY = "merchantEvent";
 
 int won()
@@ -37,19 +37,6 @@ int won()
 bool hasParcel(const Value& level)
 {
     return level["rewards"].size() > 0;
-}
-
-/// The last level that is written there. There are never so many as a damaged record may say.
-int startLevelOf(const ItemVO& item)
-{
-    constexpr int64_t MOST = 1'000'000;
-    int level = 0;
-    for (size_t begin = 0, end = 0; begin < item.info.size(); begin = end + 1) {
-        end = std::min(item.info.find(',', begin), item.info.size());
-        if (const int64_t number = Value(item.info.substr(begin, end - begin)).whole(); number > 0 && number < MOST)
-            level = static_cast<int>(number);
-    }
-    return level;
 }
 
 } // namespace
@@ -63,31 +50,40 @@ void MapMerchantModel::loadData()
     _merchantLevel = 0;
     if (!event || !event->optin)
         return;
-    if (!hasBegun(*event))
-        return begin(*event);
-    _merchantLevel = startLevelOf(*ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL));
-    _currentStep = won() - _merchantLevel;
-    isMerchantFinishedButNotRemoved = won() >= _merchantLevel + totalLevels();
+    _currentStep = event->maxCompletedLevel();
+    _merchantLevel = won() - _currentStep;
+    isMerchantFinishedButNotRemoved = _currentStep >= totalLevels();
+    if (_currentStep == 0 && !event->isOver() && !hasBegun(*event))
+        begin(*event);
+}
+
+/// Earlier versions kept the level after which he began, as an item, and on the device not the levels that were won
+/// since.
+void MapMerchantModel::loadStored()
+{
+    const ItemVO* item = ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL);
+    if (LiveOpVO* event = choose(); event && event->optin && item && item->amount > 0 && hasBegun(*event)) {
+        const auto start = Value(item->info.substr(0, item->info.find(','))).whole();
+        if (const int64_t served = std::min<int64_t>(won() - start, event->levelsNo());
+            served > event->maxCompletedLevel())
+            event->noteVictory(static_cast<int>(served));
+    }
+    loadData();
 }
 
 /// Whoever was joined comes before whoever can be.
 LiveOpVO* MapMerchantModel::choose() const
 {
     const LiveOpsModel::Ops all = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_COUNTER);
-    const auto isHere = [this](const Ref<LiveOpVO>& event) {
-        return event->optin && !event->ack && (!event->completed || hasBegun(*event));
-    };
-    auto found = std::ranges::find_if(all, isHere);
+    auto found = std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->optin && !event->ack; });
     if (found == all.end())
         found = std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->isActiveAvailable(); });
     return found == all.end() ? nullptr : found->get();
 }
 
-bool MapMerchantModel::hasBegun(const LiveOpVO& event) const
+bool MapMerchantModel::hasBegun(const LiveOpVO& event)
 {
-    const Value beganFor = StorageManager::current().getUserData()[EVENT_KEY];
-    return ItemsModel::current().getAmount(ItemsModel::MERCHANT_LEVEL) > 0 &&
-           (beganFor.isNone() || beganFor.whole() == event.event_id);
+    return StorageManager::current().getUserData()[EVENT_KEY].whole() == event.event_id;
 }
 
 void MapMerchantModel::startMerchant()
@@ -103,13 +99,10 @@ void MapMerchantModel::begin(LiveOpVO& event)
         _eventId.reset();
         return;
     }
-    ItemsModel& items = ItemsModel::current();
-    if (items.getAmount(ItemsModel::MERCHANT_LEVEL) > 0)
-        items.removeItem(ItemsModel::MERCHANT_LEVEL);
+    if (ItemsModel& items = ItemsModel::current(); items.getAmount(ItemsModel::MERCHANT_LEVEL) > 0)
+        items.removeItem(ItemsModel::MERCHANT_LEVEL); // an earlier version's
     StorageManager::current().getUserData().set(EVENT_KEY, event.event_id);
-    _merchantLevel = won();
-    _currentStep = 0;
-    items.addItem(ItemsModel::MERCHANT_LEVEL, 1, std::to_string(_merchantLevel));
+    StorageManager::current().flushData();
     event.showIntro = doNotShowGiftsBeforPanel = isAnimaitionStart = true;
     StatsController::current().merchantSpecialEventsStat("start", {});
 }
@@ -353,8 +346,9 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
         return;
     if ((event->isOver() && !hasParcel) || !isWon)
         return;
-    LiveOpsModel::current().liveOpsSaveData(event->event_id, static_cast<int>(levels()[*place]["id"].whole()), true,
-                                            isFuuu);
+    const auto step = static_cast<int>(levels()[*place]["id"].whole());
+    event->noteVictory(step);
+    LiveOpsModel::current().liveOpsSaveData(event->event_id, step, true, isFuuu);
     StatsController& reports = StatsController::current();
     if (const auto reward = getLevelReward(levelNo)) {
         Awards::take(*reward);
@@ -399,7 +393,6 @@ void MapMerchantModel::reloadLives()
 
 void MapMerchantModel::removeMerchantLevel()
 {
-    ItemsModel::current().removeItem(ItemsModel::MERCHANT_LEVEL);
     if (const LiveOpVO* event = activeEvent())
         LiveOpsModel::current().liveOpsAckEvent(event->event_id);
     _eventId.reset();

@@ -14,14 +14,16 @@ class LiveOpVO;
 /// The merchant who now and then stands on the map: whoever wins the next new levels in time gets his parcels. He is a
 /// live event of the kind that is played on the designed levels.
 ///
-/// Where he began is kept in the item "merchant_level", the rest in the event's record. All else follows from the
-/// highest level that was won. Parcels count from 1, in the order of their levels.
+/// The event's record knows how many levels were won for him. Where he began, and all else, follows from that and from
+/// the highest level that was won. Parcels count from 1, in the order of their levels.
 class MapMerchantModel : public Owner, public Current<MapMerchantModel> {
 public:
     explicit MapMerchantModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
     /// After the live events: which merchant is here.
     void loadData();
+    /// The same from the device's store.
+    void loadStored();
     /// The player has joined one. He begins once the one before him has said goodbye.
     void startMerchant();
     /// The one before has gone.
@@ -113,7 +115,7 @@ private:
     /// Levels of his that were won.
     int wonLevels() const;
     LiveOpVO* choose() const;
-    bool hasBegun(const LiveOpVO& event) const;
+    static bool hasBegun(const LiveOpVO& event);
     void begin(LiveOpVO& event);
     void sentFailStats() const;
     void reloadLives();

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-/// All that the store sells, as the game server tells it at each start, or as it told it last. That holds until the
-/// next start or login: views keep a product's id.
+/// All that the store sells, as the game server has told it last, which it does with every record of the player: views
+/// keep a product's id.
 class ProductCatalogue {
 public:
     // Where a product is sold.

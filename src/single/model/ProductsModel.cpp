@@ -40,22 +40,17 @@ const Wiring::Tuning tuning{[](const Value& data) {
     ProductsModel::NEW_PLAYER_DEAL_POPUP_MAX_LEVEL = whole("NEW_PLAYER_DEAL_POPUP_MAX_LEVEL");
     ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL = whole("NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL");
 }};
-void loadCatalogue(const Value& source)
-{
-    ProductsModel::current().loadProducts(source["products"]);
-    ProductsModel::current().loadLivesPackages(source["buyLivesPackages"]);
-}
 
 /// The device keeps the catalogue, for a network that comes during a level.
 const Wiring::Player player{Wiring::GOODS,
                             [](const Value& answer) {
                                 ProductsModel::current().loadOrders(answer["orders"]);
-                                loadCatalogue(answer);
+                                ProductsModel::current().loadCatalogue(answer);
                                 const Value record = StorageManager::current().getUserData();
                                 for (const char* part : {"products", "buyLivesPackages"})
                                     record.set(part, answer[part]);
                             },
-                            loadCatalogue};
+                            [](const Value& stored) { ProductsModel::current().loadStoredCatalogue(stored); }};
 
 // What players tell us when a purchase went wrong.
 constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, REFUSED = 9000, NO_ANSWER = 9001;
@@ -86,18 +81,23 @@ ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 // ---- the catalogue
 
-void ProductsModel::loadProducts(const Value& panels)
+/// The server charges and gives what it has told last.
+void ProductsModel::loadCatalogue(const Value& source)
 {
-    if (_productsLoaded)
-        return checkAll(); // perhaps another player's
-    readProducts(panels);
+    readProducts(source["products"]);
+    readLivesPackages(source["buyLivesPackages"]);
+    showDevicePrices();
     askStore();
+    if (_productsLoaded)
+        checkAll(); // perhaps another player's
 }
 
-void ProductsModel::loadLivesPackages(const Value& packages)
+void ProductsModel::loadStoredCatalogue(const Value& stored)
 {
-    if (!_productsLoaded)
-        readLivesPackages(packages);
+    if (_products.empty())
+        loadCatalogue(stored);
+    else
+        checkAll();
 }
 
 void ProductsModel::loadOrders(const Value& transactions)
@@ -118,8 +118,15 @@ void ProductsModel::askStore()
 {
     if (!_paymentsServiceReady)
         startPaymentsProvider();
-    else if (!_productsLoaded && !_productsPending)
+    else if (!_productsPending && (!_productsLoaded || isAnyPriceMissing()))
         loadMobileProducts();
+}
+
+bool ProductsModel::isAnyPriceMissing() const
+{
+    return std::ranges::any_of(_products, [this](const ProductVO& product) {
+        return !product.platformId.empty() && !_devicePrices.contains(product.platformId);
+    });
 }
 
 void ProductsModel::onNetworkChanged()
@@ -193,32 +200,41 @@ void ProductsModel::loadMobileProducts()
     Billing::current().requestProducts(ids);
 }
 
-/// Later lists only tell that what was consumed can be bought again.
+/// Most later lists only tell that what was consumed can be bought again.
 void ProductsModel::onProducts(const Billing::Event& event)
 {
-    if (!_productsLoaded)
-        applyPrices(event.products);
-    else if (const std::string product = std::exchange(_pendingPurchase, {}); !product.empty())
+    const bool wasLoaded = _productsLoaded;
+    if (!wasLoaded || isAnyPriceMissing())
+        takeDevicePrices(event.products);
+    if (const std::string product = wasLoaded ? std::exchange(_pendingPurchase, {}) : ""; !product.empty())
         order(product);
 }
 
 /// Android may have none yet; then it is asked again.
-void ProductsModel::applyPrices(const std::vector<Billing::Product>& offers)
+void ProductsModel::takeDevicePrices(const std::vector<Billing::Product>& offers)
 {
-    for (ProductVO& product : _products) {
-        const auto offer = std::ranges::find(offers, product.platformId, &Billing::Product::id);
-        product.active = offer != offers.end() && !product.platformId.empty();
-        if (product.active && !offer->price.empty())
-            product.setPrice(offer->price);
-    }
+    for (const Billing::Product& offer : offers)
+        _devicePrices[offer.id] = offer.price;
+    showDevicePrices();
     _productsPending = false;
     if (isAndroid() && std::ranges::none_of(_products, &ProductVO::active))
         return;
-    _productsLoaded = true;
-    if (!isAndroid()) // there the store tells first what it has sold
+    const bool isFirst = !std::exchange(_productsLoaded, true);
+    if (isFirst && !isAndroid()) // there the store tells first what it has sold
         forgetUnheardOrders();
     _dispatcher.send(ProductEvent::PRODUCTS_LOADED);
-    checkAll();
+    if (isFirst)
+        checkAll();
+}
+
+void ProductsModel::showDevicePrices()
+{
+    for (ProductVO& product : _products) {
+        const auto price = _devicePrices.find(product.platformId);
+        product.active = price != _devicePrices.end() && !product.platformId.empty() && !_soldOnce.contains(product.id);
+        if (product.active && !price->second.empty())
+            product.setPrice(price->second);
+    }
 }
 
 void ProductsModel::onProductsFailed(const Billing::Event& event)
@@ -403,7 +419,7 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
 /// Not credited here: what has come with the player's record meanwhile, and what another player has bought.
 void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& productId)
 {
-    ProductVO* product = find(productId);
+    const ProductVO* product = getProductById(productId);
     if (isAndroid())
         loadMobileProducts();
     const bool isDue = UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second;
@@ -427,7 +443,7 @@ void ProductsModel::onRefused(const std::string& productId, int64_t status)
 // ---- what was paid for
 
 /// The server has added it to its own record.
-void ProductsModel::credit(ProductVO& product)
+void ProductsModel::credit(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
     StatsController& reports = StatsController::current();
@@ -440,7 +456,7 @@ void ProductsModel::credit(ProductVO& product)
         reports.setStatsData(flag, true);
         reports.queueAwardStat(currency, amount, "purchase", levelNo);
     };
-    SetupMap::IS_BUYER = true;
+    SetupMap::setBuyer(true);
     UserModel::current().credit({award.coins, award.cash}, true);
     note("buyAfterCoinsPurchase", UserModel::COINS_CURRENCY, award.coins);
     note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
@@ -452,8 +468,10 @@ void ProductsModel::credit(ProductVO& product)
     }
     reportLives(award, levelNo);
     reports.sendStatsEvents();
-    if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL)
-        product.active = false; // once in a run
+    if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL) {
+        _soldOnce.insert(product.id);
+        showDevicePrices();
+    }
 }
 
 void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)

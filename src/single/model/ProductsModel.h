@@ -27,10 +27,10 @@ public:
 
     explicit ProductsModel(EventSender& dispatcher);
 
-    // The catalogue, from the server's answer. Once it has the device's prices it stays as it is.
-
-    void loadProducts(const Value& panels);
-    void loadLivesPackages(const Value& packages);
+    /// With each of the server's answers, in which it is `products` and `buyLivesPackages`. The device's prices stay.
+    void loadCatalogue(const Value& source);
+    /// The device's copy of it, which is older than any that the server has told in this run.
+    void loadStoredCatalogue(const Value& stored);
     /// The transactions that the player's record includes already.
     void loadOrders(const Value& transactions);
 
@@ -63,7 +63,9 @@ private:
     bool _productsLoaded = false;
     bool _productsPending = false;
     bool _hasOfferedSubscription = false;
-    bool _isDealNew = false; // and the player has not seen it
+    bool _isDealNew = false;                          // and the player has not seen it
+    std::map<std::string, std::string> _devicePrices; // of all that the device's store sells, by its name there
+    std::set<std::string> _soldOnce;                  // products that are offered once in a run
 
     std::set<std::string> _owned;    // Android: products to be consumed before they can be bought again
     std::string _pendingPurchase;    // Android: waits for that
@@ -83,7 +85,9 @@ private:
     void onConsumeFailed(const Billing::Event& event);
     void onPurchases(const Billing::Event& event);
     void onPurchaseFailed(const Billing::Event& event);
-    void applyPrices(const std::vector<Billing::Product>& offers);
+    bool isAnyPriceMissing() const;
+    void showDevicePrices();
+    void takeDevicePrices(const std::vector<Billing::Product>& offers);
 
     void order(const std::string& platformId);
     void forgetUnheardOrders() const;
@@ -96,7 +100,7 @@ private:
     void onChecked(const PurchaseVO& purchase, const Value& answer);
     void onVerified(const PurchaseVO& purchase, const std::string& productId);
     void onRefused(const std::string& productId, int64_t status);
-    void credit(ProductVO& product);
+    void credit(const ProductVO& product);
     static void reportLives(const ProductVO::Award& award, int levelNo);
 
     void tellDeal();

@@ -11,6 +11,7 @@
 #include "events/SubscriptionEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ScreensManager.h"
+#include "managers/StorageManager.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
@@ -24,11 +25,13 @@ namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
+constexpr const char* END = "subscriptionEnd"; // in the player's store
+
 const Wiring::Tables tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
 const Wiring::Player player{Wiring::OFFERS,
                             [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
-                            [](const Value&) { SubscriptionModel::current().setActive({}); }};
+                            [](const Value& stored) { SubscriptionModel::current().resume(stored[END].whole()); }};
 
 /// How long the subscription runs that is sold.
 int daysOnSale()
@@ -60,7 +63,7 @@ void SubscriptionModel::loadData(const Value& table)
 void SubscriptionModel::setActive(const Value& subscription)
 {
     const int64_t now = ServerClock::current().now(), left = _benefits.empty() ? 0 : subscription["expire"].whole();
-    _end = now + left;
+    setEnd(now + left);
     if (left <= 0)
         return tick();
     enjoy();
@@ -68,6 +71,24 @@ void SubscriptionModel::setActive(const Value& subscription)
     _nextGift = now + subscription["cooldown"].whole();
     showAwarding = false;
     giveWhenDue();
+}
+
+/// The server alone knows whether a gift is due.
+void SubscriptionModel::resume(int64_t end)
+{
+    _end = _benefits.empty() ? 0 : end;
+    _giftsLeft = 0;
+    showAwarding = false;
+    if (isActive())
+        enjoy();
+    tick();
+}
+
+void SubscriptionModel::setEnd(int64_t end)
+{
+    _end = end;
+    StorageManager::current().getUserData().set(END, end);
+    StorageManager::current().flushData();
 }
 
 /// A phone may keep the game for days.
@@ -95,7 +116,7 @@ void SubscriptionModel::giveWhenDue()
 void SubscriptionModel::startBought(const ProductVO& product)
 {
     if (isActive()) {
-        _end += product.award.subscription;
+        setEnd(_end + product.award.subscription);
         _giftsLeft += product.award.subscription / DAY;
         return tick();
     }

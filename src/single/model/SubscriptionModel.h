@@ -21,6 +21,8 @@ public:
     /// `expire`: seconds that are left; `cooldown`: until the next gift, which is given at once when there are none;
     /// `gifts`: that are left. None: there is no subscription.
     void setActive(const Value& subscription);
+    /// Without the server: it runs until then, as the device remembers.
+    void resume(int64_t end);
     /// The player has just paid for it. Half a day is a present; one that runs already runs longer.
     void startBought(const ProductVO& product);
 
@@ -58,6 +60,7 @@ private:
     int64_t _nextGift = 0;
 
     TimeLeft timeLeft() const;
+    void setEnd(int64_t end);
     void enjoy();
     void onActivated();
     void giveWhenDue();

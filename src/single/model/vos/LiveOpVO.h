@@ -133,6 +133,7 @@ public:
     Value findCell(int id) const { return progress[std::to_string(id)]; }
     /// Adds to each number of the cell; `RESET_NO` sets one to 0.
     void updateCell(int id, const std::array<int, CELL_SIZE>& changes);
+    void noteVictory(int id) { updateCell(id, {RESET_NO, 0, 0, 0, RESET_NO, 0, 1}); }
 
     static void fields(auto&& field)
     {

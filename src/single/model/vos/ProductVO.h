@@ -11,6 +11,7 @@ struct ProductVO {
         std::string helper; // a booster
         int amount = 0;
 
+        bool operator==(const Helper&) const = default;
         static void fields(auto&& field)
         {
             field("helper", &Helper::helper);
@@ -27,6 +28,7 @@ struct ProductVO {
         int subscription = 0; // seconds
         std::string trigger;  // the product whose purchase starts this deal
 
+        bool operator==(const Award&) const = default;
         bool hasLives() const { return !lives.empty() || interval != 0 || freeLivesTime; }
 
         static void fields(auto&& field)

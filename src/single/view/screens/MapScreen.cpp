@@ -77,6 +77,12 @@ constexpr double LONGEST_CURTAIN = 8; // seconds after it has come
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
 
+void startAdverts()
+{
+    if (!Context::config()["ADS_FLOW_GDPR_ON"])
+        AdMediationModel::current().init();
+}
+
 } // namespace
 
 // ---- it comes and goes
@@ -122,6 +128,7 @@ void MapScreen::show(const InitObject& init)
     listen(dispatcher, ScreenEvent::RESIZE, &MapScreen::layOut);
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
+    listen(dispatcher, UserEvent::USER_LOADED, &MapScreen::onPlayer);
     listen(dispatcher, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
     listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // signed in
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapScreen::showTexts);
@@ -130,8 +137,7 @@ void MapScreen::show(const InitObject& init)
     listen(dispatcher, StoryEvent::END_STORY, &MapScreen::updateButtons);
     listen(dispatcher, MapEvent::CHECK_SUBSCRIPTION_AWARD, &MapScreen::onSubscriptionAward);
 
-    if (!Context::config()["ADS_FLOW_GDPR_ON"])
-        AdMediationModel::current().init();
+    startAdverts();
     GameModel::current().setMapStarted(true);
     _map->start(*_sheet);
     EndGameLoopModel::current().setMapActive(true);
@@ -140,6 +146,14 @@ void MapScreen::show(const InitObject& init)
     AutoPopController::current().showAutoPopElementsForce();
     updateButtons();
     dispatcher.send(UserEvent::CATCH_UP);
+}
+
+/// The server's answer has come while the map is open.
+void MapScreen::onPlayer()
+{
+    startAdverts();
+    _map->update(false);
+    updateButtons();
 }
 
 /// Two worlds at once are too much for a small phone.

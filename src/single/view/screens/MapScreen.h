@@ -76,6 +76,7 @@ private:
     void dropOtherWorld();
 
     void onLoadingHidden();
+    void onPlayer();
     void onLoopExpired();
     void onSubscriptionAward();
     void onNewStory();

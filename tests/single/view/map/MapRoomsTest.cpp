@@ -68,10 +68,7 @@ TEST_F(MapRoomsTest, friends_times_and_the_arrow_keep_clear_of_all_else)
             UserModel::current().user()->levels.clear();
             Progress::reach(next - 1);
             befriend({next - 1, next});
-            MerchantExample::arrive(next);
-            ItemsModel::current().removeItem(ItemsModel::MERCHANT_LEVEL); // he began some levels before
-            ItemsModel::current().addItem(ItemsModel::MERCHANT_LEVEL, 1, std::to_string(next - 1 - next % 3));
-            MapMerchantModel::current().loadData();
+            MerchantExample::arrive(next, next % 3); // he began some levels before
             MapMerchantModel::current().doNotShowGiftsBeforPanel = false;
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(next)}});

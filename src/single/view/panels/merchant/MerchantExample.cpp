@@ -1,7 +1,6 @@
 #include "view/panels/merchant/MerchantExample.h"
 
 #include "codec/Value.h"
-#include "model/ItemsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
@@ -18,11 +17,14 @@ Value parcel(int coins, const char* helper)
                         Value::record({{"type", "helper"}, {"name", "life"}, {"unlimitedFor", 3600}})});
 }
 
-void announce(int number)
+void announce(int number, int served)
 {
     const Value levels = Value::list();
     for (int id = 1; id <= 9; ++id)
         levels.add(Value::record({{"id", id}, {"rewards", id % 3 == 0 ? parcel(id * 10, "undo") : Value::list()}}));
+    const Value progress = Value::record();
+    if (served > 0)
+        progress.set(std::to_string(served), Value::list({0, 0, 0, 0, 0, 0, 1}));
     const int64_t now = ServerClock::current().now();
     const Value event = Value::record({{"event_id", number},
                                        {"type", LiveOpVO::TYPE_COUNTER},
@@ -31,6 +33,7 @@ void announce(int number)
                                        {"event_start", now},
                                        {"duration", 2 * DAY},
                                        {"event_end", now + 2 * DAY},
+                                       {"progress", progress},
                                        {"data", Value::record({{"levels", levels}})}});
     LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list({event})}}));
 }
@@ -43,14 +46,11 @@ void MerchantExample::prepare(int wonLevels)
     user.user()->levels.clear();
     for (int level = 1; level <= START + wonLevels; ++level)
         user.user()->levels[level].stars = 3;
-    announce(EVENT);
-    ItemsModel::current().removeItem(ItemsModel::MERCHANT_LEVEL);
-    ItemsModel::current().addItem(ItemsModel::MERCHANT_LEVEL, 1, std::to_string(START));
-    MapMerchantModel::current().loadData();
+    arrive(EVENT, wonLevels);
 }
 
-void MerchantExample::arrive(int event)
+void MerchantExample::arrive(int event, int served)
 {
-    announce(event);
+    announce(event, served);
     MapMerchantModel::current().loadData();
 }

@@ -36,6 +36,7 @@ void DealSubscriptionPanel::createChildren()
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
     checkStore();
+    closeOnce([] { return SubscriptionModel::current().isActive(); });
 }
 
 void DealSubscriptionPanel::onTurn()

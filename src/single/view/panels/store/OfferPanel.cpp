@@ -51,6 +51,8 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
     buyButton->setEnabled(product() != nullptr);
     buyButton->setPrice(buyButton->label());
+    if (product())
+        closeOnce([this, award = product()->award] { return !product() || product()->award != award; });
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::showGain);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);

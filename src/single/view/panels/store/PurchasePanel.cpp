@@ -136,6 +136,7 @@ void PurchasePanel::createChildren()
     listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onOffer);
     listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onFailed);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PurchasePanel::updateAdsButton);
+    listen(*dispatcher, UserEvent::USER_LOADED, &PurchasePanel::onPlayer);
 }
 
 void PurchasePanel::build()
@@ -197,6 +198,13 @@ void PurchasePanel::onTurn()
     _shade = nullptr;
     build();
     showPayment();
+}
+
+/// With him a new catalogue has come.
+void PurchasePanel::onPlayer()
+{
+    onTurn();
+    shade();
 }
 
 /// The shade has no part in the size of the store.
@@ -375,7 +383,6 @@ void PurchasePanel::buyLives(const std::string& id)
 /// What was bought in the store above this one brings the coins for lives here.
 void PurchasePanel::onPaid(const ProductEvent& event)
 {
-    SetupMap::IS_BUYER = true;
     if (_isLives && _payment == NOTHING)
         return;
     if (event.productId != _boughtId)

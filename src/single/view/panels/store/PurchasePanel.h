@@ -49,6 +49,7 @@ private:
     Weak<PurchasePanel> _lower; // the store that led to this one
 
     void build();
+    void onPlayer();
     void createTab(const std::string& layout);
     void slideIn();
     void shade();

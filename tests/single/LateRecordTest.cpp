@@ -1,0 +1,226 @@
+// The server's answer comes at once, late, or while the map is open: whoever plays sees the same in the end. Each kind
+// of player has something that the device does not know of yet, since another device was played on.
+#include "codec/Json.h"
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "events/PanelEvent.h"
+#include "files/Files.h"
+#include "model/ProductsModel.h"
+#include "single/GameTest.h"
+#include "text/TextField.h"
+#include "ui/Panel.h"
+
+#include <regex>
+#include <set>
+
+namespace {
+
+constexpr int WON = 25;
+constexpr int64_t NOON = 1'700'050'000;
+constexpr const char* DATABASE = "/players.db";
+
+struct Known {
+    const char* name;
+    const char* answer; // what the server says besides
+    int won = 0;        // levels, if more
+};
+constexpr const char* AFTER_A_SALE = R"({"products": {"coinsPanel": {"packages": [
+        {"id": "1001", "platformId": "kelmara.1001", "price": "$0.99", "award": {"coins": 77}},
+        {"id": "1077", "platformId": "kelmara.1077", "price": "$7.99", "award": {"coins": 7700}}]}},
+        "buyLivesPackages": [{"id": "5002", "price": "777", "award": {"lives": "hour", "interval": 1}}]})";
+constexpr Known PLAYERS[] = {
+    {"guest", "{}"},
+    {"buyer", R"({"isBuyer": true, "profile": {"pgSale": {"lastUserPurchasePackageId": "1002"}}})"},
+    {"subscriber", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 0, "gifts": 4}})"},
+    {"collector",
+     R"({"items": [{"name": "item1", "amount": 30, "info": "1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20,21,22,"}]})"},
+    {"bargain_hunter", R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"},
+    {"customer_after_a_sale", AFTER_A_SALE},
+    {"traveller", "{}", WON + 9},
+    {"daily_player", R"({"sequential_daily_bonus": {"spin": true, "cooldown": 0, "sequential_spin": 3}})"},
+};
+
+struct Start {
+    const char* name;
+    const char* network;
+    bool isAsleep = false; // since before it was played elsewhere
+};
+constexpr Start STARTS[] = {
+    {"good", "on"}, {"slow", "slow 6"}, {"silent", "silent"}, {"missing", "off"}, {"woken", "on", true}};
+
+struct LateRecordTest : testing::Test {
+    TestFolder device, serverFolder;
+    std::unique_ptr<GameServer> server;
+    std::unique_ptr<GameRun> run;
+    std::string seen;
+    std::set<std::string_view> panels; // that came by themselves
+
+    void open(const TestFolder& own, const TestFolder& at)
+    {
+        GameServer::Options options = SERVER;
+        options.database = at.path() + DATABASE;
+        server = std::make_unique<GameServer>(options);
+        serverTime = NOON;
+        run = std::make_unique<GameRun>(server->address(), own, Device{.time = NOON * 1000});
+    }
+    void close()
+    {
+        run.reset();
+        server.reset();
+    }
+    /// A guest who has come some way on this device.
+    void SetUp() override
+    {
+        open(device, serverFolder);
+        run->play(6);
+        for (int level = 1; level <= WON; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1 + level % 3});
+        run->play(2);
+        close();
+        open(device, serverFolder);
+        run->play(6);
+        close();
+    }
+
+    void announce(const Known& player) const
+    {
+        const Value answer = *Json::read(player.answer), levels = Value::list(), stars = Value::list();
+        for (int level = 1; level <= player.won; ++level) {
+            levels.add(level);
+            stars.add(3);
+        }
+        if (player.won > 0)
+            answer.set("userData",
+                       Value::record({{"levelNums", levels}, {"levelStars", stars}, {"highScores", stars}}));
+        server->announce(answer);
+    }
+    static void list(const DisplayObject& view, std::string& text)
+    {
+        if (!view.isVisible() || view.alpha() == 0)
+            return;
+        static const std::regex TIME("[0-9]+:[0-9:]+");
+        if (const auto* words = dynamic_cast<const TextField*>(&view); words && !words->text().empty())
+            text += std::regex_replace(words->text(), TIME, "a time") + "\n";
+        if (const auto* button = dynamic_cast<const Button*>(&view))
+            text += "[" + view.name + (button->isEnabled() ? "]\n" : ", off]\n");
+        if (const auto* container = dynamic_cast<const Container*>(&view))
+            for (const Ref<DisplayObject>& child : container->children())
+                list(*child, text);
+    }
+    void note(const std::string& what)
+    {
+        seen += "--- " + what + "\n";
+        list(Context::stage(), seen);
+    }
+    /// What has to be closed until the map is free.
+    void closeAll()
+    {
+        constexpr int QUIET = 8; // seconds
+        for (int quiet = 0; quiet < QUIET; ++quiet) {
+            run->play(1);
+            for (const std::string_view name : EventsMap::names())
+                if (EventsMap::isOpen(name)) {
+                    panels.insert(name);
+                    if (!run->tap("closeButton") && !run->tap("Continue"))
+                        EventsMap::close(name);
+                    quiet = 0;
+                    break;
+                }
+        }
+    }
+    std::string whatIsSeenAfter(const Start& start, const Known& player)
+    {
+        const TestFolder own, at;
+        std::filesystem::copy(device.path(), own.path(),
+                              std::filesystem::copy_options::recursive |
+                                  std::filesystem::copy_options::overwrite_existing);
+        std::filesystem::copy(serverFolder.path(), at.path(),
+                              std::filesystem::copy_options::recursive |
+                                  std::filesystem::copy_options::overwrite_existing);
+        seen.clear();
+        panels.clear();
+        open(own, at);
+        if (start.isAsleep) {
+            run->play(8);
+            run->tap("Just play");
+            closeAll();
+        }
+        announce(player);
+        if (start.isAsleep)
+            run->freeze(660);
+        run->command(std::string("network ") + start.network);
+        run->play(12);
+        run->tap("Just play");
+        run->play(6);
+        run->command("network on");
+        run->loadPanels();
+        run->play(20);
+        closeAll();
+        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+        for (const std::string_view name : panels)
+            seen += std::string(name) + "\n";
+        note("map");
+        for (const char* tab : {"coins", "lives"}) {
+            Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
+            run->play(3);
+            note(tab);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
+        close();
+        return seen;
+    }
+};
+
+struct AllStartsTest : LateRecordTest, testing::WithParamInterface<Known> {};
+
+TEST_P(AllStartsTest, lead_to_the_same)
+{
+    const std::string usual = whatIsSeenAfter(STARTS[0], GetParam());
+    for (const Start& start : std::span(STARTS).subspan(1))
+        EXPECT_EQ(whatIsSeenAfter(start, GetParam()), usual) << start.name;
+}
+
+INSTANTIATE_TEST_SUITE_P(of, AllStartsTest, testing::ValuesIn(PLAYERS),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+/// Before the server has said a word.
+TEST_F(LateRecordTest, nobody_is_sold_what_he_has)
+{
+    open(device, serverFolder);
+    announce({"", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 9000, "gifts": 4}})"});
+    run->play(6);
+    close();
+    open(device, serverFolder);
+    run->command("network silent");
+    run->play(8);
+    run->tap("Just play");
+    run->play(6);
+    ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_TRUE(run->sees("subscriptionButton"));
+    EXPECT_FALSE(run->sees("saleButton"));
+}
+
+/// What he looks at is what he gets.
+TEST_F(LateRecordTest, an_open_store_sells_by_the_new_catalogue)
+{
+    open(device, serverFolder);
+    run->play(6);
+    run->loadPanels();
+    run->tap("Just play");
+    closeAll();
+    Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
+    run->play(3);
+    EXPECT_TRUE(run->sees("buy1001"));
+    announce({"", AFTER_A_SALE});
+    run->freeze(660);
+    run->play(8);
+    ASSERT_TRUE(run->sees("buy1001"));
+    EXPECT_FALSE(run->sees("buy1002"));
+    const int coins = UserModel::current().coins();
+    ASSERT_TRUE(run->tap("buy1001"));
+    run->play(3);
+    EXPECT_EQ(UserModel::current().coins(), coins + 77);
+}
+
+} // namespace
