@@ -237,9 +237,20 @@ Value Accounts::mergeGuest(const Request& request)
         throw Refusal{Refusal::BAD};
     if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
         takeOver(guest, user);
-    const bool isFirst = find(user)["server"]["hadMergeBonus"] == guest;
-    return Value::record(
-        {{"secret", _secrets.give(user)}, {"bonus", isFirst ? amountOf(world().config()["MERGE_GUEST_BONUS"]) : 0}});
+    const int64_t bonus = hasBroughtBonus(guest, user) ? amountOf(world().config()["MERGE_GUEST_BONUS"]) : 0;
+    return Value::record({{"secret", _secrets.give(user)}, {"bonus", bonus}});
+}
+
+/// This guest, or one from whom he went on since he never heard of it.
+bool Accounts::hasBroughtBonus(std::string guest, const std::string& user)
+{
+    const Value bringer = find(user)["server"]["hadMergeBonus"];
+    while (!guest.empty() && bringer != guest) {
+        const auto merged = _database.run("SELECT record FROM merges WHERE guest = ? AND user = ?", {guest, user});
+        const auto record = merged.empty() ? std::nullopt : Json::read(merged[0][0]);
+        guest = record ? (*record)["server"]["wasGuest"].text() : "";
+    }
+    return !guest.empty();
 }
 
 /// What this guest began with, the account has had with its first guest. Only as much counts as he has left: what he

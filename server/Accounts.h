@@ -78,4 +78,5 @@ private:
     void copyBatches(const std::string& guest, const std::string& user);
     Value goOn(const std::string& guest, const std::string& newGuest);
     void takeOver(const std::string& guest, const std::string& user);
+    bool hasBroughtBonus(std::string guest, const std::string& user);
 };

@@ -5,6 +5,9 @@
 #include "controller/EventsMap.h"
 #include "events/PanelEvent.h"
 #include "files/Files.h"
+#include "managers/StorageManager.h"
+#include "model/HelpersModel.h"
+#include "model/ItemsModel.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
@@ -199,6 +202,31 @@ TEST_F(LateRecordTest, nobody_is_sold_what_he_has)
     ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
     EXPECT_TRUE(run->sees("subscriptionButton"));
     EXPECT_FALSE(run->sees("saleButton"));
+}
+
+/// Earlier versions kept all that they knew of a booster.
+TEST_F(LateRecordTest, the_device_remembers_no_prices)
+{
+    open(device, serverFolder);
+    run->play(6);
+    const int bomb = HelpersModel::current().getHelper("bomb")->cost,
+              key = ItemsModel::current().getItem("infinityTime")->cost;
+    const auto keep = [](const char* list, const char* name) {
+        StorageManager::current().getUserData().set(
+            list, Value::list({Value::record({{"name", name}, {"amount", 3}, {"cost", 1}, {"realCost", 1}})}));
+    };
+    keep("helpers", "bomb");
+    keep("items", "infinityTime");
+    StorageManager::current().flushData();
+    run->play(0.1);
+    close();
+    open(device, serverFolder);
+    run->command("network off");
+    run->play(6);
+    EXPECT_EQ(HelpersModel::current().getAmount("bomb"), 3);
+    EXPECT_EQ(HelpersModel::current().getHelper("bomb")->cost, bomb);
+    EXPECT_EQ(ItemsModel::current().getAmount("infinityTime"), 3);
+    EXPECT_EQ(ItemsModel::current().getItem("infinityTime")->cost, key);
 }
 
 /// What he looks at is what he gets.

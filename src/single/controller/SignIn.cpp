@@ -86,12 +86,14 @@ void SignIn::forcedLogin()
     _dispatcher.send(UserEvent::ASK_PLAYER);
 }
 
-/// Whoever has left the sign-in may be in the middle of a level.
+/// Whoever has left the sign-in may be in the middle of a level. If he has signed in again since, both windows of the
+/// network tell the same.
 void SignIn::onLogin(const SocialLogin::Event& event)
 {
+    const auto token = SocialLogin::current().accessToken();
     if (std::exchange(_isAwaited, false))
         onLoggedIn(event);
-    else
+    else if (!token || token->userId != _login.userId)
         logoutUser();
 }
 

@@ -12,6 +12,7 @@
 #include "model/EnergyModel.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
+#include "model/Holdings.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
@@ -38,7 +39,7 @@ const Wiring::Player player{Wiring::BELONGINGS,
                             },
                             [](const Value& stored) {
                                 HelpersModel::current().clearMessages();
-                                HelpersModel::current().loadUserHelpers(stored["helpers"]);
+                                HelpersModel::current().loadUserHelpers(Holdings::read(stored["helpers"]));
                             }};
 
 /// In the booster bar, from the left.
@@ -67,9 +68,10 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ClockEvent::SECOND, &HelpersModel::tick);
 }
 
+/// The player may be in a level, where prices have risen, or one is taught and costs nothing.
 void HelpersModel::loadHelpers(const Value& rows)
 {
-    _helpers.clear();
+    const std::vector<HelperVO> before = std::exchange(_helpers, {});
     for (const Value& row : rows.items()) {
         const auto whole = [&row](size_t cell) { return static_cast<int>(row[cell].whole()); };
         _helpers.push_back({.name = row[0].text(),
@@ -81,6 +83,12 @@ void HelpersModel::loadHelpers(const Value& rows)
                             .allowAsGift = static_cast<bool>(row[4]),
                             .params = row[6],
                             .modes = fromValue<std::vector<std::string>>(row[7])});
+        const auto known = std::ranges::find(before, _helpers.back().name, &HelperVO::name);
+        if (known != before.end() && known->realCost == _helpers.back().realCost) {
+            _helpers.back().cost = known->cost;
+            _helpers.back().uses = known->uses;
+            _helpers.back().usesFromBar = known->usesFromBar;
+        }
     }
 }
 
@@ -104,7 +112,7 @@ void HelpersModel::loadUserHelpers(const Value& list)
 void HelpersModel::store() const
 {
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("helpers", toValue(_helpers));
+    storage.getUserData().set("helpers", Holdings::write(_helpers));
     storage.flushData();
 }
 

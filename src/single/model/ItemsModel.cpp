@@ -5,6 +5,7 @@
 #include "controller/Wiring.h"
 #include "events/ItemsEvent.h"
 #include "managers/StorageManager.h"
+#include "model/Holdings.h"
 #include "model/LevelsModel.h"
 #include "model/PlayerWish.h"
 #include "model/UserModel.h"
@@ -15,12 +16,12 @@
 #include <algorithm>
 
 static const Wiring::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
-static const Wiring::Player player{Wiring::BELONGINGS,
-                                   [](const Value& answer) {
-                                       ItemsModel::current().loadUserItems(
-                                           answer["items"].isNone() ? answer["profile"]["items"] : answer["items"]);
-                                   },
-                                   [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }};
+static const Wiring::Player player{
+    Wiring::BELONGINGS,
+    [](const Value& answer) {
+        ItemsModel::current().loadUserItems(answer["items"].isNone() ? answer["profile"]["items"] : answer["items"]);
+    },
+    [](const Value& stored) { ItemsModel::current().loadUserItems(Holdings::read(stored["items"])); }};
 
 ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
@@ -48,7 +49,7 @@ void ItemsModel::loadUserItems(const Value& items)
 void ItemsModel::store() const
 {
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("items", toValue(_items));
+    storage.getUserData().set("items", Holdings::write(_items));
     storage.flushData();
 }
 

@@ -191,6 +191,44 @@ TEST_F(SignInTest, a_login_that_comes_after_the_player_has_left_is_none)
     EXPECT_EQ(run->user(), "100200300") << "who wants it again";
 }
 
+TEST_F(SignInTest, whoever_signs_in_again_is_not_signed_out_by_the_first_window)
+{
+    CallsMap::current().loginUser();
+    run->play(0.1);
+    Context::dispatcher().send(UserEvent::LOGIN_LEFT);
+    CallsMap::current().loginUser();
+    run->play(8);
+    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_TRUE(Context::isFBConnected());
+}
+
+/// The server has taken the guest over with a bonus, when he had given up waiting.
+TEST_F(SignInTest, a_bonus_is_told_of_whenever_it_comes)
+{
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
+    SetupMap::FIRST_RUN = false;
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(8);
+    PopUpManager::current().closeAllPanels();
+    run->command("network slow 8");
+    CallsMap::current().loginUser();
+    run->play(7);
+    EXPECT_TRUE(run->tap("OK"));
+    run->command("network on");
+    run->play(25);
+    ASSERT_TRUE(run->user().starts_with("GUEST"));
+    PopUpManager::current().closeAllPanels();
+    const int coins = UserModel::current().coins();
+    CallsMap::current().loginUser();
+    bool isTold = false;
+    for (int moment = 0; moment < 50; ++moment) {
+        run->play(0.2);
+        isTold = isTold || PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name);
+    }
+    EXPECT_EQ(UserModel::current().coins(), coins + 200);
+    EXPECT_TRUE(isTold);
+}
+
 /// Before the server has heard of it, and after it has taken the guest over.
 TEST_F(SignInTest, a_guest_who_leaves_the_sign_in_stays_one)
 {

@@ -76,6 +76,23 @@ TEST_F(HelpersModelTest, only_what_costs_something_leaves_the_stock_here_and_the
     EXPECT_EQ(coins(), 500);
 }
 
+/// It may be asked for on the map and come in a level.
+TEST_F(HelpersModelTest, a_new_record_changes_no_price_in_a_level)
+{
+    helpers().loadHelpers(LoadController::current().gameData()["HELPERS"]);
+    GameRun::setCoins(1000);
+    helpers().makeZeroCost("bomb"); // as while it is taught
+    EXPECT_TRUE(helpers().useHelper("shuffle"));
+    const int raised = helpers().getHelper("shuffle")->cost;
+    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    run->play(3);
+    ASSERT_TRUE(LoadController::IS_ENDPOINT_INITED);
+    EXPECT_EQ(helpers().getHelper("bomb")->cost, 0);
+    EXPECT_EQ(helpers().getHelper("shuffle")->cost, raised);
+    helpers().restoreAllCosts();
+    EXPECT_GT(helpers().getHelper("bomb")->cost, 0);
+}
+
 TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_next_coins_that_suffice)
 {
     enum class End { NONE, BEFORE, AFTER };

@@ -47,12 +47,17 @@ void HighScores::build()
         list->addChild(make<HighScoresItem>(static_cast<int>(i) + 1, *friends[i], _levelNo));
 }
 
-/// Those who have a score, the best first; then whom the player may invite.
-std::vector<const FriendVO*> HighScores::shownFriends() const
+/// Those who have a score, the best first; then whom the player may invite, who keep their places.
+std::vector<const FriendVO*> HighScores::shownFriends()
 {
     const FriendsModel& friends = FriendsModel::current();
     std::vector<const FriendVO*> shown = friends.getTopScoresProvider(_levelNo);
-    const std::vector<const FriendVO*> others = ArrayUtil::shuffle(friends.getFriendsToInvite());
+    std::vector<const FriendVO*> others = ArrayUtil::shuffle(friends.getFriendsToInvite());
+    std::ranges::stable_sort(others, {},
+                             [this](const FriendVO* one) { return std::ranges::find(_invitable, one->userId); });
+    _invitable.clear();
+    for (const FriendVO* one : others)
+        _invitable.push_back(one->userId);
     shown.insert(shown.end(), others.begin(), others.end());
     shown.resize(std::min(shown.size(), MAX_ITEMS));
     return shown;

@@ -3,6 +3,7 @@
 #include "display/Container.h"
 
 #include <functional>
+#include <string>
 #include <vector>
 
 struct FriendVO;
@@ -16,7 +17,8 @@ public:
 private:
     const int _levelNo;
     const std::function<void()> _closeHost;
+    std::vector<std::string> _invitable; // friends by their ids, in the order in which they are shown
 
     void build();
-    std::vector<const FriendVO*> shownFriends() const;
+    std::vector<const FriendVO*> shownFriends();
 };

@@ -15,6 +15,8 @@
 #include "view/components/FriendParts.h"
 #include "view/panels/friends/FriendsExample.h"
 
+#include <set>
+
 static const EventsMap::Route<InviteFriendsPanel> route{OpenPanelEvent::INVITE_FRIENDS_PANEL,
                                                         {{""},
                                                          {"invite", {}, FriendsExample::signIn},
@@ -112,7 +114,13 @@ void InviteFriendsPanel::onFriendsChange()
 {
     if (!Context::isFBConnected())
         return close();
+    std::set<std::string> chosen;
+    for (const Ref<InviteFriendItem>& item : _allItems)
+        if (item->isSelected())
+            chosen.insert(item->userId());
     createItems();
+    for (const Ref<InviteFriendItem>& item : _allItems)
+        item->setSelected(chosen.contains(item->userId()));
     showItems();
 }
 

@@ -80,17 +80,20 @@ void SendLivesPanel::onTurn()
     const std::vector<std::string> chosen = selected();
     build();
     for (const Ref<SendLifeItem>& row : _rows)
-        row->setSelected(ArrayUtil::arrayContainsValue(chosen, row->userId()));
+        row->setSelected(!row->isDisabled() && ArrayUtil::arrayContainsValue(chosen, row->userId()));
     updateButtons();
 }
 
-/// Who has signed out has no friends here.
+/// Who has signed out has no friends here. Others go on choosing among those whom they see.
 void SendLivesPanel::onFriendsChange()
 {
-    if (Context::isFBConnected())
+    if (!Context::isFBConnected())
+        return close();
+    std::erase_if(_friends, [](const std::string& id) { return !FriendsModel::current().getFriendById(id); });
+    if (_friends.empty())
         showFriends();
     else
-        close();
+        onTurn();
 }
 
 void SendLivesPanel::selectAll(bool isSelected)

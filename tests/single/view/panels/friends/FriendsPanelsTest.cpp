@@ -174,6 +174,36 @@ TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
     EXPECT_TRUE(all && !all->isSelected()) << "nobody is chosen";
 }
 
+/// The server's answer brings all friends anew.
+TEST_F(FriendsPanelsTest, who_is_chosen_stays_so_and_where_he_is)
+{
+    const auto meet = [] { befriend(12); };
+    const auto chosen = [](const char* panel) {
+        std::string all;
+        const std::function<void(const DisplayObject&)> look = [&](const DisplayObject& view) {
+            if (const auto* button = dynamic_cast<const Button*>(&view))
+                all += button->isSelected() ? "x" : "-";
+            if (const auto* container = dynamic_cast<const Container*>(&view))
+                for (const Ref<DisplayObject>& child : container->children())
+                    look(*child);
+        };
+        look(*PopUpManager::current().getPanel(panel));
+        return all + read(*PopUpManager::current().getPanel(panel));
+    };
+    meet();
+    for (const char* panel : {"sendLivesPanel", "inviteFriendsPanel", "levelStarPanel"}) {
+        open(panel);
+        run->tap("Select all");
+        for (const char* one : {"Ναταλία-Αλεξάνδρα Παπακωνσταντίνου-Büyükşahin der Ältere 3"})
+            run->tap(one);
+        const std::string before = chosen(panel);
+        meet();
+        run->play(0.5);
+        EXPECT_EQ(chosen(panel), before) << panel;
+        closeAll();
+    }
+}
+
 /// Nothing but emoji, or nothing at all.
 TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_a_friend)
 {
