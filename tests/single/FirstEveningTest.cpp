@@ -21,6 +21,7 @@
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
+#include "view/game/systems/HelpersSystem.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
 #include "view/panels/tutorial/TutorialPanel.h"
@@ -144,6 +145,8 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
             EXPECT_TRUE(intersect(message, level->pauseButton()->bounds(Context::stage())).isEmpty()) << "no pause";
         if (step.type != TutorialVO::Type::FORCED_CLICK || step.bubbles.empty() || step.invisibleBubble)
             return;
+        EXPECT_FALSE(HelpersSystem::exists() && HelpersSystem::current().helperInProgress())
+            << "the booster waits for it to go";
         const Point aim = step.bubbles.front().place.center();
         const DisplayObject* hit = Context::stage().hitTest(aim);
         EXPECT_TRUE(hit && !hit->isInside(hint)) << "it can't be tapped";

@@ -157,7 +157,7 @@ void TutorialPanel::write(Point size)
 /// One of them so far that it is hard to know or to hit.
 bool TutorialPanel::hidesTiles() const
 {
-    constexpr double MUCH = 0.2;
+    constexpr double MUCH = 0.1;
     std::vector<Rect> tiles = _step.invisibleBubble ? tilesInPlay() : std::vector<Rect>();
     for (const BubbleVO& bubble : _step.bubbles)
         if (bubble.type == BubbleVO::Type::TILE && !_step.invisibleBubble)
