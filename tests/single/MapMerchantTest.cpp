@@ -17,6 +17,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
+#include "single/PlayerSum.h"
 #include "text/TextField.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
@@ -29,13 +30,16 @@
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
 #include "view/screens/MapScreen.h"
 
+#include <random>
+
 namespace {
 
 constexpr int START = 12, LEVELS = 9; // he wants nine levels, and each third brings a parcel
 constexpr int64_t DAY = 86'400;
 
 struct MapMerchantTest : testing::Test {
-    TestFolder folder;
+    TestFolder folder, tablet;
+    bool isAtHome = true; // where he plays on the first device
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
     int64_t now = 1'700'000'000;
@@ -56,7 +60,7 @@ struct MapMerchantTest : testing::Test {
         now += later;
         run.reset();
         serverTime = now;
-        run = std::make_unique<GameRun>(server->address(), folder, Device{.time = now * 1000});
+        run = std::make_unique<GameRun>(server->address(), isAtHome ? folder : tablet, Device{.time = now * 1000});
         play(6);
         run->loadPanels();
     }
@@ -514,6 +518,44 @@ TEST_F(MapMerchantTest, the_road_must_be_long_enough)
     EXPECT_FALSE(merchant().isActivated());
     release(START + LEVELS);
     EXPECT_TRUE(merchant().isActivated());
+}
+
+/// Now on one, now on the other, and sometimes without a network. KELMARA_SEED=7 is another month.
+TEST_F(MapMerchantTest, on_two_devices_he_is_one)
+{
+    const auto withoutLives = [](std::string sum) { // the server lets them grow when it is asked
+        const size_t line = sum.find("lives: ");
+        return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);
+    };
+    std::mt19937 chance(static_cast<unsigned>(setting("KELMARA_SEED", 1)));
+    int parcels = 0;
+    for (int day = 0; day < 30; ++day) {
+        isAtHome = chance() % 2 == 0;
+        start(DAY);
+        if (!Context::isFBConnected()) {
+            CallsMap::current().loginUser();
+            play(4);
+        }
+        SCOPED_TRACE("day " + std::to_string(day) + (isAtHome ? ", at home" : ", on the tablet"));
+        ASSERT_EQ(withoutLives(onDevice()), withoutLives(sumUp(server->player(GameRun::user()))));
+        goToMap();
+        const bool isOffline = chance() % 4 == 0;
+        if (isOffline)
+            run->command("network off");
+        for (auto levels = chance() % 8; levels > 0; --levels) {
+            const int level = UserModel::current().maxCompletedLevel() + 1;
+            if (win(level)) {
+                ++parcels;
+                merchant().onGetReward();
+            }
+        }
+        if (merchant().waitingReward())
+            merchant().removeMerchantLevel();
+        run->command("network on");
+        play(20);
+        ASSERT_EQ(withoutLives(onDevice()), withoutLives(sumUp(server->player(GameRun::user()))));
+    }
+    EXPECT_GT(parcels, 2);
 }
 
 } // namespace

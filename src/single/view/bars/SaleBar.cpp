@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
+#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "ui/Parts.h"
@@ -20,6 +21,7 @@ SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _on
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, _offer.updated, &SaleBar::update);
     listen(dispatcher, _offer.tick, &SaleBar::update);
+    listen(dispatcher, UserEvent::USER_LOADED, &SaleBar::update); // perhaps it was bought on another device
 }
 
 void SaleBar::update()

@@ -60,6 +60,12 @@ std::vector<const LevelVO*> GateUnlockPanel::pois() const
     return LevelsModel::current().getPoisByLock(_init.lockNo);
 }
 
+int GateUnlockPanel::keysWon() const
+{
+    return static_cast<int>(std::ranges::count_if(
+        pois(), [](const LevelVO* poi) { return UserModel::current().isLevelFinished(poi->number); }));
+}
+
 void GateUnlockPanel::createChildren()
 {
     _init = initObj.as<GateInit>();
@@ -79,6 +85,7 @@ void GateUnlockPanel::createChildren()
     if (_init.callBack)
         prepareCelebration();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onOpened);
+    closeOnce([this, keys = keysWon()] { return keysWon() != keys; }); // another device has got one
     announceContentReady();
 }
 

@@ -31,6 +31,7 @@ private:
     Weak<GateUnlockItem> _newKey;
 
     std::vector<const LevelVO*> pois() const;
+    int keysWon() const;
     void createKeys(const Parts& parts);
     void createCraftedKey(const Parts& parts);
     void createButton(const Parts& parts);
