@@ -204,6 +204,27 @@ TEST_F(LateRecordTest, nobody_is_sold_what_he_has)
     EXPECT_FALSE(run->sees("saleButton"));
 }
 
+/// He has bought the deal on another device.
+TEST_F(LateRecordTest, an_offer_that_is_over_goes)
+{
+    open(device, serverFolder);
+    announce({"", R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"});
+    run->play(6);
+    close();
+    open(device, serverFolder);
+    run->command("network silent");
+    run->play(8);
+    run->tap("Just play");
+    run->play(6);
+    const char* clock = "txtTimer";
+    EXPECT_TRUE(run->sees(clock));
+    EXPECT_FALSE(SetupMap::ASKED_FOR_NOTIFY);
+    run->command("network on");
+    run->play(30);
+    EXPECT_FALSE(run->sees(clock));
+    EXPECT_TRUE(SetupMap::ASKED_FOR_NOTIFY) << "what is set up once a run waits for the first answer";
+}
+
 /// Earlier versions kept all that they knew of a booster.
 TEST_F(LateRecordTest, the_device_remembers_no_prices)
 {

@@ -520,6 +520,27 @@ TEST_F(MapMerchantTest, the_road_must_be_long_enough)
     EXPECT_TRUE(merchant().isActivated());
 }
 
+/// A guest who has met him, too, signs in. Whom he has served longer, he stays with.
+TEST_F(MapMerchantTest, whoever_signs_in_keeps_the_merchant_of_his_account)
+{
+    CallsMap::current().loginUser();
+    play(4);
+    goToMap();
+    for (int level = START + 1; level <= START + 4; ++level)
+        win(level);
+    isAtHome = false;
+    start();
+    goToMap();
+    ASSERT_TRUE(merchant().isActivated());
+    win(1);
+    CallsMap::current().loginUser();
+    play(8);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), START + 4);
+    EXPECT_EQ(merchant().merchantLevel(), START);
+    EXPECT_EQ(merchant().passedRewards(), 1);
+    EXPECT_EQ(coins(), coinsAtServer());
+}
+
 /// Now on one, now on the other, and sometimes without a network. KELMARA_SEED=7 is another month.
 TEST_F(MapMerchantTest, on_two_devices_he_is_one)
 {

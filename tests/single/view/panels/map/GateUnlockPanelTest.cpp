@@ -60,6 +60,14 @@ TEST_F(GateUnlockPanelTest, an_open_gate_only_shows_its_keys)
     EXPECT_FALSE(isOpen());
 }
 
+TEST_F(GateUnlockPanelTest, a_key_that_another_device_has_got_ends_it)
+{
+    open({1, 3});
+    PoiExamples::win({1, 2, 3});
+    run->play(1);
+    EXPECT_FALSE(isOpen());
+}
+
 TEST_F(GateUnlockPanelTest, the_keys_come_together_before_the_player_goes_on)
 {
     open({1, 2, 3}, true);
