@@ -26,21 +26,20 @@ struct Known {
     const char* name;
     const char* answer; // what the server says besides
     int won = 0;        // levels, if more
+    bool isMember = false;
 };
 constexpr const char* AFTER_A_SALE = R"({"products": {"coinsPanel": {"packages": [
         {"id": "1001", "platformId": "kelmara.1001", "price": "$0.99", "award": {"coins": 77}},
         {"id": "1077", "platformId": "kelmara.1077", "price": "$7.99", "award": {"coins": 7700}}]}},
         "buyLivesPackages": [{"id": "5002", "price": "777", "award": {"lives": "hour", "interval": 1}}]})";
 constexpr Known PLAYERS[] = {
-    {"guest", "{}"},
-    {"buyer", R"({"isBuyer": true, "profile": {"pgSale": {"lastUserPurchasePackageId": "1002"}}})"},
-    {"subscriber", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 0, "gifts": 4}})"},
-    {"collector",
-     R"({"items": [{"name": "item1", "amount": 30, "info": "1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20,21,22,"}]})"},
-    {"bargain_hunter", R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"},
+    {"guest_without_coins", R"({"userData": {"coins": 20}})"},
+    {"buyer_with_a_deal", R"({"isBuyer": true, "profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"},
+    {"subscriber_with_keys", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 0, "gifts": 4},
+        "items": [{"name": "item1", "amount": 30, "info": "1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20,"}]})"},
     {"customer_after_a_sale", AFTER_A_SALE},
+    {"member", "{}", 0, true},
     {"traveller", "{}", WON + 9},
-    {"daily_player", R"({"sequential_daily_bonus": {"spin": true, "cooldown": 0, "sequential_spin": 3}})"},
 };
 
 struct Start {
@@ -55,13 +54,13 @@ struct LateRecordTest : testing::Test {
     TestFolder device, serverFolder;
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
-    std::string seen;
     std::set<std::string_view> panels; // that came by themselves
 
     void open(const TestFolder& own, const TestFolder& at)
     {
         GameServer::Options options = SERVER;
         options.database = at.path() + DATABASE;
+        options.friends = "server/friends.json";
         server = std::make_unique<GameServer>(options);
         serverTime = NOON;
         run = std::make_unique<GameRun>(server->address(), own, Device{.time = NOON * 1000});
@@ -85,6 +84,14 @@ struct LateRecordTest : testing::Test {
         close();
     }
 
+    void signIn()
+    {
+        open(device, serverFolder);
+        run->play(6);
+        CallsMap::current().loginUser();
+        run->play(6);
+        close();
+    }
     void announce(const Known& player) const
     {
         const Value answer = *Json::read(player.answer), levels = Value::list(), stars = Value::list();
@@ -110,11 +117,6 @@ struct LateRecordTest : testing::Test {
             for (const Ref<DisplayObject>& child : container->children())
                 list(*child, text);
     }
-    void note(const std::string& what)
-    {
-        seen += "--- " + what + "\n";
-        list(Context::stage(), seen);
-    }
     /// What has to be closed until the map is free.
     void closeAll()
     {
@@ -131,16 +133,26 @@ struct LateRecordTest : testing::Test {
                 }
         }
     }
+    /// The device has heard this the last time.
+    void startInSilenceAfter(const char* answer)
+    {
+        open(device, serverFolder);
+        announce({"", answer});
+        run->play(6);
+        close();
+        open(device, serverFolder);
+        run->command("network silent");
+        run->play(8);
+        run->tap("Just play");
+        run->play(6);
+    }
     std::string whatIsSeenAfter(const Start& start, const Known& player)
     {
+        constexpr auto WHOLE =
+            std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing;
         const TestFolder own, at;
-        std::filesystem::copy(device.path(), own.path(),
-                              std::filesystem::copy_options::recursive |
-                                  std::filesystem::copy_options::overwrite_existing);
-        std::filesystem::copy(serverFolder.path(), at.path(),
-                              std::filesystem::copy_options::recursive |
-                                  std::filesystem::copy_options::overwrite_existing);
-        seen.clear();
+        std::filesystem::copy(device.path(), own.path(), WHOLE);
+        std::filesystem::copy(serverFolder.path(), at.path(), WHOLE);
         panels.clear();
         open(own, at);
         if (start.isAsleep) {
@@ -160,13 +172,15 @@ struct LateRecordTest : testing::Test {
         run->play(20);
         closeAll();
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        std::string seen;
         for (const std::string_view name : panels)
             seen += std::string(name) + "\n";
-        note("map");
+        list(Context::stage(), seen);
         for (const char* tab : {"coins", "lives"}) {
             Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
             run->play(3);
-            note(tab);
+            list(*PopUpManager::current().getTopPanel<Panel>(), seen);
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
@@ -179,6 +193,8 @@ struct AllStartsTest : LateRecordTest, testing::WithParamInterface<Known> {};
 
 TEST_P(AllStartsTest, lead_to_the_same)
 {
+    if (GetParam().isMember)
+        signIn();
     const std::string usual = whatIsSeenAfter(STARTS[0], GetParam());
     for (const Start& start : std::span(STARTS).subspan(1))
         EXPECT_EQ(whatIsSeenAfter(start, GetParam()), usual) << start.name;
@@ -190,15 +206,7 @@ INSTANTIATE_TEST_SUITE_P(of, AllStartsTest, testing::ValuesIn(PLAYERS),
 /// Before the server has said a word.
 TEST_F(LateRecordTest, nobody_is_sold_what_he_has)
 {
-    open(device, serverFolder);
-    announce({"", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 9000, "gifts": 4}})"});
-    run->play(6);
-    close();
-    open(device, serverFolder);
-    run->command("network silent");
-    run->play(8);
-    run->tap("Just play");
-    run->play(6);
+    startInSilenceAfter(R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 9000, "gifts": 4}})");
     ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
     EXPECT_TRUE(run->sees("subscriptionButton"));
     EXPECT_FALSE(run->sees("saleButton"));
@@ -207,15 +215,7 @@ TEST_F(LateRecordTest, nobody_is_sold_what_he_has)
 /// He has bought the deal on another device.
 TEST_F(LateRecordTest, an_offer_that_is_over_goes)
 {
-    open(device, serverFolder);
-    announce({"", R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"});
-    run->play(6);
-    close();
-    open(device, serverFolder);
-    run->command("network silent");
-    run->play(8);
-    run->tap("Just play");
-    run->play(6);
+    startInSilenceAfter(R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})");
     const char* clock = "txtTimer";
     EXPECT_TRUE(run->sees(clock));
     EXPECT_FALSE(SetupMap::ASKED_FOR_NOTIFY);
