@@ -13,8 +13,8 @@ struct UserEvent;
 /// What the player collects besides coins, lives and boosters, and where each was got.
 class ItemsModel : public Owner, public Current<ItemsModel> {
 public:
-    static constexpr const char *KEY = "key", *CHEST = "chest", *MERCHANT_LEVEL = "merchant_level",
-                                *INFINITY_TIME = "infinityTime";
+    static constexpr const char *KEY = "key", *CHEST = "chest", *INFINITY_TIME = "infinityTime";
+    static constexpr const char* MERCHANT_LEVEL = "merchant_level"; // of earlier versions, see `MapMerchantModel`
 
     explicit ItemsModel(EventSender& dispatcher);
 
