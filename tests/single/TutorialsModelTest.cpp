@@ -15,6 +15,7 @@
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "single/GameTest.h"
 #include "systems/board/BoardConfig.h"
 #include "systems/tutorials/TutorialStep.h"
@@ -27,6 +28,7 @@
 #include "view/game/BoardTutorials.h"
 #include "view/map/Map.h"
 #include "view/map/MapGuide.h"
+#include "view/panels/events/ExampleEvents.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
@@ -641,6 +643,30 @@ TEST_F(TutorialsModelTest, plants_and_gems_are_taught_to_newcomers_wherever_they
         LevelPlayer::board()->tutorials().checkMatchTutorial(true);
         EXPECT_EQ(shown(), isNew ? "meet_flowers" : "");
     }
+}
+
+TEST_F(TutorialsModelTest, an_event_asks_for_no_gems_before_it_tells_what_they_are)
+{
+    win(4);
+    LiveOpsModel& events = LiveOpsModel::current();
+    ExampleEvents::begin(ExampleEvents::FESTIVAL, 3);
+    events.openEvent(ExampleEvents::FESTIVAL);
+    do // until its third level asks for gems
+        ++events.getOpByEventId(ExampleEvents::FESTIVAL)->seed;
+    while (events.generateCurrentLevel() && !GameModel::current().tasks.contains(TaskVO::COLLECT_GEMS_TASK));
+    run->play(6);
+    PopUpManager::current().closeAllPanels(); // its story
+    TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
+    events.runEvent();
+    std::set<std::string> seen;
+    static_cast<void>(player.playUntil(
+        [&seen, this] {
+            seen.insert(shown());
+            read();
+            return seen.contains("level22_1_collectGems");
+        },
+        20));
+    EXPECT_TRUE(seen.contains("level22_1_collectGems")) << testing::PrintToString(seen);
 }
 
 /// "Here's our first key!"
