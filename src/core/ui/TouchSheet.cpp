@@ -3,7 +3,7 @@
 #include "app/Application.h"
 #include "display/Stage.h"
 #include "time/Clock.h"
-#include "touch/Touch.h"
+#include "touch/Touches.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 
@@ -187,6 +187,7 @@ void TouchSheet::press(const Touch& touch)
         return;
     const bool isLargest = _contents->scaleX() == 1 + zoomTolerance;
     onZoom(isLargest ? -(1 + zoomTolerance - defaultZoom) : 0.4, _press, true);
+    _finger.reset(); // it takes hold anew
 }
 
 /// What stands there and waits for taps itself is no ground.
@@ -220,9 +221,12 @@ void TouchSheet::move(const Touch& touch)
         return;
     if (!_dragOrigin)
         _dragOrigin = place;
-    _isDragging = _isDragging || (place - *_dragOrigin).length() > MIN_DRAG_DISTANCE;
-    if (!_isDragging)
-        return;
+    if (!_isDragging) {
+        if ((place - *_dragOrigin).length() <= MIN_DRAG_DISTANCE)
+            return;
+        _isDragging = true;
+        Touches::current().claim(touch.id, *this);
+    }
     _focus.reset();
     _throw = place - touch.beforeIn(*this);
     const Point wanted = floored(_cornerAtPress + place - *_dragOrigin);
@@ -272,23 +276,30 @@ void TouchSheet::moveContents(Point place, double seconds)
         .then([this] { change(_contents->position()); });
 }
 
-/// Each step of the fingers zooms by the same amount; a quick pinch by twenty at once.
+/// Each step of the fingers zooms by the same amount; a quick pinch by twenty at once, whichever way it went.
 void TouchSheet::pinch(const Touch& one, const Touch& other)
 {
+    const double distance = (one.place - other.place).length(), before = (one.before - other.before).length();
+    if (distance != before)
+        for (const Touch* touch : {&one, &other})
+            Touches::current().claim(touch->id, *this);
+    const int64_t now = Clock::current().now();
+    if (one.phase == Touch::Phase::BEGAN || other.phase == Touch::Phase::BEGAN) {
+        _lastPress = now;
+        _pinch.reset();
+    }
     if (lockZoom || isMoving())
         return;
-    const int64_t now = Clock::current().now();
-    if (one.phase == Touch::Phase::BEGAN || other.phase == Touch::Phase::BEGAN)
-        _lastPress = now;
-    const double distance = (one.place - other.place).length(), before = (one.before - other.before).length();
-    const double step = distance == before ? 0 : distance > before ? FINGER_ZOOM_SENSITIVITY : -FINGER_ZOOM_SENSITIVITY;
     if (!_pinch)
-        _pinch = (one.placeIn(*this) + other.placeIn(*this)) * 0.5;
+        _pinch = {(one.placeIn(*this) + other.placeIn(*this)) * 0.5, before};
+    const auto stepFrom = [distance](double from) {
+        return distance == from ? 0 : distance > from ? FINGER_ZOOM_SENSITIVITY : -FINGER_ZOOM_SENSITIVITY;
+    };
     const bool isLifted = one.phase == Touch::Phase::ENDED || other.phase == Touch::Phase::ENDED;
     if (isLifted && now - _lastPress < QUICK_PINCH)
-        onZoom(QUICK_PINCH_STEPS * step, _pinch, true);
+        onZoom(QUICK_PINCH_STEPS * stepFrom(_pinch->width), _pinch->middle, true);
     else
-        onZoom(step, _pinch);
+        onZoom(stepFrom(before), _pinch->middle);
 }
 
 void TouchSheet::onWheel(const WheelEvent& event)

@@ -12,7 +12,7 @@ struct TouchEvent;
 struct WheelEvent;
 
 /// Shows a large thing, such as the world map, through a window: one finger moves and throws it, two fingers, a double
-/// tap or the wheel zoom it. The window stays covered.
+/// tap or the wheel zoom it. The window stays covered. Fingers that move or zoom it press nothing that stands on it.
 class TouchSheet : public Container {
 public:
     struct Event {
@@ -80,7 +80,12 @@ private:
     std::optional<MapPos> _focus; // what was to be shown, until a finger moves the content
     int64_t _lastPress = -1'000'000;
     std::optional<int> _finger; // the one that drags
-    std::optional<Point> _press, _dragOrigin, _pinch;
+    std::optional<Point> _press, _dragOrigin;
+    struct Pinch {
+        Point middle;
+        double width; // between the fingers when it began
+    };
+    std::optional<Pinch> _pinch;
     Point _cornerAtPress;
     Point _throw;
     bool _isDragging = false;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double LEAST_DRAG = 8;    // units; a finger that moves less only presses
+constexpr double LEAST_DRAG = 17;   // units; a finger that moves less only presses
 constexpr double THROW = 12;        // frames of the finger's last speed that the content glides on for
 constexpr double GLIDE_TIME = 0.45; // seconds
 constexpr double WHEEL_STEP = 60;

@@ -114,6 +114,83 @@ TEST_F(TouchSheetTest, a_double_tap_brings_the_ground_closer_and_presses_what_st
     }
 }
 
+/// From wherever they came down. A tap still does.
+TEST_F(TouchSheetTest, fingers_that_move_or_zoom_the_map_press_nothing_on_it)
+{
+    const auto ground = make<Container>();
+    ground->addChild(make<Quad>(2000, 1500));
+    sheet->setContents(ground);
+    int pressed = 0;
+    for (const double x : {900, 1050}) {
+        const Ref<Button> house = ground->addChild(
+            Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
+        house->setPosition(x, 700);
+    }
+    const auto show = [&] {
+        sheet->autoZoom({1000, 750});
+        play(1);
+    };
+    const Point left{150, 150}, right{280, 150};
+    for (const bool isLocked : {false, true}) {
+        sheet->lockZoom = isLocked;
+        for (const double way : {-10, 10})
+            for (const double wait : {0.0, 0.5}) {
+                show();
+                press(left, 1);
+                press(right, 2);
+                play(wait);
+                move(right + Point{way, 0}, 2);
+                lift(left, 1);
+                lift(right + Point{way, 0}, 2);
+                EXPECT_EQ(pressed, 0) << way << " " << wait;
+            }
+    }
+    sheet->lockZoom = false;
+    show();
+    press(left);
+    for (double x = 0; x <= 60; x += 15)
+        move(left + Point{x, 0});
+    lift(left + Point{60, 0});
+    EXPECT_EQ(pressed, 0) << "a drag";
+    show();
+    tap(left);
+    EXPECT_EQ(pressed, 1);
+}
+
+TEST_F(TouchSheetTest, quick_pinches_of_the_same_way_zoom_alike_however_they_end)
+{
+    std::vector<double> zooms;
+    for (const double last : {0.0, 4.0, -1.0}) { // on which the finger trembles or not
+        sheet->defaultZoom = 0.5;
+        sheet->autoZoom({1000, 750});
+        press({190, 150}, 1);
+        press({210, 150}, 2);
+        for (const double x : {220, 230, 240})
+            move({x, 150}, 2);
+        lift({240 + last, 150}, 2);
+        lift({190, 150}, 1);
+        play(1);
+        zooms.push_back(map->scaleX());
+    }
+    EXPECT_GT(zooms[0], 0.7);
+    EXPECT_EQ(zooms[1], zooms[0]);
+    EXPECT_EQ(zooms[2], zooms[0]);
+}
+
+TEST_F(TouchSheetTest, a_finger_that_stays_down_after_a_double_tap_drags_from_there)
+{
+    TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
+    sheet->defaultZoom = 0.5;
+    sheet->autoZoom({1000, 750});
+    tap({60, 40});
+    press({60, 40});
+    play(1);
+    const Point before = corner();
+    for (double x = 60; x <= 100; x += 10)
+        move({x, 40});
+    EXPECT_LT((corner() - before).length(), 41);
+}
+
 TEST_F(TouchSheetTest, the_second_finger_drags_on_when_the_first_one_lifts)
 {
     sheet->lockZoom = true;

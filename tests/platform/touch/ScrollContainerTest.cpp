@@ -41,28 +41,28 @@ struct ScrollContainerTest : testing::Test, Owner {
 
 TEST_F(ScrollContainerTest, a_tap_reaches_the_row)
 {
-    touch(&Touches::begin, 20);
-    touch(&Touches::move, 16);
-    touch(&Touches::end, 16);
+    touch(&Touches::begin, 20); // and the finger rolls
+    touch(&Touches::move, 4);
+    touch(&Touches::end, 4);
     EXPECT_EQ(heard, "bme");
     EXPECT_EQ(list->scroll(), 0);
 }
 
 TEST_F(ScrollContainerTest, a_finger_that_scrolls_is_taken_from_the_row)
 {
-    touch(&Touches::begin, 25);
-    touch(&Touches::move, 15);
-    touch(&Touches::move, 5);
+    touch(&Touches::begin, 29);
+    touch(&Touches::move, 11);
+    touch(&Touches::move, 1);
     EXPECT_EQ(heard, "bm-");
     EXPECT_EQ(list->scroll(), 10);
-    touch(&Touches::end, 5);
+    touch(&Touches::end, 1);
     EXPECT_EQ(heard, "bm-");
 }
 
 TEST_F(ScrollContainerTest, a_throw_glides_on_and_stops_dead_at_the_end)
 {
     touch(&Touches::begin, 90);
-    touch(&Touches::move, 80);
+    touch(&Touches::move, 70);
     touch(&Touches::move, 20);
     touch(&Touches::end, 20);
     const double released = list->scroll();

@@ -5,6 +5,7 @@
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
+#include "events/AppUIEvent.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
@@ -109,6 +110,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &LiveOpMapScreen::onLoadingHided);
     listen(dispatcher, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
+    listen(dispatcher, AppUIEvent::LEAVE_SCREEN, &LiveOpMapScreen::onBackKey);
 }
 
 void LiveOpMapScreen::closeToolTips()
@@ -160,6 +162,12 @@ void LiveOpMapScreen::onClose()
         Context::dispatcher().send(
             ScreenEvent::CHANGE_SCREEN,
             {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP, .isChanged = true}});
+}
+
+void LiveOpMapScreen::onBackKey()
+{
+    if (isTouchable()) // and has not been left already
+        onClose();
 }
 
 /// Another player has come, or the server knows better.

@@ -39,6 +39,7 @@ private:
     void createBars();
     void createTimeLeft(const std::string& layout);
     void showTime();
+    void onBackKey();
     void onLoadingHided();
     void startEvents();
     void onEventsLoaded();

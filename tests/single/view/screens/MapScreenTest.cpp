@@ -3,13 +3,20 @@
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/GameInit.h"
+#include "events/MapInit.h"
 #include "gpu/Gpu.h"
 #include "managers/ToolTipManager.h"
 #include "model/DealsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
+#include "ui/TouchSheet.h"
+#include "view/map/Map.h"
+#include "view/map/MapLevel.h"
+#include "view/panels/events/ExampleEvents.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -136,6 +143,69 @@ TEST_F(MapScreenTest, a_tap_on_a_grey_world_tells_when_it_opens)
     run->play(0.5);
     EXPECT_FALSE(toolTip->parent()) << "the world lies elsewhere now";
     Touches::current().end(1, finger);
+}
+
+TEST_F(MapScreenTest, fingers_that_move_or_zoom_the_map_open_nothing)
+{
+    constexpr int STEPS = 8;
+    constexpr Point APART{60, 0};
+    Progress::reach(LevelsModel::current().getMaxLevelForMap(1) + 5);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    run->play(8);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    const auto glide = [this](int finger, Point from, Point way) {
+        for (int step = 1; step <= STEPS; ++step) {
+            Touches::current().move(finger, from + way * (1.0 / STEPS * step));
+            run->play(0.02);
+        }
+        Touches::current().end(finger, from + way);
+        run->play(0.02);
+    };
+    const Map& map = *MapScreen::shownMap();
+    std::vector<DisplayObject*> things;
+    for (const auto& [number, level] : map.levels())
+        if (number % 5 == 0)
+            things.push_back(level.get());
+    const size_t levels = things.size();
+    for (const Ref<DisplayObject>& child : map.layer().parent()->children())
+        if (dynamic_cast<const Button*>(child.get()))
+            things.push_back(child.get());
+    ASSERT_GT(things.size(), levels) << "there is no way to another world";
+    for (const DisplayObject* thing : things)
+        for (const bool isPinch : {false, true}) {
+            map.sheet().autoZoom(thing->bounds(map).center());
+            run->play(1);
+            const Point place = thing->bounds(Context::stage()).center();
+            ASSERT_TRUE(Context::stage().hitTest(place)->isInside(map));
+            Touches::current().begin(1, place);
+            if (isPinch)
+                Touches::current().begin(2, place + APART);
+            run->play(0.5);
+            if (isPinch) {
+                glide(2, place + APART, APART);
+                Touches::current().end(1, place);
+            } else {
+                glide(1, place, APART);
+            }
+            run->play(1);
+            ASSERT_EQ(PopUpManager::current().panelsNo(), 0) << thing->name << (isPinch ? " zoomed" : " dragged");
+            ASSERT_EQ(MapScreen::shownMap(), &map) << thing->name << (isPinch ? " zoomed" : " dragged");
+        }
+}
+
+TEST_F(MapScreenTest, the_back_key_leaves_the_map_of_an_event)
+{
+    ExampleEvents::begin(ExampleEvents::CAVE, 3);
+    LiveOpsModel::current().openEvent(ExampleEvents::CAVE);
+    run->play(5);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    ASSERT_EQ(GameRun::screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+    GameRun::command("back");
+    GameRun::command("back");
+    run->play(8);
+    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
 }
 
 TEST_F(MapScreenTest, the_back_key_leaves_the_choice_of_a_world)
