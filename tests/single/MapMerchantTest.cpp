@@ -14,10 +14,12 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
+#include "single/Setting.h"
 #include "text/TextField.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
@@ -398,6 +400,45 @@ TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
             const Point point{place.center().x, place.y + down * place.height};
             const DisplayObject* hit = Context::stage().hitTest(point);
             EXPECT_TRUE(hit && hit->isInside(**mascot)) << down;
+        }
+    }
+}
+
+/// With parcels at some of the levels after it. KELMARA_ROAD=1 looks at the whole road.
+TEST_F(MapMerchantTest, no_parcel_hides_the_number_of_the_next_level)
+{
+    const auto showParcels = [](const std::vector<int>& levels) {
+        const Value all = Value::list();
+        for (const int level : levels)
+            all.add(level);
+        Context::config().set("TEST_DISPLAY_MERCHANT_GIFTBOX", all);
+        MapScreen::shownMap()->update(false);
+    };
+    std::vector<int> road{342, 747, 811, 812, 813, 817, 1720, 2072}; // where it is narrow
+    for (int next = 20; next + 20 < UserModel::releasedLevels(); next += setting("KELMARA_ROAD", 19))
+        road.push_back(next);
+    std::ranges::sort(road);
+    for (const int next : road) {
+        Progress::reach(next - 1);
+        const int world = LevelsModel::current().getMap(next);
+        if (!MapScreen::shownMap() || MapScreen::shownMap()->mapNo() != world) {
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
+            play(5);
+        }
+        const auto& levels = MapScreen::shownMap()->levels();
+        const Point middle = levels.at(next)->position();
+        const Rect number{middle.x - 26, middle.y - 18, 52, 36};
+        for (const int first : {next + 1, next + 2}) {
+            showParcels({});
+            showParcels({first, first + 3, first + 6});
+            int parcels = 0;
+            for (const auto& [other, level] : levels)
+                if (const auto* parcel = dynamic_cast<const MerchantGift*>(level->childAt(0))) {
+                    const Rect box = parcel->matrixTo(&MapScreen::shownMap()->layer()).around(parcel->room());
+                    EXPECT_LT(intersect(box, number).area() / number.area(), 0.05) << other << "'s on " << next;
+                    ++parcels;
+                }
+            EXPECT_TRUE(parcels > 0 || !levels.contains(first)) << next;
         }
     }
 }

@@ -183,6 +183,70 @@ TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
         std::cout << bad << " of " << starts << " starts\n";
 }
 
+/// Held wide, a screen has little height; at a few places there is no room for both.
+TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_screen_is_low)
+{
+    run->loadPanels();
+    Window::current().resize(1560, 720);
+    std::vector<int> levels;
+    for (const LevelVO* house : LevelsModel::current().pois())
+        if (house->order == 1)
+            levels.push_back(house->maxLevel);
+    std::vector<std::string> covered;
+    int looks = 0;
+    for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 7)))
+        for (const size_t houses : {1, 2, 3}) {
+            if (!reach(levels[i], houses))
+                continue;
+            ASSERT_NO_FATAL_FAILURE(startGame(false));
+            ++looks;
+            const Map& map = *MapScreen::shownMap();
+            const MapLevel* next = map.currentLevel();
+            const Point place = next ? map.layer().toGlobal(next->position()) : Point();
+            if (!next || !next->isVisible() || !map.sheet().viewport().contains(place))
+                continue;
+            const DisplayObject* hit = Context::stage().hitTest(place);
+            if (!hit || !hit->isInside(*next))
+                covered.push_back(next->name + " with " + std::to_string(houses) + " houses");
+        }
+    EXPECT_GT(looks, 50) << "or else it is no test";
+    EXPECT_LT(static_cast<double>(covered.size()) / looks, 0.04) << testing::PrintToString(covered);
+}
+
+/// He waits beside the next level, and the house lies behind him.
+TEST_F(WayOnTest, the_guide_leaves_room_for_the_arrow_to_a_house)
+{
+    run->loadPanels();
+    startGame(false);
+    for (const int won : {592, 1116, 1699, 1700, 2235}) {
+        ASSERT_TRUE(reach(won, 2));
+        ASSERT_NO_FATAL_FAILURE(startGame(false));
+        ASSERT_TRUE(MapScreen::shownMap()->layer().childByName("arrow"));
+        EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after level " << won;
+    }
+}
+
+/// The camera that follows the rewards is not the player's finger.
+TEST_F(WayOnTest, a_merchant_who_came_during_a_house_leaves_the_way_on_in_sight)
+{
+    run->loadPanels();
+    constexpr struct {
+        int width, height, level;
+    } CASES[] = {{720, 1560, 53}, {720, 1560, 153}, {1560, 720, 18}, {1560, 720, 98}, {1560, 720, 178}};
+    for (const auto& [width, height, level] : CASES) {
+        Window::current().resize(width, height);
+        UserModel::current().user()->levels.clear();
+        ASSERT_TRUE(reach(level, 2));
+        ASSERT_NO_FATAL_FAILURE(startGame(false));
+        ASSERT_TRUE(player.openLevel(MapNextStep::wayOn()));
+        MerchantExample::arrive(100 + ++merchants);
+        GameModel::current().endGame(GameModel::END_SUCCESS);
+        EXPECT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }, 100));
+        EXPECT_TRUE(closeAll(6)) << "he does not come";
+        EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after level " << level;
+    }
+}
+
 /// Whatever he shows the player on the way.
 TEST_F(WayOnTest, each_panel_of_the_merchant_leads_back_to_it)
 {

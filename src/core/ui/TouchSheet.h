@@ -50,6 +50,8 @@ public:
     };
     MapPos getMapPos() const;
     void restoreByPos(const MapPos& pos);
+    /// A finger has moved or zoomed it since a place was to be shown.
+    bool isInHand() const { return !_focus; }
     bool haveToMove(Point pos) const { return (pos - _position).length() > 5; }
     /// How far it is scrolled, from 0 to 1 each way.
     Point scrollPos() const;

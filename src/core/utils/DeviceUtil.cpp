@@ -1,5 +1,7 @@
 #include "utils/DeviceUtil.h"
 
+#include "utils/AlignUtil.h"
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -100,4 +102,9 @@ bool DeviceUtil::isModelWithNotch()
                     {"iphone10,3", "iphone11,2", "iphone11,6", "iphone11,8", "iphone12,1", "iphone12,3", "iphone12,5",
                      "iphone13", "iphone14", "iphone x", "iphone 11,2", "iphone 11,6", "iphone 11,8", "iphone 12,1",
                      "iphone 12,3", "iphone 12,5", "iphone 13", "iphone 14"});
+}
+
+double DeviceUtil::belowNotch(double offset)
+{
+    return getIPhoneModel() == IPHONE_X && !AlignUtil::isLandscape() ? offset : 0;
 }

@@ -45,6 +45,6 @@ struct DeviceUtil {
     /// By the form of the screen, and by the model's name.
     static bool isNotches();
     static bool isModelWithNotch();
-    /// `offset` on a screen with a notch, 0 on every other one.
-    static double belowNotch(double offset = IPHONE_X_OFFSET) { return getIPhoneModel() == IPHONE_X ? offset : 0; }
+    /// `offset` on a screen with a notch that is held upright, else 0: held wide, it has the notch at a side.
+    static double belowNotch(double offset = IPHONE_X_OFFSET);
 };

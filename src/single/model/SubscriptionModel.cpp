@@ -194,7 +194,7 @@ SubscriptionModel::TimeLeft SubscriptionModel::timeLeft() const
     };
     if (const int days = left / DAY; days > 0)
         return inUnits(days, "panel_allsales_day", "panel_allsales_days");
-    if (const int hours = left / HOUR; hours > 0)
-        return inUnits(hours, "panel_allsales_hour", "panel_allsales_hours");
+    if (left >= HOUR)
+        return inUnits((left + HOUR / 2) / HOUR, "panel_allsales_hour", "panel_allsales_hours");
     return {StringUtil::formatTime(left)};
 }

@@ -122,8 +122,8 @@ TEST_F(TouchSheetTest, fingers_that_move_or_zoom_the_map_press_nothing_on_it)
     sheet->setContents(ground);
     int pressed = 0;
     for (const double x : {900, 1050}) {
-        const Ref<Button> house = ground->addChild(
-            Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
+        const Ref<Button> house =
+            ground->addChild(Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
         house->setPosition(x, 700);
     }
     const auto show = [&] {

@@ -1,5 +1,7 @@
 #include "utils/DeviceUtil.h"
 
+#include "utils/AlignUtil.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -52,7 +54,11 @@ TEST(DeviceUtil, knows_screens_with_a_notch)
     for (const auto& [model, width, height, label] : cases) {
         const Device device({.model = model, .width = width, .height = height});
         EXPECT_EQ(DeviceUtil::getIPhoneModel(), label) << model << width << "x" << height;
-        EXPECT_EQ(DeviceUtil::belowNotch(20), label == std::string("iPhone X") ? 20 : 0) << label;
+        AlignUtil::STAGE_WIDTH = 400;
+        for (const double high : {300, 800}) { // held wide, it has the notch at a side
+            AlignUtil::STAGE_HEIGHT = high;
+            EXPECT_EQ(DeviceUtil::belowNotch(20), label == std::string("iPhone X") && high > 400 ? 20 : 0) << label;
+        }
     }
 }
 

@@ -102,7 +102,11 @@ TEST_F(SubscriptionModelTest, the_time_left_is_told_in_its_largest_unit)
     const struct {
         int seconds;
         std::string number, unit;
-    } cases[] = {{25 * 3600, "1", "day"}, {3 * 3600 - 1, "2", "hours"}, {3600, "1", "hour"}, {3599, "59:59", ""}};
+    } cases[] = {{25 * 3600, "1", "day"},
+                 {3 * 3600 + 40 * 60, "4", "hours"},
+                 {5400 - 1, "1", "hour"},
+                 {3600, "1", "hour"},
+                 {3599, "59:59", ""}};
     for (const auto& each : cases) {
         activate(each.seconds, 1);
         EXPECT_EQ(subscription().daysLeft(), each.number);

@@ -106,6 +106,14 @@ void MerchantGift::takeTapsOfLevel(bool isTaking)
     takeTaps(*_level);
 }
 
+void MerchantGift::standAt(Point place)
+{
+    const bool isTaking = static_cast<bool>(_level);
+    takeTapsOfLevel(false);
+    setPosition(place);
+    takeTapsOfLevel(isTaking);
+}
+
 void MerchantGift::removeTimer()
 {
     if (_time)

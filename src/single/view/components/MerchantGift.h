@@ -22,6 +22,8 @@ public:
     /// At once; otherwise it takes its time.
     void appear();
     void takeTapsOfLevel(bool isTaking);
+    /// Seen from its level.
+    void standAt(Point place);
     void removeTimer();
     /// For a second: the panel that opens tells the time.
     void stopUpdating();

@@ -83,6 +83,6 @@ std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
                                   {left, -90, ODD, {left.x - LENGTH, left.y - WIDTH / 2, LENGTH, WIDTH}},
                                   {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};
     MapRooms rooms = _map.rooms();
-    rooms.add(_map.character().roomAt(node));
+    rooms.add(_map.character().roomAt(node), MapRooms::TEXT);
     return std::ranges::min(ways, {}, [&](const Way& way) { return rooms.hiddenAt(way.room, &node) + way.odd; });
 }

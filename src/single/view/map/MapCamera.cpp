@@ -15,6 +15,9 @@
 #include "view/map/MoreLevels.h"
 #include "view/screens/MapScreen.h"
 
+#include <cmath>
+#include <numbers>
+
 namespace {
 
 constexpr double REST = 0.5; // after a move
@@ -116,10 +119,12 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 }
 
 /// The middle of a window with the node, its sign and the arrow, or with the promise of more behind the last level. The
-/// guide is not cut in half by the edge or a button if there is room for all.
+/// guide, and beside a house the next level, are not cut by the edge or covered by a button if there is room for all.
 Point MapCamera::viewOf(const IMapControl& node) const
 {
     constexpr double SIGN = 70; // of a house
+    constexpr double STEP = 40, FARTHEST = 640;
+    constexpr int DIRECTIONS = 16;
     const MoreLevels* promise = node.levelNo() == _map.lastLevel() ? _map.moreLevels() : nullptr;
     const Rect arrow = _map.guide().arrowRoomAt(node);
     const auto withAll = [&](Point middle) {
@@ -128,27 +133,39 @@ Point MapCamera::viewOf(const IMapControl& node) const
         const Point withNode = nearestView(middle, node.bounds());
         return arrow.isEmpty() ? withNode : nearestView(withNode, arrow);
     };
-    const Point middle = withAll(node.pos() - Point{0, node.isPoi() ? SIGN : 0});
-    const Rect whole = window(), guide = _map.character().room();
-    const Point shown = onGround(middle);
-    if (intersect(guide, around(shown, whole)).isEmpty() || isSeen(guide, shown))
-        return middle;
-    for (const Rect& free : {whole, MapRooms::betweenBars(whole)})
-        if (const Point other = withAll(nearestWith(guide, shown, free)); isSeen(guide, onGround(other)))
-            return other;
-    return middle;
+    const MapLevel* level = node.isPoi() ? _map.currentLevel() : nullptr;
+    const Rect next = level && level->isVisible() ? level->number() : Rect(), guide = _map.character().room();
+    const std::vector<Rect> buttons = MapScreen::buttons();
+    const auto faults = [&](Point middle) {
+        const Point shown = onGround(middle);
+        return 2 * isCut(next, shown, buttons) + isCut(guide, shown, buttons);
+    };
+    Point best = withAll(node.pos() - Point{0, node.isPoi() ? SIGN : 0});
+    const Point usual = onGround(best);
+    int least = faults(best);
+    for (double away = STEP; away <= FARTHEST && least > 0; away += STEP)
+        for (int direction = 0; direction < DIRECTIONS; ++direction) {
+            const double angle = 2 * std::numbers::pi * direction / DIRECTIONS;
+            const Point other = withAll(usual + Point{std::cos(angle), std::sin(angle)} * away);
+            if (const int more = faults(other); more < least) {
+                least = more;
+                best = other;
+            }
+        }
+    return best;
 }
 
-/// Whole, and below no button at the sides.
-bool MapCamera::isSeen(const Rect& room, Point middle) const
+/// It is seen in part only, or below a button.
+bool MapCamera::isCut(const Rect& room, Point middle, const std::vector<Rect>& buttons) const
 {
     const Rect stage = _map.sheet().viewport(), seen = around(middle, window());
+    if (intersect(room, seen).isEmpty())
+        return false;
     const double zoom = stage.width / seen.width;
     const Rect onStage{stage.x + (room.x - seen.x) * zoom, stage.y + (room.y - seen.y) * zoom, room.width * zoom,
                        room.height * zoom};
-    return unite(seen, room) == seen && std::ranges::none_of(MapScreen::sideButtons(), [&](const Rect& buttons) {
-               return !intersect(buttons, onStage).isEmpty();
-           });
+    return unite(seen, room) != seen ||
+           std::ranges::any_of(buttons, [&](const Rect& button) { return !intersect(button, onStage).isEmpty(); });
 }
 
 double MapCamera::focus(std::vector<int>& levelNos, bool tweened)

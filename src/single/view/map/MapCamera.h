@@ -46,7 +46,7 @@ private:
 
     bool look(const IMapControl* node, bool tweened);
     Point viewOf(const IMapControl& node) const;
-    bool isSeen(const Rect& room, Point middle) const;
+    bool isCut(const Rect& room, Point middle, const std::vector<Rect>& buttons) const;
     Rect window() const;
     Point nearestView(Point middle, const Rect& room) const;
     Point onGround(Point middle) const;

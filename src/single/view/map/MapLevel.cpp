@@ -126,6 +126,19 @@ Rect MapLevel::room() const
     return matrix().around(_moreLevels ? _moreLevels->bounds() : Rect{-half, -half, 2 * half, 2 * half});
 }
 
+Rect MapLevel::number() const
+{
+    return matrix().around({-28, -18, 56, 36});
+}
+
+/// Nothing at all may hide the number of the level that comes next.
+void MapLevel::addRooms(MapRooms& rooms) const
+{
+    IMapControl::addRooms(rooms);
+    if (_isCurrent)
+        rooms.add(number(), 3 * MapRooms::TEXT, this);
+}
+
 void MapLevel::onTap() const
 {
     if (EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||

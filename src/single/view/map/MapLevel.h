@@ -32,6 +32,9 @@ public:
     bool enableForCharacter = true; // the map's character may stand here
 
     Rect room() const override;
+    void addRooms(MapRooms& rooms) const override;
+    /// On the map.
+    Rect number() const;
     void press() override { onTap(); }
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }

@@ -19,6 +19,12 @@ namespace {
 constexpr double GIFT_SCALE = 0.8;
 constexpr double ARRIVAL = 2; // seconds
 
+/// Of a parcel that stands there, seen from its level, on the map.
+Matrix matrixAt(const MapLevel& level, Point place)
+{
+    return level.matrix() * Matrix{.a = GIFT_SCALE, .d = GIFT_SCALE, .tx = place.x, .ty = place.y};
+}
+
 } // namespace
 
 MapMerchant::MapMerchant(Map& map) : _map(map)
@@ -60,10 +66,50 @@ void MapMerchant::update()
     }
 }
 
-void MapMerchant::addParcels(MapRooms& rooms) const
+void MapMerchant::placeParcels(MapRooms& rooms)
 {
     for (const auto& [levelNo, gift] : _gifts)
+        if (!_places.contains(levelNo)) {
+            _places[levelNo] = freestPlace(levelNo, rooms);
+            gift->standAt(_places[levelNo]);
+        }
+    for (const auto& [levelNo, gift] : _gifts)
         rooms.add(placeOf(levelNo).around(gift->room()), 1, gift.get());
+}
+
+/// The usual one is on dry ground, so he keeps to it unless too much of something else is hidden there. Then it is the
+/// nearest that is better, still beside its own level.
+Point MapMerchant::freestPlace(int levelNo, const MapRooms& rooms) const
+{
+    constexpr double LITTLE = 0.2, STEP = 8, FARTHEST = 64, ODDER = 100, EDGE = 12;
+    const MapLevel& level = *_map.levels().at(levelNo);
+    const Point usual = level.prizePos();
+    const auto roomAt = [&, box = _gifts.at(levelNo)->room()](Point place) {
+        return matrixAt(level, place).around(box);
+    };
+    const auto isBeside = [&](const Rect& room) {
+        const Rect near{room.x - EDGE, room.y - EDGE, room.width + 2 * EDGE, room.height + 2 * EDGE};
+        const double away = (room.center() - level.position()).length();
+        return std::ranges::none_of(_map.levels(), [&](const auto& other) {
+            const Point middle = other.second->position();
+            return other.second.get() != &level && other.second->isVisible() &&
+                   (near.contains(middle) || (room.center() - middle).length() <= away);
+        });
+    };
+    if (rooms.hiddenAt(roomAt(usual), &level) <= LITTLE)
+        return usual;
+    Point best = usual;
+    double least = rooms.hiddenAt(roomAt(usual));
+    for (double x = -FARTHEST; x <= FARTHEST; x += STEP)
+        for (double y = -FARTHEST; y <= FARTHEST; y += STEP) {
+            const Rect room = roomAt(usual + Point{x, y});
+            const double all = rooms.hiddenAt(room) + Point{x, y}.length() / ODDER;
+            if (all >= least || !isBeside(room))
+                continue;
+            least = all;
+            best = usual + Point{x, y};
+        }
+    return best;
 }
 
 void MapMerchant::placeTimes(MapRooms& rooms) const
@@ -75,9 +121,7 @@ void MapMerchant::placeTimes(MapRooms& rooms) const
 /// A parcel may still be falling.
 Matrix MapMerchant::placeOf(int levelNo) const
 {
-    const MapLevel& level = *_map.levels().at(levelNo);
-    const Point corner = level.prizePos();
-    return level.matrix() * Matrix{.a = GIFT_SCALE, .d = GIFT_SCALE, .tx = corner.x, .ty = corner.y};
+    return matrixAt(*_map.levels().at(levelNo), _places.at(levelNo));
 }
 
 void MapMerchant::addGift(MapLevel& level, int parcel)
@@ -93,7 +137,6 @@ void MapMerchant::addGift(MapLevel& level, int parcel)
     if (!gift) {
         gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
         gift->setScale(GIFT_SCALE);
-        gift->setPosition(level.prizePos());
         if (levelNo < next)
             gift->appear();
     }
@@ -106,6 +149,7 @@ void MapMerchant::removeGift(int levelNo)
 {
     if (const auto gift = _gifts.extract(levelNo))
         gift.mapped()->dispose();
+    _places.erase(levelNo);
 }
 
 /// What was grey for him can be what it was.
@@ -126,7 +170,7 @@ void MapMerchant::onAccepted()
     const auto middle = [this] { return _map.sheet().getMapPos().middle; };
     later(ARRIVAL, [this, first, middle, before = middle()] {
         MapMerchantModel::current().isAnimaitionStart = false;
-        if (middle() == before)
+        if (!_map.sheet().isInHand() || middle() == before)
             _map.guide().lookAtWayOn(first());
     });
 }

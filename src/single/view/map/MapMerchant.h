@@ -21,16 +21,19 @@ public:
 
     /// Once the levels are as the player's record has them.
     void update();
-    void addParcels(MapRooms& rooms) const;
+    /// New ones come to where they hide little, beside what stands there already.
+    void placeParcels(MapRooms& rooms);
     /// They hang where they hide the least.
     void placeTimes(MapRooms& rooms) const;
 
 private:
     Map& _map;
     std::map<int, Ref<MerchantGift>> _gifts; // by their levels
+    std::map<int, Point> _places;            // of those that have come, seen from their levels
 
     int parcelOf(int levelNo) const;
     Matrix placeOf(int levelNo) const;
+    Point freestPlace(int levelNo, const MapRooms& rooms) const;
     void addGift(MapLevel& level, int parcel);
     void removeGift(int levelNo);
     void refresh();

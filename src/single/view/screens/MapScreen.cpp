@@ -493,6 +493,19 @@ std::vector<Rect> MapScreen::sideButtons()
     return columns;
 }
 
+std::vector<Rect> MapScreen::buttons()
+{
+    std::vector<Rect> all = sideButtons();
+    const MapScreen* screen = shown();
+    if (!screen)
+        return all;
+    all.push_back(screen->_settingsBar->bounds(Context::stage()));
+    for (const Ref<DisplayObject>& button : screen->_bottom->children())
+        if (button->isVisible() && button->isTouchable())
+            all.push_back(button->bounds(Context::stage()));
+    return all;
+}
+
 int MapScreen::getLowestUnpassedPoi()
 {
     return MapNextStep::firstUnfinishedPoi(1);

@@ -43,6 +43,8 @@ public:
     static std::vector<BubbleVO> getEglButtonAsTutorialBubble();
     /// The rooms of the buttons at its sides, which lie over the map.
     static std::vector<Rect> sideButtons();
+    /// The same, and each button above the lower bar.
+    static std::vector<Rect> buttons();
     /// The first house of the first zone that was not won; 0 when all were.
     static int getLowestUnpassedPoi();
 

@@ -1,3 +1,5 @@
+#include "view/screens/MapScreen.h"
+
 #include "Progress.h"
 #include "RandomPlayer.h"
 #include "controller/AutoPopController.h"
@@ -13,10 +15,12 @@
 #include "single/GameTest.h"
 #include "text/TextField.h"
 #include "ui/TouchSheet.h"
+#include "utils/DeviceUtil.h"
 #include "view/map/Map.h"
 #include "view/map/MapLevel.h"
 #include "view/panels/events/ExampleEvents.h"
-#include "view/screens/MapScreen.h"
+
+#include <fstream>
 
 namespace {
 
@@ -95,6 +99,19 @@ TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(3);
     }
+}
+
+TEST_F(MapScreenTest, a_notch_takes_its_room_from_the_map_only_while_it_is_above)
+{
+    const auto mapTop = [this](const std::string& model, int width, int height) {
+        std::ofstream(folder.path() + "/device.json") << R"({"model": ")" << model << R"("})";
+        start();
+        Window::current().resize(width, height);
+        go(ScreensMap::MAP_SCREEN);
+        return MapScreen::mapTouchSheet()->viewport().y;
+    };
+    EXPECT_EQ(mapTop("iPhone 14", 390, 844), mapTop("any", 390, 780) + DeviceUtil::IPHONE_X_OFFSET);
+    EXPECT_EQ(mapTop("iPhone 14", 844, 390), mapTop("any", 780, 390));
 }
 
 TEST_F(MapScreenTest, the_offer_speaks_the_language_of_the_player)

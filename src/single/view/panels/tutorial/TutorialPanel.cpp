@@ -49,10 +49,9 @@ struct Harm {
     auto operator<=>(const Harm&) const = default;
 };
 
-/// A phone that is held upright may have a notch there.
 double topMargin()
 {
-    return MARGIN.y + (Context::isLandscape() ? 0 : DisplayUtil::belowNotch());
+    return MARGIN.y + DisplayUtil::belowNotch();
 }
 
 /// The free tiles of the level that is played, unless something lies over them.
