@@ -43,6 +43,7 @@ TEST(DeviceUtil, tells_a_phone_from_a_tablet)
 
 TEST(DeviceUtil, knows_screens_with_a_notch)
 {
+    const ProgramRun run;
     const struct {
         const char* model;
         int width, height;
