@@ -335,7 +335,7 @@ void HelpersModel::chargeHelper(const HelperVO& helper)
     });
 }
 
-/// An offer may follow the purchase; the player shall see what the booster does.
+/// The player shall see what the booster does.
 void HelpersModel::useOrdered()
 {
     if (PopUpManager::current().panelsNo() > 0)
