@@ -111,7 +111,9 @@ Value verify(const PlayerCall& call)
         orders.add(order);
         deliver(call, package);
     }
-    return answer(VERIFIED);
+    const Value verified = answer(VERIFIED);
+    verified.set("award", package["award"]);
+    return verified;
 }
 
 /// The device has given it already, perhaps by a clock that is behind: it is due if it is by now.

@@ -269,7 +269,9 @@ TEST_F(LateRecordTest, an_open_store_sells_by_the_new_catalogue)
     const int coins = UserModel::current().coins();
     ASSERT_TRUE(run->tap("buy1001"));
     run->play(3);
-    EXPECT_EQ(UserModel::current().coins(), coins + 77);
+    EXPECT_EQ(UserModel::current().coins(), coins + 500)
+        << "the sale has ended again, and the server has the last word";
+    EXPECT_EQ(UserModel::current().coins(), server->player(GameRun::user())["userData"]["coins"].whole());
 }
 
 } // namespace

@@ -411,15 +411,18 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
     _wanted.clear();
     finish(purchase.toBilling());
     if (status == VERIFIED)
-        return onVerified(purchase, answer["packageId"].text());
+        return onVerified(purchase, answer);
     UncheckedPurchases::remove(purchase.transactionId);
     onRefused(answer["packageId"].text(), status);
 }
 
 /// Not credited here: what has come with the player's record meanwhile, and what another player has bought.
-void ProductsModel::onVerified(const PurchaseVO& purchase, const std::string& productId)
+void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
 {
-    const ProductVO* product = getProductById(productId);
+    const std::string productId = answer["packageId"].text();
+    ProductVO* product = find(productId);
+    if (product && answer["award"].isRecord()) // a sale may have ended since the catalogue came
+        product->award = fromValue<ProductVO::Award>(answer["award"]);
     if (isAndroid())
         loadMobileProducts();
     const bool isDue = UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second;

@@ -98,7 +98,7 @@ private:
     void check(const PurchaseVO& purchase);
     void checkAll();
     void onChecked(const PurchaseVO& purchase, const Value& answer);
-    void onVerified(const PurchaseVO& purchase, const std::string& productId);
+    void onVerified(const PurchaseVO& purchase, const Value& answer);
     void onRefused(const std::string& productId, int64_t status);
     void credit(const ProductVO& product);
     static void reportLives(const ProductVO::Award& award, int levelNo);
