@@ -3,8 +3,6 @@
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
-#include "events/PanelEvent.h"
-#include "files/Files.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -27,6 +25,7 @@ struct Known {
     const char* answer; // what the server says besides
     int won = 0;        // levels, if more
     bool isMember = false;
+    bool hasItems = false; // all that these levels hide
 };
 constexpr const char* AFTER_A_SALE = R"({"products": {"coinsPanel": {"packages": [
         {"id": "1001", "platformId": "kelmara.1001", "price": "$0.99", "award": {"coins": 77}},
@@ -35,8 +34,8 @@ constexpr const char* AFTER_A_SALE = R"({"products": {"coinsPanel": {"packages":
 constexpr Known PLAYERS[] = {
     {"guest_without_coins", R"({"userData": {"coins": 20}})"},
     {"buyer_with_a_deal", R"({"isBuyer": true, "profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"},
-    {"subscriber_with_keys", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 0, "gifts": 4},
-        "items": [{"name": "item1", "amount": 30, "info": "1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20,"}]})"},
+    {"subscriber", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 0, "gifts": 4}})"},
+    {"collector", "{}", 0, false, true},
     {"customer_after_a_sale", AFTER_A_SALE},
     {"member", "{}", 0, true},
     {"traveller", "{}", WON + 9},
@@ -102,7 +101,20 @@ struct LateRecordTest : testing::Test {
         if (player.won > 0)
             answer.set("userData",
                        Value::record({{"levelNums", levels}, {"levelStars", stars}, {"highScores", stars}}));
+        if (player.hasItems)
+            answer.set("items", allItems());
         server->announce(answer);
+    }
+    static Value allItems()
+    {
+        constexpr int KINDS = 60;
+        std::string levels;
+        for (int level = 1; level <= WON; ++level)
+            levels += std::to_string(level) + ",";
+        const Value items = Value::list();
+        for (int kind = 1; kind <= KINDS; ++kind)
+            items.add(Value::record({{"name", "item" + std::to_string(kind)}, {"amount", WON}, {"info", levels}}));
+        return items;
     }
     static void list(const DisplayObject& view, std::string& text)
     {
