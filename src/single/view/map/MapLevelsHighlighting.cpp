@@ -46,6 +46,15 @@ void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
     message.setPosition(best);
 }
 
+/// Many leave it no room. What it would cover stays dark.
+bool isBelow(const DisplayObject& message, const std::vector<BubbleVO>& lights)
+{
+    constexpr double LITTLE = 0.1;
+    return std::ranges::any_of(lights, [room = message.bounds()](const BubbleVO& light) {
+        return intersect(light.place, room).area() > LITTLE * light.place.area();
+    });
+}
+
 } // namespace
 
 MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& mapControls,
@@ -55,22 +64,27 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
                 taps = config["LOOK_FOR_ITEM_HIGHLIGHT_CLICKS_CLOSE"];
     _tapsLeft = taps ? static_cast<int>(taps.whole()) : TAPS;
     const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha ? alpha.number() : DARKNESS));
+    std::vector<std::vector<BubbleVO>> lights;
     std::vector<Rect> lit;
-    for (IMapControl* node : mapControls) {
-        _mapControls.emplace_back(node);
-        node->setHighlighting(true);
-        for (BubbleVO bubble : node->asTutorialBubble()) {
+    for (IMapControl* node : mapControls)
+        for (BubbleVO& bubble : lights.emplace_back(node->asTutorialBubble())) {
             bubble.place.y -= HIGHER;
             bubble.place.height += TALLER;
-            screen->cutOut(bubble);
-            screen->bubbles.push_back(bubble);
             lit.push_back(bubble.place);
         }
-    }
     const char* text = mapControls.front()->isPoi() ? "panel_lookfor_items_poi" : "panel_lookfor_items_level";
     const Ref<TutorialMessage> message = addChild(make<TutorialMessage>(LangManager::current().getLang(text)));
     message->setTouchable(false);
     putBeside(lit, *message);
+    for (size_t i = 0; i < mapControls.size(); ++i)
+        if (i == 0 || !isBelow(*message, lights[i])) {
+            _mapControls.emplace_back(mapControls[i]);
+            mapControls[i]->setHighlighting(true);
+            for (const BubbleVO& bubble : lights[i]) {
+                screen->cutOut(bubble);
+                screen->bubbles.push_back(bubble);
+            }
+        }
     tweenFrom(*this, FADE, {.alpha = 0});
     DisplayUtil::addTouchAction(*screen, {.onPress = [this, removeCall = std::move(removeCall)](Point) {
         if (--_tapsLeft <= 0)

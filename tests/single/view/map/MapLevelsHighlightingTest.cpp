@@ -62,6 +62,27 @@ TEST_F(MapLevelsHighlightingTest, only_what_is_light_can_be_tapped_and_two_taps_
     EXPECT_FALSE(one->isHighlighted);
 }
 
+TEST_F(MapLevelsHighlightingTest, what_its_message_covers_on_a_full_screen_is_not_lit)
+{
+    Stage& stage = Context::stage();
+    Window::current().resize(960, 540);
+    run->play(3);
+    std::vector<IMapControl*> places;
+    for (double x = 20; x + 100 < AlignUtil::STAGE_WIDTH; x += 150)
+        for (double y = 20; y + 100 < AlignUtil::STAGE_HEIGHT; y += 150)
+            places.push_back(stage.addChild(make<Place>(Point{x, y})).get());
+    const Ref<MapLevelsHighlighting> overlay = stage.addChild(make<MapLevelsHighlighting>(places, [] {}));
+    const Rect message = overlay->childAt(1)->bounds(stage);
+    size_t lit = 0;
+    for (const IMapControl* place : places)
+        if (dynamic_cast<const Place*>(place)->isHighlighted) {
+            EXPECT_LT(intersect(message, place->bounds(stage)).area(), 0.2 * place->bounds(stage).area());
+            ++lit;
+        }
+    EXPECT_GT(lit, places.size() / 2);
+    overlay->dispose();
+}
+
 TEST_F(MapLevelsHighlightingTest, its_message_leaves_free_what_is_light)
 {
     Stage& stage = Context::stage();
