@@ -10,6 +10,7 @@ namespace {
 constexpr size_t LARGEST_RECORD = 1'000'000; // bytes
 constexpr size_t LONGEST_BATCH = 5000;       // calls, and what their lists hold
 constexpr size_t LONGEST_NAME = 200;
+constexpr int KEPT_CALLS = 100'000; // the last ones, for whoever wants to know what happened
 constexpr const char* GUEST = "GUEST";
 constexpr int64_t CLOCKS_DIFFER = 60; // seconds, at most, though nobody has set one
 
@@ -31,7 +32,13 @@ const std::vector<std::vector<const char*>> VERSIONS{
      "WHERE json_valid(record)",
      "UPDATE merges SET record = json_set(record, '$.server.start', json('{\"coins\": 500, \"cash\": 0}')) "
      "WHERE json_valid(record)"},
-    {"CREATE TABLE packages (id TEXT PRIMARY KEY, product TEXT, package TEXT)"}};
+    {"CREATE TABLE packages (id TEXT PRIMARY KEY, product TEXT, package TEXT)"},
+    {// What friends see stands beside the record, most of which is not for them: they ask for it with each start.
+     "ALTER TABLE players ADD COLUMN seen TEXT",
+     "UPDATE players SET seen = json_object('username', record -> '$.userData.username', "
+     "'photoPath', record -> '$.userData.photoPath', 'xpLevel', record -> '$.userData.xpLevel', "
+     "'levelNums', record -> '$.userData.levelNums', 'highScores', record -> '$.userData.highScores') "
+     "WHERE json_valid(record)"}};
 
 size_t sizeOf(const Value& call)
 {
@@ -108,12 +115,22 @@ Value Accounts::find(const std::string& user)
     return record;
 }
 
+Value Accounts::seen(const std::string& user)
+{
+    const auto rows = _database.run("SELECT seen FROM players WHERE user = ?", {user});
+    return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
+}
+
 bool Accounts::store(const std::string& user, const Value& record)
 {
     const std::string text = Json::write(record);
     if (text.empty() || text.size() > LARGEST_RECORD)
         return false;
-    _database.run("INSERT OR REPLACE INTO players (user, record) VALUES (?, ?)", {user, text});
+    const Value seen = Value::record();
+    for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores"})
+        seen.set(name, record["userData"][name]);
+    _database.run("INSERT OR REPLACE INTO players (user, record, seen) VALUES (?, ?, ?)",
+                  {user, text, Json::write(seen)});
     return true;
 }
 
@@ -328,6 +345,7 @@ Value Accounts::processCalls(const Request& request)
         const Value endpoint = call["endpoint"], params = call["params"];
         _database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
                       {user, endpoint.text(), writeWithoutLogin(params)});
+        _database.run("DELETE FROM calls WHERE id <= last_insert_rowid() - ?", {std::to_string(KEPT_CALLS)});
         if (!PlayerRecord::knows(endpoint.view()))
             _options.onStranger(endpoint.text());
         if (!isOwn(user, params))

@@ -49,6 +49,7 @@ public:
     Value answer(const Request& request, Theme::Answer question);
 
     Value find(const std::string& user) override;
+    Value seen(const std::string& user) override;
     bool store(const std::string& user, const Value& record) override;
     std::vector<std::string> members(const std::string& besides) override;
     bool claimOrder(const std::string& order, const std::string& user) override;

@@ -58,7 +58,7 @@ public:
         std::string endpoint;
         std::string params; // JSON
     };
-    /// All calls that were ever reported, in the order in which they were made.
+    /// The last calls that were reported, in the order in which they were made.
     std::vector<Call> calls() const;
     /// All reports of the statistics and of errors, as they came.
     std::vector<std::string> reports() const;

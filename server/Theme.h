@@ -35,6 +35,8 @@ public:
     virtual ~Players() = default;
     /// None when there is no such player.
     virtual Value find(const std::string& user) = 0;
+    /// Of a player's `userData` what friends see; none when there is no such player.
+    virtual Value seen(const std::string& user) = 0;
     /// False for a record that has grown out of all reason: the old one stays.
     virtual bool store(const std::string& user, const Value& record) = 0;
     /// A new one.

@@ -52,23 +52,21 @@ void give(const PlayerCall& call, const Value& receiver, const std::string& send
 /// All levels that they have won, with scores around the usual one.
 void addProgress(const Value& seen, const Value& person)
 {
-    const Value numbers = Value::list(), scores = Value::list(), stars = Value::list();
+    const Value numbers = Value::list(), scores = Value::list();
     for (int64_t level = 1; level <= std::min<int64_t>(amountOf(person["level"]), 3000); ++level) {
         numbers.add(level);
         scores.add(amountOf(person["score"]) + level * 37 % 100 * 10);
-        stars.add(level % 3 + 1);
     }
     seen.set("levelNums", numbers);
     seen.set("highScores", scores);
-    seen.set("levelStars", stars);
 }
 
 /// What friends see of each other.
 Value friendOf(const PlayerCall& call, const std::string& id)
 {
-    const Value user = call.players.find(id)["userData"], person = call.world.people[id];
+    const Value user = call.players.seen(id), person = call.world.people[id];
     const Value seen = Value::record({{"userId", id}});
-    for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores", "levelStars"})
+    for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores"})
         seen.set(name, person.has(name) ? person[name] : user[name]);
     if (person && user["levelNums"].size() == 0)
         addProgress(seen, person);

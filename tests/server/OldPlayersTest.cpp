@@ -25,6 +25,16 @@ void expectKept(const Value& before, const Value& now, const std::string& path)
         EXPECT_EQ(Json::write(now), Json::write(before)) << path;
 }
 
+/// Earlier servers told them, though no game has ever read them.
+void forgetFriendsStars(const Value& players)
+{
+    for (const auto [user, record] : players.members()) {
+        const Value friends = record["fbData"]["appFriends"];
+        for (const Value& one : friends.items())
+            one.remove("levelStars");
+    }
+}
+
 struct OldPlayersTest : ServerTest {
     void SetUp() override
     {
@@ -126,6 +136,7 @@ TEST_F(OldPlayersTest, they_find_all_that_they_had)
         std::filesystem::copy_file(file, folder.path() + "/players.db",
                                    std::filesystem::copy_options::overwrite_existing);
         const Value told = read(std::filesystem::path(file.path()).replace_extension(".json"));
+        forgetFriendsStars(told["players"]);
         now = told["now"].whole();
         secrets.clear();
         for (const auto [user, secret] : told["secrets"].members())
