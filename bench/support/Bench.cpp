@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 #include <valgrind/callgrind.h>
 
 namespace {
@@ -52,7 +53,7 @@ Frame readFrame(const std::filesystem::path& path)
 
 int Bench::count(const Figure& figure, double pieces, const std::function<void()>& work)
 {
-    if (std::getenv(IS_COUNTING)) {
+    if (isCounting()) {
         work();
         CALLGRIND_START_INSTRUMENTATION;
         work();
@@ -67,30 +68,46 @@ int Bench::count(const Figure& figure, double pieces, const std::function<void()
     return report(figure, result);
 }
 
-int Bench::countWorstFrame(const Figure& figure, const std::function<void()>& course)
+bool Bench::isCounting()
 {
-    if (std::getenv(IS_COUNTING)) {
+    return std::getenv(IS_COUNTING);
+}
+
+int Bench::countWorstFrames(const std::vector<std::pair<std::string, Figure>>& parts,
+                            const std::function<void()>& course)
+{
+    if (isCounting()) {
         CALLGRIND_START_INSTRUMENTATION;
         course();
         CALLGRIND_STOP_INSTRUMENTATION;
         return 0;
     }
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("bench-" + figure.name);
+    const char* kept = std::getenv("BENCH_FRAMES");
+    const std::filesystem::path folder =
+        kept ? kept : std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
     std::filesystem::remove_all(folder);
     std::filesystem::create_directories(folder);
     runUnderValgrind(folder / "frame", "--separate-threads=yes");
-    Frame worst;
+    std::vector<Frame> worst(parts.size());
     for (const auto& file : std::filesystem::directory_iterator(folder))
         if (file.path().string().ends_with("-01")) // the game's thread is the first one
-            if (Frame frame = readFrame(file); !frame.name.empty() && frame.instructions > worst.instructions)
-                worst = std::move(frame);
-    std::filesystem::remove_all(folder);
-    if (worst.name.empty()) {
-        std::printf("%s could not be counted: is valgrind installed?\n", figure.name.c_str());
-        return 1;
+            if (const Frame frame = readFrame(file); !frame.name.empty())
+                for (size_t i = 0; i < parts.size(); ++i)
+                    if (frame.name.starts_with(parts[i].first) && frame.instructions > worst[i].instructions)
+                        worst[i] = frame;
+    if (!kept)
+        std::filesystem::remove_all(folder);
+    int result = 0;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (worst[i].name.empty()) {
+            std::printf("%s could not be counted: is valgrind installed?\n", parts[i].second.name.c_str());
+            result = 1;
+            continue;
+        }
+        std::fprintf(stderr, "worst frame: %s\n", worst[i].name.c_str());
+        result |= report(parts[i].second, worst[i].instructions);
     }
-    std::fprintf(stderr, "worst frame: %s\n", worst.name.c_str());
-    return report(figure, worst.instructions);
+    return result;
 }
 
 void Bench::endFrame(const std::string& name)

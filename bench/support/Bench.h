@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <string>
+#include <utility>
+#include <vector>
 
 /// Measures so that a busy machine makes no difference. A benchmark is a program that ends so:
 ///
@@ -27,7 +29,16 @@ public:
     static int count(const Figure& figure, double pieces, const std::function<void()>& work);
     /// Processor instructions of the game's thread in the worst frame of a course of the game, which is played in the
     /// same way. The course calls `Bench::endFrame` after each.
-    static int countWorstFrame(const Figure& figure, const std::function<void()>& course);
+    static int countWorstFrame(const Figure& figure, const std::function<void()>& course)
+    {
+        return countWorstFrames({{"", figure}}, course);
+    }
+    /// A figure for each part of the course: that of the frames whose names begin so. The variable BENCH_FRAMES names a
+    /// folder that keeps what valgrind tells of each frame, for `callgrind_annotate`.
+    static int countWorstFrames(const std::vector<std::pair<std::string, Figure>>& parts,
+                                const std::function<void()>& course);
+    /// Whether this is the second start of the program, which finds what the first one has prepared.
+    static bool isCounting();
     /// The name tells where the course is.
     static void endFrame(const std::string& name);
 };

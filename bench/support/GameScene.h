@@ -24,13 +24,17 @@ struct GameScene {
     /// Instructions that a developer's machine does in a millisecond.
     static constexpr double MILLISECOND = 3e6;
 
-    const std::string folder = (std::filesystem::temp_directory_path() / "kelmara-bench").string();
-    GameServer server{{.content = CONTENT}};
+    struct Place {
+        std::string folder = (std::filesystem::temp_directory_path() / "kelmara-bench").string();
+        std::string database = ":memory:";
+    };
+    const Place place;
+    GameServer server{{.database = place.database, .content = CONTENT}};
     Application application{{.width = 768,
                              .height = 1366,
                              .isHeld = true,
                              .packagedFolder = CONTENT,
-                             .privateFolder = folder,
+                             .privateFolder = place.folder,
                              .launchParameters = {{"server", server.address()}}}};
     /// What the server, the graphics driver and the libraries hold before the game begins.
     const double foundMemory = privateMemory();
@@ -38,13 +42,18 @@ struct GameScene {
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
     Painter painter;
 
-    GameScene()
+    GameScene() : GameScene(Place()) { player.play(6); }
+    /// The program has only begun.
+    explicit GameScene(Place where) : place(std::move(where))
     {
         Random::current().seed(1);
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
-        player.play(6);
     }
-    ~GameScene() { std::filesystem::remove_all(folder); }
+    ~GameScene()
+    {
+        if (place.database == Place().database)
+            std::filesystem::remove_all(place.folder);
+    }
 
     /// Of this process alone, in megabytes, as far as it was ever written.
     static double privateMemory()

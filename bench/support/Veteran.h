@@ -1,0 +1,84 @@
+#pragma once
+
+#include "Accounts.h"
+#include "GameScene.h"
+#include "Progress.h"
+#include "controller/CallsMap.h"
+#include "managers/StorageManager.h"
+#include "model/UserModel.h"
+#include "native/DebugCommands.h"
+#include "service/ServiceCaller.h"
+
+/// Somebody who has won nearly all levels, with attempts at each of their stages, and has as many friends who have done
+/// so; three of them play on the same tablet. The first start of the program makes them, by the game and its server.
+struct Veteran {
+    static constexpr int LEVELS = 2500, FRIENDS = 50, MEMBERS = 4, GIFTS = 100;
+
+    static GameScene::Place place()
+    {
+        const std::string folder = (std::filesystem::temp_directory_path() / "kelmara-veteran").string();
+        return {folder + "/device", folder + "/server.db"};
+    }
+    static void make()
+    {
+        const std::filesystem::path device = place().folder;
+        std::filesystem::remove_all(device.parent_path());
+        std::filesystem::create_directories(device);
+        play();
+        makeFriends();
+    }
+    static void end() { std::filesystem::remove_all(std::filesystem::path(place().folder).parent_path()); }
+
+private:
+    static std::string nameOf(int number) { return "member" + std::to_string(number); }
+
+    static void play()
+    {
+        GameScene scene(place());
+        scene.player.play(6);
+        DebugCommands::current().run("login as " + nameOf(0));
+        CallsMap::current().loginUser();
+        scene.player.play(10);
+        Progress::reach(LEVELS);
+        UserVO& user = *UserModel::current().user();
+        const int64_t now = ServerClock::current().now();
+        for (auto& [number, level] : user.levels)
+            for (int stage = 0; stage < 3; ++stage) {
+                user.attempt(number, stage) = {stage, 1, now - 1000 * number, now - 900 * number, stage, 90};
+                level.firstStart = level.lastStart = now - 1000 * number;
+                StorageManager::current().setOpenedChests(number, Value::list({"item1", "undo", "coins"}));
+                CallsMap::current().saveUserData({.levelNo = number,
+                                                  .score = level.highScore,
+                                                  .stars = level.stars,
+                                                  .difficulty = stage,
+                                                  .ttf = 90});
+            }
+        UserModel::current().updateSO();
+        while (ServiceCaller::current().hasCallsInQueue())
+            scene.player.play(1);
+        StorageManager& storage = StorageManager::current();
+        const Value record = storage.getUserData();
+        for (int number = 1; number < MEMBERS; ++number)
+            for (const auto [key, value] : record.members())
+                storage.getUserData(nameOf(number)).set(key, value.copy());
+        storage.flushData();
+        scene.player.play(1);
+    }
+    static void makeFriends()
+    {
+        Accounts accounts({.file = place().database, .now = [] { return int64_t{0}; }});
+        const Value record = accounts.find(nameOf(0)), gifts = record["server"]["gifts"];
+        for (int number = 1; number <= FRIENDS; ++number) {
+            record["userData"].set("userId", nameOf(number));
+            accounts.store(nameOf(number), record);
+        }
+        for (int number = 0; number < GIFTS; ++number)
+            gifts.add(Value::record(
+                {{"id", "gift" + std::to_string(number)},
+                 {"from", Value::record({{"id", nameOf(number % FRIENDS + 1)}, {"name", nameOf(number)}})},
+                 {"to", Value::record({{"id", nameOf(0)}, {"name", nameOf(0)}})},
+                 {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
+        record["userData"].set("userId", nameOf(0));
+        accounts.store(nameOf(0), record);
+    }
+};
