@@ -9,7 +9,7 @@
 #include <map>
 #include <string>
 
-/// Every number of a player's record, which the server and the device keep in the same form. Only the merchant comes
+/// Every number of a player's record, as the server or the device keeps it. Only the merchant comes
 /// and goes as he likes.
 inline std::string sumUp(const Value& record)
 {
@@ -21,9 +21,13 @@ inline std::string sumUp(const Value& record)
     };
     for (const char* name : {"coins", "cash", "points", "locale"})
         note(name, user[name]);
-    for (size_t i = 0; i < user["levelNums"].size(); ++i)
-        for (const char* list : {"highScores", "levelStars", "realLevelWins", "realLevelFails"})
-            note("level " + user["levelNums"][i].text() + " " + list, user[list][i]);
+    for (const auto& [number, level] : UserVO(user).levels)
+        if (level.isPlayed)
+            for (const auto& [what, count] : {std::pair{"highScores", level.highScore},
+                                              {"levelStars", level.stars},
+                                              {"realLevelWins", level.wins},
+                                              {"realLevelFails", level.fails}})
+                note("level " + std::to_string(number) + " " + what, count);
     for (const char* list : {"items", "helpers"}) {
         const Value entries = record[list];
         for (const Value& entry : entries.items())

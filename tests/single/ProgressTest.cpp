@@ -28,6 +28,22 @@ struct ProgressTest : GameTest {
     }
 };
 
+/// Such a long answer is read and shortened beside the game.
+TEST_F(ProgressTest, hundreds_of_levels_come_back_at_the_next_start_as_they_were)
+{
+    constexpr int LEVELS = 400;
+    for (int level = 1; level <= LEVELS; ++level)
+        win(level, 400 + level, 1 + level % 3);
+    run->play(5);
+    const std::string before = onDevice();
+    EXPECT_EQ(before, atServer());
+    start();
+    run->play(2);
+    EXPECT_EQ(onDevice(), before);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), LEVELS);
+    EXPECT_EQ(UserModel::current().user()->level(7)->stages[0]->timeToFinish, 60);
+}
+
 TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)
 {
     const auto allAgree = [&](const char* when) {

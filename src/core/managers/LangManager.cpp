@@ -13,29 +13,27 @@ std::string LangManager::getLang(std::string_view key, const std::vector<std::st
 {
     if (!_langBundles.contains(_locale))
         return std::string(key);
-    const std::string* found = find(key);
-    if (!found) {
+    std::string text = find(_locale, key);
+    if (text.empty()) {
         Missing::report("text", _locale + " " + std::string(key));
         return std::string(key);
     }
-    std::string text = fill(*found, arguments);
+    text = fill(std::move(text), arguments);
     text = StringUtil::replace(StringUtil::replace(text, "|c", _clickSmall), "|C", _clickCapital);
     return text.empty() ? std::string(key) : text;
 }
 
 std::string LangManager::getLangIn(const std::string& locale, std::string_view key) const
 {
-    const std::string* text = find(locale, key);
-    return text ? fill(*text, {}) : getLang(key);
+    std::string text = find(locale, key);
+    return text.empty() ? getLang(key) : fill(std::move(text), {});
 }
 
-const std::string* LangManager::find(const std::string& locale, std::string_view key) const
+/// "" when it is missing.
+std::string LangManager::find(const std::string& locale, std::string_view key) const
 {
     const auto texts = _langBundles.find(locale);
-    if (texts == _langBundles.end())
-        return nullptr;
-    const auto found = texts->second.find(key);
-    return found == texts->second.end() || found->second.empty() ? nullptr : &found->second;
+    return texts == _langBundles.end() ? "" : texts->second[key].text();
 }
 
 /// From the last argument to the first, so that "%1" does not take a part of "%10".
@@ -61,10 +59,7 @@ void LangManager::loadLangObject(const Value& bundle, std::string locale)
         locale = _locale;
     if (!bundle.isRecord() || locale.empty())
         return;
-    Texts texts;
-    for (const auto& [key, text] : bundle.members())
-        texts.emplace(key, text.text());
-    _langBundles[locale] = std::move(texts);
+    _langBundles[locale] = bundle;
 }
 
 void LangManager::loadLangJSON(const Owner& owner, const Value& data, std::string locale,
@@ -104,8 +99,8 @@ void LangManager::setMobile(bool isMobile)
 
 void LangManager::readWords()
 {
-    const std::string* separator = find("digit_separator");
-    StringUtil::DIGIT_SEPARATOR = separator ? *separator : ",";
+    const std::string separator = find(_locale, "digit_separator");
+    StringUtil::DIGIT_SEPARATOR = separator.empty() ? "," : separator;
     _clickCapital = getLang(_isMobile ? "Tap_key" : "Click_key");
     _clickSmall = getLang(_isMobile ? "tap_key" : "click_key");
 }

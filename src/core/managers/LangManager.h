@@ -53,16 +53,14 @@ public:
     const std::vector<std::string>& supportedLocales() const { return _supportedLocales; }
 
 private:
-    using Texts = std::map<std::string, std::string, std::less<>>;
-    std::map<std::string, Texts, std::less<>> _langBundles;
+    std::map<std::string, Value> _langBundles; // records of texts by key, as they came
     std::string _locale;
     std::vector<std::string> _supportedLocales;
     std::map<std::string, std::string> _patterns;
     bool _isMobile = false;
     std::string _clickSmall, _clickCapital;
 
-    const std::string* find(const std::string& locale, std::string_view key) const;
-    const std::string* find(std::string_view key) const { return find(_locale, key); }
+    std::string find(const std::string& locale, std::string_view key) const;
     std::string fill(std::string text, const std::vector<std::string>& arguments) const;
     /// Those that others use again and again.
     void readWords();

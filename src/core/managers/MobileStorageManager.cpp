@@ -14,12 +14,6 @@ Value readObject(const std::string& name, std::string& error)
     return value && value->isRecord() ? *value : Value::record();
 }
 
-bool writeObject(const std::string& name, const Value& value)
-{
-    const std::string bytes = Amf3::write(value);
-    return !bytes.empty() && Files::current().own.write(name, bytes);
-}
-
 } // namespace
 
 MobileStorageManager::MobileStorageManager(std::string storageName)
@@ -37,7 +31,10 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
 
 bool MobileStorageManager::writeData()
 {
-    const bool isWritten = writeObject(_storageName, _data);
+    constexpr size_t MORE = 10'000; // than the last time
+    const std::string bytes = Amf3::write(_data, _length + MORE);
+    _length = bytes.size();
+    const bool isWritten = !bytes.empty() && Files::current().own.write(_storageName, bytes);
     if (!isWritten)
         LogUtil::log("Cannot write users data to file: " + _storageName);
     return isWritten;
@@ -45,6 +42,7 @@ bool MobileStorageManager::writeData()
 
 void MobileStorageManager::writeGameData()
 {
-    if (!writeObject(_gameDataName, _gameData))
+    const std::string bytes = Amf3::write(_gameData);
+    if (bytes.empty() || !Files::current().own.write(_gameDataName, bytes))
         LogUtil::log("Cannot write game data to file: " + _gameDataName);
 }

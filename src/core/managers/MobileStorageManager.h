@@ -16,4 +16,5 @@ protected:
 private:
     const std::string _storageName;
     const std::string _gameDataName;
+    size_t _length = 0; // of what was written last
 };

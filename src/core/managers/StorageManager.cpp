@@ -4,7 +4,34 @@
 #include "time/Timer.h"
 #include "utils/ObjectUtil.h"
 
+#include <algorithm>
 #include <utility>
+
+namespace {
+
+/// What the opened chests gave, a line for each level: "12:item1,0,undo".
+constexpr const char* CHESTS = "chests";
+
+std::string writeChests(std::string_view level, const Value& names)
+{
+    std::string line(level);
+    for (size_t place = 0; place < names.size(); ++place)
+        line += (place == 0 ? ':' : ',') + names[place].text();
+    return line + '\n';
+}
+
+/// "" when there is none.
+std::string_view findLine(std::string_view lines, int level)
+{
+    const std::string begin = std::to_string(level) + ":";
+    size_t place = lines.starts_with(begin) ? 0 : lines.find('\n' + begin);
+    if (place == lines.npos)
+        return {};
+    place += lines[place] == '\n' ? 1 : 0;
+    return lines.substr(place, lines.find('\n', place) + 1 - place);
+}
+
+} // namespace
 
 void StorageManager::flushData()
 {
@@ -28,15 +55,26 @@ Value StorageManager::ask(const Value& record, std::string_view key, const Value
     return record[key];
 }
 
-/// Before version 1 all players of a device shared these.
+/// Before version 1 all players of a device shared these. Before version 2 each level's chests were a list of their
+/// own, which took long to write.
 void StorageManager::update()
 {
     if (_data["version"].whole() < 1)
-        for (const char* key : {"chests", "customData", "featuresProfile"})
+        for (const char* key : {CHESTS, "customData", "featuresProfile"})
             if (_data.has(key)) {
                 getUserData().set(key, _data[key]);
                 _data.remove(key);
             }
+    if (_data["version"].whole() < 2) {
+        const Value players = _data["users"];
+        for (const auto [id, player] : players.members()) {
+            std::string lines;
+            const Value chests = player[CHESTS];
+            for (const auto [level, names] : chests.members())
+                lines += writeChests(level, names);
+            player.set(CHESTS, lines);
+        }
+    }
     _data.set("version", VERSION);
 }
 
@@ -75,22 +113,31 @@ void StorageManager::setActiveUser(const std::string& userId, const Value& answe
 
 Value StorageManager::getOpenedChests(int level)
 {
-    const Value chests = ask(getUserData(), "chests", Value::record());
-    const std::string key = std::to_string(level);
-    if (!chests[key])
-        chests.set(key, Value::list({0, 0, 0}));
-    return chests[key];
+    const Value lines = getUserData()[CHESTS], names = Value::list({0, 0, 0});
+    std::string_view left = findLine(lines.view(), level);
+    left.remove_prefix(std::min(left.size(), left.find(':') + 1));
+    for (size_t place = 0; place < names.size() && !left.empty(); ++place) {
+        const std::string_view name = left.substr(0, left.find_first_of(",\n"));
+        left.remove_prefix(std::min(left.size(), name.size() + 1));
+        if (name != "0")
+            names.set(place, name);
+    }
+    return names;
 }
 
 void StorageManager::setOpenedChests(int level, const Value& chests)
 {
-    ask(getUserData(), "chests", Value::record()).set(std::to_string(level), chests);
+    const Value record = getUserData();
+    std::string lines = record[CHESTS].text();
+    if (const std::string_view old = findLine(lines, level); !old.empty())
+        lines.erase(static_cast<size_t>(old.data() - lines.data()), old.size());
+    record.set(CHESTS, lines + writeChests(std::to_string(level), chests));
     flushData();
 }
 
 void StorageManager::clearOpenedChests()
 {
-    getUserData().set("chests", Value::record());
+    getUserData().remove(CHESTS);
     flushData();
 }
 

@@ -28,7 +28,7 @@ public:
 
     /// Of the form in which all this is stored, which the store tells (`version`). Before the first there was none.
     /// Players skip versions: whoever changes the form reads every earlier one.
-    static constexpr int VERSION = 1;
+    static constexpr int VERSION = 2;
 
     /// A player whom nobody knows yet.
     static constexpr const char* UNIDENTIFIED_ACCOUNT = "unidentified";

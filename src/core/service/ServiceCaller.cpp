@@ -10,6 +10,7 @@
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 #include "utils/StringUtil.h"
+#include "work/Workers.h"
 
 #include <algorithm>
 #include <optional>
@@ -79,6 +80,13 @@ Value queueOf(const Value& record)
     if (!record[QUEUE].isList())
         record.set(QUEUE, Value::list());
     return record[QUEUE];
+}
+
+ServiceCaller::Answer readAnswer(const HttpAnswer& answer, const std::optional<XorCipher>& cipher)
+{
+    const auto text = cipher ? cipher->decrypt(answer.body) : std::optional(answer.body);
+    const Value value = (text ? Json::read(*text) : std::nullopt).value_or(Value());
+    return {answer.isGood() || value["error"] ? value : Value(), answer.status}; // a failure has no other answer
 }
 
 std::string textOrNull(const std::string& text)
@@ -200,14 +208,22 @@ HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::str
 
 void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd)
 {
+    constexpr size_t LONG = 20'000; // bytes
     Http::current().send(
-        owner, std::move(request), [onEnd = std::move(onEnd), isEncrypted = *USE_CIPHER](HttpAnswer&& answer) {
-            const auto text = isEncrypted ? XorCipher(CIPHER_KEY).decrypt(answer.body) : std::optional(answer.body);
-            const auto value = text ? Json::read(*text) : std::nullopt;
-            if (answer.isGood())
-                onEnd({value.value_or(Value()), answer.status});
-            else // whatever it says, it is no good answer
-                onEnd({value && (*value)["error"] ? *value : Value(), answer.status});
+        owner, std::move(request),
+        [&owner, onEnd = std::move(onEnd),
+         cipher = USE_CIPHER ? std::optional(XorCipher(CIPHER_KEY)) : std::nullopt](HttpAnswer&& answer) {
+            if (answer.body.size() < LONG)
+                return onEnd(readAnswer(answer, cipher));
+            Workers::current().run(
+                owner,
+                [answer = std::move(answer), cipher, shorten = *SHORTEN] {
+                    Answer read = readAnswer(answer, cipher);
+                    if (shorten)
+                        shorten(read.value);
+                    return read;
+                },
+                onEnd);
         });
 }
 

@@ -39,6 +39,9 @@ public:
     inline static Static<bool> USE_SIGNATURE{false};
     inline static Static<bool> USE_MESSAGE_ID{false};
     inline static Static<bool> USE_CIPHER{false};
+    /// Who has played for long, with many friends, hears much at once. It is read on another thread, where this puts it
+    /// into a form that the game takes quickly.
+    inline static Static<void (*)(const Value& answer)> SHORTEN{nullptr};
     /// After so many failures and one more, the failure is told. -1: never, it is tried for ever.
     static constexpr int RETRY_NO = 1;
     inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}}; // seconds

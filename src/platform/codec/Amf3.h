@@ -13,8 +13,8 @@ public:
     /// names, or places too far apart, becomes a record, which reads the same.
     static std::optional<Value> read(std::string_view bytes, std::string* error = nullptr);
 
-    /// "" if the value is nested past DEEPEST.
-    static std::string write(const Value& value);
+    /// "" if the value is nested past DEEPEST. Whoever knows about how long it will be spares it some copies.
+    static std::string write(const Value& value, size_t length = 0);
 
     static constexpr int DEEPEST = 500;
 };

@@ -1,8 +1,10 @@
 #include "codec/Amf3.h"
 #include "codec/Amf3Marker.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstring>
 #include <deque>
 #include <unordered_map>
 
@@ -11,6 +13,19 @@ namespace {
 using enum Amf3Marker;
 
 constexpr uint32_t LARGEST = (1 << 29) - 1;
+
+/// By its ends and its length: most texts are names of members, which come again and again.
+struct TextHash {
+    size_t operator()(std::string_view text) const
+    {
+        uint64_t first = 0, last = 0;
+        const size_t part = std::min(text.size(), sizeof first);
+        std::memcpy(&first, text.data(), part);
+        std::memcpy(&last, text.data() + text.size() - part, part);
+        const uint64_t mixed = (first ^ std::rotl(last, 29) ^ text.size()) * 0x9E3779B97F4A7C15;
+        return mixed ^ mixed >> 32;
+    }
+};
 
 class Writer {
 public:
@@ -52,7 +67,7 @@ public:
     }
 
 private:
-    std::unordered_map<std::string_view, uint32_t> _texts;
+    std::unordered_map<std::string_view, uint32_t, TextHash> _texts;
     std::deque<std::string> _indexes; // texts of places, which nobody else keeps
     std::unordered_map<const void*, uint32_t> _values;
     uint32_t _valueCount = 0;
@@ -64,6 +79,8 @@ private:
     void add(Amf3Marker marker) { bytes += static_cast<char>(marker); }
     void addNumber(size_t number)
     {
+        if (number < 1 << 7)
+            return addByte(static_cast<uint8_t>(number));
         if (number > LARGEST)
             isWritten = false;
         if (number >= 1 << 21) {
@@ -74,8 +91,7 @@ private:
         }
         if (number >= 1 << 14)
             addByte(static_cast<uint8_t>(number >> 14 | 0x80));
-        if (number >= 1 << 7)
-            addByte(static_cast<uint8_t>(number >> 7 | 0x80));
+        addByte(static_cast<uint8_t>(number >> 7 | 0x80));
         addByte(number & 0x7F);
     }
     void addDouble(double number)
@@ -192,9 +208,10 @@ private:
 
 } // namespace
 
-std::string Amf3::write(const Value& value)
+std::string Amf3::write(const Value& value, size_t length)
 {
     Writer writer;
+    writer.bytes.reserve(length);
     writer.write(value, 0);
     return writer.isWritten ? std::move(writer.bytes) : std::string();
 }

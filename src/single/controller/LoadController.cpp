@@ -23,6 +23,7 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
 #include "time/Clock.h"
@@ -48,10 +49,10 @@ int whole(const Value& value)
     return static_cast<int>(value.whole());
 }
 
-/// Has no score yet, as the record of the server or the device tells.
+/// As the record of the server or the device tells.
 bool isNewcomer(const Value& record)
 {
-    return !record["userData"]["highScores"][size_t{0}];
+    return !UserVO::hasScore(record["userData"]);
 }
 
 /// What every start of the game relies on.
@@ -68,11 +69,16 @@ auto progress()
     return std::tuple(user.username(), user.getTotalStars(), user.maxCompletedLevel());
 }
 
-Value readGameData(const std::string& file)
+struct GameData {
+    Value data; // none if the file is none of ours
+    DesignedLevels levels;
+};
+
+GameData readGameData(const std::string& file)
 {
     const auto bytes = Zlib::unpack(file);
     const auto data = bytes ? Amf3::read(*bytes) : std::nullopt;
-    return data && isGameData(*data) ? *data : Value();
+    return data && isGameData(*data) ? GameData{*data, DesignedLevels((*data)["LEVELS"])} : GameData();
 }
 
 } // namespace
@@ -387,11 +393,12 @@ void LoadController::decode(std::string file, std::function<void(const Value&)> 
 {
     Workers::current().run(
         *this, [file = std::move(file)] { return readGameData(file); },
-        [onData = std::move(onData), onError = std::move(onError)](Value&& data) {
-            if (data.isNone())
-                onError();
-            else
-                onData(data);
+        [this, onData = std::move(onData), onError = std::move(onError)](GameData&& read) {
+            if (read.data.isNone())
+                return onError();
+            if (_gameData.isNone()) // else it is for the next start
+                LevelsModel::current().prepareLevels(std::move(read.levels));
+            onData(read.data);
         });
 }
 

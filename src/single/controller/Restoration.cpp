@@ -112,8 +112,10 @@ bool Restoration::isDue(const Value& answer)
 {
     if (!answer["userData"].isRecord() || Context::isUnidentified())
         return false;
-    const UserVO user(StorageManager::current().getUserData()["userData"]), known(answer["userData"]);
-    return std::ranges::any_of(user.levels, [&known](const auto& level) {
+    const UserVO* playing = UserModel::current().user();
+    const UserVO stored(playing ? Value() : StorageManager::current().getUserData()["userData"]),
+        known(answer["userData"]);
+    return std::ranges::any_of((playing ? *playing : stored).levels, [&known](const auto& level) {
         return level.second.stars > 0 && starsOf(known, level.first) == 0;
     });
 }

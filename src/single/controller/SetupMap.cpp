@@ -19,6 +19,7 @@
 #include "model/ItemsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
+#include "model/vos/FriendVO.h"
 #include "native/AppRating.h"
 #include "notifications/InitLocalNotifications.h"
 #include "notifications/InitPushNotifications.h"
@@ -48,6 +49,12 @@ void SetupMap::basicSetup()
     ServiceCaller::USE_SIGNATURE = !ServiceCaller::KEY->empty();
     ServiceCaller::USE_MESSAGE_ID = true;
     ServiceCaller::USE_CIPHER = false;
+    ServiceCaller::SHORTEN = [](const Value& answer) {
+        UserVO::shorten(answer["userData"]);
+        const Value friends = answer["fbData"]["appFriends"];
+        for (const Value& one : friends.items())
+            FriendVO::shorten(one);
+    };
 }
 
 void SetupMap::gameSetup()

@@ -41,32 +41,16 @@ void FriendsModel::loadInvitableFriends(const Value& entries)
     load(_invitableFriends, entries);
 }
 
-/// Two lists side by side, as in the player's own record. Popular players have hundreds of friends with hundreds of
-/// levels: nothing but the scores is read.
-static void readScores(FriendVO& one, const Value& entry)
-{
-    const Value numbers = entry["levelNums"], scores = entry["highScores"];
-    for (size_t i = 0; i < std::min(numbers.size(), scores.size()); ++i) {
-        const auto number = static_cast<int>(numbers[i].whole()), score = static_cast<int>(scores[i].whole());
-        if (number < 1 || score == 0)
-            continue;
-        one.highScores.emplace_back(number, score);
-        if (!LevelsModel::isPoi(number))
-            one.highestLevel = std::max(one.highestLevel, number);
-    }
-    std::ranges::sort(one.highScores);
-}
-
 void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
 {
     if (!entries.isList())
         return;
     friends.clear();
     for (const Value& entry : entries.items()) {
+        FriendVO::shorten(entry);
         auto one = fromValue<FriendVO>(entry);
         if (one.userId.empty())
             continue;
-        readScores(one, entry);
         one.wait = Wait(entry["sendLifeCooldown"].whole());
         friends.push_back(std::move(one));
     }
@@ -164,16 +148,22 @@ void FriendsModel::tick()
 
 int FriendsModel::scoreOf(const FriendVO& one, int levelNo) const
 {
-    if (&one == myself())
-        return UserModel::current().getBestScore(levelNo);
-    const auto level = std::ranges::lower_bound(one.highScores, levelNo, {}, &std::pair<int, int>::first);
-    return level == one.highScores.end() || level->first != levelNo ? 0 : level->second;
+    return &one == myself() ? UserModel::current().getBestScore(levelNo) : one.scoreOf(levelNo);
 }
 
-/// Equal ones keep their order.
-void FriendsModel::sortByScore(std::vector<const FriendVO*>& friends, int levelNo) const
+/// The best first; equal ones keep their order.
+std::vector<const FriendVO*> FriendsModel::rank(const std::vector<const FriendVO*>& friends, int levelNo,
+                                                bool isScoreNeeded) const
 {
-    std::ranges::stable_sort(friends, std::greater(), [&](const FriendVO* one) { return scoreOf(*one, levelNo); });
+    std::vector<std::pair<int, const FriendVO*>> scores;
+    for (const FriendVO* one : friends)
+        if (const int score = scoreOf(*one, levelNo); score != 0 || !isScoreNeeded)
+            scores.emplace_back(score, one);
+    std::ranges::stable_sort(scores, std::greater(), &std::pair<int, const FriendVO*>::first);
+    std::vector<const FriendVO*> ranked;
+    for (const auto& [score, one] : scores)
+        ranked.push_back(one);
+    return ranked;
 }
 
 int FriendsModel::getBestScore(const std::string& userId, int levelNo) const
@@ -194,18 +184,15 @@ std::vector<const FriendVO*> FriendsModel::getLevelFriends(int levelNo) const
     for (const FriendVO& one : _gameFriends)
         if (one.highestLevel == levelNo)
             friends.push_back(&one);
-    sortByScore(friends, levelNo);
-    return friends;
+    return rank(friends, levelNo, false);
 }
 
 std::vector<const FriendVO*> FriendsModel::getTopScoresProvider(int levelNo, bool isWithMyself) const
 {
     std::vector<const FriendVO*> friends;
     for (const FriendVO& one : _gameFriends)
-        if (scoreOf(one, levelNo) != 0)
-            friends.push_back(&one);
-    if (isWithMyself && _myself && scoreOf(*_myself, levelNo) > 0)
+        friends.push_back(&one);
+    if (isWithMyself && _myself)
         friends.push_back(myself());
-    sortByScore(friends, levelNo);
-    return friends;
+    return rank(friends, levelNo, true);
 }

@@ -62,5 +62,6 @@ private:
     void load(std::vector<FriendVO>& friends, const Value& entries);
     void tick();
     int scoreOf(const FriendVO& one, int levelNo) const;
-    void sortByScore(std::vector<const FriendVO*>& friends, int levelNo) const;
+    std::vector<const FriendVO*> rank(const std::vector<const FriendVO*>& friends, int levelNo,
+                                      bool isScoreNeeded) const;
 };

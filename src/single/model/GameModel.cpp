@@ -113,8 +113,8 @@ void GameModel::startGame(int levelNo)
         return EndGameLoopModel::current().startGame(levelNo);
     if (LiveOpsModel::isActive())
         return LiveOpsModel::current().startGame(levelNo);
-    if (int64_t& firstAttempt = UserModel::current().user()->levelFirstAttempts[levelNo]; firstAttempt == 0)
-        firstAttempt = ServerClock::current().now();
+    if (int64_t& first = UserModel::current().user()->levels[levelNo].firstStart; first == 0)
+        first = ServerClock::current().now();
     StatsController::current().setRoundHash();
     if (const LevelVO* level = levels.getLevel(levelNo))
         startClock(timeLimit(*level));

@@ -29,11 +29,16 @@ void ItemsModel::loadItems(const Value& rows)
 {
     constexpr int NUMBERED_ITEMS = 183;
     _items.clear();
+    _places.clear();
+    const auto add = [this](ItemVO item) {
+        _places.emplace(item.name, _items.size());
+        _items.push_back(std::move(item));
+    };
     for (const Value& row : rows.items())
-        _items.push_back({.name = row[0].text(), .cost = static_cast<int>(row[1].whole()), .currency = row[2].text()});
+        add({.name = row[0].text(), .cost = static_cast<int>(row[1].whole()), .currency = row[2].text()});
     for (int i = 1; i <= NUMBERED_ITEMS; ++i)
         if (const std::string name = "item" + std::to_string(i); !getItem(name))
-            _items.push_back({.name = name, .currency = "coins"});
+            add({.name = name, .currency = "coins"});
 }
 
 void ItemsModel::loadUserItems(const Value& items)
@@ -146,8 +151,8 @@ void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
 
 ItemVO* ItemsModel::find(const std::string& name)
 {
-    const auto item = std::ranges::find(_items, name, &ItemVO::name);
-    return item == _items.end() ? nullptr : &*item;
+    const auto place = _places.find(name);
+    return place == _places.end() ? nullptr : &_items[place->second];
 }
 
 const ItemVO* ItemsModel::getItem(const std::string& name) const

@@ -71,6 +71,7 @@ public:
 private:
     EventSender& _dispatcher;
     std::vector<ItemVO> _items;
+    std::unordered_map<std::string, size_t> _places; // there, by name
     std::vector<std::string> _lastCollected;
 
     ItemVO* find(const std::string& name);

@@ -41,36 +41,12 @@ void LevelsModel::loadStory(const Value& rows)
         _story.push_back({whole(row[0]), row[1].text()});
 }
 
+/// A login brings the same ones, and reading them would hold up the game.
 void LevelsModel::loadLevels(const Value& rows)
 {
-    if (rows.isList() && rows == _rows)
-        return; // a login brings the same ones, and reading them would hold up the game
-    _rows = rows;
-    _levels.clear();
-    _maxLevels.clear();
-    _worldsNo = 0;
-    std::map<int, std::map<std::string, int>> needs; // of each zone's points of interest so far
-    for (const Value& row : rows.items()) {
-        LevelVO level = Serializer::deserializeLevel(row);
-        if (level.mode == LevelVO::NORMAL)
-            _maxLevels[level.map] = std::max({1, _maxLevels[level.map], level.number});
-        else if (level.mode == LevelVO::POI) {
-            for (const RequiredItem& item : level.requiredItems)
-                level.requiredItemsOffset[item.name] = needs[level.zone][item.name];
-            if (level.order == 1)
-                for (const RequiredItem& item : level.requiredItems)
-                    needs[level.zone][item.name] += item.amount;
-        }
-        _worldsNo = std::max(_worldsNo, level.map);
-        _levels[level.number] = std::move(level);
-    }
-    _pois.clear();
-    _zones.clear();
-    for (const auto& [number, level] : _levels) {
-        _zones[level.zone].push_back(&level);
-        if (level.mode == LevelVO::POI)
-            _pois.push_back(&level);
-    }
+    if (!_designed.isOf(rows))
+        _designed = _prepared.isOf(rows) ? std::move(_prepared) : DesignedLevels(rows);
+    _prepared = {};
 }
 
 void LevelsModel::loadLocks(const Value& rows)
@@ -116,8 +92,8 @@ void LevelsModel::loadPredefinedLevelItems(const Value& list)
 
 const LevelVO* LevelsModel::getLevel(int levelNo) const
 {
-    const auto level = _levels.find(levelNo);
-    return level == _levels.end() ? nullptr : &level->second;
+    const auto level = _designed.levels.find(levelNo);
+    return level == _designed.levels.end() ? nullptr : &level->second;
 }
 
 std::string LevelsModel::getMode(int levelNo) const
@@ -166,9 +142,9 @@ int LevelsModel::getStagesNo(int poi) const
 
 std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::string& mode) const
 {
-    const auto levels = _zones.find(zone);
+    const auto levels = _designed.zones.find(zone);
     std::vector<const LevelVO*> found;
-    if (levels != _zones.end())
+    if (levels != _designed.zones.end())
         std::ranges::copy_if(levels->second, std::back_inserter(found), [&mode](const LevelVO* level) {
             return mode.empty() || (level->mode == mode && (mode != LevelVO::POI || level->order == 1));
         });
@@ -177,8 +153,8 @@ std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::st
 
 int LevelsModel::getMaxLevelForMap(int map) const
 {
-    const auto highest = _maxLevels.find(map);
-    return highest == _maxLevels.end() ? 0 : highest->second;
+    const auto highest = _designed.maxLevels.find(map);
+    return highest == _designed.maxLevels.end() ? 0 : highest->second;
 }
 
 int LevelsModel::getMaxLevelForZone(int zone, const std::string& mode) const
@@ -247,7 +223,7 @@ int LevelsModel::getPoiByNotCollectedItem(const std::string& item, int amount) c
 
 int LevelsModel::getLevelByItem(const std::string& item) const
 {
-    for (const auto& [number, level] : _levels)
+    for (const auto& [number, level] : _designed.levels)
         if (gives(level, item))
             return number;
     return 1;
@@ -256,7 +232,7 @@ int LevelsModel::getLevelByItem(const std::string& item) const
 std::vector<int> LevelsModel::getLevelsByItem(const std::string& item) const
 {
     std::vector<int> numbers;
-    for (const auto& [number, level] : _levels)
+    for (const auto& [number, level] : _designed.levels)
         if (gives(level, item) && !ItemsModel::current().hasGotForLevel(item, number))
             numbers.push_back(number);
     return numbers;

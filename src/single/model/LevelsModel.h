@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Static.h"
 #include "codec/Value.h"
-#include "model/vos/LevelVO.h"
+#include "model/DesignedLevels.h"
 #include "model/vos/MapVOs.h"
 
 #include <map>
@@ -26,20 +26,22 @@ public:
     // The tables, in the order in which they are loaded.
     void loadStory(const Value& rows);
     void loadLevels(const Value& rows);
+    /// Of rows that will be loaded soon: another thread has read them.
+    void prepareLevels(DesignedLevels&& levels) { _prepared = std::move(levels); }
     void loadLocks(const Value& rows);
     void loadChests(const Value& rows);
     void loadDecor(const Value& rows);
     void loadPredefinedLevelItems(const Value& list);
 
-    const std::map<int, LevelVO>& levels() const { return _levels; }
-    const std::vector<const LevelVO*>& pois() const { return _pois; }
+    const std::map<int, LevelVO>& levels() const { return _designed.levels; }
+    const std::vector<const LevelVO*>& pois() const { return _designed.pois; }
     const std::map<int, LockVO>& locks() const { return _locks; }
     const std::vector<ChestVO>& chests() const { return _chests; }
     const std::vector<DecorVO>& decorations() const { return _decor; }
 
     /// None when there is no such level.
     const LevelVO* getLevel(int levelNo) const;
-    bool isAllowedLevel(int levelNo) const { return _levels.contains(levelNo); }
+    bool isAllowedLevel(int levelNo) const { return _designed.levels.contains(levelNo); }
     static bool isPoi(int levelNo) { return levelNo >= FIRST_POI; }
     std::string getMode(int levelNo) const;
     int getZone(int levelNo) const;
@@ -53,8 +55,8 @@ public:
     std::vector<const LevelVO*> getLevelsByZone(int zone, const std::string& mode = "") const;
     int getMaxLevelForMap(int map) const;
     int getMaxLevelForZone(int zone, const std::string& mode) const;
-    int maxLevel() const { return getMaxLevelForMap(_worldsNo); }
-    int worldsNo() const { return _worldsNo; }
+    int maxLevel() const { return getMaxLevelForMap(_designed.worldsNo); }
+    int worldsNo() const { return _designed.worldsNo; }
 
     /// The score that star 1, 2 or 3 needs; and as a part of the level's own score.
     int getLevelThreshold(int star, int levelNo) const;
@@ -93,15 +95,10 @@ private:
         int number;
         std::string key; // world and page: "2_1"
     };
-    Value _rows; // of which the levels were read
-    std::map<int, LevelVO> _levels;
-    std::vector<const LevelVO*> _pois;
-    std::map<int, std::vector<const LevelVO*>> _zones;
+    DesignedLevels _designed, _prepared;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;
     std::vector<DecorVO> _decor;
     std::vector<StoryPage> _story;
     std::vector<PredefinedItemVO> _predefinedLevelItems;
-    std::map<int, int> _maxLevels; // of each map
-    int _worldsNo = 0;
 };

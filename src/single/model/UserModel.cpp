@@ -53,14 +53,21 @@ int prizeOf(int stars)
 
 void UserModel::loadUserData(const Value& source)
 {
-    _user.emplace(source.isRecord() ? source : newPlayer());
+    const Value players = StorageManager::current().data()["users"];
+    for (const auto [id, record] : players.members()) // whatever one of them does writes them all
+        UserVO::shorten(record["userData"]);
+    UserVO next(source.isRecord() ? source : newPlayer());
+    const UserVO known = _user && _user->userId == next.userId
+                             ? std::move(*_user)
+                             : UserVO(StorageManager::current().getUserData()["userData"]);
+    _user = std::move(next);
     _coinsUnderWay = 0;
     LangManager::current().setLocale(_user->locale);
-    const UserVO stored(StorageManager::current().getUserData()["userData"]);
-    if (!stored.levelFirstAttempts.empty()) // the device knows its own attempts best
-        _user->levelFirstAttempts = stored.levelFirstAttempts;
-    if (!stored.levelLastAttempts.empty())
-        _user->levelLastAttempts = stored.levelLastAttempts;
+    for (const auto& [number, level] : known.levels) // the device knows its own boards best
+        if (level.firstStart != 0 || level.lastStart != 0) {
+            _user->levels[number].firstStart = level.firstStart;
+            _user->levels[number].lastStart = level.lastStart;
+        }
     updateSO();
     tellChange();
 }
@@ -218,7 +225,7 @@ void UserModel::landCoins(int coins)
 
 void UserModel::noteBoardStart(int levelNo)
 {
-    _user->levelLastAttempts[levelNo] = ServerClock::current().now();
+    _user->levels[levelNo].lastStart = ServerClock::current().now();
     updateSO();
 }
 

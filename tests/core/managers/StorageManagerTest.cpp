@@ -38,8 +38,8 @@ TEST_F(StorageManagerTest, remembers_what_the_last_run_knew)
 TEST_F(StorageManagerTest, a_record_that_was_handed_out_is_the_stored_one)
 {
     MobileStorageManager storage("store");
-    storage.getOpenedChests(1).set(size_t{0}, "item5");
-    EXPECT_EQ(storage.getOpenedChests(1)[0].text(), "item5");
+    storage.getUserData().set("music", false);
+    EXPECT_TRUE(storage.getUserData().has("music"));
 }
 
 TEST_F(StorageManagerTest, what_changes_together_is_written_together)

@@ -3,6 +3,7 @@
 #include "codec/Json.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -25,17 +26,52 @@ TEST(UserVO, reads_lists_of_any_length_side_by_side)
     EXPECT_EQ(user.level(30001)->highScore, 500);
 }
 
+/// Of the lists of times an earlier version's had one place for each level.
+TEST(UserVO, what_was_told_or_stored_in_lists_reads_the_same_when_it_is_shortened)
+{
+    const Value record = read(R"({"coins": 5, "levelNums": [30001, 3], "highScores": [500, 2000000000],
+                                  "difficulty": [null, [[1, 2, 1700000000, -4, 5, 6]]],
+                                  "levelFirstAttempts": [0, 0, 1700000001, 7], "levelLastAttempts": [0, 0, 9]})");
+    const UserVO before(record);
+    UserVO::shorten(record);
+    const UserVO after(record);
+    EXPECT_FALSE(record.has("levelNums"));
+    EXPECT_EQ(after.coins, 5);
+    EXPECT_EQ(after.level(3)->highScore, 2'000'000'000);
+    EXPECT_EQ(after.level(3)->firstStart, 1'700'000'001);
+    EXPECT_EQ(after.level(4)->firstStart, 7) << "begun and never ended";
+    EXPECT_FALSE(after.level(4)->isPlayed);
+    for (const auto& [number, level] : before.levels) {
+        EXPECT_EQ(after.level(number)->stages, level.stages) << number;
+        EXPECT_EQ(after.level(number)->highScore, level.highScore) << number;
+    }
+    EXPECT_EQ(after.levels.size(), before.levels.size());
+}
+
+TEST(UserVO, survives_any_bytes)
+{
+    std::mt19937 chance(1);
+    for (int round = 0; round < 3000; ++round) {
+        std::string bytes(chance() % 60, '\0');
+        for (char& byte : bytes)
+            byte = static_cast<char>(chance() % 3 == 0 ? 0xFF : chance() % 20);
+        const UserVO user(Value::record({{"levels", Value::bytes(bytes)}}));
+        EXPECT_LE(user.levels.size(), bytes.size());
+        EXPECT_EQ(UserVO(user.toObject()).levels.size(), UserVO(UserVO(user.toObject()).toObject()).levels.size());
+    }
+}
+
 TEST(UserVO, comes_back_from_the_store_as_it_was)
 {
     UserVO user(read(R"({"userId": "mara", "levelNums": [2, 9], "highScores": [100, 50], "levelStars": [3, 1]})"));
     user.attempt(9, 2).fails = 4;
     user.attempt(11, 0).fails = 1; // begun and never ended
-    user.levelLastAttempts[9] = 1234;
+    user.levels[9].lastStart = 1234;
     const UserVO same(user.toObject());
     EXPECT_EQ(same.userId, "mara");
     EXPECT_EQ(same.level(9)->stages[2]->fails, 4);
     EXPECT_EQ(same.level(11), nullptr);
-    EXPECT_EQ(same.levelLastAttempts, user.levelLastAttempts);
+    EXPECT_EQ(same.level(9)->lastStart, 1234);
     EXPECT_EQ(Json::write(same.toObject()), Json::write(user.toObject()));
 }
 

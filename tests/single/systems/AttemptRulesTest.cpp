@@ -80,8 +80,8 @@ TEST_F(AttemptRules, a_chests_time_is_learnt_from_the_ones_before)
     EXPECT_EQ(limit(2, took(100), took(500)), 150);
     EXPECT_EQ(limit(2, took(0), took(200)), 300);
     EXPECT_NEAR(limit(2, took(0), took(0)), std::max(tiles * 2, 40), 8);
-    const auto limitWithout = [](int stage, std::vector<std::optional<AttemptVO>> stages) {
-        player().levels[3].stages = std::move(stages);
+    const auto limitWithout = [](int stage, decltype(LevelResultVO::stages) stages) {
+        player().levels[3].stages = stages;
         return TimeLimits::getStageTime(level(), stage);
     };
     EXPECT_EQ(limitWithout(2, {took(100)}), 150) << "the chest between was opened for coins";

@@ -4,8 +4,6 @@
 #include "utils/Fields.h"
 
 #include <string>
-#include <utility>
-#include <vector>
 
 /// A friend of the social network, or the player among them.
 struct FriendVO {
@@ -15,8 +13,14 @@ struct FriendVO {
     int xpLevel = 0;
     Wait wait; // until the player may send a life again
     bool invitationSent = false;
-    std::vector<std::pair<int, int>> highScores; // levels that have one, by number; the player's are in the own record
-    int highestLevel = 0;                        // the highest designed one among them
+    Value scores;         // a table of them, by level; the player's are in the own record
+    int highestLevel = 0; // the highest designed one among them
+
+    /// 0 for none.
+    int scoreOf(int levelNo) const;
+
+    /// Puts what the server tells of a friend's levels, in two long lists, into a table. `Workers` can do it.
+    static void shorten(const Value& entry);
 
     static void fields(auto&& field)
     {
@@ -25,5 +29,7 @@ struct FriendVO {
         field("photoPath", &FriendVO::photoPath);
         field("xpLevel", &FriendVO::xpLevel);
         field("invitationSent", &FriendVO::invitationSent);
+        field("scores", &FriendVO::scores);
+        field("highestLevel", &FriendVO::highestLevel);
     }
 };

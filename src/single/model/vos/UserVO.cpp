@@ -1,47 +1,133 @@
 #include "model/vos/UserVO.h"
 
+#include "codec/PackedNumbers.h"
+
 #include <algorithm>
+#include <utility>
 
 namespace {
 
-constexpr int MOST_STAGES = 16; // a level has three
+using Levels = std::map<int, LevelResultVO>;
 
-Value writeAttempt(const AttemptVO& attempt)
-{
-    return Value::list({attempt.fails, attempt.closeFails, attempt.firstTime, attempt.lastTime, attempt.rigMode,
-                        attempt.timeToFinish});
-}
+constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *LAST_STARTS = "levelLastAttempts";
+constexpr size_t STAGES = std::tuple_size_v<decltype(LevelResultVO::stages)>;
 
-AttemptVO readAttempt(const Value& list)
-{
-    const auto at = [&list](size_t place) { return static_cast<int>(list[place].whole()); };
-    return {at(0), at(1), list[2].whole(), list[3].whole(), at(4), at(5)};
-}
+// ---- lists side by side
 
-std::vector<std::optional<AttemptVO>> readStages(const Value& list)
-{
-    std::vector<std::optional<AttemptVO>> stages;
-    for (const Value& attempt : list.items().first(std::min<size_t>(list.items().size(), MOST_STAGES)))
-        stages.push_back(attempt.isList() ? std::optional(readAttempt(attempt)) : std::nullopt);
-    return stages;
-}
+struct Lists {
+    Value numbers, scores, stars, wins, fails, closeLosses, stages;
+
+    explicit Lists(const Value& record)
+        : numbers(record["levelNums"]),
+          scores(record["highScores"]),
+          stars(record["levelStars"]),
+          wins(record["realLevelWins"]),
+          fails(record["realLevelFails"]),
+          closeLosses(record["fuuuFactor"]),
+          stages(record["difficulty"])
+    {
+    }
+    static void remove(const Value& record)
+    {
+        for (const char* name : {"levelNums", "highScores", "levelStars", "realLevelWins", "realLevelFails",
+                                 "fuuuFactor", "difficulty", FIRST_STARTS, LAST_STARTS})
+            record.remove(name);
+    }
+    LevelResultVO read(size_t place) const
+    {
+        const auto at = [place](const Value& list) { return static_cast<int>(list[place].whole()); };
+        LevelResultVO level{.highScore = at(scores),
+                            .stars = at(stars),
+                            .wins = at(wins),
+                            .fails = at(fails),
+                            .closeLosses = at(closeLosses),
+                            .isPlayed = true};
+        for (size_t stage = 0; stage < STAGES; ++stage)
+            if (const Value attempt = stages[place][stage]; attempt.isList())
+                level.stages[stage] = readAttempt(attempt);
+        return level;
+    }
+    static AttemptVO readAttempt(const Value& list)
+    {
+        const auto at = [&list](size_t place) { return static_cast<int>(list[place].whole()); };
+        return {at(0), at(1), list[2].whole(), list[3].whole(), at(4), at(5)};
+    }
+};
 
 /// Lists of times have the level's place, less one.
-std::map<int, int64_t> readTimes(const Value& list)
+void readTimes(Levels& levels, const Value& list, int64_t LevelResultVO::*time)
 {
-    std::map<int, int64_t> times;
     for (size_t i = 0; i < list.items().size(); ++i)
         if (list[i])
-            times[static_cast<int>(i) + 1] = list[i].whole();
-    return times;
+            levels[static_cast<int>(i) + 1].*time = list[i].whole();
 }
 
-Value writeTimes(const std::map<int, int64_t>& times)
+Levels readLists(const Value& record)
 {
-    Value list = Value::list();
-    for (const auto& [level, time] : times)
-        list.set(static_cast<size_t>(level - 1), time);
-    return list;
+    Levels levels;
+    const Lists lists(record);
+    for (size_t i = 0; i < lists.numbers.items().size(); ++i)
+        if (const int64_t number = lists.numbers[i].whole(); number > 0 && number < INT32_MAX)
+            levels[static_cast<int>(number)] = lists.read(i);
+    readTimes(levels, record[FIRST_STARTS], &LevelResultVO::firstStart);
+    readTimes(levels, record[LAST_STARTS], &LevelResultVO::lastStart);
+    return levels;
+}
+
+// ---- the device's own form
+
+/// A level that was never played to its end has its times alone.
+Value pack(const Levels& levels)
+{
+    constexpr size_t MOST_NUMBERS = 9 + 7 * STAGES; // of a level
+    PackedNumbers::Writer bytes(MOST_NUMBERS * levels.size());
+    int last = 0;
+    for (const auto& [number, level] : levels) {
+        if (number < 1 || (!level.isPlayed && level.firstStart == 0 && level.lastStart == 0))
+            continue;
+        bytes.add(number - std::exchange(last, number));
+        bytes.add(level.firstStart);
+        bytes.add(level.lastStart);
+        bytes.add(level.isPlayed);
+        if (!level.isPlayed)
+            continue;
+        for (const int count : {level.highScore, level.stars, level.wins, level.fails, level.closeLosses})
+            bytes.add(count);
+        for (const auto& attempt : level.stages) {
+            bytes.add(attempt.has_value());
+            if (attempt)
+                for (const int64_t part :
+                     {int64_t{attempt->fails}, int64_t{attempt->closeFails}, attempt->firstTime, attempt->lastTime,
+                      int64_t{attempt->rigMode}, int64_t{attempt->timeToFinish}})
+                    bytes.add(part);
+        }
+    }
+    return Value::bytes(bytes.bytes());
+}
+
+Levels unpack(const Value& packed, size_t most = SIZE_MAX)
+{
+    Levels levels;
+    PackedNumbers::Reader numbers(packed.view());
+    for (int number = 0; !numbers.isOver() && levels.size() < most;) {
+        const int64_t step = numbers.next();
+        if (step < 1 || step > INT32_MAX - number)
+            break; // damaged
+        number += static_cast<int>(step);
+        LevelResultVO& level = levels.try_emplace(levels.end(), number)->second;
+        level.firstStart = numbers.next();
+        level.lastStart = numbers.next();
+        level.isPlayed = numbers.next() != 0;
+        if (!level.isPlayed)
+            continue;
+        for (int* count : {&level.highScore, &level.stars, &level.wins, &level.fails, &level.closeLosses})
+            *count = numbers.nextInt();
+        for (auto& attempt : level.stages)
+            if (numbers.next() != 0)
+                attempt = AttemptVO{numbers.nextInt(), numbers.nextInt(), numbers.next(),
+                                    numbers.next(),    numbers.nextInt(), numbers.nextInt()};
+    }
+    return levels;
 }
 
 } // namespace
@@ -51,49 +137,30 @@ UserVO::UserVO(const Value& source)
     readFields(*this, source);
     firstAttempt = source["firstAttempt"].whole();
     lastAttempt = source["lastAttempt"].whole();
-    levels = processLevelsData(source);
-    levelFirstAttempts = readTimes(source["levelFirstAttempts"]);
-    levelLastAttempts = readTimes(source["levelLastAttempts"]);
-}
-
-std::map<int, LevelResultVO> UserVO::processLevelsData(const Value& record)
-{
-    std::map<int, LevelResultVO> levels;
-    const Value numbers = record["levelNums"];
-    const auto at = [&record](const char* list, size_t place) { return static_cast<int>(record[list][place].whole()); };
-    for (size_t i = 0; i < numbers.items().size(); ++i)
-        if (const int64_t number = numbers[i].whole(); number > 0 && number < INT32_MAX)
-            levels[static_cast<int>(number)] = {.highScore = at("highScores", i),
-                                                .stars = at("levelStars", i),
-                                                .wins = at("realLevelWins", i),
-                                                .fails = at("realLevelFails", i),
-                                                .closeLosses = at("fuuuFactor", i),
-                                                .stages = readStages(record["difficulty"][i]),
-                                                .isPlayed = true};
-    return levels;
+    levels = source.has(LEVELS) ? unpack(source[LEVELS]) : readLists(source);
 }
 
 Value UserVO::toObject() const
 {
     const Value record = writeFields(*this);
-    const char* names[] = {"levelNums",      "highScores", "levelStars", "realLevelWins",
-                           "realLevelFails", "fuuuFactor", "difficulty"};
-    for (const char* name : names)
-        record.set(name, Value::list());
-    for (const auto& [number, level] : levels) {
-        if (!level.isPlayed)
-            continue;
-        Value stages = Value::list();
-        for (const auto& attempt : level.stages)
-            stages.add(attempt ? writeAttempt(*attempt) : Value());
-        const Value values[] = {number,      level.highScore,   level.stars, level.wins,
-                                level.fails, level.closeLosses, stages};
-        for (size_t i = 0; i < std::size(names); ++i)
-            record[names[i]].add(values[i]);
-    }
-    record.set("levelFirstAttempts", writeTimes(levelFirstAttempts));
-    record.set("levelLastAttempts", writeTimes(levelLastAttempts));
+    record.set(LEVELS, pack(levels));
     return record;
+}
+
+void UserVO::shorten(const Value& record)
+{
+    if (!record.isRecord() || record.has(LEVELS))
+        return;
+    record.set(LEVELS, pack(readLists(record)));
+    Lists::remove(record);
+}
+
+bool UserVO::hasScore(const Value& record)
+{
+    if (!record.has(LEVELS))
+        return static_cast<bool>(record["highScores"][size_t{0}]);
+    const Levels levels = unpack(record[LEVELS], 1);
+    return !levels.empty() && levels.begin()->second.highScore != 0;
 }
 
 const LevelResultVO* UserVO::level(int number) const
@@ -104,11 +171,6 @@ const LevelResultVO* UserVO::level(int number) const
 
 AttemptVO& UserVO::attempt(int levelNo, int stage)
 {
-    auto& stages = levels[levelNo].stages;
-    const auto place = static_cast<size_t>(std::clamp(stage, 0, MOST_STAGES - 1));
-    if (stages.size() <= place)
-        stages.resize(place + 1);
-    if (!stages[place])
-        stages[place].emplace();
-    return *stages[place];
+    auto& attempt = levels[levelNo].stages.at(static_cast<size_t>(std::clamp(stage, 0, int{STAGES} - 1)));
+    return attempt ? *attempt : attempt.emplace();
 }

@@ -2,6 +2,7 @@
 
 #include "utils/Fields.h"
 
+#include <array>
 #include <map>
 #include <optional>
 #include <string>
@@ -26,16 +27,21 @@ struct LevelResultVO {
     int wins = 0;
     int fails = 0;
     int closeLosses = 0;
-    std::vector<std::optional<AttemptVO>> stages;
+    std::array<std::optional<AttemptVO>, 3> stages;
     bool isPlayed = false; // to its end, at least once
+
+    // Of its boards on this device, by the server's time; 0 before the first.
+    int64_t firstStart = 0;
+    int64_t lastStart = 0;
 
     // Of this run of the game alone.
     int sessionFails = 0;
     std::string rigMode = {};
 };
 
-/// The player: who it is, what it has, how far it got. The server and the device keep it in the same form, in which the
-/// results of all levels are lists side by side.
+/// The player: who it is, what it has, how far it got. The server tells the results of all levels in lists side by
+/// side, and so did the stores of earlier versions. The device keeps them in a few bytes each, since whatever a player
+/// does writes them all.
 class UserVO {
 public:
     std::string userId;
@@ -52,14 +58,16 @@ public:
     int64_t lastAttempt = 0;
     int lastPackagePurchased = 0;
     std::map<int, LevelResultVO> levels; // by number
-    std::map<int, int64_t> levelFirstAttempts, levelLastAttempts;
 
     UserVO() = default;
     explicit UserVO(const Value& source);
+    /// As the device keeps it.
     Value toObject() const;
-
-    /// Reads the lists of any record that has them: friends come in the same form.
-    static std::map<int, LevelResultVO> processLevelsData(const Value& record);
+    /// Puts what the server has told, or an earlier version has stored, into the device's own form. `Workers` can do
+    /// it.
+    static void shorten(const Value& record);
+    /// Whether the first level that it tells of has a score.
+    static bool hasScore(const Value& record);
 
     /// None for a level that was never tried.
     const LevelResultVO* level(int number) const;

@@ -100,8 +100,8 @@ TEST_F(LevelReportsTest, a_shuffle_that_a_single_pile_gets_for_nothing_is_told)
 TEST_F(LevelReportsTest, the_first_and_the_last_start_of_a_level_survive_the_exit_and_the_next_day)
 {
     const auto times = [] {
-        const UserVO& user = *UserModel::current().user();
-        return std::pair(user.levelFirstAttempts.at(41), user.levelLastAttempts.at(41));
+        const LevelResultVO& level = *UserModel::current().user()->level(41);
+        return std::pair(level.firstStart, level.lastStart);
     };
     ASSERT_TRUE(player.openLevel(41));
     const int64_t first = times().first;

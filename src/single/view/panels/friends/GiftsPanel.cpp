@@ -16,6 +16,8 @@
 #include "view/panels/friends/GiftItem.h"
 #include "view/panels/friends/MessageItem.h"
 
+#include <algorithm>
+
 static const EventsMap::Route<GiftsPanel> route{
     OpenPanelEvent::GIFTS_PANEL,
     {{""}, {"received", {}, FriendsExample::signIn}, {"send", {}, FriendsExample::signIn, [] {
@@ -115,13 +117,28 @@ void GiftsPanel::showMessages()
 {
     if (!_messages)
         return;
-    for (const Ref<DisplayObject>& row : std::vector(_rows->children()))
-        row->dispose();
     const std::vector<MessageVO>& messages = HelpersModel::current().messages();
-    for (const MessageVO& message : messages)
-        _rows->addChild(make<MessageItem>(message));
+    for (const Ref<DisplayObject>& row : std::vector(_rows->children()))
+        if (std::ranges::find(messages, row->name, &MessageVO::requestId) == messages.end())
+            row->dispose();
+    addRows();
     _noMessages->setVisible(messages.empty());
     _messages->setScroll(_messages->scroll()); // there may be less than before
+}
+
+/// A few in each turn, from the top: nobody sees many at once.
+void GiftsPanel::addRows()
+{
+    constexpr size_t AT_ONCE = 8;
+    const std::vector<MessageVO>& messages = HelpersModel::current().messages();
+    size_t added = 0;
+    for (size_t place = 0; place < messages.size(); ++place) {
+        if (place < _rows->childCount() && _rows->childAt(place)->name == messages[place].requestId)
+            continue;
+        if (added++ == AT_ONCE)
+            return void(later(0, &GiftsPanel::addRows));
+        _rows->addChildAt(make<MessageItem>(messages[place]), place);
+    }
 }
 
 void GiftsPanel::dispose()

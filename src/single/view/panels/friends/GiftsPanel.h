@@ -33,4 +33,5 @@ private:
     void createMessages(const FriendParts& parts);
     void showTab();
     void showMessages();
+    void addRows();
 };

@@ -13,7 +13,7 @@
 MessageItem::MessageItem(const MessageVO& message)
     : _requestId(message.requestId), _gift(message.gift), _senderId(message.senderId)
 {
-    name = message.senderName;
+    name = message.requestId;
     const LangManager& texts = LangManager::current();
     const FriendParts parts(*this, "MessageItem");
     parts.image("support", "panels/giftSupport");

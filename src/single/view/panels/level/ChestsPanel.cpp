@@ -265,7 +265,7 @@ void ChestsPanel::open(int index, const std::string& item)
     _chests[static_cast<size_t>(index)]->open(item, 1, _itemsGroup ? _itemsGroup->scaleX() : 1,
                                               [this](PrizeChest& chest) { flyItem(chest); });
     _openedChests.set(static_cast<size_t>(index), item);
-    StorageManager::current().flushData();
+    StorageManager::current().setOpenedChests(_game.levelNo, _openedChests);
     updateChests();
     if (_stat)
         showStat();

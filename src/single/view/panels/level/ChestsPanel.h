@@ -41,7 +41,7 @@ private:
     GameEndVO _game;
     std::string _grantedItem; // came with the victory, and lies in the chest that is opened first
     std::optional<PredictionTreasureSystem> _rigSystem;
-    Value _openedChests; // for each chest 0, or the name of the item that it gave; the stored list itself
+    Value _openedChests; // for each chest 0, or the name of the item that it gave
     std::array<Ref<PrizeChest>, CHESTS> _chests;
     std::optional<std::string> _earnedItem; // by a film that the player still sees
     std::vector<Ref<PossibleItem>> _items;

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+/// Many whole numbers in few bytes: those from -64 to 63 take one, a moment in seconds takes five.
+struct PackedNumbers {
+    class Writer {
+    public:
+        /// Of at most so many numbers.
+        explicit Writer(size_t most) : _bytes(std::make_unique_for_overwrite<char[]>(most * LONGEST)) {}
+        void add(int64_t number)
+        {
+            uint64_t left = static_cast<uint64_t>(number) << 1 ^ static_cast<uint64_t>(number >> 63);
+            for (; left > 0x7F; left >>= 7)
+                _bytes[_size++] = static_cast<char>(left | 0x80);
+            _bytes[_size++] = static_cast<char>(left);
+        }
+        std::string_view bytes() const { return {_bytes.get(), _size}; }
+
+    private:
+        static constexpr size_t LONGEST = 10;
+        const std::unique_ptr<char[]> _bytes;
+        size_t _size = 0;
+    };
+
+    /// Behind the end all numbers are 0.
+    class Reader {
+    public:
+        explicit Reader(std::string_view bytes) : _bytes(bytes) {}
+        bool isOver() const { return _place >= _bytes.size(); }
+        int64_t next()
+        {
+            uint64_t number = 0;
+            for (unsigned shift = 0; _place < _bytes.size(); shift += 7) {
+                const auto byte = static_cast<unsigned char>(_bytes[_place++]);
+                number |= shift < 64 ? static_cast<uint64_t>(byte & 0x7F) << shift : 0;
+                if (byte <= 0x7F)
+                    break;
+            }
+            return static_cast<int64_t>(number >> 1 ^ (~(number & 1) + 1));
+        }
+        /// Where a smaller type holds it.
+        int nextInt() { return static_cast<int>(next()); }
+
+    private:
+        std::string_view _bytes;
+        size_t _place = 0;
+    };
+};

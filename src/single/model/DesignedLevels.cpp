@@ -1,0 +1,29 @@
+#include "model/DesignedLevels.h"
+
+#include "model/Serializer.h"
+
+#include <algorithm>
+
+DesignedLevels::DesignedLevels(const Value& rows) : _rows(rows)
+{
+    std::map<int, std::map<std::string, int>> needs; // of each zone's points of interest so far
+    for (const Value& row : rows.items()) {
+        LevelVO level = Serializer::deserializeLevel(row);
+        if (level.mode == LevelVO::NORMAL)
+            maxLevels[level.map] = std::max({1, maxLevels[level.map], level.number});
+        else if (level.mode == LevelVO::POI) {
+            for (const RequiredItem& item : level.requiredItems)
+                level.requiredItemsOffset[item.name] = needs[level.zone][item.name];
+            if (level.order == 1)
+                for (const RequiredItem& item : level.requiredItems)
+                    needs[level.zone][item.name] += item.amount;
+        }
+        worldsNo = std::max(worldsNo, level.map);
+        levels[level.number] = std::move(level);
+    }
+    for (const auto& [number, level] : levels) {
+        zones[level.zone].push_back(&level);
+        if (level.mode == LevelVO::POI)
+            pois.push_back(&level);
+    }
+}
