@@ -3,8 +3,10 @@
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
+#include "events/GameInit.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -127,6 +129,23 @@ TEST_F(EndGameLoopTest, a_levels_end_tells_nothing_of_an_earlier_one)
         EXPECT_FALSE(game.lastEnd.allItemsCollected) << ending;
         EXPECT_EQ(game.lastEnd.gateUnlockedNo, -1) << ending;
     }
+}
+
+/// As a newcomer begins who signs in meanwhile: no start panel comes before his first level.
+TEST_F(EndGameLoopTest, a_level_counts_for_what_it_was_opened_for)
+{
+    ASSERT_GT(beginLevel(), 0);
+    EXPECT_TRUE(EndGameLoopModel::isSetStarted());
+    GameModel::current().setGameStarted(false);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(5);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = 1}});
+    run->play(5);
+    EXPECT_FALSE(EndGameLoopModel::isSetStarted());
+    const int wins = UserModel::current().getLevelWins(1);
+    endLevel(GameModel::END_SUCCESS);
+    EXPECT_EQ(UserModel::current().getLevelWins(1), wins + 1);
+    EXPECT_EQ(loop().currentLevel(), 1);
 }
 
 TEST_F(EndGameLoopTest, three_sets)

@@ -141,8 +141,13 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
                             hidden.width * hidden.height <= LITTLE * size)
                     << "its sentence hides what is light at " << bubble.place.x << ", " << bubble.place.y;
             }
-        if (const auto* level = ScreensManager::shown<GameScreen>(); level && step.invisibleBubble)
-            EXPECT_TRUE(intersect(message, level->pauseButton()->bounds(Context::stage())).isEmpty()) << "no pause";
+        if (const auto* level = ScreensManager::shown<GameScreen>(); level && step.invisibleBubble) {
+            const DisplayObject& pause = *level->pauseButton();
+            const Rect place = pause.bounds(Context::stage());
+            EXPECT_TRUE(intersect(message, place).isEmpty()) << "no pause";
+            const DisplayObject* hit = Context::stage().hitTest(place.center());
+            EXPECT_TRUE(hit && hit->isInside(pause)) << "it is light, and dead";
+        }
         if (step.type != TutorialVO::Type::FORCED_CLICK || step.bubbles.empty() || step.invisibleBubble)
             return;
         EXPECT_FALSE(HelpersSystem::exists() && HelpersSystem::current().helperInProgress())

@@ -130,8 +130,10 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
             deed == Deed::TAPS_SIX_TIMES ? std::pair<std::vector<Point>, std::vector<Point>>() : places(lesson);
         switch (deed) {
         case Deed::PRESSES_THE_THING: {
-            const bool isOfTiles = GameRun::screen() == ScreensMap::GAME_SCREEN && !step.openPlaces().empty() &&
-                                   step.openPlaces().front().thing.get() == &LevelPlayer::screen().playground();
+            const bool isOfTiles = GameRun::screen() == ScreensMap::GAME_SCREEN &&
+                                   std::ranges::any_of(step.openPlaces(), [](const BubbleVO& place) {
+                                       return place.thing.get() == &LevelPlayer::screen().playground();
+                                   });
             if (isRead || isOfTiles)
                 return;
             ASSERT_FALSE(light.empty()) << "nothing can be pressed";

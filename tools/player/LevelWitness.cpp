@@ -185,6 +185,8 @@ void LevelWitness::onEnd(const GameEvent::End& event)
         note("an attempt ends twice");
     if (!hasReason(event.endType))
         note(event.endType + " without a reason");
+    if (event.endType == GameModel::END_SUCCESS && event.stars == 0)
+        note("a victory without a star");
     if (!_bought.empty() && event.endType != GameModel::END_EXIT)
         note(_bought + " was bought for a level that is over");
 }

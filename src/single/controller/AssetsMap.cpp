@@ -99,6 +99,11 @@ AssetsMap::Paths AssetsMap::getMinimalMapAtlases(int map)
                           atlas("/mapLevels")}));
 }
 
+AssetsMap::Paths AssetsMap::getHelperClips()
+{
+    return inFolder(Paths{"/animations/GameAll.zip"});
+}
+
 AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background, bool isPoi)
 {
     Paths paths =

@@ -29,6 +29,8 @@ struct AssetsMap {
     static Paths getMinimalMapAtlases(int map);
     /// Of a level on the map that is shown; without a background when none is named.
     static Paths getGameAssets(int map, const std::string& background = "", bool isPoi = false);
+    /// What boosters show; levels have them.
+    static Paths getHelperClips();
     static Paths getStoryAssets(int first, int last);
     static Paths getGameBackground(const std::string& name);
     static Paths getLiveOpMapAtlases(bool needChest);

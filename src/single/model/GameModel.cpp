@@ -323,12 +323,13 @@ void GameModel::recordVictory()
     mode = NORMAL_MODE;
 }
 
+/// Whatever is won has one, also for few points: tiles that go alone bring none.
 int GameModel::starsOf(int levelNo) const
 {
-    for (int star = 3; star > 0; --star)
-        if (score >= LevelsModel::current().getLevelThreshold(star, levelNo))
-            return star;
-    return 0;
+    int stars = 3;
+    while (stars > 1 && score < LevelsModel::current().getLevelThreshold(stars, levelNo))
+        --stars;
+    return stars;
 }
 
 /// Whether it was lost with only few tiles left.
@@ -553,7 +554,8 @@ int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
 void GameModel::undoScore(int points)
 {
     score -= points;
-    tellScore(-points, {}, tilesLeft(), _levelTotalTiles == 0 ? 0 : 100 * levelUsedTiles / _levelTotalTiles, false);
+    const BoardUtils& board = BoardUtils::current();
+    tellScore(-points, {}, board.tilesLeft(), board.completePercent(), false);
 }
 
 void GameModel::updateFlowersScore(int points, const std::vector<Point>& positions)

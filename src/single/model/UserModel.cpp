@@ -29,6 +29,9 @@ static const Wiring::Player player{Wiring::ACCOUNT,
                                    [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
                                    [](const Value& stored) { UserModel::current().loadUserData(stored["userData"]); }};
 
+static const auto addMissingStars = [](const Value&) { UserModel::current().addMissingStars(); };
+static const Wiring::Player victories{Wiring::OFFERS, addMissingStars, addMissingStars};
+
 namespace {
 
 Value newPlayer()
@@ -266,7 +269,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     best.isPlayed = true;
     best.highScore = std::max(best.highScore, result.score);
     best.stars = std::max(best.stars, result.stars);
-    if (result.score == 0) {
+    if (!isWon) {
         ++attempt.fails;
         ++best.fails;
         ++best.sessionFails;
@@ -283,6 +286,13 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     CallsMap::current().saveUserData(result);
     if (const int ofSubscription = prize - prizeOf(starsWon); ofSubscription > 0)
         CallsMap::current().addCoins(ofSubscription);
+}
+
+void UserModel::addMissingStars()
+{
+    for (const auto& [number, level] : std::map(_user->levels))
+        if (level.wins > 0 && level.stars == 0)
+            saveUserScore(GameModel::END_SUCCESS, {.levelNo = number, .score = level.highScore, .stars = 1});
 }
 
 /// Points make experience, and a new level of it pays.

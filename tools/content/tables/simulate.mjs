@@ -13,6 +13,8 @@ const KINDS = {
     normal: { skill: 'normal', pace: 5, sessions: [8, 13, 20], minutes: 5, comes: 0.95, videos: 0.4, collects: 0.6, savings: 200 },
     careful: { skill: 'careful', pace: 7, sessions: [9, 19], minutes: 12, comes: 0.98, videos: 0.2, collects: 0.5, savings: 500 },
     slow: { skill: 'normal', pace: 15, sessions: [9, 15, 20], minutes: 14, comes: 0.95, videos: 0, collects: 0.6, savings: 200 },
+    // plays as the normal one, but for the golden pair, where he waits for more time and its coins
+    waiting: { skill: 'normal', pace: 5, paceForGold: 60, sessions: [8, 13, 20], minutes: 5, comes: 0.95, videos: 0.4, collects: 0.6, savings: 200 },
 };
 const DAYS = 180, HOUR = 3600, DAY = 24 * HOUR, SHOWN = [1, 7, 30, 90, 180];
 const BETWEEN_BOARDS = 60; // seconds on the map and in panels
@@ -134,7 +136,7 @@ function live(kind) {
         const last = past.get(number + goal) ?? { losses: 0, at: now }, help = tables.RIG_SYSTEM_SEGMENTS_GOLD_TASK.RELIEF.easyMode;
         const isRested = now - last.at >= help.hoursAfterLastAttempt * HOUR;
         const isEasy = last.losses >= help.failedAttempts || (isRested && last.losses >= help.failedAttempts2);
-        const time = secondsFor(tiles, SHARES[goal], me.pace), isFree = unlimitedUntil > now;
+        const time = secondsFor(tiles, SHARES[goal], goal === 'gold' && me.paceForGold || me.pace), isFree = unlimitedUntil > now;
         const won = numbers.every(one => clears(one, goal, isEasy)) && (!limit || isInTime(time.needed, limit));
         now += time.needed + BETWEEN_BOARDS;
         if (!won && !isFree) --me.lives;

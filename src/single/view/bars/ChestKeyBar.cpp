@@ -15,8 +15,6 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "utils/MathUtil.h"
-#include "utils/StringUtil.h"
 
 namespace {
 
@@ -187,16 +185,6 @@ void ChestKeyBar::playKeyClip(bool isWon)
         funnel(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_START);
     }
     endClip->playFrom(1);
-}
-
-void ChestKeyBar::showCoins(double coins)
-{
-    if (!txtAwardCoins)
-        return;
-    const double multiplier = SubscriptionModel::coinsMultiplier();
-    txtAwardCoins->setText("+" + StringUtil::addDigitSeparators(static_cast<int64_t>(MathUtil::round(coins))) +
-                           (multiplier > 1 ? " x" + Value(multiplier).text() : "") + " " +
-                           LangManager::current().getLang("coins_reward"));
 }
 
 /// With time left, seconds turn into coins.

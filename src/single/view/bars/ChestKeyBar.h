@@ -31,7 +31,6 @@ private:
     void showKeyClip(const char* clip);
     void pulse();
     void playKeyClip(bool isWon);
-    void showCoins(double coins);
     void onStop1();
     void onStop2();
     void funnel(const char* step) const;

@@ -9,6 +9,7 @@
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
 #include "systems/board/BoardConfig.h"
 #include "systems/tasks/TasksSystem.h"
@@ -237,6 +238,16 @@ void CountdownBar::removeEndClip()
     endClip = nullptr;
     txtAwardCoins = nullptr;
     _blocker = nullptr;
+}
+
+void CountdownBar::showCoins(double coins)
+{
+    if (!txtAwardCoins)
+        return;
+    const double multiplier = SubscriptionModel::coinsMultiplier();
+    txtAwardCoins->setText("+" + StringUtil::addDigitSeparators(static_cast<int64_t>(MathUtil::round(coins))) +
+                           (multiplier > 1 ? " x" + Value(multiplier).text() : "") + " " +
+                           LangManager::current().getLang("coins_reward"));
 }
 
 double CountdownBar::secondsUntil(int frame) const

@@ -57,6 +57,8 @@ protected:
     void block();
     void continueLevelEnd();
     void removeEndClip();
+    /// So many, and how a subscription multiplies them.
+    void showCoins(double coins);
     /// As the clip of the end plays on.
     double secondsUntil(int frame) const;
     /// Calls in each frame of the clip, from one to another, with the part of the way.

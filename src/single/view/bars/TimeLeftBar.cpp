@@ -2,7 +2,6 @@
 
 #include "display/GlowFilter.h"
 #include "managers/AssetsManager.h"
-#include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
@@ -10,8 +9,6 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "utils/MathUtil.h"
-#include "utils/StringUtil.h"
 #include "view/components/KeyIcon.h"
 
 namespace {
@@ -217,16 +214,7 @@ void TimeLeftBar::onStop1()
     const int from = bonus > 0 ? prize : 1;
     showCoins(from);
     tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntil(COINS_BEGIN));
-    count(COINS_BEGIN, COINS_END, [=, this](double part) {
-        showCoins(from + static_cast<int>(MathUtil::round((prize + bonus - from) * part)));
-    });
+    count(COINS_BEGIN, COINS_END, [=, this](double part) { showCoins(from + (prize + bonus - from) * part); });
     if (bonus > 0)
         countSecondsDown(COINS_BEGIN);
-}
-
-void TimeLeftBar::showCoins(int coins)
-{
-    if (txtAwardCoins)
-        txtAwardCoins->setText("+" + StringUtil::addDigitSeparators(coins) + " " +
-                               LangManager::current().getLang("coins_reward"));
 }

@@ -42,5 +42,4 @@ private:
     void onShowKeyAnimation(const GameEvent::FinalAnimation& event);
     void playCoins();
     void onStop1();
-    void showCoins(int coins);
 };

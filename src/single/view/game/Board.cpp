@@ -164,7 +164,7 @@ void Board::beginLessons()
     tell(number);
     if (!isPoi())
         TutorialsModel::teachAt({.trigger = "gameReady"});
-    timer(300ms, [this] { tutorials().checkMatchTutorial(true); });
+    timer(300ms, [this] { GamePause::current().begin(tutorials(), &BoardTutorials::checkMatchTutorial, true); });
 }
 
 void Board::startBoard()
@@ -317,6 +317,7 @@ void Board::undo(const std::function<void()>& callBack)
         return callBack();
     const UndoStep step = std::move(utils.undoTiles.back());
     utils.undoTiles.pop_back();
+    countRemoved(-static_cast<int>(step.tiles.size()));
     GameModel::current().undoScore(step.score);
 
     std::vector<Ref<Tile>> back;
@@ -339,7 +340,6 @@ void Board::finishUndo(const std::vector<Ref<Tile>>& back, const std::function<v
     for (const Ref<Tile>& tile : back)
         tiles.push_back(tile.get());
     resetTiles();
-    countRemoved(-static_cast<int>(tiles.size()));
     boardUtils().tasks().undo(tiles);
     time().undo(tiles);
     scaleGame(true);
@@ -460,9 +460,8 @@ Rect Board::tilesArea() const
     return all.value_or(Rect());
 }
 
-void Board::fitInto(const Rect& space, double seconds)
+void Board::fitInto(const Rect& area, const Rect& space, double seconds)
 {
-    const Rect area = tilesArea();
     if (area.isEmpty())
         return;
     const double scale = std::min({space.width / area.width, space.height / area.height, MAX_SCALE});

@@ -90,7 +90,9 @@ public:
     /// Around all tiles, in the board's own space.
     Rect tilesArea() const;
     /// Makes the board as large as it can be there, and at most `MAX_SCALE`; in so many seconds.
-    void fitInto(const Rect& space, double seconds = 0);
+    void fitInto(const Rect& space, double seconds = 0) { fitInto(tilesArea(), space, seconds); }
+    /// The same for this part of it.
+    void fitInto(const Rect& area, const Rect& space, double seconds);
     void stopZoom() { _zoom.stop(); }
     /// Tiles have left, so that the others may have more room; or some have come back.
     void scaleGame(bool isUndo = false);

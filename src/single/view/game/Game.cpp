@@ -255,10 +255,12 @@ void Game::scaleBoard(bool isUndo)
         fit(LEVEL_AUTO_ZOOM_TIME);
 }
 
+/// Tiles that are left after a victory still rise from where they lay.
 void Game::fit(double seconds)
 {
-    _lastArea = _board->tilesArea();
-    _board->fitInto(boardSpace(), seconds);
+    if (const Rect area = _board->tilesArea(); !area.isEmpty())
+        _lastArea = area;
+    _board->fitInto(_lastArea, boardSpace(), seconds);
 }
 
 void Game::stopScale()
@@ -273,7 +275,7 @@ void Game::onScoreUpdate(const ScoreEvent::Score& event)
 {
     if (!GameModel::current().isPOI() && Context::config()["MOBILE_SHOW_TILE_MATCH_POINTS"])
         for (const Point& place : event.pos)
-            showPoints(event.score / 2, place);
+            showPoints(event.score / static_cast<int>(event.pos.size()), place);
 }
 
 void Game::showPoints(int points, Point place)

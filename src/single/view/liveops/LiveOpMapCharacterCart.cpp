@@ -48,6 +48,18 @@ void LiveOpMapCharacterCart::emotion(const IMapControl*, bool, Callback callBack
 void LiveOpMapCharacterCart::fly(const IMapControl* node, Callback callBack, const std::string&)
 {
     playSound("win_jump");
+    goTo(node, std::move(callBack));
+}
+
+void LiveOpMapCharacterCart::failFly(const IMapControl* node, Callback callBack)
+{
+    playSound("fail_jump");
+    goTo(node, std::move(callBack));
+}
+
+/// The levels come to her.
+void LiveOpMapCharacterCart::goTo(const IMapControl* node, Callback callBack)
+{
     if (node)
         DialoguesModel::current().currentLevel = node->levelNo();
     setCallBack(std::move(callBack));

@@ -9,6 +9,7 @@ public:
 
     void emotion(const IMapControl* node, bool isWon, Callback callBack, const std::string& timing) override;
     void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
+    void failFly(const IMapControl* node, Callback callBack) override;
 
     /// She comes with an empty cart.
     void animateStart();
@@ -28,4 +29,5 @@ private:
     Ref<Clip> _gold;
 
     void build();
+    void goTo(const IMapControl* node, Callback callBack);
 };

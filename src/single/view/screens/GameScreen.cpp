@@ -516,7 +516,7 @@ Board* GameScreen::board() const
     return _game ? _game->board() : nullptr;
 }
 
-const DisplayObject* GameScreen::pauseButton() const
+DisplayObject* GameScreen::pauseButton() const
 {
     return _settingsBar ? _settingsBar->childByName("settingsButton") : nullptr;
 }
@@ -619,15 +619,10 @@ Point GameScreen::taskPlace() const
     return _tasksBar ? _tasksBar->taskPlace() : Point();
 }
 
-void GameScreen::helperActivateSound(const std::string& helper)
+/// Above the panel that it comes from, and below a lesson that it leads to.
+void GameScreen::announceHelper(const std::string& helper)
 {
     VoiceLines::playHelperSound();
-    showHelperAnimation(helper);
-}
-
-/// Above the panel that it comes from, and below a lesson that it leads to.
-void GameScreen::showHelperAnimation(const std::string& helper)
-{
     SoundsManager::current().playSound("useHelper");
     const bool isQuiet =
         helper == "bombIncidental" || helper == HelpersModel::REFILL_LIVES || helper == HelpersModel::REFILL_ENERGY;

@@ -54,7 +54,12 @@ public:
     /// None between two levels or stages.
     Board* board() const;
     HelpersBar* helpersBar() const { return _helpersBar.get(); }
-    const DisplayObject* pauseButton() const;
+    DisplayObject* pauseButton() const;
+    /// The player has paused it himself, or was away.
+    bool isPaused() const { return static_cast<bool>(_blurImage); }
+
+    /// The guide says something to a booster, and its clip plays; also on the map.
+    static void announceHelper(const std::string& helper);
 
     // For tutorials: where things are, and help that must not interrupt them. A place is empty when the level has no
     // such thing.
@@ -73,7 +78,7 @@ public:
     /// Never while the screen comes or goes: it has no board then.
     bool isOnBoard(const Touch& touch) const { return _playground && touch.isOn(*_playground); }
     void scaleBoard(bool isUndo) override;
-    void helperActivateSound(const std::string& helper) override;
+    void helperActivateSound(const std::string& helper) override { announceHelper(helper); }
     void showHelperHint(const std::string& helper) override;
     void hideHelperHint() override;
     int lampProgressNo() const override;
@@ -81,7 +86,6 @@ public:
     std::array<Rect, 2> undoTilesPlaces() const override;
 
     /// The booster's clip, over the whole stage.
-    static void showHelperAnimation(const std::string& helper);
 
 private:
     EventSender& _dispatcher;

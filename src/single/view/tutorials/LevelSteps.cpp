@@ -47,7 +47,8 @@ BoardTutorials* board()
 /// its end.
 bool takesTaps()
 {
-    return board() && PopUpManager::current().panelsNo() == 0 && !screen()->board()->helpers().helperInProgress();
+    return board() && PopUpManager::current().panelsNo() == 0 && !screen()->isPaused() &&
+           !screen()->board()->helpers().helperInProgress();
 }
 
 /// He has to throw it before he does anything else.
@@ -149,6 +150,8 @@ void teachToGoOn(TutorialVO& step)
 {
     lightBoard(step);
     letPlay(step);
+    if (DisplayObject* pause = board() ? screen()->pauseButton() : nullptr) // it is as light as all else
+        step.touchBubbles.insert(step.touchBubbles.begin(), BubbleVO::around(*pause, {}, 0));
 }
 
 void tellToShuffle(TutorialVO& step)

@@ -1,10 +1,12 @@
 // Whole attempts, from the first tap until the screen of the level has gone.
 #include "LevelPlayer.h"
 #include "codec/Json.h"
+#include "controller/CallsMap.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/ScoreEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
@@ -13,6 +15,7 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
+#include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
 #include "single/view/game/VictoryCoins.h"
@@ -156,6 +159,72 @@ TEST_F(AttemptTest, who_runs_out_of_time_may_buy_more_and_loses_a_life_in_the_en
     EXPECT_EQ(ending, GameModel::END_TIMEOUT);
     EXPECT_EQ(lives(), before - 1);
     EXPECT_EQ(coins(), money - price);
+    expectAgreement();
+}
+
+TEST_F(AttemptTest, who_has_bought_more_time_is_helped_again)
+{
+    const auto isPairLit = [] { return std::ranges::any_of(LevelPlayer::board()->allTiles(), &Tile::isHinted); };
+    begin(4, 1);
+    ASSERT_TRUE(player.playUntil(isPairLit)) << "a newcomer needs no booster for it";
+    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    run->play(1);
+    ASSERT_TRUE(run->tap("helperButton"));
+    run->play(5);
+    ASSERT_TRUE(player.followWay());
+    run->play(1);
+    EXPECT_FALSE(isPairLit());
+    EXPECT_TRUE(player.playUntil(isPairLit));
+}
+
+/// Tiles that go alone bring no points.
+TEST_F(AttemptTest, a_house_that_was_won_with_bombs_is_won)
+{
+    constexpr int BOMBED = 30004, BOMBS = 4;
+    begin(30); // by then he has all boosters
+    HelpersModel::current().addHelpers(HelpersModel::BOMB, BOMBS);
+    begin(BOMBED);
+    for (int i = 0; i < BOMBS; ++i) {
+        const auto hit = [](const Ref<Tile>& tile) {
+            const bool isSeen = tile->selectable() && BoardUtils::takesBomb(*tile);
+            return isSeen ? BoardUtils::current().getBombTiles(*tile).size() : 0;
+        };
+        useBooster(HelpersModel::BOMB);
+        run->play(2);
+        const Ref<Tile> tile = *std::ranges::max_element(LevelPlayer::board()->allTiles(), {}, hit);
+        player.tap(*tile);
+        run->play(2);
+    }
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_EQ(ending, GameModel::END_SUCCESS);
+    EXPECT_LT(GameModel::current().score, LevelsModel::current().getLevelThreshold(1, BOMBED));
+    EXPECT_EQ(UserModel::current().getLevelStars(BOMBED), 1);
+    expectAgreement();
+}
+
+/// Earlier versions reported some without.
+TEST_F(AttemptTest, what_was_won_without_a_star_gets_one_at_the_next_start)
+{
+    constexpr int WON = 5, HOUSE_WON = 30001;
+    begin(WON);
+    UserModel& user = UserModel::current();
+    for (const int level : {WON, HOUSE_WON}) {
+        LevelResultVO& result = user.user()->levels[level];
+        result.isPlayed = true;
+        result.wins = 1;
+        result.highScore = 40;
+        CallsMap::current().saveUserData({.levelNo = level, .score = 40});
+    }
+    user.updateSO();
+    EXPECT_EQ(user.nextLevel(), WON);
+    run->play(3);
+    GameTest::start();
+    EXPECT_EQ(UserModel::current().nextLevel(), WON + 1);
+    EXPECT_TRUE(UserModel::current().isLevelFinished(HOUSE_WON));
+    run->play(3);
+    const Value told = stored()["userData"];
+    for (size_t i = 0; i < told["levelNums"].size(); ++i)
+        EXPECT_GT(told["levelStars"][i].whole(), 0) << told["levelNums"][i].text();
     expectAgreement();
 }
 
@@ -316,6 +385,29 @@ TEST_F(AttemptTest, time_is_learnt_from_the_players_own_pairs)
     EXPECT_GE(GameModel::current().tilesLeft(), 6) << "they fly away";
     ASSERT_TRUE(leaves());
     EXPECT_NEAR(UserModel::current().user()->attempt(LEVEL, 0).timeToFinish, pairs * PAUSE, pairs);
+}
+
+/// Time for the next chests is learnt from him, and what is left of it pays.
+TEST_F(AttemptTest, nobody_earns_by_waiting)
+{
+    const auto earn = [this](int level, double pause) {
+        int coins = 0;
+        double seconds = 0;
+        for (int chest = 0; chest < 3; ++chest) {
+            begin(level);
+            const double pace = chest == 0 ? pause : 5;
+            while (player.followWay()) {
+                run->play(pace);
+                seconds += pace;
+            }
+            EXPECT_TRUE(leaves());
+            coins += GameModel::current().lastEnd.totalAwardCoinsNo;
+        }
+        return std::pair(coins, seconds);
+    };
+    const auto [usual, time] = earn(12, 5);
+    const auto [waiting, longer] = earn(13, 60);
+    EXPECT_LT((waiting - usual) / (longer - time), usual / time) << "playing on brings more";
 }
 
 TEST_F(AttemptTest, a_bomb_waits_while_time_runs_out_and_more_is_bought)
@@ -511,6 +603,7 @@ TEST_F(AttemptTest, seconds_count_before_they_have_landed)
 TEST_F(AttemptTest, a_house_without_a_clock_counts_its_coins_from_the_first_one_on)
 {
     constexpr int FIRST_HOUSE = 30001;
+    SubscriptionModel::current().setActive(Value::record({{"expire", 100'000}, {"cooldown", 100'000}}));
     ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, "1");
     begin(FIRST_HOUSE);
     ASSERT_TRUE(GameModel::current().isInfinityTime());
@@ -521,8 +614,48 @@ TEST_F(AttemptTest, a_house_without_a_clock_counts_its_coins_from_the_first_one_
     };
     ASSERT_TRUE(player.winLevel());
     ASSERT_FALSE(sums.empty());
-    EXPECT_NE(sums.front(), "+0 coins");
-    EXPECT_EQ(sums.back(), "+60 coins");
+    EXPECT_NE(sums.front(), "+0 x2 coins");
+    EXPECT_EQ(sums.back(), "+60 x2 coins") << "as he is paid";
+}
+
+TEST_F(AttemptTest, an_undo_leaves_the_bar_of_a_house_where_its_board_is)
+{
+    begin(30); // by then he has all boosters
+    HelpersModel::current().addHelpers(HelpersModel::UNDO, 1);
+    begin(HOUSE);
+    int percent = 0;
+    Context::dispatcher().addListener<ScoreEvent::Score>(
+        ScoreEvent::SCORE_UPDATE, *this, [&percent](const ScoreEvent::Score& score) { percent = score.percent; });
+    for (int pair = 0; pair < 12; ++pair)
+        ASSERT_TRUE(player.followWay());
+    run->play(2);
+    useBooster(HelpersModel::UNDO);
+    run->play(4);
+    EXPECT_EQ(std::ranges::count(used, HelpersModel::UNDO), 1);
+    EXPECT_EQ(percent, BoardUtils::current().completePercent());
+}
+
+/// A pair's two numbers, and that of each tile which is left over.
+TEST_F(AttemptTest, the_points_that_rise_are_those_that_count)
+{
+    begin(12);
+    int points = 0, shown = 0;
+    Context::dispatcher().addListener<ScoreEvent::Score>(
+        ScoreEvent::SCORE_UPDATE, *this,
+        [&points](const ScoreEvent::Score& score) { points += score.pos.empty() ? 0 : score.score; });
+    std::vector<Ref<DisplayObject>> seen;
+    player.onMoment = [&](double) {
+        const Game* game = LevelPlayer::screen().getGame();
+        for (const Ref<DisplayObject>& view : game ? game->children() : std::vector<Ref<DisplayObject>>())
+            if (const auto* text = dynamic_cast<const TextField*>(view.get());
+                text && std::ranges::find(seen, view) == seen.end()) {
+                seen.push_back(view);
+                shown += std::atoi(text->text().c_str());
+            }
+    };
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_GT(GameModel::current().finishedLevelTiles, 0);
+    EXPECT_EQ(shown, points);
 }
 
 TEST_F(AttemptTest, the_points_of_a_pair_rise_above_its_tiles)

@@ -4,10 +4,12 @@
 #include "app/Window.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "managers/SoundsManager.h"
 #include "model/LiveOpsModel.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
 #include "utils/AlignUtil.h"
+#include "view/liveops/LiveOpMapCharacterCart.h"
 #include "view/panels/events/ExampleEvents.h"
 
 namespace {
@@ -48,6 +50,18 @@ TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
                 const Rect words = speech->bounds(Context::stage()), stage = AlignUtil::stageRect();
                 EXPECT_NEAR(intersect(words, {0, BAR, stage.width, stage.height - BAR}).area(), words.area(), 1);
             }
+}
+
+TEST_F(LiveOpMapTest, a_mine_sounds_as_the_level_ended)
+{
+    const Ref<Container> map = make<Container>();
+    LiveOpMapCharacterCart mole(*map, "cart_reset");
+    std::vector<std::string> sounds;
+    SoundsManager::current().onPlay = [&sounds](const std::string& id, const auto&) { sounds.push_back(id); };
+    mole.failFly(nullptr, [] {});
+    run->play(1);
+    SoundsManager::current().onPlay = {};
+    EXPECT_EQ(std::ranges::count_if(sounds, [](const std::string& id) { return id.ends_with("fail_jump"); }), 1);
 }
 
 TEST_F(LiveOpMapTest, who_says_nothing_shakes_at_least)

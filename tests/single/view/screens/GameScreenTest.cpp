@@ -113,6 +113,26 @@ TEST_F(GameScreenTest, nothing_shows_above_the_bars_of_a_phone_with_a_notch)
     }
 }
 
+TEST_F(GameScreenTest, what_is_left_of_a_won_level_turns_with_the_device)
+{
+    Progress::reach(11);
+    ASSERT_TRUE(player.openLevel(12));
+    std::vector<Ref<Tile>> tiles;
+    while (player.followWay())
+        tiles = LevelPlayer::board()->allTiles().empty() ? tiles : LevelPlayer::board()->allTiles();
+    ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board()->allTiles().empty(); }));
+    turn();
+    run->play(0.1);
+    size_t seen = 0;
+    for (const Ref<Tile>& tile : tiles)
+        if (tile->isInside(*LevelPlayer::board())) {
+            const Point place = tile->bounds(Context::stage()).center();
+            EXPECT_TRUE(AlignUtil::stageRect().contains(place)) << place.x << ", " << place.y;
+            ++seen;
+        }
+    EXPECT_GT(seen, 2u);
+}
+
 TEST_F(GameScreenTest, a_lost_board_lies_there_until_the_curtain_covers_it_but_nothing_offers_help)
 {
     Progress::reach(12);

@@ -1,5 +1,6 @@
 #include "view/panels/map/PoiStartPanel.h"
 
+#include "controller/AssetsMap.h"
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
@@ -26,6 +27,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
 #include "view/panels/map/PoiExamples.h"
+#include "view/screens/GameScreen.h"
 
 #include <algorithm>
 
@@ -63,7 +65,7 @@ void PoiStartPanel::createChildren()
     createBuyTimeButton(parts);
     createAdsButton(parts);
     update();
-    listen(*dispatcher, ItemsEvent::ITEMS_DATA_CHANGE, &PoiStartPanel::update);
+    listen(*dispatcher, ItemsEvent::ITEMS_DATA_CHANGE, &PoiStartPanel::onItemsChange);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PoiStartPanel::update);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiStartPanel::onOpened);
     announceContentReady();
@@ -129,6 +131,15 @@ void PoiStartPanel::update()
         LangManager::current().getLang(isOwned ? "panel_start_poi_info_infinityTime" : "panel_start_poi_info"));
     if (!isLocked && !isOwned && number == 2)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL);
+}
+
+void PoiStartPanel::onItemsChange()
+{
+    const bool wasOwned = _ownedMark->isVisible();
+    update();
+    if (!wasOwned && _ownedMark->isVisible())
+        AssetsManager::current().loadAssets(*this, AssetsMap::getHelperClips(),
+                                            [] { GameScreen::announceHelper(ItemsModel::INFINITY_TIME); });
 }
 
 // ---- open

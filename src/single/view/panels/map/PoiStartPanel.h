@@ -30,6 +30,7 @@ private:
     void createBuyTimeButton(const Parts& parts);
     void createAdsButton(const Parts& parts);
     void update();
+    void onItemsChange();
 
     void onOpened();
     void showArrow() { pointAt(*_playButton, "PRE_LEVEL_TUTORIAL_ARROW_LEVEL"); }

@@ -1,4 +1,5 @@
 #include "controller/AutoPopController.h"
+#include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
@@ -139,7 +140,13 @@ TEST_F(PoiPanelsTest, time_without_end_is_paid_once_and_stays)
     EXPECT_TRUE(run->sees("txtTime"));
     ASSERT_TRUE(run->tap("buyTimeButton"));
     ASSERT_TRUE(question.callback);
+    std::vector<std::string> sounds;
+    SoundsManager::current().onPlay = [&sounds](const std::string& id, const auto&) { sounds.push_back(id); };
     EXPECT_TRUE(question.callback());
+    run->play(0.6);
+    SoundsManager::current().onPlay = {};
+    EXPECT_EQ(std::ranges::count(sounds, "useHelper"), 1);
+    EXPECT_EQ(std::ranges::count_if(sounds, [](const std::string& id) { return id.starts_with("helper_"); }), 1);
     PopUpManager::current().getPanel(OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL.name)->close();
     run->play(1);
     EXPECT_EQ(UserModel::current().coins(), coins - question.cost);
