@@ -655,8 +655,8 @@ TEST_F(EventMapsTest, a_victory_names_its_coins_and_the_next_level_can_be_played
     EXPECT_TRUE(sums.contains("+10 coins"));
     EXPECT_FALSE(sums.contains("+0 coins"));
 
-    ASSERT_TRUE(player.playUntil([] { return isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name); }));
-    ASSERT_TRUE(player.playUntil([] { return PopUpManager::current().panelsNo() == 0; }));
+    ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isTurnTaken(); }));
+    ASSERT_TRUE(player.playUntil([] { return !AutoPopController::current().hasEvents(); }));
     run->play(0.5);
     EXPECT_TRUE(run->tap("level4"));
     run->play(1);

@@ -678,10 +678,12 @@ TEST_F(TutorialsModelTest, what_is_said_of_the_first_house_and_its_key_is_true)
         run->play(8);
         PopUpManager::current().closeAllPanels();
         while (!shown().empty()) {
+            if (shown() == "poi1_meet") // it was still to come
+                return shown();
             read();
             run->play(0.5);
         }
-        MapScreen::shownMap()->guide().onRewardsLanded(isKey);
+        TutorialsModel::teachAt({.trigger = isKey ? "flewToGate" : "flewToPoi"});
         run->play(0.5);
         return shown();
     };

@@ -3,6 +3,7 @@
 #include "MapFaults.h"
 #include "Progress.h"
 #include "app/Window.h"
+#include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
@@ -112,7 +113,7 @@ struct WayOnTest : GameTest {
         bool hasMerchantCome = false;
         for (double quiet = 0; quiet < seconds; quiet += STEP) {
             run->play(STEP);
-            if (PopUpManager::current().panelsNo() == 0)
+            if (PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents())
                 continue;
             quiet = 0;
             if (PopUpManager::current().getPanel(OpenPanelEvent::MAP_MERCHANT_PANEL.name))

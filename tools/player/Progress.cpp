@@ -1,7 +1,9 @@
 #include "Progress.h"
 
 #include "controller/CheatController.h"
+#include "model/ProfileModel.h"
 #include "model/UserModel.h"
+#include "model/WorldPlan.h"
 
 void Progress::reach(int levelNo)
 {
@@ -11,4 +13,7 @@ void Progress::reach(int levelNo)
         user.levels[no] = {
             .highScore = no == levelNo ? CATCH_UP : 5'000, .stars = 1 + no % 3, .wins = 1, .isPlayed = true};
     CheatController::current().checkCompletedLevels();
+    ProfileModel& profile = ProfileModel::current();
+    for (int world = WorldPlan::COUNT; world > 0; --world)
+        profile.setStory(profile.untoldStory(world));
 }

@@ -2,6 +2,7 @@
 
 /// Brings the player of the running game forward without playing.
 struct Progress {
-    /// All levels up to this one are won, their items found, and the houses and gates behind them open.
+    /// All levels up to this one are won, their items found, the houses and gates behind them open, and the
+    /// story told.
     static void reach(int levelNo);
 };

@@ -3,7 +3,6 @@
 #include "controller/Context.h"
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
-#include "controller/SetupMap.h"
 #include "controller/Wiring.h"
 #include "events/AdEvent.h"
 #include "events/DialogueEvent.h"
@@ -31,6 +30,7 @@
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "time/Random.h"
+#include "view/map/MapCharacter.h"
 
 #include <algorithm>
 #include <ctime>
@@ -42,6 +42,13 @@ namespace {
 
 constexpr int FIRST_WELCOME = 3; // levels that a guest has won before we ask who it is
 constexpr int FIRST_FRIENDS = 3; // levels that are won before friends come in
+constexpr int FIRST_UNREPORTED_POI = 30007;
+constexpr const char* LAST_VICTORY = "lastVictory"; // in the player's store, with the rules that were asked since
+
+bool isNewcomer()
+{
+    return UserModel::current().maxCompletedLevel() == 0;
+}
 
 bool isWon(const GameEndVO& game)
 {
@@ -84,20 +91,51 @@ void AutoPopController::setRules(const Value& rules)
     }
 }
 
+void AutoPopController::registerGameEndData(const GameEndVO& game)
+{
+    _game = game;
+    StorageManager& storage = StorageManager::current();
+    if (!isWon(game) || game.mode != GameModel::NORMAL_MODE ||
+        storage.getUserData()[LAST_VICTORY]["levelNo"] == Value(game.levelNo))
+        return;
+    storage.getUserData().set(LAST_VICTORY, Value::record({{"levelNo", game.levelNo}}));
+    storage.flushData();
+}
+
 // ---- the queue
+
+AutoPopController::Turn AutoPopController::takeTurn()
+{
+    Turn turn = _turn.lock();
+    if (!turn)
+        _turn = turn = std::make_shared<bool>();
+    _step.stop();
+    _step = timer(std::chrono::milliseconds(STEP), &AutoPopController::step);
+    _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
+    return turn;
+}
 
 void AutoPopController::step()
 {
+    _step.stop();
     if (hasEvents()) {
-        if (PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging()) {
-            const auto next = std::move(_events.front());
-            _events.pop_front();
-            next();
-        }
+        if (!isTurnTaken() && PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging())
+            showNext();
         _step.stop();
         _step = timer(std::chrono::milliseconds(STEP), &AutoPopController::step);
     }
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
+}
+
+/// What is not due any more, or not yet, keeps nobody waiting.
+void AutoPopController::showNext()
+{
+    while (!_events.empty()) {
+        const Entry next = std::move(_events.front());
+        _events.pop_front();
+        if (next.isDue())
+            return next.show();
+    }
 }
 
 void AutoPopController::showLast(std::function<void()> show)
@@ -129,25 +167,16 @@ void AutoPopController::greet()
         clearGameEndData();
         _isLaunch = true;
         _launched.clear();
-        addOffers(0);
-        if (SubscriptionModel::current().showAwarding)
-            add(MapEvent::CHECK_SUBSCRIPTION_AWARD);
-        if (!TreasuresModel::current().waitingZones().empty())
-            add(MapEvent::CHECK_AWARD_CHEST);
+        addOffers();
+        addIf([] { return !TreasuresModel::current().waitingZones().empty(); }, MapEvent::CHECK_AWARD_CHEST);
         step();
     });
-}
-
-void AutoPopController::forceExecutePendingEvents()
-{
-    _step.stop();
-    if (hasEvents())
-        step();
 }
 
 void AutoPopController::clearPendingEvents(bool checkMapAvailable)
 {
     _events.clear();
+    _turn.reset();
     _step.stop();
     if (checkMapAvailable)
         _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
@@ -164,29 +193,28 @@ void AutoPopController::showAutoPopElementsForce()
 void AutoPopController::showAutoPopElements()
 {
     _events.clear();
-    if (isFirstVictory()) {
-        addFirstLevel();
-        return step();
-    }
     const bool isEventsMap = ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
     if (_game && (_game->mode == GameModel::LIVE_OP_MODE) != isEventsMap) // the event has gone meanwhile
         clearGameEndData();
     const std::optional<GameEndVO> game = _game;
-    if (game && game->mode == GameModel::EGL_MODE)
+    if (isFirstVictory()) {
+        addFirstLevel();
+    } else if (isEventsMap) {
+        if (game)
+            addLiveOpLevel(*game);
+    } else if (game && game->mode == GameModel::EGL_MODE) {
         addSetLevel(*game);
-    else if (game && isEventsMap)
-        addLiveOpLevel(*game);
-    else {
+    } else {
         if (game)
             addGameEnd(*game);
-        if (!isEventsMap)
-            addOffers(game ? game->levelNo : 0);
+        else
+            addMissedLessons();
+        addUntold();
+        addOffers();
         if (game)
             addFlight(*game);
         else if (GameModel::current().lastEnd.gateUnlockedNo == -1)
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
-        if (!game || SubscriptionModel::current().showAwarding) // a gift can come in a level
-            add(MapEvent::CHECK_SUBSCRIPTION_AWARD);
         add(MapEvent::CHECK_AWARD_CHEST);
     }
     if (game && !game->showFlyingItemsPanel) // else the map needs it until the items have flown
@@ -194,7 +222,6 @@ void AutoPopController::showAutoPopElements()
     step();
 }
 
-/// Level 1 was won just now, and never before.
 bool AutoPopController::isFirstVictory() const
 {
     return _game && _game->levelNo == 1 && _game->mode == GameModel::NORMAL_MODE && isWon(*_game) &&
@@ -204,12 +231,13 @@ bool AutoPopController::isFirstVictory() const
 void AutoPopController::addFirstLevel()
 {
     StorageManager::current().clearOpenedChests();
+    MapCharacter::funnelLevelNo = 1;
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = 1, .isCompleted = true});
-    add(OpenPanelEvent::MAP_CHARACTER_PANEL,
-        {.initObj = {1, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE}});
+    add(MapEvent::MAP_CHARACTER, {1, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE});
     add(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
 }
 
+/// The next level of the set starts by itself, after all that is due.
 void AutoPopController::addSetLevel(const GameEndVO& game)
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
@@ -219,14 +247,15 @@ void AutoPopController::addSetLevel(const GameEndVO& game)
     add(MapEvent::MAP_CHARACTER,
         {levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
          MapCharacterInit::AT_ONCE});
+    addNews();
     add(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
 }
 
 void AutoPopController::addLiveOpLevel(const GameEndVO& game)
 {
     add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
-    add(OpenPanelEvent::MAP_CHARACTER_PANEL,
-        {.initObj = {game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::WHEN_DONE, true}});
+    add(MapEvent::LIVE_OPS_MAP_CHARACTER,
+        {game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::WHEN_DONE});
     add(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
 }
 
@@ -242,81 +271,128 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
         add(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // does not wait
+    MapCharacter::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
+    MapCharacter::funnelPoiNo =
+        isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_POI ? levels.getPoiLevel(game.levelNo) : 0;
     if (!isWon(game) || GameModel::current().lastEnd.wasLevelPassed)
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
     add(MapEvent::MAP_CHARACTER, {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::AT_ONCE});
-    if (!game.showFlyingItemsPanel)
-        return;
-    add(OpenPanelEvent::FLYING_ITEMS_PANEL);
-    if (MapMerchantModel::current().canShowRewardPanel(game.levelNo, isWon(game)))
-        add(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {game.levelNo}});
-    add(MapEvent::CHECK_NEW_STORY, {game.levelNo});
+    if (game.showFlyingItemsPanel)
+        add(MapEvent::SHOW_COLLECTED_ITEM);
 }
 
-void AutoPopController::addOffers(int levelNo)
+/// They come with a level's end, before which the game may have been closed.
+void AutoPopController::addMissedLessons()
 {
-    UserModel& user = UserModel::current();
-    if (Context::isRegisteredGuest() && user.maxCompletedLevel() >= FIRST_WELCOME && isTimeFor("welcomePanel", levelNo))
-        add(OpenPanelEvent::WELCOME_PANEL);
+    const int levelNo = UserModel::current().maxCompletedLevel();
+    add(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
+    constexpr const char* HOUSE = "flewToPoi"; // nothing does after the first level
+    _events.push_back({[levelNo] { return levelNo > 1 && TutorialsModel::lessonAt(HOUSE); },
+                       [this] { TutorialsModel::teachAt({.trigger = HOUSE, .callBack = [turn = takeTurn()] {}}); }});
+}
+
+/// What was won and has not been told yet, today or before the game was closed.
+void AutoPopController::addUntold()
+{
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    addIf([&merchant] { return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0; },
+          OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {merchant.unopenedLevel()}});
+    add(MapEvent::CHECK_NEW_STORY);
+}
+
+/// Each at most now and then, as the server wishes.
+void AutoPopController::addOffers()
+{
+    const UserModel& user = UserModel::current();
+    addIf(
+        [this, &user] {
+            return Context::isRegisteredGuest() && user.maxCompletedLevel() >= FIRST_WELCOME &&
+                   isTimeFor("welcomePanel");
+        },
+        OpenPanelEvent::WELCOME_PANEL);
     for (const char* rule : {"specialOffer", "subscription"})
-        if (isTimeForSubscription(rule, levelNo))
-            add(OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
-    if (!SetupMap::FIRST_RUN && isTimeFor("coinsPanel") &&
-        ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE))
-        add(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
-    if (levelNo > 1 && !user.hasRated() && isTimeFor("rateGame", levelNo))
-        add(OpenPanelEvent::RATE_PANEL);
-    addPassedFriend(levelNo);
-    if (user.maxCompletedLevel() >= FIRST_FRIENDS && FriendsModel::current().areFriendsForLives() &&
-        isTimeFor("sendLives", levelNo, true))
-        add(OpenPanelEvent::SEND_LIVES_PANEL);
-    if (isLaunchOf("progressiveSale") && !SetupMap::FIRST_RUN && Context::isOnline())
-        add(ProductEvent::PROGRESSIVE_SALE_ENABLE);
-    if (!SetupMap::FIRST_RUN && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
-        !TutorialsModel::isTutorialDisplayed())
-        _events.push_back([this] {
-            if (isTimeFor("dailyBonus")) // it may be tomorrow by then
-                _dispatcher.send(OpenPanelEvent::DAILY_BONUS_PANEL);
-        });
-    if (!SetupMap::FIRST_RUN && MapMerchantModel::current().isMerchantFinishedButNotRemoved)
-        _events.push_back([this] {
-            if (MapMerchantModel::current().isMerchantFinishedButNotRemoved) // or else his last parcel has led there
-                _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_WIN);
-        });
-    if (SetupMap::FIRST_RUN || ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
-        return;
+        addIf([this, rule, game = _game] { return isTimeForSubscription(rule, game); },
+              OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
+    addIf(
+        [this] {
+            return !isNewcomer() && isTimeFor("coinsPanel") &&
+                   ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE);
+        },
+        OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
+    addIf([this, &user] { return user.maxCompletedLevel() > 1 && !user.hasRated() && isTimeFor("rateGame"); },
+          OpenPanelEvent::RATE_PANEL);
+    if (_game)
+        addPassedFriend(*_game);
+    addIf(
+        [this, &user] {
+            return user.maxCompletedLevel() >= FIRST_FRIENDS && FriendsModel::current().areFriendsForLives() &&
+                   isTimeFor("sendLives", true);
+        },
+        OpenPanelEvent::SEND_LIVES_PANEL);
+    addIf([this] { return isLaunchOf("progressiveSale") && !isNewcomer() && Context::isOnline(); },
+          ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    addNews();
+}
+
+/// What the day brings.
+void AutoPopController::addNews()
+{
+    addIf([] { return SubscriptionModel::current().showAwarding; }, MapEvent::CHECK_SUBSCRIPTION_AWARD);
+    addIf(
+        [this] {
+            return !isNewcomer() && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
+                   !TutorialsModel::isTutorialDisplayed() && isTimeFor("dailyBonus");
+        },
+        OpenPanelEvent::DAILY_BONUS_PANEL);
+    addIf([] { return !isNewcomer() && MapMerchantModel::current().isMerchantFinishedButNotRemoved; },
+          OpenPanelEvent::MAP_MERCHANT_WIN); // unless his last parcel has led there
+    _events.push_back({[] { return !isNewcomer(); }, [this] { addLiveOps(); }});
+}
+
+/// Before all that comes after them.
+void AutoPopController::addLiveOps()
+{
+    std::deque<Entry> events;
     if (const auto chest = LiveOpsModel::unopenedChest();
         chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle))
-        add(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = *chest});
-    std::ranges::copy(LiveOpsModel::current().getStartEvents(), std::back_inserter(_events));
+        events.push_back(
+            {[] { return true; },
+             [this, chest] { _dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = *chest}); }});
+    for (const auto& open : LiveOpsModel::current().getStartEvents())
+        events.push_back({[] { return true; }, open});
+    _events.insert(_events.begin(), events.begin(), events.end());
 }
 
 /// The rule comes first: it may remember that it was asked.
-bool AutoPopController::isTimeForSubscription(const std::string& rule, int levelNo)
+bool AutoPopController::isTimeForSubscription(const std::string& rule, const std::optional<GameEndVO>& game)
 {
     ProductsModel& products = ProductsModel::current();
     const bool isRunning = SubscriptionModel::current().isActive();
-    return (!SetupMap::FIRST_RUN && isTimeFor(rule, levelNo) && !isRunning &&
+    return (!isNewcomer() && isTimeFor(rule) && !isRunning &&
             products.hasActiveProducts(ProductsModel::SUBSCRIPTION_TYPE)) ||
-           (!isRunning && products.shouldShowSubscription(_game));
+           (!isRunning && products.shouldShowSubscription(game));
 }
 
 /// Other games of ours, while there is no life left or now and then.
 void AutoPopController::addCrossPromotion()
 {
-    if (!CrossPromotionModel::ENABLE_CROSS_PROMOTION || SetupMap::FIRST_RUN)
+    if (!CrossPromotionModel::ENABLE_CROSS_PROMOTION)
         return;
-    const char *waiting = CrossPromotionModel::OUT_OF_LIVES_SLOT, *usual = CrossPromotionModel::MORE_GAMES_SLOT;
-    if (LivesModel::current().fullLives() == 0 && CrossPromotionModel::current().hasPromoGames(waiting))
-        add(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = waiting}});
-    else if (isTimeFor("crossPromotion"))
-        add(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = usual}});
+    const auto isWaiting = [] {
+        return !isNewcomer() && LivesModel::current().fullLives() == 0 &&
+               CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::OUT_OF_LIVES_SLOT);
+    };
+    addIf(isWaiting, OpenPanelEvent::CROSS_PROMOTION_PANEL,
+          {.initObj = {.slot = CrossPromotionModel::OUT_OF_LIVES_SLOT}});
+    addIf([this, isWaiting] { return !isNewcomer() && !isWaiting() && isTimeFor("crossPromotion"); },
+          OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = CrossPromotionModel::MORE_GAMES_SLOT}});
 }
 
 /// A friend stands where the player has just won for the first time, and is told of then only.
-void AutoPopController::addPassedFriend(int levelNo)
+void AutoPopController::addPassedFriend(const GameEndVO& game)
 {
-    if (!_game || !isWon(*_game) || GameModel::current().lastEnd.wasLevelPassed || levelNo < FIRST_FRIENDS ||
+    const int levelNo = game.levelNo;
+    if (!isWon(game) || GameModel::current().lastEnd.wasLevelPassed || levelNo < FIRST_FRIENDS ||
         levelNo >= LevelsModel::current().maxLevel() || levelNo != UserModel::current().maxCompletedLevel() ||
         !Context::isOnline() || !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
         return;
@@ -332,13 +408,12 @@ void AutoPopController::addFlight(const GameEndVO& game)
 {
     addCrossPromotion();
     const GameModel& model = GameModel::current();
-    if (!SetupMap::FIRST_RUN && model.gameSessionsCounter > 0)
+    if (!isNewcomer() && model.gameSessionsCounter > 0)
         add(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
     if (isWon(game) && !model.lastEnd.wasLevelPassed) {
         const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI;
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
-        add(OpenPanelEvent::MAP_CHARACTER_PANEL,
-            {.initObj = {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE}});
+        add(MapEvent::MAP_CHARACTER, {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE});
     }
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
     add(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
@@ -346,36 +421,52 @@ void AutoPopController::addFlight(const GameEndVO& game)
 
 // ---- how often
 
+bool AutoPopController::Rule::isForLevel(int levelNo) const
+{
+    return std::ranges::count(showAfterLevels, levelNo) > 0 ||
+           (levelNo > 0 && showEveryLevels != 0 && levelNo % showEveryLevels == 0);
+}
+
 bool AutoPopController::isLaunchOf(const std::string& name)
 {
     return _isLaunch && _launched.insert(name).second;
 }
 
-bool AutoPopController::isTimeFor(const std::string& name, int levelNo, bool needsLogin)
+bool AutoPopController::isTimeFor(const std::string& name, bool needsLogin)
 {
     const auto rule = _rules.find(name);
     if (rule == _rules.end() || !Context::isOnline() || (needsLogin && !Context::isFBConnected()))
         return false;
-    return isDue(name, rule->second, levelNo) && (!rule->second.showOncePerDay || isFirstToday(name));
+    return isDue(name, rule->second) && (!rule->second.showOncePerDay || isFirstToday(name));
 }
 
-bool AutoPopController::isDue(const std::string& name, const Rule& rule, int levelNo)
+bool AutoPopController::isDue(const std::string& name, const Rule& rule)
 {
     const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
     const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };
-    const bool isNewestOfList = completed == levelNo && std::ranges::count(rule.showAfterLevels, levelNo) > 0;
+    const bool isNewLevel = rule.isForLevel(completed) && isFirstSinceVictory(name);
     if (rule.showAtLaunch) {
         const bool isLaunch = isLaunchOf(name) && isLucky();
-        return isNewestOfList ? isLucky() : isLaunch;
+        return isNewLevel ? isLucky() : isLaunch;
     }
     if (rule.showAfterGames != 0)
         return rule.showAfterMaxLevel <= completed && games > 0 &&
                (games - rule.showFirstAfter) % rule.showAfterGames == 0 && isLucky();
-    if (!rule.showAfterLevels.empty())
-        return isNewestOfList && isLucky();
-    if (rule.showEveryLevels != 0)
-        return completed == levelNo && levelNo % rule.showEveryLevels == 0 && isLucky();
+    if (!rule.showAfterLevels.empty() || rule.showEveryLevels != 0)
+        return isNewLevel && isLucky();
     return rule.showAfterMaxLevel != 0 && isLucky();
+}
+
+/// The player's highest level was won here, and the rule was not asked since.
+bool AutoPopController::isFirstSinceVictory(const std::string& name)
+{
+    StorageManager& storage = StorageManager::current();
+    const Value victory = storage.getUserData()[LAST_VICTORY];
+    if (victory["levelNo"].whole() != UserModel::current().maxCompletedLevel() || victory[name])
+        return false;
+    victory.set(name, true);
+    storage.flushData();
+    return true;
 }
 
 bool AutoPopController::isFirstToday(const std::string& name)

@@ -24,6 +24,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
 #include "time/Clock.h"
@@ -198,6 +199,8 @@ void LoadController::onReturn()
         return;
     IS_ENDPOINT_INITED = false;
     _isGreetingDue = true;
+    if (UserModel::current().maxCompletedLevel() > 0)
+        LiveOpsModel::current().onPlayerHere(); // also whoever began days ago and never left
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
     if (Context::isOnline())
@@ -509,7 +512,6 @@ void LoadController::finishLoading()
         return onError([this] { reloadInitEndpoint(); });
 
     AppleSignInManager::current().startAppleAPI();
-    openVersionAlert();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
     const bool isOther = UserModel::userId() != player;
@@ -519,6 +521,11 @@ void LoadController::finishLoading()
     _news.stop();
     if (isGreetedSoon)
         _isGreetingDue = _initData.isNone();
+    _isNoticeDue = isPlaying;
+    if (isPlaying)
+        tellNotice();
+    else
+        openVersionAlert();
     if (isOther || !isPlaying)
         giveControls(isOther);
     else if (isOnMap && ScreensManager::current().currentScreen()->isShow() && progress() != before)
@@ -541,6 +548,16 @@ void LoadController::onPlayer(const StorageManager::Player& player)
     if (player.answer.isNone() && progress() != before &&
         ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
         _wayIn->setCurrentScreen();
+}
+
+/// On the map, once the player has nothing else to look at.
+void LoadController::tellNotice()
+{
+    if (_isNoticeDue && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        AutoPopController::current().showLast([this] {
+            if (std::exchange(_isNoticeDue, false))
+                openVersionAlert();
+        });
 }
 
 void LoadController::openVersionAlert()
@@ -599,6 +616,7 @@ void LoadController::onScreenShown()
 {
     _missingScreen.clear();
     OnScreenLogger::removeDebugWindow();
+    tellNotice();
 }
 
 /// Whoever has tried twice in vain gets back to the map, which is on the device.

@@ -75,6 +75,7 @@ private:
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
+    bool _isNoticeDue = false;  // the server has told something while the game went on
     int64_t _leftAt = 0;        // the game was put away last, by the clock
     std::string _missingScreen; // whose pictures could not be loaded
 
@@ -106,6 +107,7 @@ private:
     void onLeave();
     void onReturn();
     void finishLoading();
+    void tellNotice();
     void openVersionAlert();
     void giveControls(bool isOther);
     void reloadInitEndpoint();

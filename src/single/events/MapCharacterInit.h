@@ -13,5 +13,4 @@ struct MapCharacterInit {
     bool isCompleted = false;
     std::string animationType = {};
     std::string callBackType = {}; // when the game goes on
-    bool isLiveOp = false;         // it is the character of the live event's map
 };

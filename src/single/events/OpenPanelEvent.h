@@ -196,8 +196,6 @@ inline constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"co
 inline constexpr EventType<OpenPanel<NoInit>> WELCOME_PANEL{"welcomePanel"};
 inline constexpr EventType<OpenPanel<NoInit>> LOGOUT_PANEL{"logoutPanel"};
 inline constexpr EventType<OpenPanel<PermissionsInit>> PERMISSIONS_PANEL{"permissionsPanel"};
-inline constexpr EventType<OpenPanel<NoInit>> FLYING_ITEMS_PANEL{"flyingItemsPanelPanel"};
-inline constexpr EventType<OpenPanel<MapCharacterInit>> MAP_CHARACTER_PANEL{"mapCharacterPanelPanel"};
 inline constexpr EventType<OpenPanel<TreasureInit>> TREASURE_REWARD_PANEL{"treasureRewardPanel"};
 inline constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_PANEL{"mapMerchantPanel"};
 inline constexpr EventType<OpenPanel<NoInit>> TEST_PANEL{"testPanel"};

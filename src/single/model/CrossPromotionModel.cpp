@@ -1,6 +1,7 @@
 #include "model/CrossPromotionModel.h"
 
 #include "codec/Json.h"
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
@@ -110,9 +111,11 @@ void CrossPromotionModel::readGames(const std::string& document)
     }
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
-    if (!SetupMap::FIRST_RUN && hasPromoGames(START_GAME_SLOT) &&
-        ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
+    if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        AutoPopController::current().showLast([this] {
+            if (hasPromoGames(START_GAME_SLOT))
+                _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
+        });
 }
 
 void CrossPromotionModel::preloadPromoImages()

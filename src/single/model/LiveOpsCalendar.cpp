@@ -65,7 +65,6 @@ void LiveOpsCalendar::loadData(const Value& source)
 {
     if (!source.has("liveOps"))
         return;
-    const std::set<int> introductions = dueIntroductions();
     _ops.clear();
     _active.clear();
     _joining.clear();
@@ -73,8 +72,7 @@ void LiveOpsCalendar::loadData(const Value& source)
     for (const Value& record : records.items())
         if (const auto op = make<LiveOpVO>(record); op->levelsNo() > 0)
             add(op);
-    for (const Ref<LiveOpVO>& op : _ops)
-        op->showIntro = introductions.contains(op->event_id) && op->isActiveStarted();
+    recallUntold();
     std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return rankOf(*op); });
     onLoaded();
     updateActiveOps();
@@ -86,17 +84,17 @@ void LiveOpsCalendar::loadData(const Value& source)
 }
 
 /// The server does not know what this player has still to see; and what another one has seen is nothing to him.
-std::set<int> LiveOpsCalendar::dueIntroductions()
+void LiveOpsCalendar::recallUntold()
 {
     const std::string player = UserModel::userId();
-    std::set<int> due;
     if (std::exchange(_player, player) != player)
         _shown.clear();
-    else
-        for (const Ref<LiveOpVO>& op : _ops)
-            if (op->showIntro)
-                due.insert(op->event_id);
-    return due;
+    const Value stored = StorageManager::current().getUserData()["liveOps"];
+    for (const Value& known : stored.items())
+        if (LiveOpVO* op = getOpByEventId(static_cast<int>(known["event_id"].whole()))) {
+            op->showIntro = known["showIntro"] && op->isActiveStarted();
+            op->showEnd = op->ack && known["showEnd"];
+        }
 }
 
 /// Of each theme one event runs at a time, and while it does no other can be joined.
@@ -234,7 +232,7 @@ void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
 
 void LiveOpsCalendar::checkEventProgress()
 {
-    _isPlayerHere = true;
+    onPlayerHere();
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
@@ -327,7 +325,7 @@ void LiveOpsCalendar::introduce(int eventId) const
         return; // the next one does it
     AutoPopController::current().showLast([this, eventId] {
         if (const LiveOpVO* op = getOpByEventId(eventId); op && isIntroductionDue(*op))
-            startPanelOf(*op)();
+            startPanelOf (*op)();
     });
 }
 

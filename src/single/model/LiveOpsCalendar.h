@@ -50,6 +50,8 @@ public:
     /// Reports the event's "start" or "end".
     void sendStat(int eventId, const std::string& action, const Value& completed = {}) const;
 
+    /// He joins what the server tells of from now on.
+    void onPlayerHere() { _isPlayerHere = true; }
     /// The player comes to the map: ends what has run out, then joins what is new.
     void checkEventProgress();
     /// Opens what is to be told of the events, one call for each panel, in their order.
@@ -86,7 +88,7 @@ private:
     std::set<int> _joining; // asked for, not answered
 
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
-    std::set<int> dueIntroductions();
+    void recallUntold();
     void add(const Ref<LiveOpVO>& op);
     void tick();
     bool canTellEnd(int eventId) const;

@@ -5,6 +5,7 @@
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/ClockEvent.h"
+#include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/LifeEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -61,6 +62,7 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::planNotification);
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::notify); // asleep, the game plans nothing
 }
 
 // ---- the record

@@ -17,17 +17,15 @@
 
 #include <algorithm>
 
-static const Wiring::Player player{Wiring::VISITORS,
-                                   [](const Value&) {
-                                       MapMerchantModel::current().takeFromMap();
-                                       MapMerchantModel::current().loadData();
-                                   },
+static const Wiring::Player player{Wiring::VISITORS, [](const Value&) { MapMerchantModel::current().loadData(); },
                                    [](const Value&) { MapMerchantModel::current().loadStored(); }};
 
 namespace {
 
 /// On the device: the event whose merchant has come last.
 constexpr const char* EVENT_KEY = "merchantEvent";
+/// The same of a parcel that was won and not seen yet: its level.
+constexpr const char* PARCEL = "unopenedParcel";
 
 int won()
 {
@@ -354,7 +352,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
         Awards::take(*reward);
         if (reward->lives + reward->unlimitedLives > 0)
             later(1.5, &MapMerchantModel::reloadLives); // the server knows how many there may be
-        _unopenedLevel = levelNo;
+        StorageManager::current().getUserData().set(PARCEL, levelNo);
         reports.awardMerchantStat("coins", reward->coins);
         reports.awardMerchantStat("lives", reward->lives);
         reports.awardMerchantStat("unlimitedLives", reward->unlimitedLives);
@@ -376,6 +374,18 @@ bool MapMerchantModel::waitingReward() const
 {
     const LiveOpVO* event = activeEvent();
     return event && ((event->ack && !event->showEnd) || _waitingReward);
+}
+
+int MapMerchantModel::unopenedLevel()
+{
+    return static_cast<int>(StorageManager::current().getUserData()[PARCEL].whole());
+}
+
+void MapMerchantModel::takeFromMap()
+{
+    StorageManager& storage = StorageManager::current();
+    storage.getUserData().remove(PARCEL);
+    storage.flushData();
 }
 
 void MapMerchantModel::onGetReward()

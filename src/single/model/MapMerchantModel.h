@@ -87,8 +87,8 @@ public:
     bool waitingReward() const;
     void setWaitingReward(bool isWaiting) { _waitingReward = isWaiting; }
     /// The level whose parcel was just won and still stands on the map, or 0.
-    int unopenedLevel() const { return _unopenedLevel; }
-    void takeFromMap() { _unopenedLevel = 0; }
+    static int unopenedLevel();
+    static void takeFromMap();
     /// The parcel is open.
     void onGetReward();
 
@@ -107,7 +107,6 @@ private:
     bool _playNewLevel = false; // the level in play is one of his, and new
     bool _waitingReward = false;
     int _currentStep = 0;
-    int _unopenedLevel = 0;
 
     Value levels() const;
     /// The place of the level among his, from 0, or none.

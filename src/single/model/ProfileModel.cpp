@@ -8,7 +8,9 @@
 #include "events/ProfileEvent.h"
 #include "managers/StorageManager.h"
 #include "model/DealsModel.h"
+#include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
+#include "model/UserModel.h"
 #include "service/ServerClock.h"
 
 #include <algorithm>
@@ -57,6 +59,17 @@ bool ProfileModel::setStory(int number)
     store();
     CallsMap::current().setStoryNo(number);
     return true;
+}
+
+/// Whoever has missed some gets the newest one; the others lie before it in the book.
+int ProfileModel::untoldStory(int world) const
+{
+    int gate = 0;
+    for (const auto& [number, lock] : LevelsModel::current().locks())
+        if (lock.map == world && UserModel::current().isLockOpened(number))
+            gate = std::max(gate, lock.order);
+    const int page = gate == 0 ? 0 : LevelsModel::current().getStoryNo(world, gate + 1);
+    return page > storyNo() ? page : 0;
 }
 
 void ProfileModel::enableSpecialSale(const std::string& saleId)

@@ -48,6 +48,8 @@ public:
     void awardTrophy(int trophyId);
     /// False unless it is higher than all before.
     bool setStory(int number);
+    /// The page of the world to which an open gate has led, if it was not told yet; else 0.
+    int untoldStory(int world) const;
     int storyNo() const { return _profile ? _profile->storyNo : 0; }
     std::vector<int> trophies() const { return _profile ? _profile->trophies : std::vector<int>(); }
 

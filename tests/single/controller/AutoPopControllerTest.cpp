@@ -26,22 +26,26 @@ TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
     win(6);
     const struct {
         const char* rule;
-        int games, level;
-        bool comes;
-    } cases[] = {{R"({"showAfterGames": 2, "showFirstAfter": 5})", 1, 6, true},
-                 {R"({"showAfterGames": 2, "showFirstAfter": 5})", 4, 6, false},
-                 {R"({"showAfterGames": 2, "showFirstAfter": 5})", 7, 6, true},
-                 {R"({"showAfterGames": 1, "showAfterMaxLevel": 7})", 1, 6, false},
-                 {R"({"showAfterLevels": [3, 6]})", 0, 6, true},
-                 {R"({"showAfterLevels": [3, 6]})", 0, 3, false},
-                 {R"({"showEveryLevels": 3})", 0, 6, true},
-                 {R"({"showChance": 1})", 1, 6, false},
-                 {R"({"showAtLaunch": true, "showChance": 0})", 0, 0, true}};
-    for (const auto& [rule, games, level, comes] : cases) {
+        int games;
+        bool comes, comesAgain;
+    } cases[] = {{R"({"showAfterGames": 2, "showFirstAfter": 5})", 1, true, true},
+                 {R"({"showAfterGames": 2, "showFirstAfter": 5})", 4, false, false},
+                 {R"({"showAfterGames": 2, "showFirstAfter": 5})", 7, true, true},
+                 {R"({"showAfterGames": 1, "showAfterMaxLevel": 7})", 1, false, false},
+                 {R"({"showAfterLevels": [3, 6]})", 0, true, false},
+                 {R"({"showAfterLevels": [3, 5]})", 0, false, false},
+                 {R"({"showEveryLevels": 3})", 0, true, false},
+                 {R"({"showEveryLevels": 4})", 0, false, false},
+                 {R"({"showChance": 1})", 1, false, false},
+                 {R"({"showAtLaunch": true, "showChance": 0})", 0, true, false}};
+    for (const auto& [rule, games, comes, comesAgain] : cases) {
         AutoPopController pops(Context::dispatcher());
-        pops.setRules(Value::record({{"offer", Json::read(rule).value()}}));
+        pops.registerGameEndData({.levelNo = 6, .mode = "normal", .ending = GameModel::END_SUCCESS});
+        const std::string offer = rule;
+        pops.setRules(Value::record({{offer, Json::read(rule).value()}}));
         GameModel::current().gameSessionsCounter = games;
-        EXPECT_EQ(pops.isTimeFor("offer", level), comes) << rule << " after " << games;
+        EXPECT_EQ(pops.isTimeFor(offer), comes) << rule << " after " << games;
+        EXPECT_EQ(pops.isTimeFor(offer), comesAgain) << rule << " after " << games;
     }
 }
 

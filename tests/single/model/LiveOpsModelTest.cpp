@@ -184,6 +184,7 @@ TEST_F(LiveOpsModelTest, an_introduction_is_due_until_this_player_has_seen_it)
         return events().getOpByEventId(1);
     };
     meet()->showIntro = true; // he has just joined
+    events().updateSO();
     EXPECT_TRUE(meet()->showIntro) << "the server tells of him anew";
     events().setIntroWasShown(1);
     EXPECT_TRUE(events().wasShown(1));

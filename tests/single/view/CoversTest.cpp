@@ -2,6 +2,7 @@
 #include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "Progress.h"
+#include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/GameEvent.h"
 #include "events/ScreenEvent.h"
@@ -88,7 +89,8 @@ TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     ASSERT_TRUE(player.playUntil([] {
         PopUpManager::current().closeAllPanels();
-        return MapScreen::shownMap() && MapScreen::shownMap()->isTouchable();
+        return MapScreen::shownMap() && MapScreen::shownMap()->isTouchable() &&
+               !AutoPopController::current().hasEvents(); // the gift of the day has landed
     }));
     run.play(2);
     for (const char* button : {"fbEarnButton", "subscriptionButton", "saleButton"})

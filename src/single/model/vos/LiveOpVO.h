@@ -68,7 +68,7 @@ public:
     std::string type;
     std::string category; // names its pictures, texts and clips
 
-    // Of this run alone.
+    // The player has still to see its start or its end. The device knows it.
     bool showIntro = false, showEnd = false;
 
     explicit LiveOpVO(const Value& source);
@@ -153,6 +153,8 @@ public:
         field("tier", &LiveOpVO::tier);
         field("type", &LiveOpVO::type);
         field("category", &LiveOpVO::category);
+        field("showIntro", &LiveOpVO::showIntro);
+        field("showEnd", &LiveOpVO::showEnd);
     }
 
 private:

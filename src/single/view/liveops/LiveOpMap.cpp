@@ -1,7 +1,7 @@
 #include "view/liveops/LiveOpMap.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "display/Stage.h"
 #include "events/GameEvent.h"
 #include "events/MapEvent.h"
@@ -199,17 +199,18 @@ void LiveOpMap::onCharacter(const MapCharacterInit& init)
 {
     const LiveOpsMapLevel* played = levelButton(currentLevelNo);
     if (!character)
-        return removeCharacterPanel();
+        return;
     if (init.isCompleted && played)
         _coins->fly(*played);
     if (init.animationType == MapCharacterInit::EMOTION)
         return character->emotion(
-            played, init.isCompleted, [this, isWon = init.isCompleted] { onEmotionEnd(isWon); }, init.callBackType);
+            played, init.isCompleted,
+            [this, isWon = init.isCompleted, turn = AutoPopController::current().takeTurn()] { onEmotionEnd(isWon); },
+            init.callBackType);
     if (init.animationType == MapCharacterInit::IDLE)
         character->toControl(played);
     else
         character->toControlAndStop(played);
-    removeCharacterPanel();
 }
 
 void LiveOpMap::onEmotionEnd(bool isWon)
@@ -223,7 +224,8 @@ void LiveOpMap::onEmotionEnd(bool isWon)
         return checkToFinal();
     if (const auto& end = played->data().endPos)
         character->flyToPos(played->pos() + end->place, end->dir);
-    later(events.passLevelCoins() > 0 ? COINS_FIRST : 0, &LiveOpMap::openChest);
+    later(events.passLevelCoins() > 0 ? COINS_FIRST : 0,
+          [this, turn = AutoPopController::current().takeTurn()] { openChest(); });
 }
 
 void LiveOpMap::openChest()
@@ -239,7 +241,6 @@ void LiveOpMap::openChest()
 /// To the next level, the next stage or the end. Then the game goes on.
 void LiveOpMap::checkToFinal()
 {
-    removeCharacterPanel();
     LiveOpsModel& events = LiveOpsModel::current();
     const int done = events.maxCompletedLevel();
     if (const LiveOpsMapLevel* next = levelButton(done + 1)) {
@@ -276,12 +277,7 @@ void LiveOpMap::goBack()
     const LiveOpsMapLevel* next = levelButton(events.nextLevelNo());
     const LiveOpVO* event = op();
     if (events.checkTimeOut() || !event || !event->isTraining() || events.isCurrentLevelFirst() || !next)
-        return removeCharacterPanel();
-    character->failFly(next, [] { removeCharacterPanel(); });
+        return;
+    character->failFly(next, [turn = AutoPopController::current().takeTurn()] {});
     zoomMap(next->pos(), true, character->flyFailDelay(), character->flyDuration());
-}
-
-void LiveOpMap::removeCharacterPanel()
-{
-    EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
 }

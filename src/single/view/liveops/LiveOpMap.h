@@ -74,5 +74,4 @@ private:
     void openChest();
     void checkToFinal();
     void goBack();
-    static void removeCharacterPanel();
 };

@@ -245,7 +245,7 @@ void Map::onResize()
 /// After the first victory of all the bird flies ahead, and the player sees it leave.
 void Map::placeCharacter()
 {
-    if (SetupMap::FIRST_RUN && UserModel::current().maxCompletedLevel() == 1)
+    if (AutoPopController::current().isFirstVictory())
         return _character->toControl(node(1));
     const int chosen = memory->poiNo > 0 ? memory->poiNo : memory->levelNo;
     const IMapControl* place = node(chosen);
@@ -342,12 +342,6 @@ void Map::chooseCurrentLevel()
         _currentLevel = chosen;
 }
 
-int Map::lastOpenedLockOrder() const
-{
-    const LockVO* lock = _currentLock ? LevelsModel::current().getLock(_currentLock->levelNo()) : nullptr;
-    return lock && UserModel::current().isLockOpened(lock->lockNo) ? lock->order : 0;
-}
-
 /// The player has won the last level that is out, and it is the last one here.
 bool Map::isEndOfAll() const
 {
@@ -372,7 +366,7 @@ void Map::onPanelRequest(int levelNo)
 
 void Map::onCheckAvailable()
 {
-    setTouchable(!AutoPopController::current().hasEvents() && !_isAwardComing);
+    setTouchable(!AutoPopController::current().hasEvents() && !_isAwardComing && !_camera->isMoving());
 }
 
 void Map::onFocus(const MapEvent::Focus& event)
@@ -439,7 +433,6 @@ void Map::onCheckAwardChest()
     const MapChest* due = fullChest();
     if (!due) {
         onCheckAvailable();
-        AutoPopController::current().forceExecutePendingEvents();
         return _guide->onTreasuresOpened();
     }
     const bool hasToMove = _sheet->haveToMove(due->pos());

@@ -89,8 +89,6 @@ public:
     /// The sign that more levels will come; none as long as there are some to win.
     MoreLevels* moreLevels() const;
 
-    /// The place of the gate among those of its world whose story comes next; 0 when none does.
-    int lastOpenedLockOrder() const;
     void updatePois();
 
     /// The ground's, so that nothing else widens the map.

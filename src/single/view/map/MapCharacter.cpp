@@ -93,6 +93,7 @@ MapCharacter::~MapCharacter()
 
 void MapCharacter::clear()
 {
+    _callBack = {};
     removeAnimation();
     removeDialogue();
     state.clear();

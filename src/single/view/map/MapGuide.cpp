@@ -31,7 +31,6 @@ namespace {
 constexpr double ASK_AGAIN = 0.1; // while the character is glad or sad
 constexpr double LESSON_AFTER_CAMERA = 0.5, FIRST_LESSON = 1.01;
 constexpr double EGL_ARROW_WAIT = 0.3, ARROW_WAIT = 0.1;
-constexpr double PANEL_WAIT = 0.5;
 
 bool isStartPanelOpen()
 {
@@ -156,60 +155,22 @@ void MapGuide::cancelFirstTimeTutorial()
     cancelLater(&MapGuide::runLevelStartLesson);
 }
 
-void MapGuide::onRewardsLanded(bool isGate)
-{
-    const TutorialEvent landed =
-        isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
-    if (!TutorialsModel::isTutorialDisplayed())
-        return teachOrGoOn(landed.trigger.c_str(), &MapGuide::closeInvisiblePanel);
-    TutorialsModel::teachAt(landed); // after the other lesson, and nothing waits for it
-    closeInvisiblePanel();
-}
-
 void MapGuide::onCheckTutorial(const MapEvent::Level& event)
 {
     if (event.levelNo == UserModel::current().maxCompletedLevel())
-        TutorialsModel::teachAt(
-            {.trigger = "levelCounted", .callBack = [] { AutoPopController::current().forceExecutePendingEvents(); }});
-}
-
-// ---- the invisible panels
-
-void MapGuide::closePanelOf(std::string_view name)
-{
-    EventsMap::close(name);
-    if (!EventsMap::isOpen(OpenPanelEvent::FLYING_ITEMS_PANEL.name) &&
-        !EventsMap::isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name))
-        AutoPopController::current().forceExecutePendingEvents();
-}
-
-void MapGuide::closeInvisiblePanel()
-{
-    if (EventsMap::isOpen(OpenPanelEvent::FLYING_ITEMS_PANEL.name))
-        closePanelOf(OpenPanelEvent::FLYING_ITEMS_PANEL.name);
-    else if (!EventsMap::isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name))
-        _map.setTouchable(true);
-}
-
-void MapGuide::closeCharacterPanel()
-{
-    if (EventsMap::isOpen(OpenPanelEvent::MAP_CHARACTER_PANEL.name))
-        closePanelOf(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
+        TutorialsModel::teachAt({.trigger = "levelCounted"});
 }
 
 // ---- the character
 
 void MapGuide::onMapCharacter(const MapCharacterInit& event)
 {
-    if (event.levelNo == 0) {
-        later(PANEL_WAIT, &MapGuide::closeCharacterPanel);
-        return;
-    }
     MapCharacter& character = _map.character();
-    const auto done = [this] { closeCharacterPanel(); };
     if (event.animationType == MapCharacterInit::FLY) {
         const IMapControl* next = getNextLevelForCharacter();
-        character.fly(next, done, next && next->isPoi() ? MapCharacterInit::WHEN_DONE : event.callBackType);
+        character.fly(
+            next, [turn = AutoPopController::current().takeTurn()] {},
+            next && next->isPoi() ? MapCharacterInit::WHEN_DONE : event.callBackType);
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
     } else if (event.animationType == MapCharacterInit::IDLE) {

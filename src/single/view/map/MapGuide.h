@@ -14,8 +14,7 @@ class Map;
 struct PanelEvent;
 
 /// Leads the player on when he comes back to the map: moves the character, points at what comes next, begins the map's
-/// tutorials. The queue of `AutoPopController` waits behind an invisible panel while something moves; the guide closes
-/// it.
+/// tutorials.
 class MapGuide : public Owner {
 public:
     explicit MapGuide(Map& map);
@@ -24,12 +23,6 @@ public:
     void onNewMap();
     void checkFirstTimeTutorial(double delay = 0.01);
     void cancelFirstTimeTutorial();
-    /// The last of them in the gate, or in a house.
-    void onRewardsLanded(bool isGate);
-    /// The queue goes on.
-    void closeInvisiblePanel();
-    /// The character's panel alone.
-    void closeCharacterPanel();
 
     /// The level or house that the player is shown the way to; 0 when there is none.
     int nextStep() const { return _arrow.isShown() ? _arrow.levelNo() : MapNextStep::wayOn(); }
@@ -83,5 +76,4 @@ private:
     std::vector<Rect> nextStepRooms() const;
     void showEglArrow();
     void showAllPoiPassedArrow();
-    void closePanelOf(std::string_view name);
 };

@@ -12,6 +12,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
@@ -98,7 +99,7 @@ void MapRewards::finish()
 
 void MapRewards::show()
 {
-    _map.setTouchable(false);
+    _turn = AutoPopController::current().takeTurn();
     _items = ItemsModel::current().lastCollectedItems(); // those of the chests among them
     ItemsModel::current().cleanLastCollectedItems();
     AutoPopController::current().clearGameEndData();
@@ -111,7 +112,7 @@ void MapRewards::show()
             _map.update(false);
         if (_game)
             UserModel::current().landCoins(GameModel::current().lastEnd.totalAwardCoinsNo);
-        later(CLOSE_WAIT, [this] { _map.guide().closeInvisiblePanel(); });
+        later(CLOSE_WAIT, [this] { _turn.reset(); });
         return;
     }
     const int award = GameModel::current().lastEnd.totalAwardCoinsNo;
@@ -274,16 +275,17 @@ void MapRewards::onAllLanded(bool isGate)
 
 void MapRewards::settle(bool isGate)
 {
+    const AutoPopController::Turn turn = std::move(_turn);
     const MapLock* lock = _map.currentLock();
     Map::memory.change().poiNo = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
         return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
-                                          {.initObj = {lock->levelNo(), [map = Weak(&_map)] {
-                                                           if (map)
-                                                               map->guide().closeInvisiblePanel();
-                                                       }}});
+                                          {.initObj = {lock->levelNo(), [turn] {}}}); // he sees it open
     _map.updatePois();
-    _map.guide().onRewardsLanded(isGate);
+    TutorialEvent landed{.trigger = isGate ? "flewToGate" : "flewToPoi"};
+    if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
+        landed.callBack = [turn] {};
+    TutorialsModel::teachAt(landed);
 }
 
 void MapRewards::report(const char* step) const

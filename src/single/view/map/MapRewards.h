@@ -3,6 +3,7 @@
 #include "base/Owner.h"
 #include "base/Ref.h"
 #include "base/Static.h"
+#include "controller/AutoPopController.h"
 #include "display/Geometry.h"
 #include "model/vos/GameEndVO.h"
 
@@ -50,6 +51,7 @@ private:
     std::optional<GameEndVO> _game;  // whose rewards are under way
     std::vector<std::string> _items; // that fly; before, more may come out of the level's chests
     bool _isUnderWay = false;
+    AutoPopController::Turn _turn; // while they fly
     std::vector<IMapControl*> _targets;
     Ref<Container> _atBar; // where the coins land; they fly in it
 

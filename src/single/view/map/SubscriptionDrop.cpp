@@ -67,6 +67,8 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
             DisplayUtil::fade(*thing);
             sound("coinFly");
             _onLanded(i + 1);
+            if (i + 1 == _count)
+                _onLanded = {};
         });
     }
 }

@@ -16,7 +16,7 @@ public:
 
 private:
     const int _count;
-    const std::function<void(int no)> _onLanded;
+    std::function<void(int no)> _onLanded; // it goes with the last one
 
     void drop(const Ref<Image>& thing, Point from, double seconds);
     void fly(const std::function<Point()>& to);

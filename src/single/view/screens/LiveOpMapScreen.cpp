@@ -3,10 +3,10 @@
 #include "controller/AssetsMap.h"
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
 #include "events/AppUIEvent.h"
 #include "events/LiveOpsEvent.h"
+#include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
@@ -123,9 +123,6 @@ void LiveOpMapScreen::hide()
     if (!isShow())
         return;
     SettingsBar::clearPanel();
-    // These wait for the map to close them.
-    EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
-    EventsMap::close(OpenPanelEvent::FLYING_ITEMS_PANEL.name);
     AutoPopController::current().clearPendingEvents();
     if (_map) {
         _map->hide();
@@ -184,8 +181,13 @@ void LiveOpMapScreen::onLoadingHided()
 
 void LiveOpMapScreen::startEvents()
 {
-    setTouchable(true);
+    listen(Context::dispatcher(), MapEvent::CHECK_MAP_AVAILABLE, &LiveOpMapScreen::onCheckAvailable);
     AutoPopController::current().showAutoPopElements();
+}
+
+void LiveOpMapScreen::onCheckAvailable()
+{
+    setTouchable(!AutoPopController::current().isTurnTaken());
 }
 
 // ---- bars

@@ -42,6 +42,7 @@ private:
     void onBackKey();
     void onLoadingHided();
     void startEvents();
+    void onCheckAvailable();
     void onEventsLoaded();
     void closeToolTips();
     void onResize();

@@ -107,7 +107,6 @@ void MapScreen::show(const InitObject& init)
     Screen::show(init);
     const auto map = init.as<MapInit>();
     LevelsModel::SELECTED_MAP = map.mapNo > 0 ? map.mapNo : UserModel::current().maxMap();
-    _toWorlds = false;
     dropOtherWorld();
     createSheet();
     createTop();
@@ -122,7 +121,7 @@ void MapScreen::show(const InitObject& init)
     layOut();
     setTouchable(false);
     // The first taps belong to what comes once the curtain is up.
-    later(LONGEST_CURTAIN, [this] { setTouchable(true); });
+    later(LONGEST_CURTAIN, &MapScreen::onCheckAvailable);
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ScreenEvent::RESIZE, &MapScreen::layOut);
@@ -181,31 +180,26 @@ void MapScreen::hide()
     ItemsModel::current().cleanLastCollectedItems();
     EndGameLoopModel::current().setMapActive(false);
     _map->hide();
-    // These wait for the map to close them.
-    EventsMap::close(OpenPanelEvent::MAP_CHARACTER_PANEL.name);
-    EventsMap::close(OpenPanelEvent::FLYING_ITEMS_PANEL.name);
     Screen::hide();
     _map = nullptr;
     _sheet = nullptr;
-    _isFirstShow = _toWorlds;
 }
 
 /// The curtain is up.
 void MapScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
-    const UserModel& user = UserModel::current();
-    const int completed = user.maxCompletedLevel();
-    const bool isEndOfAll = completed == UserModel::releasedLevels() &&
-                            user.isZonePassed(LevelsModel::current().getZone(completed)) &&
-                            !TutorialsModel::hasCompletedTutorial("more_level_coming_soon");
-    if (!std::exchange(_isFirstShow, false) || !isEndOfAll)
-        AutoPopController::current().showAutoPopElements();
-    setTouchable(true);
+    listen(Context::dispatcher(), MapEvent::CHECK_MAP_AVAILABLE, &MapScreen::onCheckAvailable);
+    AutoPopController::current().showAutoPopElements();
     if (SetupMap::FIRST_RUN)
         SetupMap::FIRST_RUN = false;
     else if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_CHANGED_TO_MAP_SCREEN);
+}
+
+void MapScreen::onCheckAvailable()
+{
+    setTouchable(!AutoPopController::current().isTurnTaken());
 }
 
 // ---- what is on it
@@ -358,7 +352,6 @@ void MapScreen::onGifts()
 
 void MapScreen::toWorldsScreen()
 {
-    _toWorlds = true;
     Map::forgetPlace();
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
@@ -382,39 +375,34 @@ void MapScreen::openStory(bool fromButton)
     Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = then, .fromButton = fromButton}});
 }
 
-/// A gate that has just been opened tells the next page.
+/// A gate that was opened tells the next page.
 void MapScreen::onNewStory()
 {
-    const int order = _map->lastOpenedLockOrder();
-    if (order <= 0)
-        return;
-    const int story = LevelsModel::current().getStoryNo(LevelsModel::SELECTED_MAP, order + 1);
-    const bool isNew = story != 0 && ProfileModel::current().setStory(story);
+    const bool isNew = ProfileModel::current().setStory(ProfileModel::current().untoldStory(LevelsModel::SELECTED_MAP));
     if (isNew)
         openStory(false);
     later(isNew ? STORY_WAIT : NO_STORY_WAIT, [this] { _map->update(false); });
 }
 
-/// The queue goes on once the first thing has landed.
+/// The queue goes on once all has landed.
 void MapScreen::onSubscriptionAward()
 {
     SubscriptionModel& subscription = SubscriptionModel::current();
     const auto& benefits = subscription.getAvailableSubscription();
     const auto coins = benefits.find(SubscriptionAwardVO::COINS), lives = benefits.find(SubscriptionAwardVO::LIVES);
     if (!std::exchange(subscription.showAwarding, false) || (coins == benefits.end() && lives == benefits.end()))
-        return AutoPopController::current().forceExecutePendingEvents();
+        return;
     const Point from = _offers->subscriptionButton().bounds(*this).center();
-    const auto goOn = [] { AutoPopController::current().forceExecutePendingEvents(); };
+    const AutoPopController::Turn turn = AutoPopController::current().takeTurn();
     if (coins != benefits.end()) {
         const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/coin", count, from, &MapScreen::coinsTarget, [=](int no) {
+        addChild(make<SubscriptionDrop>("bars/coin", count, from, &MapScreen::coinsTarget, [=, turn = turn](int no) {
             UserModel::current().landCoins(MathUtil::share(all, count, no - 1));
-            goOn();
         }));
     }
     if (lives != benefits.end())
         addChild(make<SubscriptionDrop>("bars/life", subscription.livesDropNo(), from, &MapScreen::livesTarget,
-                                        [goOn](int) { goOn(); }));
+                                        [turn](int) {}));
 }
 
 // ---- what others ask of it

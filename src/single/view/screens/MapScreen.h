@@ -61,8 +61,6 @@ private:
     Ref<Button> _loginButton, _earnButton, _offlineIcon;
     Ref<LiveOpsMapBar> _liveOpsBar;
     Ref<SettingsBar> _settingsBar;
-    bool _isFirstShow = true; // since the start, or since the choice of a world
-    bool _toWorlds = false;
 
     static MapScreen* shown();
     static Point middleOf(const char* bar, const char* symbol, const char* texture);
@@ -79,6 +77,7 @@ private:
 
     void onLoadingHidden();
     void onPlayer();
+    void onCheckAvailable();
     void onLoopExpired();
     void onSubscriptionAward();
     void onNewStory();

@@ -13,6 +13,7 @@
 #include "display/Stage.h"
 #include "events/AppleSignInManagerEvent.h"
 #include "events/GameInit.h"
+#include "events/MapInit.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
@@ -230,7 +231,7 @@ void StartScreen::onGuest()
 {
     if (_isLeaving)
         return;
-    if (!SetupMap::FIRST_RUN)
+    if (UserModel::current().maxCompletedLevel() > 0)
         return setCurrentScreen();
     FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
     if (UserModel::current().hasChosenLocale())
@@ -339,14 +340,16 @@ void StartScreen::setCurrentScreen()
         return; // two quick taps, or a network that came back meanwhile
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
+    const ProfileModel& profile = ProfileModel::current();
     const int completed = user.maxCompletedLevel(), world = user.maxMap();
-    const int lastWorld = completed == 0 ? 0 : levels.getMap(completed);
-    const bool isNewWorld = (completed == 0 || world != lastWorld) && (completed == 0 || lastWorld == world - 1) &&
-                            !user.isLevelFinished(completed + 1) &&
+    if (completed == 0)
+        return openStory(world, true);
+    const int lastWorld = levels.getMap(completed);
+    const bool isNewWorld = lastWorld == world - 1 && !user.isLevelFinished(completed + 1) &&
                             completed != Context::config()["LEVELS_BATCHING"]["maxLevel"].whole();
-    if (SetupMap::FIRST_RUN || (isNewWorld && completed == 0))
-        openStory(world, true);
-    else if (isNewWorld)
+    if (isNewWorld && profile.untoldStory(lastWorld) != 0)
+        toMapScreen(lastWorld); // which tells its last page, and leads on
+    else if (isNewWorld && levels.getStoryNo(world, 1) > profile.storyNo())
         openStory(world, false);
     else
         toMapScreen();
@@ -371,10 +374,10 @@ void StartScreen::openStory(int world, bool leadsToLevel)
         });
 }
 
-void StartScreen::toMapScreen()
+void StartScreen::toMapScreen(int world)
 {
     LiveOpsModel::current().checkEventProgress();
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
     AdsModel::current().tryAppLaunchTrigger();
 }
 

@@ -55,6 +55,7 @@ private:
     void onLogout();
 
     void openStory(int world, bool leadsToLevel);
-    void toMapScreen();
+    /// Without a world to that of the next level.
+    void toMapScreen(int world = 0);
     void toGameScreen();
 };

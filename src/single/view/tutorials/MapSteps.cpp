@@ -18,7 +18,6 @@
 #include "utils/AlignUtil.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
-#include "view/map/MapGuide.h"
 #include "view/map/MapLock.h"
 #include "view/map/MapNextStep.h"
 #include "view/screens/MapScreen.h"
@@ -92,14 +91,6 @@ void holdMapAt(const IMapControl* node)
 {
     lookAt(node);
     enableDragging(false);
-}
-
-/// The queue behind it goes on.
-void closeMeeting()
-{
-    releaseMap();
-    if (const Map* map = MapScreen::shownMap())
-        map->guide().closeInvisiblePanel();
 }
 
 // ---- the way on
@@ -313,7 +304,7 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = meetHouse,
-     .finish = closeMeeting},
+     .finish = releaseMap},
     {.id = "poi1_advance",
      .isDue = isMapShown,
      .hasCome = toReadyHouse(Levels::FIRST_HOUSE),
@@ -336,14 +327,14 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
      .prepare = meetGate,
-     .finish = closeMeeting},
+     .finish = releaseMap},
     {.id = "gate2_meet",
      .isDue = isMapShown,
      .hasCome = withKeys(2),
      .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
      .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
      .prepare = meetGate,
-     .finish = closeMeeting},
+     .finish = releaseMap},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
      .hasCome = atGateWithout([](int house) { return house != Levels::THIRD_HOUSE; }),

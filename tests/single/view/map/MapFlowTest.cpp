@@ -56,7 +56,6 @@ struct MapFlowTest : GameTest {
         return PopUpManager::current().panelsNo() == 0 && MapScreen::shownMap()->isTouchable() &&
                MapScreen::mapTouchSheet()->enabled;
     }
-    bool becomesFree() { return player.playUntil(isFree, 40); }
     /// The same when somebody greets the player or has something for him.
     static bool isFreeOfOffers()
     {
@@ -65,6 +64,7 @@ struct MapFlowTest : GameTest {
             EventsMap::close(offer);
         return isFree();
     }
+    bool becomesFree() { return player.playUntil(isFreeOfOffers, 40); }
 };
 
 TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
@@ -76,7 +76,7 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
     ASSERT_TRUE(run->tap("chest2"));
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("flyingItemsPanelPanel"); }));
+    ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isTurnTaken(); }));
     ASSERT_TRUE(becomesFree());
     run->play(2);
     EXPECT_EQ(user().shownCoins(), user().coins());
@@ -252,7 +252,7 @@ TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
         ASSERT_TRUE(player.playUntil([this] {
             for (const char* button : {"Claim", "Continue"})
                 run->tap(button);
-            return EventsMap::isOpen("flyingItemsPanelPanel");
+            return AutoPopController::current().isTurnTaken();
         }));
     }
     Map& map = *MapScreen::shownMap();
@@ -487,6 +487,7 @@ TEST_F(MapFlowTest, nothing_opens_by_itself_above_a_level_that_was_just_begun)
 
 TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
 {
+    AutoPopController::current().setRules({}); // nobody offers anything
     Progress::reach(30);
     openMap();
     ASSERT_TRUE(becomesFree());
@@ -507,6 +508,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the
 {
     isTaught = true;
     start();
+    AutoPopController::current().setRules({});
     const int last = LevelsModel::current().getMaxLevelForMap(1), zone = LevelsModel::current().getZone(last);
     Progress::reach(last + 1);
     user().user()->levels.erase(last + 1);

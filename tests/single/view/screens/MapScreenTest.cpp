@@ -39,22 +39,25 @@ struct MapScreenTest : GameTest {
     }
 };
 
-/// Left open, it would take every tap of the player for good.
+/// Whatever moves there when the player leaves keeps nobody waiting on the next one.
 TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
 {
-    for (const char* map : {ScreensMap::MAP_SCREEN, ScreensMap::LIVE_OP_MAP_SCREEN})
-        for (const std::string_view panel :
-             {OpenPanelEvent::MAP_CHARACTER_PANEL.name, OpenPanelEvent::FLYING_ITEMS_PANEL.name}) {
-            go(map);
-            PopUpManager::current().closeAllPanels();
-            run->play(1);
-            EventsMap::current().open(panel);
-            run->play(0.2);
-            ASSERT_TRUE(PopUpManager::current().getPanel(panel)) << map;
-            go(ScreensMap::WORLDS_SCREEN);
-            EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << map << " " << panel;
-            EXPECT_FALSE(AutoPopController::current().hasEvents());
-        }
+    AutoPopController& queue = AutoPopController::current();
+    Progress::reach(5);
+    for (int times = 0; times < 2; ++times) {
+        go(ScreensMap::MAP_SCREEN);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        UserModel::current().user()->levels[6 + times] = {.stars = 1, .isPlayed = true};
+        MapScreen::shownMap()->update();
+        Context::dispatcher().send(MapEvent::MAP_CHARACTER,
+                                   {6, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE});
+        run->play(0.2);
+        EXPECT_TRUE(queue.isTurnTaken());
+        EXPECT_FALSE(run->tap("worldsButton"));
+        go(ScreensMap::WORLDS_SCREEN);
+        EXPECT_FALSE(queue.hasEvents());
+    }
 }
 
 /// Measured when the player is back on the map.

@@ -27,7 +27,6 @@
 #include "view/components/TutorialScreen.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
-#include "view/panels/UnseenPanel.h"
 #include "view/screens/GameScreen.h"
 
 #include <algorithm>
@@ -98,7 +97,6 @@ void TutorialPanel::createChildren()
     setupTouches();
     awaitReading();
     listen(*dispatcher, TutorialEvent::TUTORIAL_OVER, &TutorialPanel::onOver);
-    listen(*dispatcher, PanelEvent::PANEL_OPENED, &TutorialPanel::onPanelOpened);
     announceContentReady();
 }
 
@@ -293,13 +291,6 @@ void TutorialPanel::onStray()
     if (mostClicks == 0 && !_step.countClicksKey.empty() && _clickNo <= REPORTED)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_clickNo));
     awaitReading();
-}
-
-/// While something moves on the map, the step can still be tapped away.
-void TutorialPanel::onPanelOpened(const PanelEvent& event)
-{
-    if (dynamic_cast<const UnseenPanel*>(event.panel) && parent())
-        parent()->raise(*this);
 }
 
 // ---- its end

@@ -44,5 +44,4 @@ private:
     void tellRead();
     void askToClose();
     void onOver(const TutorialEvent& event);
-    void onPanelOpened(const PanelEvent& event);
 };

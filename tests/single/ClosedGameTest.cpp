@@ -1,0 +1,205 @@
+// Whatever a level has brought and was not shown yet is shown at the next start, whenever the game was closed; what was
+// seen does not come again.
+#include "LevelPlayer.h"
+#include "MapPlayer.h"
+#include "codec/Json.h"
+#include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
+#include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "model/GameModel.h"
+#include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
+#include "single/GameTest.h"
+#include "time/Random.h"
+#include "ui/Panel.h"
+#include "view/map/Map.h"
+#include "view/panels/events/ExampleEvents.h"
+#include "view/panels/tutorial/TutorialPanel.h"
+#include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
+
+#include <set>
+
+namespace {
+
+using Names = std::set<std::string>;
+
+/// Somebody who is about to win a level, and what that brings beside its celebration.
+struct Case {
+    const char* name;
+    void (*prepare)(); // a player whose record is empty
+    int level;
+    Names shows;
+    const char* event = ""; // that is on
+    bool isTaught = false;
+};
+
+/// They belong to the game just played; what was won is the player's without them.
+const Names CELEBRATIONS{"chestsPanel",     "chestsPoiPanel", "levelEndPanel",      "poiEndPanel",
+                         "gateUnlockPanel", "level2_4_prize", "treasureRewardPanel"};
+
+struct ClosedGameTest : testing::TestWithParam<Case> {
+    /// What was on the device and at the server, and what the player had seen by then.
+    struct Moment {
+        double seconds;
+        std::filesystem::path kept;
+        std::string record; // on the device
+        int64_t time;
+        Names opened, closed;
+    };
+    TestFolder device, files, moments;
+    std::unique_ptr<GameServer> server;
+    std::unique_ptr<GameRun> run;
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    Names opened, closed; // in this run, without celebrations
+
+    static std::string nameOf(const Panel& panel)
+    {
+        const auto* lesson = dynamic_cast<const TutorialPanel*>(&panel);
+        return lesson ? lesson->initObj.as<TutorialInit>().step.id : panel.name;
+    }
+    void start()
+    {
+        run.reset();
+        server.reset();
+        GameServer::Options options = SERVER;
+        options.database = files.path() + "/players";
+        options.event = GetParam().event;
+        server = std::make_unique<GameServer>(options);
+        run = std::make_unique<GameRun>(server->address(), device, Device{.time = serverTime * 1000});
+        TutorialsModel::TUTORIALS_ENABLED = GetParam().isTaught;
+        opened.clear();
+        closed.clear();
+        run->play(1);
+        for (auto& [type, names] : {std::pair(PanelEvent::PANEL_OPENED, &opened), {PanelEvent::PANEL_CLOSED, &closed}})
+            Context::dispatcher().addListener<PanelEvent>(type, run->game, [names = names](const PanelEvent& event) {
+                if (const std::string name = nameOf(*event.panel); !CELEBRATIONS.contains(name))
+                    names->insert(name);
+            });
+        run->play(5);
+    }
+    static void copy(const std::filesystem::path& from, const std::filesystem::path& to)
+    {
+        std::filesystem::remove_all(to);
+        std::filesystem::create_directories(to);
+        std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+    }
+    Moment keep(double seconds) const
+    {
+        const std::filesystem::path kept = std::filesystem::path(moments.path()) / std::to_string(seconds);
+        copy(device.path(), kept / "device");
+        copy(files.path(), kept / "files");
+        return {seconds, kept, Json::write(StorageManager::current().getUserData()), serverTime, opened, closed};
+    }
+    void restart(const Moment& moment)
+    {
+        run.reset();
+        server.reset();
+        copy(moment.kept / "device", device.path());
+        copy(moment.kept / "files", files.path());
+        serverTime = moment.time;
+        start();
+    }
+    /// Goes on until the map is at rest, as somebody who looks at all and presses what leads on.
+    void comeToRest(const std::function<void(double seconds)>& onMoment = {})
+    {
+        constexpr double STEP = 0.5, QUIET = 3, LONGEST_LOOK = 8, READING = 5, MOST = 200;
+        double quiet = 0, look = 0;
+        for (double time = 0; time < MOST && quiet < QUIET; time += STEP) {
+            run->play(STEP);
+            if (onMoment)
+                onMoment(time);
+            const bool isOpen = PopUpManager::current().panelsNo() > 0;
+            const TutorialPanel* hint = MapPlayer::hint();
+            const bool leadsAway =
+                hint && !isOpen && hint->initObj.as<TutorialInit>().step.type == TutorialVO::Type::FORCED_CLICK;
+            const bool isBusy = isOpen || (hint && !leadsAway) || GameRun::screen() != ScreensMap::MAP_SCREEN ||
+                                ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
+            quiet = isBusy ? 0 : quiet + STEP;
+            look = isOpen ? look + STEP : 0;
+            if (leadsAway)
+                continue;
+            if (hint) {
+                run->play(READING);
+                if (const TutorialPanel* read = MapPlayer::hint())
+                    MapPlayer::obey(*read, player);
+            } else if (const Button* button = MapPlayer::mainButton())
+                player.tap(*button);
+            else if (isOpen)
+                player.tap(AlignUtil::screenCenter());
+            if (look > LONGEST_LOOK)
+                PopUpManager::current().closeAllPanels();
+        }
+        EXPECT_GE(quiet, QUIET) << GameRun::screen() << " " << testing::PrintToString(opened);
+    }
+    void goToMap()
+    {
+        run->tap("Just play");
+        comeToRest();
+    }
+};
+
+TEST_P(ClosedGameTest, shows_at_the_next_start_what_was_not_seen_yet)
+{
+    const int level = GetParam().level;
+    start();
+    GetParam().prepare();
+    run->play(1);
+    start();
+    if (UserModel::current().maxCompletedLevel() > 0) {
+        goToMap();
+        run->loadPanels();
+        comeToRest();
+    }
+    ASSERT_TRUE(player.openLevel(level));
+    ASSERT_TRUE(player.takeAll());
+    opened.clear();
+    closed.clear();
+    std::vector<Moment> all;
+    comeToRest([&](double seconds) {
+        Moment moment = keep(seconds);
+        if (all.empty() || all.back().record != moment.record || all.back().opened != opened ||
+            all.back().closed != closed)
+            all.push_back(std::move(moment));
+    });
+    std::cerr << all.size() << " moments\n";
+    const Names shown = opened;
+    EXPECT_EQ(shown, GetParam().shows);
+    for (const Moment& moment : all) {
+        SCOPED_TRACE(std::to_string(moment.seconds) + " seconds after the last pair");
+        restart(moment);
+        goToMap();
+        EXPECT_TRUE(UserModel::current().isLevelFinished(level));
+        for (const std::string& name : shown)
+            EXPECT_TRUE(moment.opened.contains(name) || opened.contains(name)) << name << " was never seen";
+        for (const std::string& name : moment.closed)
+            EXPECT_FALSE(opened.contains(name)) << name << " came again";
+        if (HasFailure())
+            break;
+    }
+}
+
+void win(int levels)
+{
+    for (int level = 1; level <= levels; ++level)
+        CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
+}
+
+const Case CASES[] = {
+    {"a_level", [] { win(30); }, 31, {}},
+    {"a_level_after_which_he_is_asked", [] { win(29); }, 30, {"ratePanel"}},
+    {"the_first_level",
+     [] { UserModel::current().setLocale("en"); },
+     1,
+     {"level2_1_advance", "level2_2_advance"},
+     "",
+     true},
+    {"the_second_level", [] { win(1); }, 2, {"poi1_meet"}, "", true},
+};
+
+INSTANTIATE_TEST_SUITE_P(Of, ClosedGameTest, testing::ValuesIn(CASES),
+                         [](const auto& each) { return each.param.name; });
+
+} // namespace
