@@ -9,8 +9,9 @@
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "model/GameModel.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "model/LiveOpsModel.h"
+#include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "ui/Panel.h"
@@ -34,11 +35,12 @@ struct Case {
     Names shows;
     const char* event = ""; // that is on
     bool isTaught = false;
+    void (*goOn)() = [] {}; // once he has been on the map
 };
 
 /// They belong to the game just played; what was won is the player's without them.
-const Names CELEBRATIONS{"chestsPanel",     "chestsPoiPanel", "levelEndPanel",      "poiEndPanel",
-                         "gateUnlockPanel", "level2_4_prize", "treasureRewardPanel"};
+const Names CELEBRATIONS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",      "poiEndPanel",
+                         "unlockPanel", "level2_4_prize", "treasureRewardPanel"};
 
 struct ClosedGameTest : testing::TestWithParam<Case> {
     /// What was on the device and at the server, and what the player had seen by then.
@@ -153,6 +155,8 @@ TEST_P(ClosedGameTest, shows_at_the_next_start_what_was_not_seen_yet)
         run->loadPanels();
         comeToRest();
     }
+    GetParam().goOn();
+    run->play(1);
     ASSERT_TRUE(player.openLevel(level));
     ASSERT_TRUE(player.takeAll());
     opened.clear();
@@ -164,7 +168,6 @@ TEST_P(ClosedGameTest, shows_at_the_next_start_what_was_not_seen_yet)
             all.back().closed != closed)
             all.push_back(std::move(moment));
     });
-    std::cerr << all.size() << " moments\n";
     const Names shown = opened;
     EXPECT_EQ(shown, GetParam().shows);
     for (const Moment& moment : all) {
@@ -187,7 +190,38 @@ void win(int levels)
         CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
 }
 
+/// As a level's end tells it.
+void winForMerchant(int first, int last)
+{
+    for (int level = first; level <= last; ++level) {
+        MapMerchantModel::current().startGame(level);
+        UserModel::current().currentLevel = level;
+        UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
+        MapMerchantModel::current().endGame(level, true, false);
+        MapMerchantModel::takeFromMap();
+    }
+}
+
+/// With their keys.
+void winFirstTwoHouses()
+{
+    for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE}) {
+        CallsMap::current().saveUserData({.levelNo = house, .score = 5000, .stars = 1});
+        ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(LevelsModel::current().getPoiLevel(house)));
+    }
+}
+
 const Case CASES[] = {
+    {"a_house", [] { win(12); }, LevelsModel::FIRST_HOUSE, {}},
+    {"the_last_house_before_a_gate", [] { win(20), winFirstTwoHouses(); }, LevelsModel::THIRD_HOUSE, {"storyPanel"}},
+    {"a_parcel", [] { win(12); }, 15, {"mapMerchantRewardPanel"}, "merchant", false, [] { winForMerchant(13, 14); }},
+    {"the_last_parcel",
+     [] { win(12); },
+     21,
+     {"mapMerchantRewardPanel", "mapMerchantWin"},
+     "merchant",
+     false,
+     [] { winForMerchant(13, 20); }},
     {"a_level", [] { win(30); }, 31, {}},
     {"a_level_after_which_he_is_asked", [] { win(29); }, 30, {"ratePanel"}},
     {"the_first_level",

@@ -112,7 +112,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 3, .ttf = 60});
         UserModel::current().addCoins(2000);
         run->play(1);
-        run->tap("Just play");
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); // where he joins no event yet
         run->play(6);
         run->loadPanels();
         closeAll();

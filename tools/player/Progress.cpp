@@ -1,6 +1,7 @@
 #include "Progress.h"
 
 #include "controller/CheatController.h"
+#include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
@@ -16,4 +17,5 @@ void Progress::reach(int levelNo)
     ProfileModel& profile = ProfileModel::current();
     for (int world = WorldPlan::COUNT; world > 0; --world)
         profile.setStory(profile.untoldStory(world));
+    profile.setStory(LevelsModel::current().getStoryNo(UserModel::current().maxMap(), 1));
 }

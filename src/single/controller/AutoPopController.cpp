@@ -207,13 +207,13 @@ void AutoPopController::showAutoPopElements()
     } else {
         if (game)
             addGameEnd(*game);
-        else
-            addMissedLessons();
         addUntold();
         addOffers();
         if (game)
             addFlight(*game);
-        else if (GameModel::current().lastEnd.gateUnlockedNo == -1)
+        else
+            addMissedLessons();
+        if (!game && GameModel::current().lastEnd.gateUnlockedNo == -1)
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         add(MapEvent::CHECK_AWARD_CHEST);
     }
@@ -286,8 +286,9 @@ void AutoPopController::addMissedLessons()
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
-    constexpr const char* HOUSE = "flewToPoi"; // nothing does after the first level
-    _events.push_back({[levelNo] { return levelNo > 1 && TutorialsModel::lessonAt(HOUSE); },
+    constexpr const char* HOUSE = "flewToPoi";
+    constexpr int FIRST_LEVEL = 2; // after which something does
+    _events.push_back({[levelNo] { return levelNo == FIRST_LEVEL && TutorialsModel::lessonAt(HOUSE); },
                        [this] { TutorialsModel::teachAt({.trigger = HOUSE, .callBack = [turn = takeTurn()] {}}); }});
 }
 

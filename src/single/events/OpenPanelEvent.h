@@ -132,6 +132,7 @@ struct ShareInit {
 struct StoryInit {
     std::function<void()> callBack = {}; // after the last page
     bool fromButton = false;
+    int newPage = 0; // told once it is seen; without one the newest that was told
 };
 
 /// The chest of a zone's treasure.

@@ -87,9 +87,10 @@ TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
     DealsModel::current().loadProgressiveSaleData(
         Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3725}}));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run.play(4);
     ASSERT_TRUE(player.playUntil([] {
         PopUpManager::current().closeAllPanels();
-        return MapScreen::shownMap() && MapScreen::shownMap()->isTouchable() &&
+        return MapScreen::shownMap()->isTouchable() &&
                !AutoPopController::current().hasEvents(); // the gift of the day has landed
     }));
     run.play(2);

@@ -2,6 +2,7 @@
 
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
+#include "controller/EventsMap.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
@@ -69,18 +70,21 @@ void Map::forgetPlace()
 
 void Map::openWorld(int mapNo)
 {
+    if (EventsMap::isOpen(OpenPanelEvent::STORY_PANEL.name)) // it leads there
+        return;
     EventSender& dispatcher = Context::dispatcher();
     const auto open = [&dispatcher, mapNo] {
         dispatcher.send(ScreenEvent::CHANGE_SCREEN,
                         {ScreensMap::MAP_SCREEN, MapInit{.mapNo = mapNo, .isChanged = true}});
     };
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
-    if (!ProfileModel::current().setStory(LevelsModel::current().getStoryNo(mapNo, 1)))
+    const int page = LevelsModel::current().getStoryNo(mapNo, 1);
+    if (page <= ProfileModel::current().storyNo())
         return open();
     LevelsModel::SELECTED_MAP = mapNo; // whose pages the story shows
     SoundsMap::current().loadStoryMusic(mapNo);
     memory.change().isFirstTimeStart = true;
-    dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = open}});
+    dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = open, .newPage = page}});
 }
 
 Map::Map(int mapNo)

@@ -168,6 +168,8 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
     MapCharacter& character = _map.character();
     if (event.animationType == MapCharacterInit::FLY) {
         const IMapControl* next = getNextLevelForCharacter();
+        MapMemory& place = Map::memory.change();
+        place.levelNo = place.poiNo = 0; // he has gone on from there
         character.fly(
             next, [turn = AutoPopController::current().takeTurn()] {},
             next && next->isPoi() ? MapCharacterInit::WHEN_DONE : event.callBackType);

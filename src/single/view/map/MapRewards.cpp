@@ -72,7 +72,8 @@ void sound(const char* id)
 
 MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current().gameEndData())
 {
-    _isUnderWay = _game && !ItemsModel::current().lastCollectedItems().empty();
+    _isUnderWay = _game && !ItemsModel::current().lastCollectedItems().empty() &&
+                  !AutoPopController::current().isFirstVictory(); // whose things are there at once
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);

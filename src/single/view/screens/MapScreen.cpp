@@ -229,7 +229,7 @@ void MapScreen::createBottom()
     const Parts parts(*_bottom, "MapScreen");
     const Ref<Image> bar = parts.image("bottomBarSupport", "bars/bottomBarSupport");
     bar->setTouchable(false);
-    _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(true); });
+    _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(0); });
     _dailyBonusButton = _bottom->addChild(make<DailyBonusButton>());
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
     _giftsButton = createButton(*_bottom, "giftsButton", onGifts);
@@ -363,25 +363,26 @@ void MapScreen::onLoopExpired()
     _map->guide().hideEglArrow();
 }
 
-void MapScreen::openStory(bool fromButton)
+void MapScreen::openStory(int newPage)
 {
     _map->camera().keepOnce();
     std::function<void()> then;
-    if (!fromButton)
+    if (newPage != 0)
         then = [map = Weak(_map.get())] {
             if (map)
                 map->guide().checkMoveToNextMap();
         };
-    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = then, .fromButton = fromButton}});
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL,
+                               {.initObj = {.callBack = then, .fromButton = newPage == 0, .newPage = newPage}});
 }
 
 /// A gate that was opened tells the next page.
 void MapScreen::onNewStory()
 {
-    const bool isNew = ProfileModel::current().setStory(ProfileModel::current().untoldStory(LevelsModel::SELECTED_MAP));
-    if (isNew)
-        openStory(false);
-    later(isNew ? STORY_WAIT : NO_STORY_WAIT, [this] { _map->update(false); });
+    const int page = ProfileModel::current().untoldStory(LevelsModel::SELECTED_MAP);
+    if (page != 0)
+        openStory(page);
+    later(page != 0 ? STORY_WAIT : NO_STORY_WAIT, [this] { _map->update(false); });
 }
 
 /// The queue goes on once all has landed.

@@ -81,7 +81,7 @@ private:
     void onLoopExpired();
     void onSubscriptionAward();
     void onNewStory();
-    void openStory(bool fromButton);
+    void openStory(int newPage);
     void toWorldsScreen();
     static void onLogin();
     static void onGifts();

@@ -359,14 +359,14 @@ void StartScreen::openStory(int world, bool leadsToLevel)
 {
     Context::stage().setColor(0);
     LevelsModel::SELECTED_MAP = world;
-    ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, 1));
     const auto next = [this, leadsToLevel] {
         if (leadsToLevel)
             toGameScreen();
         else
             toMapScreen();
     };
-    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = next}});
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL,
+                               {.initObj = {.callBack = next, .newPage = LevelsModel::current().getStoryNo(world, 1)}});
     if (leadsToLevel)
         later(1, [] {
             LoadController::FIRST_LEVEL_ASSETS_LOADED = true;

@@ -53,8 +53,8 @@ struct MapFlowTest : GameTest {
     /// Nothing lies over the map, seen or unseen, and it takes taps.
     static bool isFree()
     {
-        return PopUpManager::current().panelsNo() == 0 && MapScreen::shownMap()->isTouchable() &&
-               MapScreen::mapTouchSheet()->enabled;
+        const Map* map = MapScreen::shownMap();
+        return PopUpManager::current().panelsNo() == 0 && map && map->isTouchable() && map->sheet().enabled;
     }
     /// The same when somebody greets the player or has something for him.
     static bool isFreeOfOffers()
@@ -94,6 +94,46 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
         run->play(1);
     }
     EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap is none on the ground";
+}
+
+/// Also when he plays the first level again before the second one.
+TEST_F(MapFlowTest, all_that_the_first_level_brings_is_counted_on_the_map)
+{
+    const int zone = LevelsModel::current().getZone(1);
+    for (int wins = 1; wins <= 2; ++wins) {
+        SCOPED_TRACE(wins);
+        win(1);
+        run->play(4); // the curtain is up
+        ASSERT_TRUE(player.playUntil(
+            [this] {
+                if (EventsMap::isOpen("chestsPanel"))
+                    run->tap("chest2");
+                for (const char* button : {"Claim", "Continue"})
+                    run->tap(button);
+                return isFreeOfOffers() && !AutoPopController::current().hasEvents();
+            },
+            60));
+        run->play(2);
+        EXPECT_EQ(user().shownCoins(), user().coins());
+        const auto* keys =
+            dynamic_cast<const TextField*>(GameRun::find(*MapScreen::shownMap()->chest(zone), "txtKeys"));
+        ASSERT_TRUE(keys);
+        EXPECT_EQ(keys->text().substr(0, keys->text().find('/')), std::to_string(user().getAllKeysByZone(zone)));
+    }
+}
+
+/// The bird, the camera and the arrow agree where he goes on.
+TEST_F(MapFlowTest, whoever_comes_back_from_elsewhere_stands_at_the_next_level)
+{
+    win(1);
+    run->play(4);
+    ASSERT_TRUE(player.playUntil([] { return isFree() && !AutoPopController::current().hasEvents(); }));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN});
+    run->play(6);
+    openMap();
+    const Map& map = *MapScreen::shownMap();
+    EXPECT_EQ(map.currentLevel()->levelNo(), 2);
+    EXPECT_NEAR(map.character().view()->x(), map.node(2)->characterPos().x, 1);
 }
 
 TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)

@@ -48,10 +48,8 @@ TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
         go(ScreensMap::MAP_SCREEN);
         PopUpManager::current().closeAllPanels();
         run->play(1);
-        UserModel::current().user()->levels[6 + times] = {.stars = 1, .isPlayed = true};
-        MapScreen::shownMap()->update();
-        Context::dispatcher().send(MapEvent::MAP_CHARACTER,
-                                   {6, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE});
+        const Map& map = *MapScreen::shownMap();
+        map.character().fly(map.node(1), [turn = queue.takeTurn()] {});
         run->play(0.2);
         EXPECT_TRUE(queue.isTurnTaken());
         EXPECT_FALSE(run->tap("worldsButton"));

@@ -75,7 +75,7 @@ void StoryMobilePanel::createChildren()
 
 void StoryMobilePanel::readPages()
 {
-    _lastStoryNo = ProfileModel::current().storyNo();
+    _lastStoryNo = std::max(_init.newPage, ProfileModel::current().storyNo());
     std::tie(_firstPage, _lastPage) = LevelsModel::current().getStoryRange(_lastStoryNo, LevelsModel::SELECTED_MAP);
     if (_lastStoryNo == _lastPage && isLastButOne(_lastStoryNo))
         ++_lastPage;
@@ -116,6 +116,7 @@ void StoryMobilePanel::onLoaded()
     startStory();
     later(0.1, [this] {
         announceContentReady();
+        ProfileModel::current().setStory(_lastStoryNo);
         PopUpManager::current().setBackgroundScreenAlpha(SURROUNDINGS);
     });
     later(0.3, &StoryMobilePanel::showLoading, false);
