@@ -11,6 +11,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "time/Random.h"
@@ -195,7 +196,6 @@ void winForMerchant(int first, int last)
 {
     for (int level = first; level <= last; ++level) {
         MapMerchantModel::current().startGame(level);
-        UserModel::current().currentLevel = level;
         UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
         MapMerchantModel::current().endGame(level, true, false);
         MapMerchantModel::takeFromMap();
@@ -232,6 +232,46 @@ const Case CASES[] = {
      true},
     {"the_second_level", [] { win(1); }, 2, {"poi1_meet"}, "", true},
 };
+
+/// He has joined it, and the game ends before he hears of it.
+TEST(ClosedOnMapTest, an_event_is_introduced_once_however_often_the_game_is_closed)
+{
+    const TestFolder folder;
+    GameServer::Options options = SERVER;
+    options.event = "training";
+    const GameServer server(options);
+    std::unique_ptr<GameRun> run;
+    const auto start = [&] {
+        run = std::make_unique<GameRun>(server.address(), folder, Device{.time = serverTime * 1000});
+        run->play(6);
+    };
+    const auto event = [] { return LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front(); };
+    start();
+    win(12);
+    run->play(1);
+    run.reset();
+    start();
+    run->tap("Just play");
+    for (int moments = 0; moments < 100 && !event()->optin; ++moments)
+        run->play(0.05);
+    ASSERT_TRUE(event()->optin);
+    const auto isIntroduced = [&run] {
+        for (int panels = 0; panels < 12; ++panels, run->play(1)) {
+            if (EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name))
+                return true;
+            PopUpManager::current().closeAllPanels();
+        }
+        return false;
+    };
+    for (const bool isDue : {true, false}) {
+        GameRun::kill(run, folder);
+        start();
+        run->tap("Just play");
+        run->play(4);
+        EXPECT_EQ(isIntroduced(), isDue);
+        run->play(1);
+    }
+}
 
 INSTANTIATE_TEST_SUITE_P(Of, ClosedGameTest, testing::ValuesIn(CASES),
                          [](const auto& each) { return each.param.name; });

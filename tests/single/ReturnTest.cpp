@@ -3,6 +3,7 @@
 #include "LevelPlayer.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
+#include "events/OpenAlertEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "model/GameModel.h"
@@ -264,6 +265,27 @@ TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
 
+/// Again and again.
+TEST_F(ReturnTest, a_new_version_is_told_of_once_the_player_has_nothing_else_to_look_at)
+{
+    startOn(2);
+    closeAll();
+    server.announce(
+        Value::record({{"revisions", Value::record({{"minRequiredVersion", ""}, {"recommendedVersion", "v99.0.0"}})}}));
+    openLevel();
+    run->play(1);
+    Witness witness;
+    witness.watch();
+    for (int times = 0; times < 3; ++times) {
+        run->freeze(HOUR);
+        run->play(5);
+    }
+    EXPECT_EQ(witness.opened, Panels());
+    closeAll();
+    EXPECT_EQ(witness.covering, Panels());
+    EXPECT_EQ(std::ranges::count(witness.opened, OpenAlertEvent::UPDATE_APP_ALERT.name), 1);
+}
+
 TEST_F(ReturnTest, a_sign_in_that_takes_long_leaves_a_level_open)
 {
     const auto signIn = [this](const char* who) {
@@ -317,6 +339,35 @@ TEST_F(ReturnTest, a_merchant_who_comes_meanwhile_is_seen)
     run->play(5);
     const auto parcel = MapMerchantModel::current().getGiftLevel(1);
     EXPECT_TRUE(dynamic_cast<const MerchantGift*>(MapScreen::shownMap()->levels().at(parcel)->childAt(0)));
+}
+
+/// A journey can always be joined.
+struct FirstDaysTest : GameTest {
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+
+    FirstDaysTest() : GameTest(withJourney()) {}
+    static GameServer::Options withJourney()
+    {
+        GameServer::Options options = SERVER;
+        options.event = "training";
+        return options;
+    }
+    static bool hasJoined()
+    {
+        const auto events = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING);
+        return !events.empty() && events.front()->optin;
+    }
+};
+
+TEST_F(FirstDaysTest, whoever_goes_on_from_his_first_evening_meets_what_is_on)
+{
+    ASSERT_TRUE(player.openLevel(1));
+    ASSERT_TRUE(player.winLevel());
+    run->play(10);
+    EXPECT_FALSE(hasJoined()) << "not in the first evening";
+    run->freeze(HOUR);
+    run->play(10);
+    EXPECT_TRUE(hasJoined());
 }
 
 INSTANTIATE_TEST_SUITE_P(Places, ReturnToTest, testing::ValuesIn(PLACES),

@@ -292,6 +292,7 @@ void LivesModel::planNotification()
 void LivesModel::notify()
 {
     constexpr int FULL_LIVES = 111;
+    _notificationPlan.stop();
     LocalNotifications& service = LocalNotifications::current();
     if (!service.isSupported() || !ENABLE_LOCAL_NOTIFICATIONS)
         return;

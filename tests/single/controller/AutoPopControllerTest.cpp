@@ -2,6 +2,8 @@
 
 #include "codec/Json.h"
 #include "events/OpenPanelEvent.h"
+#include "managers/StorageManager.h"
+#include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
@@ -61,6 +63,39 @@ TEST_F(AutoPopControllerTest, guests_are_invited_to_sign_in)
         isInvited |= PopUpManager::current().getPanel(OpenPanelEvent::WELCOME_PANEL.name) != nullptr;
     }
     EXPECT_TRUE(isInvited);
+}
+
+/// From the summary, for example.
+TEST_F(AutoPopControllerTest, whoever_has_signed_in_meanwhile_is_not_asked_to)
+{
+    win(12);
+    AutoPopController& pops = AutoPopController::current();
+    pops.registerGameEndData(
+        {.levelNo = 12, .mode = "normal", .ending = GameModel::END_SUCCESS, .showChestPanel = true});
+    pops.showAutoPopElements();
+    run->play(1);
+    ASSERT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::CHESTS_PANEL.name));
+    StorageManager::current().setActiveUser("somebody");
+    win(12);
+    for (int panel = 0; panel < 6; ++panel) {
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::WELCOME_PANEL.name));
+    }
+}
+
+/// Between two levels of an endless set, which begin by themselves.
+TEST_F(AutoPopControllerTest, the_day_brings_its_bonus_also_to_who_never_stops)
+{
+    win(12);
+    DailyBonusModel::current().resetFreeSpin();
+    AutoPopController& pops = AutoPopController::current();
+    pops.registerGameEndData(
+        {.levelNo = 4, .mode = GameModel::EGL_MODE, .ending = GameModel::END_SUCCESS, .completed = true});
+    pops.showAutoPopElements();
+    run->play(2);
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::DAILY_BONUS_PANEL.name));
+    EXPECT_TRUE(pops.hasEvents()) << "the next level waits for him";
 }
 
 /// Also for somebody who comes a little earlier each day.

@@ -262,6 +262,19 @@ TEST_F(LivesModelTest, the_device_tells_when_all_are_back)
     EXPECT_EQ(told, title()) << "in the language that was chosen meanwhile";
 }
 
+/// A phone that sleeps runs no timer of ours.
+TEST_F(LivesModelTest, the_device_tells_it_also_to_who_leaves_at_once)
+{
+    int told = 0;
+    LocalNotifications::current().addListener<Notifications::Event>(
+        Notifications::Event::RECEIVED, UserModel::current(), [&told](const auto&) { ++told; });
+    load(R"({"lives": 3, "lifeSlots": 4})");
+    run->play(0.1);
+    run->freeze(2 * static_cast<int64_t>(HOUR));
+    run->play(1);
+    EXPECT_EQ(told, 1);
+}
+
 TEST_F(LivesModelTest, a_duration_is_written_in_its_largest_unit)
 {
     const struct {

@@ -6,6 +6,7 @@
 #include "app/Window.h"
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
+#include "controller/FunnelController.h"
 #include "controller/LoadController.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
@@ -120,6 +121,15 @@ TEST_F(MapFlowTest, all_that_the_first_level_brings_is_counted_on_the_map)
         ASSERT_TRUE(keys);
         EXPECT_EQ(keys->text().substr(0, keys->text().find('/')), std::to_string(user().getAllKeysByZone(zone)));
     }
+}
+
+TEST_F(MapFlowTest, the_way_of_the_guide_after_the_first_levels_is_reported)
+{
+    win(1);
+    run->play(12);
+    for (const char* step : {FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START,
+                             FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED})
+        EXPECT_TRUE(FunnelController::hasSentFunnel(LangManager::current().setKeywords(step, 1))) << step;
 }
 
 /// The bird, the camera and the arrow agree where he goes on.
