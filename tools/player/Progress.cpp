@@ -1,7 +1,6 @@
 #include "Progress.h"
 
 #include "controller/CheatController.h"
-#include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
@@ -17,5 +16,4 @@ void Progress::reach(int levelNo)
     ProfileModel& profile = ProfileModel::current();
     for (int world = WorldPlan::COUNT; world > 0; --world)
         profile.setStory(profile.untoldStory(world));
-    profile.setStory(LevelsModel::current().getStoryNo(UserModel::current().maxMap(), 1));
 }

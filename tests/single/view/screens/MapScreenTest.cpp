@@ -229,6 +229,7 @@ TEST_F(MapScreenTest, the_back_key_leaves_the_map_of_an_event)
 TEST_F(MapScreenTest, the_back_key_leaves_the_choice_of_a_world)
 {
     Progress::reach(100);
+    ProfileModel::current().setStory(LevelsModel::current().getStoryNo(2, 1)); // to which it leads
     go(ScreensMap::WORLDS_SCREEN);
     PopUpManager::current().closeAllPanels();
     run->play(1);
