@@ -283,7 +283,7 @@ void MapRewards::settle(bool isGate)
         return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
                                           {.initObj = {lock->levelNo(), [turn] {}}}); // he sees it open
     _map.updatePois();
-    TutorialEvent landed{.trigger = isGate ? "flewToGate" : "flewToPoi"};
+    TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
         landed.callBack = [turn] {};
     TutorialsModel::teachAt(landed);
