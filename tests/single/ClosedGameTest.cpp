@@ -58,6 +58,7 @@ struct ClosedGameTest : testing::TestWithParam<Case> {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     Names opened, closed; // in this run, without celebrations
 
+    ClosedGameTest() { serverTime = 0; } // the usual time, whatever came before
     static std::string nameOf(const Panel& panel)
     {
         const auto* lesson = dynamic_cast<const TutorialPanel*>(&panel);
