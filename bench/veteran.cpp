@@ -1,6 +1,7 @@
 // Who has played for years, with friends and family who have, waits no longer than a newcomer: the worst frame of each
-// part of an evening. At the start all that arrives while the clock is held counts as one, music included. News from
-// the server that come while the map is open take up to three frames of a slow phone; all else in play takes one.
+// part of an evening. What arrives while the clock is held counts as one: at the start all files, music included, and
+// with news from the server a write of the store, which has a frame of its own in the game. So these may take more than
+// the one frame of a slow phone that all else in play takes.
 #include "Veteran.h"
 
 #include "controller/Context.h"
@@ -51,9 +52,9 @@ int main()
     const auto figure = [](const char* name, double milliseconds) {
         return Bench::Figure{name, "instructions in the worst frame", milliseconds * GameScene::MILLISECOND};
     };
-    const int result = Bench::countWorstFrames({{"start", figure("veteran's start", 20)},
+    const int result = Bench::countWorstFrames({{"start", figure("veteran's start", 17)},
                                                 {"curtain", figure("veteran below the curtain", 12)},
-                                                {"news", figure("news for a veteran", 12)},
+                                                {"news", figure("news for a veteran", 6)},
                                                 {"play", figure("veteran in play", 4)}},
                                                playOn);
     if (!Bench::isCounting())

@@ -480,14 +480,32 @@ void LoadController::onFirstShow()
 
 // ---- everything is here
 
+/// Reads them beside the game.
+void LoadController::prepareLevels()
+{
+    const Value record = _initData["userData"];
+    UserVO::shorten(record);
+    Workers::current().run(
+        *this, [packed = std::string(UserVO::packedLevels(record))] { return UserVO::readLevels(packed); },
+        [this, record](UserVO::Levels&& levels) {
+            if (_state != State::LOADING || _initData["userData"] != record)
+                return; // something newer is under way
+            UserModel::current().prepareLevels(record, std::move(levels));
+            timer(0ms, &LoadController::finishLoading); // so that the store is written in the turn after it
+        });
+}
+
 void LoadController::finishLoading()
 {
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
     if (isOwn(_initData) && _question.requestsUntilThen != ServiceCaller::current().requests())
         return askServer(); // the player has gone on meanwhile, of which the answer knows nothing
-    if (!_hasRestoredServer && !_isDataMissing && _question.player == UserModel::current().userId() &&
-        Restoration::isDue(_initData)) {
+    const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
+    if (!told && _initData.isRecord())
+        return prepareLevels();
+    if (!_hasRestoredServer && !_isDataMissing && told && _question.player == UserModel::current().userId() &&
+        Restoration::isDue(_initData, *told)) {
         _hasRestoredServer = true;
         Restoration::begin(_initData, _gameData);
         return askServer();
@@ -502,8 +520,8 @@ void LoadController::finishLoading()
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
     const auto before = progress();
-    const std::string player = UserModel::userId(), told = _initData["userData"]["userId"].text();
-    StorageManager::current().setActiveUser(told.empty() ? player : told, _initData);
+    const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
+    StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
     if (Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
         !(SetupMap::FIRST_RUN && Context::isFBConnected()))
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);

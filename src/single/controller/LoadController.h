@@ -106,6 +106,7 @@ private:
     void greetLate();
     void onLeave();
     void onReturn();
+    void prepareLevels();
     void finishLoading();
     void tellNotice();
     void openVersionAlert();

@@ -12,10 +12,10 @@
 
 namespace {
 
-int starsOf(const UserVO& user, int levelNo)
+int starsOf(const UserVO::Levels& levels, int levelNo)
 {
-    const LevelResultVO* level = user.level(levelNo);
-    return level ? level->stars : 0;
+    const auto level = levels.find(levelNo);
+    return level == levels.end() ? 0 : level->second.stars;
 }
 
 int64_t amountIn(const Value& list, const Value& name)
@@ -32,7 +32,7 @@ void reportLevels(const UserVO& user, const UserVO& known, const Value& prizes)
     CallsMap& calls = CallsMap::current();
     int coins = known.coins;
     for (const auto& [number, level] : user.levels) {
-        const int stars = level.stars - starsOf(known, number);
+        const int stars = level.stars - starsOf(known.levels, number);
         if (stars > 0)
             coins += static_cast<int>(prizes[static_cast<size_t>(stars - 1)].whole());
         if (stars > 0 || (level.isPlayed && !known.level(number)))
@@ -108,13 +108,12 @@ void reportLoop(const Value& loop, const Value& known)
 
 } // namespace
 
-bool Restoration::isDue(const Value& answer)
+bool Restoration::isDue(const Value& answer, const UserVO::Levels& known)
 {
     if (!answer["userData"].isRecord() || Context::isUnidentified())
         return false;
     const UserVO* playing = UserModel::current().user();
-    const UserVO stored(playing ? Value() : StorageManager::current().getUserData()["userData"]),
-        known(answer["userData"]);
+    const UserVO stored(playing ? Value() : StorageManager::current().getUserData()["userData"]);
     return std::ranges::any_of((playing ? *playing : stored).levels, [&known](const auto& level) {
         return level.second.stars > 0 && starsOf(known, level.first) == 0;
     });

@@ -38,7 +38,8 @@ void FriendsModel::loadGameFriends(const Value& entries)
 
 void FriendsModel::loadInvitableFriends(const Value& entries)
 {
-    load(_invitableFriends, entries);
+    if (!_invitableFriends.empty() || entries.size() > 0)
+        load(_invitableFriends, entries);
 }
 
 void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)

@@ -3,10 +3,14 @@
 #include "codec/Base64.h"
 #include "controller/Wiring.h"
 
+#include <utility>
+
 static const Wiring::Tables tables{[](const Value& data) { HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]); }};
 
 void HitAreasModel::loadHitAreas(const Value& rows)
 {
+    if (rows.isList() && std::exchange(_rows, rows) == rows) // a login brings the same ones
+        return;
     _areas.clear();
     for (const Value& row : rows.items())
         _areas[row["name"].text()] = {row["data"].text(), {}};

@@ -22,4 +22,5 @@ private:
         std::shared_ptr<const HitArea::Shape> shape; // once it was asked for: the map comes back after each level
     };
     std::map<std::string, Area> _areas;
+    Value _rows; // of which they were read
 };

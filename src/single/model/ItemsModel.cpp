@@ -48,7 +48,7 @@ void ItemsModel::loadUserItems(const Value& items)
     for (const Value& entry : items.items())
         if (ItemVO* item = find(entry["name"].text()))
             readFields(*item, entry);
-    storeAndTell();
+    store();
 }
 
 void ItemsModel::store() const

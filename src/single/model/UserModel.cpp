@@ -59,7 +59,9 @@ void UserModel::loadUserData(const Value& source)
     const Value players = StorageManager::current().data()["users"];
     for (const auto [id, record] : players.members()) // whatever one of them does writes them all
         UserVO::shorten(record["userData"]);
-    UserVO next(source.isRecord() ? source : newPlayer());
+    UserVO next = preparedLevels(source) ? UserVO(source, std::move(_prepared.levels))
+                                         : UserVO(source.isRecord() ? source : newPlayer());
+    _prepared = {};
     const UserVO known = _user && _user->userId == next.userId
                              ? std::move(*_user)
                              : UserVO(StorageManager::current().getUserData()["userData"]);
@@ -290,9 +292,12 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
 
 void UserModel::addMissingStars()
 {
-    for (const auto& [number, level] : std::map(_user->levels))
+    std::vector<LevelResult> missing;
+    for (const auto& [number, level] : _user->levels)
         if (level.wins > 0 && level.stars == 0)
-            saveUserScore(GameModel::END_SUCCESS, {.levelNo = number, .score = level.highScore, .stars = 1});
+            missing.push_back({.levelNo = number, .score = level.highScore, .stars = 1});
+    for (const LevelResult& result : missing)
+        saveUserScore(GameModel::END_SUCCESS, result);
 }
 
 /// Points make experience, and a new level of it pays.

@@ -31,6 +31,13 @@ public:
 
     /// From the server's answer or the device's store; none gives a new player.
     void loadUserData(const Value& source);
+    /// The levels of a record that will be loaded soon: another thread has read them.
+    void prepareLevels(const Value& record, UserVO::Levels&& levels) { _prepared = {record, std::move(levels)}; }
+    /// None when they weren't prepared.
+    const UserVO::Levels* preparedLevels(const Value& record) const
+    {
+        return record.isRecord() && record == _prepared.record ? &_prepared.levels : nullptr;
+    }
     /// Puts the record into the store and writes that.
     void updateSO();
 
@@ -122,6 +129,10 @@ public:
 private:
     EventSender& _dispatcher;
     std::optional<UserVO> _user;
+    struct {
+        Value record;
+        UserVO::Levels levels;
+    } _prepared;
     std::string _token;
     int _coinsUnderWay = 0; // earned, but not shown yet; never more than there are
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-using Levels = std::map<int, LevelResultVO>;
+using Levels = UserVO::Levels;
 
 constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *LAST_STARTS = "levelLastAttempts";
 constexpr size_t STAGES = std::tuple_size_v<decltype(LevelResultVO::stages)>;
@@ -105,10 +105,10 @@ Value pack(const Levels& levels)
     return Value::bytes(bytes.bytes());
 }
 
-Levels unpack(const Value& packed, size_t most = SIZE_MAX)
+Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
 {
     Levels levels;
-    PackedNumbers::Reader numbers(packed.view());
+    PackedNumbers::Reader numbers(packed);
     for (int number = 0; !numbers.isOver() && levels.size() < most;) {
         const int64_t step = numbers.next();
         if (step < 1 || step > INT32_MAX - number)
@@ -133,11 +133,25 @@ Levels unpack(const Value& packed, size_t most = SIZE_MAX)
 } // namespace
 
 UserVO::UserVO(const Value& source)
+    : UserVO(source, source.has(LEVELS) ? unpack(source[LEVELS].view()) : readLists(source))
+{
+}
+
+UserVO::UserVO(const Value& source, Levels levels) : levels(std::move(levels))
 {
     readFields(*this, source);
     firstAttempt = source["firstAttempt"].whole();
     lastAttempt = source["lastAttempt"].whole();
-    levels = source.has(LEVELS) ? unpack(source[LEVELS]) : readLists(source);
+}
+
+UserVO::Levels UserVO::readLevels(std::string_view packed)
+{
+    return unpack(packed);
+}
+
+std::string_view UserVO::packedLevels(const Value& record)
+{
+    return record[LEVELS].view();
 }
 
 Value UserVO::toObject() const
@@ -159,7 +173,7 @@ bool UserVO::hasScore(const Value& record)
 {
     if (!record.has(LEVELS))
         return static_cast<bool>(record["highScores"][size_t{0}]);
-    const Levels levels = unpack(record[LEVELS], 1);
+    const Levels levels = unpack(record[LEVELS].view(), 1);
     return !levels.empty() && levels.begin()->second.highScore != 0;
 }
 

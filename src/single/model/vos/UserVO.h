@@ -57,10 +57,16 @@ public:
     int64_t firstAttempt = 0; // since the newest level was last won
     int64_t lastAttempt = 0;
     int lastPackagePurchased = 0;
-    std::map<int, LevelResultVO> levels; // by number
+    using Levels = std::map<int, LevelResultVO>;
+    Levels levels; // by number
 
     UserVO() = default;
     explicit UserVO(const Value& source);
+    /// With its levels, which take long to read: `Workers` can do it.
+    UserVO(const Value& source, Levels levels);
+    static Levels readLevels(std::string_view packed);
+    /// What `readLevels` reads, of a record in the device's own form.
+    static std::string_view packedLevels(const Value& record);
     /// As the device keeps it.
     Value toObject() const;
     /// Puts what the server has told, or an earlier version has stored, into the device's own form. `Workers` can do

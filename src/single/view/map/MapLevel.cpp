@@ -77,13 +77,8 @@ void MapLevel::setShown(bool isShown)
 
 void MapLevel::setCurrent(bool isCurrent)
 {
-    _isCurrent = isCurrent;
-    const std::string look = isCurrent ? "Current" : "Passed";
-    const std::string key = "MapLevel.levelButton" + look;
-    _picture->setTexture(AssetsManager::current().getTexture("mapLevel" + look));
-    TextStyle::applyStyle(*_number, LayoutManager::askStyle(key + ".label"));
-    LayoutManager::position(_button.get(), key);
-
+    if (std::exchange(_isCurrent, isCurrent) != isCurrent)
+        setLook(isCurrent ? "Current" : "Passed");
     const bool isPromise = isCurrent && _levelNo == UserModel::releasedLevels() + 1;
     _button->setVisible(!isPromise);
     _info->setVisible(!isPromise);
@@ -96,6 +91,14 @@ void MapLevel::setCurrent(bool isCurrent)
     for (const Ref<Image>& star : _stars)
         star->setVisible(!isCurrent);
     showStarsAndKeys();
+}
+
+void MapLevel::setLook(const std::string& look)
+{
+    const std::string key = "MapLevel.levelButton" + look;
+    _picture->setTexture(AssetsManager::current().getTexture("mapLevel" + look));
+    TextStyle::applyStyle(*_number, LayoutManager::askStyle(key + ".label"));
+    LayoutManager::position(_button.get(), key);
 }
 
 void MapLevel::showStarsAndKeys()

@@ -59,11 +59,12 @@ private:
     Ref<Container> _info;
     std::array<Ref<Image>, 3> _stars, _keys;
     Ref<MapFriends> _friends;
-    bool _isCurrent = false;
+    bool _isCurrent = true; // until it has its first look
     Ref<MoreLevels> _moreLevels;
 
     void setPlayable(bool isPlayable);
     void setCurrent(bool isCurrent);
+    void setLook(const std::string& look);
     void showStarsAndKeys();
     Rect halo() const;
     void onTap() const;

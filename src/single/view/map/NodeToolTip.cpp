@@ -11,6 +11,7 @@ NodeToolTip::NodeToolTip(const std::string& layout, bool useMapScale)
 {
     setTouchable(false);
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &NodeToolTip::onItems);
+    listen(Context::dispatcher(), UserEvent::USER_LOADED, &NodeToolTip::onItems);
     listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &NodeToolTip::onUser);
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &NodeToolTip::onAdded);
 }

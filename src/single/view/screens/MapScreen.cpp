@@ -75,7 +75,7 @@ constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
 constexpr double LONGEST_CURTAIN = 8; // seconds after it has come
 
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
-constexpr double STORY_WAIT = 1.5, NO_STORY_WAIT = 0.01;
+constexpr double STORY_WAIT = 1.5, NEXT_FRAME = 0.001;
 
 void startAdverts()
 {
@@ -147,11 +147,11 @@ void MapScreen::show(const InitObject& init)
     dispatcher.send(UserEvent::CATCH_UP);
 }
 
-/// The server's answer has come while the map is open.
+/// The server's answer has come while the map is open. Reading it has taken this frame's time.
 void MapScreen::onPlayer()
 {
     startAdverts();
-    _map->update(false);
+    later(NEXT_FRAME, [this] { _map->update(false); });
     updateButtons();
 }
 
@@ -382,7 +382,7 @@ void MapScreen::onNewStory()
     const int page = ProfileModel::current().untoldStory(LevelsModel::SELECTED_MAP);
     if (page != 0)
         openStory(page);
-    later(page != 0 ? STORY_WAIT : NO_STORY_WAIT, [this] { _map->update(false); });
+    later(page != 0 ? STORY_WAIT : NEXT_FRAME, [this] { _map->update(false); });
 }
 
 /// The queue goes on once all has landed.

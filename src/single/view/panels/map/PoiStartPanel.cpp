@@ -14,6 +14,7 @@
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
@@ -66,6 +67,7 @@ void PoiStartPanel::createChildren()
     createAdsButton(parts);
     update();
     listen(*dispatcher, ItemsEvent::ITEMS_DATA_CHANGE, &PoiStartPanel::onItemsChange);
+    listen(*dispatcher, UserEvent::USER_LOADED, &PoiStartPanel::onItemsChange);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PoiStartPanel::update);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiStartPanel::onOpened);
     announceContentReady();
