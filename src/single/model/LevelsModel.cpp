@@ -6,16 +6,9 @@
 #include "model/WorldPlan.h"
 
 #include <algorithm>
+#include <utility>
 
-static const Wiring::Tables tables{[](const Value& data) {
-    LevelsModel& levels = LevelsModel::current();
-    levels.loadStory(data["STORY"]);
-    levels.loadLevels(data["LEVELS"]);
-    levels.loadLocks(data["LOCKS"]);
-    levels.loadChests(data["CHESTS"]);
-    levels.loadDecor(data["DECOR"]);
-    levels.loadPredefinedLevelItems(data["PREDEFINED_LEVEL_ITEMS"]);
-}};
+static const Wiring::Tables tables{[](const Value& data) { LevelsModel::current().loadTables(data); }};
 
 namespace {
 
@@ -34,6 +27,19 @@ bool gives(const LevelVO& level, const std::string& item)
 
 } // namespace
 
+/// A login brings the same ones, and reading them would hold up the game.
+void LevelsModel::loadTables(const Value& data)
+{
+    if (std::exchange(_data, data) == data)
+        return;
+    loadStory(data["STORY"]);
+    loadLevels(data["LEVELS"]);
+    loadLocks(data["LOCKS"]);
+    loadChests(data["CHESTS"]);
+    loadDecor(data["DECOR"]);
+    loadPredefinedLevelItems(data["PREDEFINED_LEVEL_ITEMS"]);
+}
+
 void LevelsModel::loadStory(const Value& rows)
 {
     _story.clear();
@@ -41,7 +47,7 @@ void LevelsModel::loadStory(const Value& rows)
         _story.push_back({whole(row[0]), row[1].text()});
 }
 
-/// A login brings the same ones, and reading them would hold up the game.
+/// They stay when something else of the data has changed.
 void LevelsModel::loadLevels(const Value& rows)
 {
     if (!_designed.isOf(rows))

@@ -23,7 +23,9 @@ public:
 
     inline static Static<int> SELECTED_MAP{1}; // the world that the player looks at
 
-    // The tables, in the order in which they are loaded.
+    /// All tables of the game data.
+    void loadTables(const Value& data);
+    // One after the other.
     void loadStory(const Value& rows);
     void loadLevels(const Value& rows);
     /// Of rows that will be loaded soon: another thread has read them.
@@ -95,6 +97,7 @@ private:
         int number;
         std::string key; // world and page: "2_1"
     };
+    Value _data; // of which all this was read
     DesignedLevels _designed, _prepared;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;
