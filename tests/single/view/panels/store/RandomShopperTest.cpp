@@ -83,6 +83,12 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
             "ad late",     "consent fail", "consent silent",  "consent none",  "network off",    "network on"};
         run->command(anyOf(COMMANDS));
     }
+    /// One at a time: no level leads to another.
+    static void openLevel()
+    {
+        if (GameRun::screen() != ScreensMap::GAME_SCREEN && !EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name))
+            LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+    }
     void step()
     {
         LivesModel& lives = LivesModel::current();
@@ -100,7 +106,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         else if (choice < 83)
             lives.addLife();
         else if (choice < 86)
-            lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+            openLevel();
         else if (choice < 88)
             Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
         else
