@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "managers/ScreensManager.h"
 #include "model/AdMediationModel.h"
@@ -22,6 +23,7 @@ void PlayerWish::forCoins(const Good& good, std::function<void()> sell)
 PlayerWish::PlayerWish(std::function<bool()> isPossible, std::function<void()> comeTrue)
     : _isPossible(std::move(isPossible)), _comeTrue(std::move(comeTrue))
 {
+    listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &PlayerWish::forget); // another screen knows nothing of it
 }
 
 void PlayerWish::lieWith(Panel& panel)
@@ -39,7 +41,7 @@ void PlayerWish::onBalance()
         _panel->close();
 }
 
-/// It keeps itself until then: the panel may be gone. Another screen knows nothing of it.
+/// It keeps itself until then: the panel may be gone.
 void PlayerWish::onClosing()
 {
     const std::function<void()> comeTrue = std::exchange(_comeTrue, {});
