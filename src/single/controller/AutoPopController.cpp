@@ -296,8 +296,11 @@ void AutoPopController::addMissedLessons()
 void AutoPopController::addUntold()
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
-    addIf([&merchant] { return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0; },
-          OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {merchant.unopenedLevel()}});
+    _events.push_back({[&merchant] { return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0; },
+                       [this, &merchant] {
+                           _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
+                                            {.initObj = {merchant.unopenedLevel()}});
+                       }});
     add(MapEvent::CHECK_NEW_STORY);
 }
 

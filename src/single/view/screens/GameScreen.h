@@ -85,8 +85,6 @@ public:
     Point taskPlace() const override;
     std::array<Rect, 2> undoTilesPlaces() const override;
 
-    /// The booster's clip, over the whole stage.
-
 private:
     EventSender& _dispatcher;
     LevelVO _level; // the first stage of a point of interest
