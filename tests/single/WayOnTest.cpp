@@ -1,6 +1,7 @@
 // Whoever starts the game sees where it goes on. KELMARA_ROAD=1 does so at each house of the road.
 #include "LevelPlayer.h"
 #include "MapFaults.h"
+#include "MapPlayer.h"
 #include "Progress.h"
 #include "app/Window.h"
 #include "controller/AutoPopController.h"
@@ -123,8 +124,37 @@ struct WayOnTest : GameTest {
         }
         return hasMerchantCome;
     }
-    /// What keeps the player from going on by a tap on it.
-    std::vector<std::string> faults()
+    /// The levels that bring the last item for a house.
+    static std::vector<int> levelsBeforeHouses()
+    {
+        std::vector<int> levels;
+        for (const LevelVO* house : LevelsModel::current().pois())
+            if (house->order == 1)
+                levels.push_back(house->maxLevel);
+        return levels;
+    }
+    /// Of levels and houses that were new.
+    static size_t countVictories()
+    {
+        const auto& levels = UserModel::current().user()->levels;
+        return static_cast<size_t>(std::ranges::count_if(
+            levels, [](const auto& level) { return UserModel::current().isLevelFinished(level.first); }));
+    }
+    /// He does what the map asks for, until it has been quiet for a while.
+    void comeToRest(MapPlayer& person)
+    {
+        constexpr double STEP = 0.5, QUIET = 4;
+        for (double quiet = 0; quiet < QUIET; quiet += STEP) {
+            const Map* map = MapScreen::shownMap();
+            if (!map || !map->isTouchable() || map->guide().isBusy() || TutorialsModel::isTutorialDisplayed()) {
+                person.step();
+                quiet = 0;
+            }
+            run->play(STEP);
+        }
+    }
+    /// The guide stands at what is next; it and the arrow are in sight.
+    static std::vector<std::string> wayOnFaults()
     {
         const Map& map = *MapScreen::shownMap();
         const int next = MapNextStep::wayOn();
@@ -134,13 +164,29 @@ struct WayOnTest : GameTest {
         std::vector<std::string> found = MapFaults::ofNextStep();
         if (map.guide().nextStep() != next)
             found.push_back("the arrow is at " + std::to_string(map.guide().nextStep()));
-        const DisplayObject* arrow = map.layer().childByName("arrow");
-        if (!arrow && place->isPoi())
+        if (place->isPoi() && !map.layer().childByName("arrow"))
             found.emplace_back("nothing points at the house");
         if (map.character().room() != map.character().roomAt(*place))
             found.emplace_back("the guide stands elsewhere");
+        return found;
+    }
+    static void expectWayOn()
+    {
+        const std::vector<std::string> found = wayOnFaults();
+        EXPECT_TRUE(found.empty()) << "before " << MapNextStep::wayOn() << " on a stage of " << AlignUtil::STAGE_WIDTH
+                                   << ": " << testing::PrintToString(found);
+    }
+    /// What keeps the player from going on by a tap on it.
+    std::vector<std::string> faults()
+    {
+        std::vector<std::string> found = wayOnFaults();
+        const Map& map = *MapScreen::shownMap();
+        const int next = MapNextStep::wayOn();
+        const IMapControl* place = map.node(next);
+        if (!place)
+            return found;
         for (const char* part : {"arrow", "middle"}) {
-            arrow = map.layer().childByName("arrow");
+            const DisplayObject* arrow = map.layer().childByName("arrow");
             if (!arrow && part == std::string("arrow"))
                 continue;
             Map::memory.change().levelNo = Map::memory.change().poiNo = 0;
@@ -159,10 +205,7 @@ struct WayOnTest : GameTest {
 
 TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
 {
-    std::vector<int> levels; // that bring the last item for a house
-    for (const LevelVO* house : LevelsModel::current().pois())
-        if (house->order == 1)
-            levels.push_back(house->maxLevel);
+    const std::vector<int> levels = levelsBeforeHouses();
     run->loadPanels();
     int starts = 0, bad = 0;
     for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 23)))
@@ -184,15 +227,69 @@ TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
         std::cout << bad << " of " << starts << " starts\n";
 }
 
+/// Upright with all lessons, and held wide by somebody who skips them.
+TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
+{
+    constexpr int LAST = 30;
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
+        std::filesystem::remove_all(folder.path());
+        std::filesystem::create_directories(folder.path());
+        isTaught = height > width;
+        start();
+        Window::current().resize(width, height);
+        MapPlayer newcomer([this](double seconds) { run->play(seconds); });
+        while (!UserModel::current().isLevelFinished(LAST)) {
+            const size_t before = countVictories();
+            ASSERT_TRUE(newcomer.playUntil([before] { return countVictories() > before; })) << newcomer.story();
+            comeToRest(newcomer);
+            expectWayOn();
+        }
+    }
+}
+
+/// Held wide, where a bar would soon hide it.
+TEST_F(WayOnTest, after_a_level_the_guide_leads_on_though_the_screen_is_low)
+{
+    run->loadPanels();
+    Window::current().resize(1560, 720);
+    for (const int level : {140, 160, 350, 645, 825}) {
+        Progress::reach(level - 1);
+        ASSERT_NO_FATAL_FAILURE(startGame(false));
+        ASSERT_TRUE(player.openLevel(level));
+        ASSERT_TRUE(player.winLevel());
+        MapPlayer person([this](double seconds) { run->play(seconds); });
+        comeToRest(person);
+        expectWayOn();
+    }
+}
+
+TEST_F(WayOnTest, after_a_house_the_guide_leads_to_the_next_one_that_is_ready)
+{
+    run->loadPanels();
+    const std::vector<int> levels = levelsBeforeHouses();
+    int returns = 0;
+    for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 29))) {
+        if (!reach(levels[i], 2))
+            continue;
+        const bool isWide = returns++ % 2 == 1;
+        Window::current().resize(isWide ? 1560 : 720, isWide ? 720 : 1560);
+        ASSERT_NO_FATAL_FAILURE(startGame(false));
+        ASSERT_TRUE(player.openLevel(MapNextStep::wayOn())) << levels[i];
+        ASSERT_TRUE(player.winLevel());
+        MapPlayer person([this](double seconds) { run->play(seconds); });
+        comeToRest(person);
+        EXPECT_TRUE(LevelsModel::isPoi(MapNextStep::wayOn()));
+        expectWayOn();
+    }
+    EXPECT_GT(returns, 3) << "or else it is no test";
+}
+
 /// Held wide, a screen has little height; at a few places there is no room for both.
 TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_screen_is_low)
 {
     run->loadPanels();
     Window::current().resize(1560, 720);
-    std::vector<int> levels;
-    for (const LevelVO* house : LevelsModel::current().pois())
-        if (house->order == 1)
-            levels.push_back(house->maxLevel);
+    const std::vector<int> levels = levelsBeforeHouses();
     std::vector<std::string> covered;
     int looks = 0;
     for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 7)))
@@ -233,16 +330,15 @@ TEST_F(WayOnTest, a_merchant_who_came_during_a_house_leaves_the_way_on_in_sight)
     run->loadPanels();
     constexpr struct {
         int width, height, level;
-    } CASES[] = {{720, 1560, 53}, {720, 1560, 153}, {1560, 720, 18}, {1560, 720, 98}, {1560, 720, 178}};
+    } CASES[] = {{1560, 720, 18}, {720, 1560, 53}, {1560, 720, 98}, {720, 1560, 153}, {1560, 720, 178}};
     for (const auto& [width, height, level] : CASES) {
         Window::current().resize(width, height);
-        UserModel::current().user()->levels.clear();
         ASSERT_TRUE(reach(level, 2));
         ASSERT_NO_FATAL_FAILURE(startGame(false));
         ASSERT_TRUE(player.openLevel(MapNextStep::wayOn()));
         MerchantExample::arrive(100 + ++merchants);
-        GameModel::current().endGame(GameModel::END_SUCCESS);
-        EXPECT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }, 100));
+        ASSERT_TRUE(player.winLevel());
+        EXPECT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }));
         EXPECT_TRUE(closeAll(6)) << "he does not come";
         EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after level " << level;
     }

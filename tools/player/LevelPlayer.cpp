@@ -1,5 +1,6 @@
 #include "LevelPlayer.h"
 
+#include "RandomPlayer.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "display/Stage.h"
@@ -12,15 +13,31 @@
 #include "time/Clock.h"
 #include "touch/Touches.h"
 #include "ui/Button.h"
+#include "utils/AlignUtil.h"
+#include "view/components/MerchantGift.h"
 #include "view/game/Board.h"
 #include "view/game/Game.h"
+#include "view/map/HitAreaButton.h"
+#include "view/map/Map.h"
+#include "view/map/MapGuide.h"
+#include "view/map/MapLevelsHighlighting.h"
 #include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 
 namespace {
 
 constexpr double STEP = 0.1, FINGER = 0.02; // seconds between two looks, and for which a finger rests
+
+template <class T>
+bool isOn(const DisplayObject& view)
+{
+    for (const Container* above = view.parent(); above; above = above->parent())
+        if (dynamic_cast<const T*>(above))
+            return true;
+    return false;
+}
 
 } // namespace
 
@@ -37,15 +54,75 @@ Board* LevelPlayer::board()
 
 bool LevelPlayer::openLevel(int level)
 {
+    const auto hasBegun = [level] {
+        return GameModel::current().gameStarted() && GameModel::current().levelNo() == level &&
+               screen().isGameActive() && screen().playground().isTouchable();
+    };
+    if (placeOnMap(level))
+        return playUntil([&] {
+            if (const Button* button = RandomPlayer::button("playButton"))
+                tap(*button);
+            else if (IMapControl* place = placeOnMap(level))
+                tapPlace(*place);
+            return hasBegun();
+        });
     GameModel::current().setMapStarted(true); // a level that is on is left
     PopUpManager::current().closeAllPanels();
     GameModel::current().tasks.clear();
     LevelsModel::SELECTED_MAP = LevelsModel::current().getMap(level);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
-    return playUntil([level] {
-        return GameModel::current().gameStarted() && GameModel::current().levelNo() == level &&
-               screen().isGameActive() && screen().playground().isTouchable();
-    });
+    return playUntil(hasBegun);
+}
+
+/// None unless the map is at rest and it can be played there.
+IMapControl* LevelPlayer::placeOnMap(int level)
+{
+    const Map* map = MapScreen::shownMap();
+    if (!map || !map->isTouchable() || map->guide().isBusy() ||
+        (LevelsModel::isPoi(level) && !GameModel::checkPoiReady(level)))
+        return nullptr;
+    IMapControl* place = map->node(level);
+    const auto takesTaps = [](const Ref<DisplayObject>& part) {
+        return dynamic_cast<const HitAreaButton*>(part.get()) && part->isTouchable();
+    };
+    return place && place->isVisible() && std::ranges::any_of(place->children(), takesTaps) ? place : nullptr;
+}
+
+bool LevelPlayer::tapPlace(IMapControl& place)
+{
+    constexpr int GRID = 6;
+    Stage& stage = Context::stage();
+    const auto light = place.asTutorialBubble();
+    const Rect seen = light.empty() ? place.bounds(stage) : light.front().place;
+    for (int i = 0; i < GRID * GRID; ++i) {
+        const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // from the middle on
+        const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,
+                          seen.y + seen.height * (at / GRID + 0.5) / GRID};
+        const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
+        const bool isDark = hit && isOn<MapLevelsHighlighting>(*hit); // around another place, until one taps there
+        if (!isDark && (!hit || !hit->isInside(place) || isOn<MerchantGift>(*hit)))
+            continue;
+        tap(point);
+        return true;
+    }
+    drag(AlignUtil::screenCenter() - seen.center());
+    return false;
+}
+
+void LevelPlayer::drag(Point way)
+{
+    constexpr int STEPS = 10;
+    constexpr double FARTHEST = 300;
+    if (way.length() > FARTHEST)
+        way = way * (FARTHEST / way.length());
+    Point at = AlignUtil::screenCenter() - way * 0.5;
+    Touches::current().begin(1, at);
+    for (int i = 0; i < STEPS; ++i) {
+        play(0.02);
+        Touches::current().move(1, at = at + way * (1.0 / STEPS));
+    }
+    play(0.2); // held, so that it is not thrown
+    Touches::current().end(1, at);
 }
 
 bool LevelPlayer::playUntil(const std::function<bool()>& isTrue, double seconds)

@@ -8,6 +8,7 @@
 class Board;
 class DisplayObject;
 class GameScreen;
+class IMapControl;
 class Tile;
 
 /// Plays levels of the running game as a person does: by taps on what is on the screen. It needs a held clock.
@@ -20,8 +21,11 @@ public:
     /// None between two levels or stages.
     static Board* board();
 
-    /// From wherever the game is, until the first tile can be tapped. False when the level does not begin.
+    /// From wherever the game is, until the first tile can be tapped. False when the level does not begin. Whoever has
+    /// it before him on the map taps it there, and "Play".
     bool openLevel(int level);
+    /// Drags the map if no finger reaches it, and returns false then.
+    bool tapPlace(IMapControl& place);
     bool playUntil(const std::function<bool()>& isTrue, double seconds = 30);
     /// Moment by moment.
     void play(double seconds);
@@ -54,4 +58,7 @@ public:
 private:
     Point _lastTile; // that was tapped, on the stage
     const std::function<void(double)> _play;
+
+    static IMapControl* placeOnMap(int level);
+    void drag(Point way);
 };

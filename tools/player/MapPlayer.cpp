@@ -13,15 +13,12 @@
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "touch/Touches.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
-#include "view/components/MerchantGift.h"
 #include "view/game/Board.h"
 #include "view/liveops/LiveOpsMapLevel.h"
 #include "view/map/Map.h"
 #include "view/map/MapLevelPoi.h"
-#include "view/map/MapLevelsHighlighting.h"
 #include "view/map/MapLock.h"
 #include "view/panels/tutorial/TutorialPanel.h"
 #include "view/screens/GameScreen.h"
@@ -54,27 +51,9 @@ LiveOpsMapLevel* nextOfEvent(const Container& view)
     return nullptr;
 }
 
-template <class T>
-bool isOn(const DisplayObject& view)
-{
-    for (const Container* above = view.parent(); above; above = above->parent())
-        if (dynamic_cast<const T*>(above))
-            return true;
-    return false;
-}
-
 bool isLeaving(const std::string& button)
 {
     return button == "closeButton" || button == "cancelButton";
-}
-
-/// By its name or label; none when no finger reaches it.
-const Button* buttonOf(const std::string& name)
-{
-    const auto reachable = RandomPlayer::buttons();
-    const auto button = std::ranges::find_if(
-        reachable, [&name](const Button* each) { return each->name == name || each->label() == name; });
-    return button == reachable.end() ? nullptr : *button;
 }
 
 std::string panelOf(const DisplayObject& view)
@@ -212,14 +191,14 @@ bool MapPlayer::pressButton()
 const Button* MapPlayer::mainButton()
 {
     for (const std::string name : MAIN_BUTTONS)
-        if (const Button* button = isLeaving(name) ? nullptr : buttonOf(name))
+        if (const Button* button = isLeaving(name) ? nullptr : RandomPlayer::button(name))
             return button;
     return nullptr;
 }
 
 bool MapPlayer::pressButton(const std::string& name)
 {
-    const Button* button = buttonOf(name);
+    const Button* button = RandomPlayer::button(name);
     if (!button)
         return false;
     _story += panelOf(*button) + name + "\n";
@@ -266,39 +245,9 @@ IMapControl* MapPlayer::nextPlace(const Map& map) const
 
 bool MapPlayer::tapPlace(IMapControl& place)
 {
-    constexpr int GRID = 6;
-    Stage& stage = Context::stage();
-    const auto light = place.asTutorialBubble();
-    const Rect seen = light.empty() ? place.bounds(stage) : light.front().place;
-    for (int i = 0; i < GRID * GRID; ++i) {
-        const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // from the middle on
-        const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,
-                          seen.y + seen.height * (at / GRID + 0.5) / GRID};
-        const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
-        const bool isDark = hit && isOn<MapLevelsHighlighting>(*hit); // around another place, until one taps there
-        if (!isDark && (!hit || !hit->isInside(place) || isOn<MerchantGift>(*hit)))
-            continue;
-        _story += "map " + std::to_string(place.levelNo()) + "\n";
-        _shownLevels.clear();
-        _player.tap(point);
-        return true;
-    }
-    drag(AlignUtil::screenCenter() - seen.center());
-    return false;
-}
-
-void MapPlayer::drag(Point way)
-{
-    constexpr int STEPS = 10;
-    constexpr double FARTHEST = 300;
-    if (way.length() > FARTHEST)
-        way = way * (FARTHEST / way.length());
-    Point at = AlignUtil::screenCenter() - way * 0.5;
-    Touches::current().begin(1, at);
-    for (int i = 0; i < STEPS; ++i) {
-        _player.play(0.02);
-        Touches::current().move(1, at = at + way * (1.0 / STEPS));
-    }
-    _player.play(0.2); // held, so that it is not thrown
-    Touches::current().end(1, at);
+    if (!_player.tapPlace(place))
+        return false;
+    _story += "map " + std::to_string(place.levelNo()) + "\n";
+    _shownLevels.clear();
+    return true;
 }

@@ -55,5 +55,4 @@ private:
     bool goOnMap();
     IMapControl* nextPlace(const Map& map) const;
     bool tapPlace(IMapControl& place);
-    void drag(Point way);
 };

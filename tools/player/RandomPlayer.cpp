@@ -69,6 +69,14 @@ std::vector<Button*> RandomPlayer::buttons()
     return all;
 }
 
+Button* RandomPlayer::button(const std::string& name)
+{
+    const auto all = buttons();
+    const auto found =
+        std::ranges::find_if(all, [&name](const Button* each) { return each->name == name || each->label() == name; });
+    return found == all.end() ? nullptr : *found;
+}
+
 std::string RandomPlayer::playLevel(int level)
 {
     LevelWitness witness;

@@ -324,11 +324,16 @@ void Map::updatePois()
         house->update(_currentLock ? _currentLock->levelNo() : 0, !_rewards->hasItemsUnderWay());
 }
 
-/// The highest level is hidden behind the gate that guards it.
+int Map::highestLevel() const
+{
+    return std::min(UserModel::current().nextLevel(), lastLevel());
+}
+
+/// The highest level is hidden behind the gate that guards it. What the player has chosen counts until there is a
+/// higher one.
 void Map::chooseCurrentLevel()
 {
-    MapMemory& place = memory.change();
-    const int highest = std::min(UserModel::current().nextLevel(), lastLevel());
+    const int highest = highestLevel();
     _currentLevel = nodeOf(_levels, highest);
     if (_currentLevel) {
         _currentLevel->setShown(true);
@@ -340,9 +345,7 @@ void Map::chooseCurrentLevel()
             _currentLevel->setShown(false);
         _currentLevel->enableForCharacter = !isGuarded;
     }
-    if (place.maxLevel != highest)
-        place.maxLevel = highest;
-    else if (MapLevel* chosen = nodeOf(_levels, place.levelNo))
+    if (MapLevel* chosen = nodeOf(_levels, memory->levelNo); chosen && memory->maxLevel == highest)
         _currentLevel = chosen;
 }
 
@@ -361,6 +364,7 @@ void Map::onPanelRequest(int levelNo)
     removeHighlighting();
     MapMemory& place = memory.change();
     const bool isHouse = LevelsModel::isPoi(levelNo);
+    place.maxLevel = highestLevel();
     place.poiNo = isHouse ? levelNo : 0;
     place.levelNo = isHouse ? place.maxLevel : levelNo;
     if (!isHouse)

@@ -30,7 +30,7 @@ struct MapMemory {
     int levelNo = 0;  // whose panel was opened last
     int poiNo = 0;    // the same of houses
     int lockNo = 0;   // the next gate to open
-    int maxLevel = 0; // that was shown
+    int maxLevel = 0; // the highest one then
     bool isFirstTimeStart = true;
     std::map<int, TouchSheet::MapPos> cameras = {}; // of the worlds
 };
@@ -125,6 +125,7 @@ private:
     void updateLocks();
     void placeTimesAndFriends();
     bool isEndOfAll() const;
+    int highestLevel() const; // that is shown
     void chooseCurrentLevel();
     void placeCharacter();
 

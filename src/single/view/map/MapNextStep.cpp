@@ -17,11 +17,6 @@ std::vector<int> unfinishedPois(int zone, bool onlyReady)
     return numbers;
 }
 
-MapNextStep offerPoi(int levelNo)
-{
-    return levelNo == 0 ? MapNextStep{} : MapNextStep{MapNextStep::Kind::OFFER, levelNo};
-}
-
 } // namespace
 
 int MapNextStep::firstUnfinishedPoi(int zone)
@@ -51,49 +46,28 @@ int MapNextStep::wayOn()
     return isZoneEnd ? firstUnfinishedPoi(zone) : completed + 1;
 }
 
-/// Or a look at the last one that is out.
-MapNextStep MapNextStep::nextLevel(int mapNo)
-{
-    const int completed = UserModel::current().maxCompletedLevel();
-    if (completed == UserModel::releasedLevels())
-        return {Kind::LOOK, completed};
-    if (LevelsModel::current().getMap(completed + 1) != mapNo)
-        return {};
-    return {Kind::OFFER, completed + 1};
-}
-
+/// After an older level nothing is offered but a house.
 MapNextStep MapNextStep::after(int levelNo, int mapNo)
 {
+    const UserModel& user = UserModel::current();
     const bool isPromised = !TutorialsModel::hasCompletedTutorial("more_level_coming_soon") ||
                             TutorialsModel::hasCompletedTutorial("end_game_loop");
-    if (levelNo == 0 || (UserModel::current().isMaxLevelLatest() && isPromised))
+    if (levelNo == 0 || (user.isMaxLevelLatest() && isPromised))
         return {Kind::GO_ON};
-    const int zone = LevelsModel::current().getZone(levelNo);
-    return LevelsModel::isPoi(levelNo) ? afterPoi(zone, mapNo) : afterLevel(levelNo, zone, mapNo);
-}
-
-MapNextStep MapNextStep::afterPoi(int zone, int mapNo)
-{
-    const UserModel& user = UserModel::current();
-    if (user.isLockOpened(zone))
-        return nextLevel(mapNo);
-    if (!user.isLevelFinished(LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL)))
-        return {Kind::OFFER, user.maxCompletedLevel() + 1};
-    const int ready = firstReadyPoi(zone);
-    return offerPoi(ready != 0 ? ready : firstUnfinishedPoi(zone));
-}
-
-MapNextStep MapNextStep::afterLevel(int levelNo, int zone, int mapNo)
-{
-    const UserModel& user = UserModel::current();
-    if (const int ready = firstReadyPoi(zone))
-        return offerPoi(ready);
+    const int next = wayOn();
+    if (next == 0)
+        return {Kind::GATE};
+    if (LevelsModel::isPoi(next))
+        return {Kind::OFFER, next};
+    const LevelsModel& levels = LevelsModel::current();
     const int completed = user.maxCompletedLevel();
-    if (levelNo == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL)) {
-        if (user.isLockOpened(zone))
-            return completed == levelNo ? MapNextStep{Kind::GO_ON} : MapNextStep{};
-        const int unfinished = firstUnfinishedPoi(zone);
-        return unfinished != 0 ? offerPoi(unfinished) : MapNextStep{Kind::GATE, zone};
+    if (!LevelsModel::isPoi(levelNo)) {
+        if (levelNo != completed)
+            return {};
+        if (levelNo == levels.getMaxLevelForZone(levels.getZone(levelNo), LevelVO::NORMAL))
+            return {Kind::GO_ON};
     }
-    return levelNo == completed ? nextLevel(mapNo) : MapNextStep{};
+    if (completed == UserModel::releasedLevels())
+        return {Kind::LOOK, completed};
+    return levels.getMap(next) == mapNo ? MapNextStep{Kind::OFFER, next} : MapNextStep{};
 }

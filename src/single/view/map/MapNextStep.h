@@ -23,9 +23,4 @@ struct MapNextStep {
 
     static int firstUnfinishedPoi(int zone);
     static int firstReadyPoi(int zone);
-
-private:
-    static MapNextStep afterPoi(int zone, int mapNo);
-    static MapNextStep afterLevel(int levelNo, int zone, int mapNo);
-    static MapNextStep nextLevel(int mapNo);
 };
