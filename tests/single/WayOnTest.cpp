@@ -36,6 +36,14 @@ struct WayOnTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     int merchants = 0;
 
+    WayOnTest() : GameTest(withEvent()) {}
+    static GameServer::Options withEvent()
+    {
+        GameServer::Options options = SERVER;
+        options.event = "festival1"; // whose button lies over the map
+        return options;
+    }
+
     /// The player has won the level and brought all that so many houses of its zone need, but did not play them. False
     /// when there are not so many yet.
     static bool reach(int level, size_t readyHouses)
@@ -227,10 +235,10 @@ TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
         std::cout << bad << " of " << starts << " starts\n";
 }
 
-/// Upright with all lessons, and held wide by somebody who skips them.
+/// Upright, with all lessons and some new starts, and held wide by somebody who skips them.
 TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
 {
-    constexpr int LAST = 30;
+    constexpr int LAST = 30, LAST_START = 8;
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
         std::filesystem::remove_all(folder.path());
         std::filesystem::create_directories(folder.path());
@@ -243,45 +251,46 @@ TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
             ASSERT_TRUE(newcomer.playUntil([before] { return countVictories() > before; })) << newcomer.story();
             comeToRest(newcomer);
             expectWayOn();
+            if (!isTaught || UserModel::current().maxCompletedLevel() > LAST_START)
+                continue;
+            start();
+            Window::current().resize(width, height);
+            comeToRest(newcomer);
+            expectWayOn();
         }
     }
 }
 
-/// Held wide, where a bar would soon hide it.
-TEST_F(WayOnTest, after_a_level_the_guide_leads_on_though_the_screen_is_low)
+/// After a new start, and after what is played then. Held wide, a bar would soon hide what is next; and the guide may
+/// stand beside a level behind which the house lies.
+TEST_F(WayOnTest, the_guide_leads_on_from_level_to_level_and_from_house_to_house)
 {
+    struct Case {
+        int level;         // that was won last
+        size_t houses = 0; // that are ready
+        bool isWide = false;
+    };
+    std::vector<Case> cases{{5, 2, true},   {139, 0, true}, {159, 0, true}, {349, 0, true}, {592, 2}, {644, 0, true},
+                            {824, 0, true}, {1116, 2},      {1699, 2},      {1700, 2},      {2235, 2}};
+    if (setting("KELMARA_ROAD", 0) == 1)
+        for (const int level : levelsBeforeHouses())
+            cases.push_back({level, 2, level % 2 == 0});
+    std::ranges::sort(cases, {}, &Case::level); // a player goes forward
     run->loadPanels();
-    Window::current().resize(1560, 720);
-    for (const int level : {140, 160, 350, 645, 825}) {
-        Progress::reach(level - 1);
-        ASSERT_NO_FATAL_FAILURE(startGame(false));
-        ASSERT_TRUE(player.openLevel(level));
-        ASSERT_TRUE(player.winLevel());
-        MapPlayer person([this](double seconds) { run->play(seconds); });
-        comeToRest(person);
-        expectWayOn();
-    }
-}
-
-TEST_F(WayOnTest, after_a_house_the_guide_leads_to_the_next_one_that_is_ready)
-{
-    run->loadPanels();
-    const std::vector<int> levels = levelsBeforeHouses();
-    int returns = 0;
-    for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 29))) {
-        if (!reach(levels[i], 2))
+    ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first one is another thing
+    for (const auto& [level, houses, isWide] : cases) {
+        if (!reach(level, houses))
             continue;
-        const bool isWide = returns++ % 2 == 1;
         Window::current().resize(isWide ? 1560 : 720, isWide ? 720 : 1560);
         ASSERT_NO_FATAL_FAILURE(startGame(false));
-        ASSERT_TRUE(player.openLevel(MapNextStep::wayOn())) << levels[i];
+        expectWayOn();
+        ASSERT_TRUE(player.openLevel(MapNextStep::wayOn())) << "after " << level;
         ASSERT_TRUE(player.winLevel());
         MapPlayer person([this](double seconds) { run->play(seconds); });
         comeToRest(person);
-        EXPECT_TRUE(LevelsModel::isPoi(MapNextStep::wayOn()));
+        EXPECT_EQ(LevelsModel::isPoi(MapNextStep::wayOn()), houses > 1);
         expectWayOn();
     }
-    EXPECT_GT(returns, 3) << "or else it is no test";
 }
 
 /// Held wide, a screen has little height; at a few places there is no room for both.
@@ -309,19 +318,6 @@ TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_scre
         }
     EXPECT_GT(looks, 50) << "or else it is no test";
     EXPECT_LT(static_cast<double>(covered.size()) / looks, 0.04) << testing::PrintToString(covered);
-}
-
-/// He waits beside the next level, and the house lies behind him.
-TEST_F(WayOnTest, the_guide_leaves_room_for_the_arrow_to_a_house)
-{
-    run->loadPanels();
-    startGame(false);
-    for (const int won : {592, 1116, 1699, 1700, 2235}) {
-        ASSERT_TRUE(reach(won, 2));
-        ASSERT_NO_FATAL_FAILURE(startGame(false));
-        ASSERT_TRUE(MapScreen::shownMap()->layer().childByName("arrow"));
-        EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after level " << won;
-    }
 }
 
 /// The camera that follows the rewards is not the player's finger.
