@@ -89,11 +89,14 @@ struct EndGameLoopTest : testing::Test {
         return isOn ? GameModel::current().levelNo() : 0;
     }
     /// Until the map is back.
-    void endLevel(const char* ending)
+    void endLevel(const std::string& ending)
     {
-        GameModel::current().endGame(ending);
-        AutoPopController::current().clearGameEndData(); // the map would go on by itself
         LevelPlayer player([this](double seconds) { run->play(seconds); });
+        if (ending == GameModel::END_SUCCESS)
+            ASSERT_TRUE(player.winLevel());
+        else
+            GameModel::current().endGame(ending);
+        AutoPopController::current().clearGameEndData(); // the map would go on by itself
         ASSERT_TRUE(player.playUntil(
             [this] {
                 run->tap("Claim");

@@ -137,7 +137,7 @@ struct UpdateTest : testing::Test {
         ASSERT_TRUE(run->tap("Play"));
         LevelPlayer player([this](double seconds) { run->play(seconds); });
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
-        GameModel::current().endGame(GameModel::END_SUCCESS);
+        ASSERT_TRUE(player.winLevel());
         run->play(3);
     }
     /// With the answer to some calls lost, others not sent yet, and something paid for that the server never saw.
