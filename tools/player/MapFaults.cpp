@@ -216,7 +216,7 @@ void collectRooms(const DisplayObject& view, const std::string& owner, const Map
     if (dynamic_cast<const Button*>(&view)) // of a parcel
         return add("the time", true);
     if (dynamic_cast<const Clip*>(&view)) // the box; what lies below is its shadow
-        return view.parent()->childAt(0) == &view ? void() : add("the parcel");
+        return view.parent()->childAt(0) == &view ? void() : add("the parcel", true);
     if (dynamic_cast<const MapChest*>(&view))
         return add("the treasure");
     if (dynamic_cast<const TextField*>(&view))

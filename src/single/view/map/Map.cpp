@@ -285,9 +285,9 @@ void Map::placeTimesAndFriends()
             node->addRooms(*_rooms);
     for (const Rect& way : MapRooms::waysToWorlds(_mapNo))
         _rooms->add(way, MapRooms::TEXT);
-    _merchant->placeParcels(*_rooms);
     if (const IMapControl* place = _guide->getNextLevelForCharacter())
         _rooms->add(_character->roomAt(*place), MapRooms::TEXT); // he stands before all else
+    _merchant->placeParcels(*_rooms);
     if (const IMapControl* next = node(MapNextStep::wayOn()))
         _rooms->add(_guide->arrowRoomAt(*next), 1, next);
     _merchant->placeTimes(*_rooms);

@@ -77,11 +77,11 @@ void MapMerchant::placeParcels(MapRooms& rooms)
         rooms.add(placeOf(levelNo).around(gift->room()), 1, gift.get());
 }
 
-/// The usual one is on dry ground, so he keeps to it unless too much of something else is hidden there. Then it is the
-/// nearest that is better, still beside its own level.
+/// The usual one is on dry ground, so he keeps to it unless too much is hidden there, or too much of the parcel by its
+/// level. Then it is the nearest that is better, still beside its own level.
 Point MapMerchant::freestPlace(int levelNo, const MapRooms& rooms) const
 {
-    constexpr double LITTLE = 0.2, STEP = 8, FARTHEST = 64, ODDER = 100, EDGE = 12;
+    constexpr double LITTLE = 0.2, BEHIND = 0.4, STEP = 8, FARTHEST = 64, ODDER = 100, EDGE = 12;
     const MapLevel& level = *_map.levels().at(levelNo);
     const Point usual = level.prizePos();
     const auto roomAt = [&, box = _gifts.at(levelNo)->room()](Point place) {
@@ -96,7 +96,8 @@ Point MapMerchant::freestPlace(int levelNo, const MapRooms& rooms) const
                    (near.contains(middle) || (room.center() - middle).length() <= away);
         });
     };
-    if (rooms.hiddenAt(roomAt(usual), &level) <= LITTLE)
+    const Rect own = roomAt(usual);
+    if (rooms.hiddenAt(own, &level) <= LITTLE && intersect(own, level.room()).area() <= BEHIND * own.area())
         return usual;
     Point best = usual;
     double least = rooms.hiddenAt(roomAt(usual));
