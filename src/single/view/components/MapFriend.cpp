@@ -36,7 +36,7 @@ void MapFriend::showPhoto(const std::string& address)
     _photo = FriendParts(*this, "MapFriend").roundPhoto("friendImage", address, ROUND);
     moveChild(*_photo, 0);
     if (!_userId.empty())
-        DisplayUtil::addTouchAction(*_photo, {.onPress = [this](Point) { onSendLife(); }});
+        DisplayUtil::addTouchAction(*_photo, {.onRelease = [this](Point) { onSendLife(); }});
 }
 
 void MapFriend::onSendLife()

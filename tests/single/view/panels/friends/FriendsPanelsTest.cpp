@@ -343,7 +343,7 @@ TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
     EXPECT_TRUE(UserModel::current().hasRated());
 }
 
-TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_is_not_for_the_one_behind)
+TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_is_for_him_alone_and_a_drag_for_the_map)
 {
     Progress::reach(14);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
@@ -353,11 +353,21 @@ TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_is_not_for_the_one_behind
     run->play(2);
     const auto* friends = dynamic_cast<MapFriends*>(MapScreen::shownMap()->node(12)->childAt(2));
     ASSERT_TRUE(friends && friends->childCount() == 2);
-    const Point face = friends->childAt(1)->toGlobal({66, 42}); // where both are
+    const auto face = [friends] { return friends->childAt(1)->toGlobal({66, 42}); }; // where both are
+    const Point start = face();
+    Touches::current().begin(1, start);
+    for (int step = 1; step <= 8; ++step) {
+        run->play(0.02);
+        Touches::current().move(1, start + Point{0, 20.0 * step});
+    }
+    Touches::current().end(1, start + Point{0, 160});
+    run->play(2);
+    EXPECT_GT((face() - start).length(), 50) << "the map has moved";
+    EXPECT_EQ(giftsOf("sofia") + giftsOf("mehmet"), 0u);
     for (int taps = 0; taps < 4; ++taps) {
-        Touches::current().begin(1, face);
+        Touches::current().begin(1, face());
         run->play(0.05);
-        Touches::current().end(1, face);
+        Touches::current().end(1, face());
         run->play(2);
     }
     EXPECT_EQ(giftsOf("sofia") + giftsOf("mehmet"), 1u);
