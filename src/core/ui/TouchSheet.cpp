@@ -322,6 +322,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     if (!_contents)
         return;
     Tweens::current().stop(*_contents);
+    _throw = {}; // it was meant for the old size
     _focus.reset();
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = floored(_contents->matrix().inverse() * about);

@@ -269,6 +269,29 @@ TEST_F(TouchSheetTest, can_be_disposed_by_whoever_listens)
         }
 }
 
+/// One of them taps once more while the map still shrinks.
+TEST_F(TouchSheetTest, the_window_stays_covered_after_a_drag_and_quick_pinches)
+{
+    sheet->scrollerTolerance = -2; // room for rounding
+    for (const double pause : {0.0, 0.1, 0.2, 0.35})
+        for (const int last : {1, 2}) {
+            sheet->autoZoom({1600, 750});
+            press({200, 150}, 1);
+            for (const double x : {170, 130, 100})
+                move({x, 150}, 1);
+            press({300, 150}, 2);
+            move({250, 150}, 2);
+            lift({250, 150}, 2);
+            play(pause);
+            press({250, 150}, 2);
+            lift(last == 1 ? Point{250, 150} : Point{100, 150}, 3 - last);
+            lift(last == 2 ? Point{250, 150} : Point{100, 150}, last);
+            play(1);
+            SCOPED_TRACE(testing::Message() << pause << " " << last);
+            expectCovered();
+        }
+}
+
 /// Whatever two hands do, the map covers its window in every frame.
 TEST_F(TouchSheetTest, stays_whole_under_wild_fingers)
 {
