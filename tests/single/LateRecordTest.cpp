@@ -6,6 +6,8 @@
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
@@ -116,18 +118,30 @@ struct LateRecordTest : testing::Test {
             items.add(Value::record({{"name", "item" + std::to_string(kind)}, {"amount", WON}, {"info", levels}}));
         return items;
     }
-    static void list(const DisplayObject& view, std::string& text)
+    static void list(const DisplayObject& view, std::string& text, bool withPlaces = false)
     {
         if (!view.isVisible() || view.alpha() == 0)
             return;
         static const std::regex TIME("[0-9]+:[0-9:]+");
+        const Point place = view.bounds(Context::stage()).center();
+        const std::string end = withPlaces ? " at " + std::to_string(std::lround(place.x)) + ", " +
+                                                 std::to_string(std::lround(place.y)) + "\n"
+                                           : "\n";
         if (const auto* words = dynamic_cast<const TextField*>(&view); words && !words->text().empty())
-            text += std::regex_replace(words->text(), TIME, "a time") + "\n";
+            text += std::regex_replace(words->text(), TIME, "a time") + end;
         if (const auto* button = dynamic_cast<const Button*>(&view))
-            text += "[" + view.name + (button->isEnabled() ? "]\n" : ", off]\n");
+            text += "[" + view.name + (button->isEnabled() ? "]" : ", off]") + end;
         if (const auto* container = dynamic_cast<const Container*>(&view))
             for (const Ref<DisplayObject>& child : container->children())
-                list(*child, text);
+                list(*child, text, withPlaces);
+    }
+    /// The topmost panel; "" for none.
+    static std::string look()
+    {
+        std::string seen;
+        if (const auto* panel = PopUpManager::current().getTopPanel<Panel>())
+            list(*panel, seen, true);
+        return seen;
     }
     /// What has to be closed until the map is free.
     void closeAll()
@@ -285,5 +299,105 @@ TEST_F(LateRecordTest, an_open_store_sells_by_the_new_catalogue)
         << "the sale has ended again, and the server has the last word";
     EXPECT_EQ(UserModel::current().coins(), server->player(GameRun::user())["userData"]["coins"].whole());
 }
+
+/// What he has accepted the server no longer tells of, and he can still answer.
+TEST_F(LateRecordTest, an_open_inbox_stays_as_it_is)
+{
+    signIn();
+    open(device, serverFolder);
+    const auto sendGifts = [this](int first) {
+        const Value gifts = Value::list();
+        for (int number = first; number <= 12; ++number)
+            gifts.add(Value::record({{"id", "gift" + std::to_string(number)},
+                                     {"from", Value::record({{"id", "jonas"}, {"name", "Jonas"}})},
+                                     {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
+        server->announce(Value::record({{"fbData", Value::record({{"gifts", gifts}})}}));
+    };
+    sendGifts(1);
+    run->play(6);
+    run->loadPanels();
+    run->tap("Just play");
+    closeAll();
+    LivesModel::current().removeLife(1, false, 0, 0);
+    Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
+    run->play(2);
+    const std::string atTop = look();
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    player.tap(*GameRun::find(*GameRun::find(Context::stage(), "gift1"), "Accept"));
+    run->play(1);
+    const Point middle = Context::stage().bounds(Context::stage()).center();
+    Touches::current().begin(1, middle);
+    for (int step = 1; step <= 10; ++step) {
+        run->play(0.05);
+        Touches::current().move(1, middle - Point{0, 10.0 * step});
+    }
+    run->play(1);
+    Touches::current().end(1, middle - Point{0, 100});
+    run->play(1);
+    const std::string seen = look();
+    EXPECT_NE(seen, atTop);
+    EXPECT_TRUE(run->sees("Send one too"));
+    sendGifts(2);
+    run->freeze(660);
+    run->play(8);
+    EXPECT_EQ(look(), seen);
+}
+
+/// While it is open another device is played on.
+struct OpenView {
+    const char* name;
+    void (*open)();
+    const char* before = "{}"; // what the server says besides when it opens
+    const char* after = "{}";
+    bool goes = false; // by then there is nothing to show
+};
+void openHouse()
+{
+    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {LevelsModel::FIRST_HOUSE}});
+}
+constexpr OpenView VIEWS[] = {
+    {"store_of_lives",
+     [] { Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES}}); },
+     AFTER_A_SALE},
+    {"daily_bonus_that_was_taken", [] { Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL); }, "{}",
+     R"({"sequential_daily_bonus": {"spin": false, "cooldown": 40000, "sequential_spin": 3}})", true},
+    {"house_for_which_something_was_found", openHouse, "{}",
+     R"({"items": [{"name": "item1", "amount": 1, "info": "2,"}]})"},
+    {"house_for_which_all_was_found", openHouse, "{}",
+     R"({"items": [{"name": "item1", "amount": 9, "info": "2,"}, {"name": "item2", "amount": 9, "info": "3,"},
+                   {"name": "item3", "amount": 9, "info": "4,"}]})",
+     true},
+};
+
+struct OpenViewTest : LateRecordTest, testing::WithParamInterface<OpenView> {
+    std::string openAnew()
+    {
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        GetParam().open();
+        run->play(3);
+        return look();
+    }
+};
+
+TEST_P(OpenViewTest, shows_what_a_new_one_would)
+{
+    open(device, serverFolder);
+    announce({"", GetParam().before});
+    run->play(6);
+    run->loadPanels();
+    run->tap("Just play");
+    closeAll();
+    const std::string before = openAnew();
+    announce({"", GetParam().after});
+    run->freeze(660);
+    run->play(8);
+    const std::string after = look();
+    EXPECT_NE(before, after);
+    EXPECT_EQ(after, GetParam().goes ? "" : openAnew());
+}
+
+INSTANTIATE_TEST_SUITE_P(of, OpenViewTest, testing::ValuesIn(VIEWS),
+                         [](const auto& info) { return std::string(info.param.name); });
 
 } // namespace

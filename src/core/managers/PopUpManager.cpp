@@ -152,7 +152,6 @@ void PopUpManager::onOpened(Panel& panel)
         panel.send(PanelEvent::ON_OPEN_TRANSITION_COMPLETE);
 }
 
-/// In the middle, smaller when the stage is; or where its offsets say.
 void PopUpManager::place(Panel& panel, bool isFitted) const
 {
     if (!panel.centerOnScreen) {
@@ -274,7 +273,7 @@ void PopUpManager::onResize()
         panel->_openTransition.finish(); // it led to the old place
         if (_isLandscape != wasLandscape)
             panel->onTurn();
-        place(*panel, true);
+        place(*panel);
         panel->onResize();
     }
     resizeBackgroundScreen();

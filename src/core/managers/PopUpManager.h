@@ -41,6 +41,8 @@ public:
         return panel;
     }
     void openPanel(Panel& panel);
+    /// In the middle, smaller when the stage is; or where its offsets say.
+    void place(Panel& panel, bool isFitted = true) const;
     /// With `remove` it is disposed once it has gone; else it can be opened again.
     void closePanel(Panel* panel, bool remove = true);
     void removePanel(Panel& panel);
@@ -95,7 +97,6 @@ private:
     std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
-    void place(Panel& panel, bool isFitted) const;
     void playSound(const std::string& id);
     void soundOpening(const std::string& id);
     void soundClosing(const std::string& id);

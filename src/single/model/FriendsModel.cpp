@@ -18,6 +18,7 @@ static const Wiring::Player player{Wiring::VISITORS,
                                            static_cast<int>(config["selectAllFriends"].whole());
                                        FriendsModel::current().loadGameFriends(friends["appFriends"]);
                                        FriendsModel::current().loadInvitableFriends(friends["invitableFriends"]);
+                                       HelpersModel::current().registerMessages(friends["gifts"]);
                                    },
                                    [](const Value&) { FriendsModel::current().clearAllFriends(); }};
 

@@ -34,7 +34,6 @@ const Wiring::Tables tables{[](const Value& data) { HelpersModel::current().load
 const Wiring::Player player{Wiring::BELONGINGS,
                             [](const Value& answer) {
                                 HelpersModel::ENABLE_LIFE_GIFT = static_cast<bool>(answer["config"]["enableLifeGift"]);
-                                HelpersModel::current().registerMessages(answer["fbData"]["gifts"]);
                                 HelpersModel::current().loadUserHelpers(answer["helpers"]);
                             },
                             [](const Value& stored) {
@@ -424,12 +423,11 @@ bool HelpersModel::bombIsUnlocked() const
 
 // ---- gifts of friends
 
-/// A friend's device names the gift: only what may be given counts.
+/// A friend's device names the gift: only what may be given counts. What was accepted the server has forgotten, and can
+/// still be answered.
 void HelpersModel::registerMessages(const Value& requests)
 {
-    _messages.clear();
-    if (requests.isNone())
-        return;
+    const std::vector<MessageVO> before = std::exchange(_messages, {});
     for (const Value& request : requests.items()) {
         const std::string gift = request["data"]["gift"].text();
         const HelperVO* helper = getHelper(gift);
@@ -442,6 +440,9 @@ void HelpersModel::registerMessages(const Value& requests)
                                  .senderName = request["from"]["name"].text(),
                                  .senderId = request["from"]["id"].text()});
     }
+    for (size_t place = 0; place < before.size(); ++place)
+        if (before[place].accepted)
+            _messages.insert(std::next(_messages.begin(), std::min(place, _messages.size())), before[place]);
     _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
 }
 

@@ -88,6 +88,9 @@ void DailyBonusPanel::createChildren()
                                 [this] { close(); });
     _shareButton->setAlpha(0); // keeps its room below the panel
     _shareButton->setTouchable(false);
+    closeOnce([this] { // another device has turned it
+        return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
+    });
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(DARK);
 }

@@ -30,11 +30,18 @@ void GiftsPanel::createChildren()
 {
     build();
     listen(*dispatcher, HelperEvent::MESSAGES_CHANGE, &GiftsPanel::showMessages);
-    listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &GiftsPanel::build);
+    listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &GiftsPanel::onFriends);
     announceContentReady();
 }
 
-/// Anew when the player has signed in or out. Whoever comes for a gift sees it first.
+/// The player may have signed in or out.
+void GiftsPanel::onFriends()
+{
+    if (Context::isFBConnected() != static_cast<bool>(_messages))
+        build();
+}
+
+/// Whoever comes for a gift sees it first.
 void GiftsPanel::build()
 {
     const int tab = _tabs ? _tabs->selectedIndex() : HelpersModel::current().giftsPendingAccept() > 0 ? 1 : 0;

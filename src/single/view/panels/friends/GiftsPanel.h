@@ -28,6 +28,7 @@ private:
     Ref<Container> _noMessages;
 
     void build();
+    void onFriends();
     Ref<Button> createTab(const FriendParts& parts, const std::string& name, const std::string& label) const;
     void createGifts(const FriendParts& parts);
     void createMessages(const FriendParts& parts);

@@ -31,6 +31,7 @@ MessageItem::MessageItem(const MessageVO& message)
     listen(dispatcher, HelperEvent::HELPERS_DATA_CHANGE, &MessageItem::updateButton);
     listen(dispatcher, LifeEvent::LIVES_CHANGE, &MessageItem::updateButton);
     listen(dispatcher, UserEvent::FRIENDS_LIVES_SENT, &MessageItem::updateButton);
+    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MessageItem::updateButton);
 }
 
 MessageItem::State MessageItem::state() const

@@ -5,6 +5,7 @@
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
@@ -38,8 +39,17 @@ void PoiUnlockPanel::createChildren()
             onLookFor(item->itemName());
     });
     _lookForButton->addShadow();
+    listen(*dispatcher, UserEvent::USER_LOADED, &PoiUnlockPanel::onPlayer);
+    closeOnce([this] { return !firstMissing(); });
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiUnlockPanel::onOpened);
     announceContentReady();
+}
+
+/// Another device may have found some.
+void PoiUnlockPanel::onPlayer()
+{
+    for (const Ref<UnlockPoiItem>& item : items())
+        item->update();
 }
 
 void PoiUnlockPanel::onOpened()

@@ -16,6 +16,7 @@ public:
 private:
     Ref<Button> _lookForButton;
 
+    void onPlayer();
     void onOpened();
     const UnlockPoiItem* firstMissing() const;
     void onLookFor(const std::string& item);

@@ -204,16 +204,15 @@ void PurchasePanel::onTurn()
 void PurchasePanel::onPlayer()
 {
     onTurn();
-    shade();
+    onResize();
 }
 
 /// The shade has no part in the size of the store.
 void PurchasePanel::onResize()
 {
-    if (_shade) {
+    if (_shade)
         _shade->dispose();
-        AlignUtil::fit(AlignUtil::stageRect(), this);
-    }
+    PopUpManager::current().place(*this);
     shade();
 }
 
