@@ -7,6 +7,8 @@
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/TutorialEvent.h"
+#include "events/UserEvent.h"
+#include "managers/StorageManager.h"
 #include "model/AdMediationModel.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
@@ -220,6 +222,51 @@ TEST_F(LiveOpsStoryTest, a_journey_is_won)
     comeBack();
     EXPECT_TRUE(events().getStartEvents().empty());
     expectAgreement("the next day");
+}
+
+/// While the event's map is open here.
+TEST_F(LiveOpsStoryTest, what_is_won_on_another_device_is_won_on_the_open_map)
+{
+    AutoPopController::current().setRules({}); // nobody offers anything meanwhile
+    const auto win = [this](int levels, bool isTold = false) {
+        const Value record = op()->toObject().copy(), progress = Value::record();
+        for (int level = 1; level <= levels; ++level)
+            progress.set(std::to_string(level), Value::list({0, 0, 0, 0, 0, 0, 1}));
+        record.set("progress", progress);
+        for (const char* flag : {"completed", "awarded"})
+            record.set(flag, levels == op()->levelsNo());
+        record.set("ack", isTold);
+        server.announce(Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
+        Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+        run->play(15);
+    };
+    for (const int won : {1, 2, 3}) {
+        SCOPED_TRACE(won);
+        win(0);
+        openMap();
+        win(won);
+        EXPECT_TRUE(run->tap("level" + std::to_string(won + 1)));
+        run->play(1);
+        EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+        ASSERT_TRUE(events().currentLevelData());
+        EXPECT_EQ(events().currentLevelData()->id, won + 1);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        run->tap("closeButton");
+        run->play(8);
+        ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    }
+    for (const bool isTold : {false, true}) {
+        SCOPED_TRACE(isTold);
+        win(0);
+        openMap();
+        win(4, isTold);
+        EXPECT_EQ(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name), !isTold);
+        run->tap("Continue");
+        run->play(8);
+        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+    }
 }
 
 /// The system may end the game at any moment, and the player set his clock.
@@ -601,6 +648,15 @@ TEST_F(EventMapsTest, all_maps_answer_taps)
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
+        events().getOpByEventId(event)->noteVictory(level); // on another device
+        events().updateSO();
+        events().loadData(StorageManager::current().getUserData());
+        run->play(10);
+        EXPECT_TRUE(run->tap("level" + std::to_string(level + 1))) << name;
+        run->play(1);
+        EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name)) << name;
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
     }
 }
 

@@ -119,6 +119,15 @@ void LiveOpMap::update(bool makeZoom, bool tweenedZoom)
         zoomMap(last->pos(), tweenedZoom);
 }
 
+void LiveOpMap::catchUp()
+{
+    const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo());
+    if (next && next->state() == LiveOpsMapLevel::CURRENT)
+        return;
+    update(false, false);
+    checkToFinal();
+}
+
 void LiveOpMap::onResize()
 {
     Tweens::current().stop(*this); // the camera's way led to the old place
@@ -248,7 +257,7 @@ void LiveOpMap::checkToFinal()
             flyToNext(*next);
     } else if (done == events.totalLevels())
         events.finishOp();
-    else if (!mapLevels.empty() && done == mapLevels.rbegin()->first && !events.checkTimeOut())
+    else if (!mapLevels.empty() && done >= mapLevels.rbegin()->first && !events.checkTimeOut())
         moveToNextStage();
 }
 

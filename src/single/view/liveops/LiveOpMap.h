@@ -23,6 +23,8 @@ public:
 
     /// Builds the event's present stage, unless that is there already, and shows how far the player has come.
     void setMap(int eventId);
+    /// Goes on to where the player has come on another device.
+    void catchUp();
     /// The screen goes. Nothing that was won is left behind.
     virtual void hide();
     /// Whoever flies, cheers or waits on the map goes on.

@@ -1,5 +1,6 @@
 #include "view/liveops/LiveOpMapCart.h"
 
+#include "controller/AutoPopController.h"
 #include "managers/AssetsManager.h"
 #include "model/LiveOpsModel.h"
 #include "tween/Tween.h"
@@ -96,5 +97,5 @@ void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
 void LiveOpMapCart::moveToNextStage()
 {
     mole().moveToNextStage();
-    later(TO_NEXT_STAGE, &LiveOpMapCart::openNextStage);
+    later(TO_NEXT_STAGE, [this, turn = AutoPopController::current().takeTurn()] { openNextStage(); });
 }

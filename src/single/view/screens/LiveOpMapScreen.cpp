@@ -88,11 +88,9 @@ void LiveOpMapScreen::show(const InitObject& init)
     if (std::exchange(_eventId, eventId) != eventId)
         dropMap();
     GameModel::current().setMapStarted(true);
-    EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpMapScreen::onEventsLoaded);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();
     if (!event || event->event_id != _eventId) // it has gone while its pictures were loaded
-        return onEventsLoaded();
+        return void(later(0, &LiveOpMapScreen::onClose));
     if (!_map)
         _map = createMap(*event);
     if (_map->isLarge()) {
@@ -107,6 +105,8 @@ void LiveOpMapScreen::show(const InitObject& init)
     _settingsBar->placeInCorner();
     _map->setMap(_eventId);
     setTouchable(false);
+    EventSender& dispatcher = Context::dispatcher();
+    listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpMapScreen::onEventsLoaded);
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &LiveOpMapScreen::onLoadingHided);
     listen(dispatcher, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
@@ -167,11 +167,14 @@ void LiveOpMapScreen::onBackKey()
         onClose();
 }
 
-/// Another player has come, or the server knows better.
+/// Another player has come, or the server knows better. Who has heard elsewhere that he has won is done here.
 void LiveOpMapScreen::onEventsLoaded()
 {
-    if (!op() || !op()->optin)
+    const LiveOpVO* event = op();
+    if (!event || !event->optin || (event->awarded && event->ack))
         later(0, &LiveOpMapScreen::onClose);
+    else
+        AutoPopController::current().showLast([this] { _map->catchUp(); });
 }
 
 void LiveOpMapScreen::onLoadingHided()
