@@ -78,10 +78,10 @@ void MapMerchant::placeParcels(MapRooms& rooms)
 }
 
 /// The usual one is on dry ground, so he keeps to it unless too much is hidden there, or too much of the parcel by its
-/// level. Then it is the nearest that is better, still beside its own level.
-Point MapMerchant::freestPlace(int levelNo, const MapRooms& rooms) const
+/// level. Then it is the nearest that is better, still beside its own level, and where the guide will not stand.
+Point MapMerchant::freestPlace(int levelNo, MapRooms rooms) const
 {
-    constexpr double LITTLE = 0.2, BEHIND = 0.4, STEP = 8, FARTHEST = 64, ODDER = 100, EDGE = 12;
+    constexpr double LITTLE = 0.2, BEHIND = 0.4, STEP = 8, FARTHEST = 64, ODDER = 120, EDGE = 12;
     const MapLevel& level = *_map.levels().at(levelNo);
     const Point usual = level.prizePos();
     const auto roomAt = [&, box = _gifts.at(levelNo)->room()](Point place) {
@@ -99,6 +99,9 @@ Point MapMerchant::freestPlace(int levelNo, const MapRooms& rooms) const
     const Rect own = roomAt(usual);
     if (rooms.hiddenAt(own, &level) <= LITTLE && intersect(own, level.room()).area() <= BEHIND * own.area())
         return usual;
+    for (const int near : {levelNo - 1, levelNo})
+        if (const IMapControl* place = _map.node(near))
+            rooms.add(_map.character().roomAt(*place), MapRooms::TEXT);
     Point best = usual;
     double least = rooms.hiddenAt(roomAt(usual));
     for (double x = -FARTHEST; x <= FARTHEST; x += STEP)

@@ -33,7 +33,7 @@ private:
 
     int parcelOf(int levelNo) const;
     Matrix placeOf(int levelNo) const;
-    Point freestPlace(int levelNo, const MapRooms& rooms) const;
+    Point freestPlace(int levelNo, MapRooms rooms) const;
     void addGift(MapLevel& level, int parcel);
     void removeGift(int levelNo);
     void refresh();
