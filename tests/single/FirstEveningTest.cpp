@@ -418,6 +418,39 @@ TEST_F(FirstEveningTest, whoever_turns_back_from_a_house_is_still_led_there)
     }
 }
 
+/// All else is won. He turns back from it twice, and the next day he plays on.
+TEST_F(FirstEveningTest, the_last_house_speaks_of_the_last_key_each_time_it_is_opened)
+{
+    UserModel& user = UserModel::current();
+    for (int level = 1; level <= LevelsModel::LAST_BEFORE_GATE; ++level)
+        user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
+    for (const LevelVO* house : LevelsModel::current().pois())
+        if (house->number <= LevelsModel::THIRD_HOUSE) {
+            if (house->number < LevelsModel::THIRD_HOUSE)
+                user.saveUserScore("endSuccess", {.levelNo = house->number, .score = 500, .stars = 1});
+            for (const RequiredItem& item : house->requiredItems)
+                for (int no = 1; no <= item.amount; ++no)
+                    ItemsModel::current().addItem(item.name, 1, std::to_string(10 * house->level + no));
+        }
+    for (const bool isNextDay : {false, false, true}) {
+        if (isNextDay)
+            start();
+        MapPlayer willing([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(willing.playUntil(
+            [] {
+                return TutorialsModel::isTutorialDisplayed("poi3_start") ||
+                       GameRun::screen() == ScreensMap::GAME_SCREEN;
+            },
+            100));
+        ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("poi3_start")) << willing.story();
+        run->play(3);
+        player.tap(*MapPlayer::hint()->childByName("tutorialMessage"));
+        run->play(1);
+        run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
+        run->play(1);
+    }
+}
+
 TEST_F(FirstEveningTest, the_first_booster_is_tried_for_nothing_and_some_are_given)
 {
     for (int level = 1; level < 7; ++level)

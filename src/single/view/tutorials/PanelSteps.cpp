@@ -223,7 +223,7 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = lightHousePlay},
     {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isClockForSale, .prepare = lightEndlessTime},
-    {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isLastKeyMissing},
+    {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isLastKeyMissing, .isRepeatable = true},
     {.id = "pois_find_items",
      .isDue = isOpen<PoiUnlockPanel>,
      .hasCome = lacksThings,
