@@ -58,8 +58,11 @@ void ScreensManager::loadScreen()
         [this](const AssetError& error) { onLoadingError(error); });
 }
 
+/// Somebody else may play by now, whose screen needs other things.
 void ScreensManager::showScreen()
 {
+    if (!_assets.areLoaded(_currentScreen->getRequiredAssets(_currentInit)))
+        return loadScreen();
     _layers.addChild(_currentScreen, _layer);
     _currentScreen->unflatten();
     _currentScreen->setTouchable(true);

@@ -7,6 +7,8 @@
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
 #include "single/GameTest.h"
+#include "view/map/Map.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -354,6 +356,36 @@ TEST_F(SignInTest, nothing_stays_dark_when_a_login_ends_the_first_run)
     PopUpManager::current().closeAllPanels();
     run->play(2);
     EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
+}
+
+/// On another device he has come to the second world.
+TEST_F(SignInTest, whoever_signs_in_while_the_map_opens_sees_the_ground_of_his_own_world)
+{
+    constexpr int WON = 130, CATCH_UP = 50'000; // the score that asks the game for all that belongs to these levels
+    CallsMap::current().loginUser();
+    run->play(4);
+    for (int level = 1; level <= WON; ++level)
+        CallsMap::current().saveUserData({.levelNo = level, .score = level == WON ? CATCH_UP : 5000, .stars = 1});
+    run->play(3);
+    start();
+    run->play(3);
+    ASSERT_EQ(UserModel::current().maxMap(), 2);
+    for (const double seconds : {0., 0.1, 0.2, 0.3, 0.4}) {
+        const TestFolder other;
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), other, Device{.time = serverTime * 1000});
+        run->play(6);
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
+        run->play(1);
+        ASSERT_TRUE(run->tap("Just play"));
+        run->play(seconds);
+        CallsMap::current().loginUser();
+        run->play(8);
+        EXPECT_EQ(UserModel::current().maxMap(), 2);
+        const Map* map = MapScreen::shownMap();
+        ASSERT_TRUE(map);
+        EXPECT_TRUE(AssetsManager::current().hasTexture("map" + std::to_string(map->mapNo()) + "-00")) << seconds;
+    }
 }
 
 TEST_F(SignInTest, steps_are_reported_once)
