@@ -77,6 +77,14 @@ Button* RandomPlayer::button(const std::string& name)
     return found == all.end() ? nullptr : *found;
 }
 
+std::vector<const DisplayObject*> RandomPlayer::things()
+{
+    std::vector<const DisplayObject*> all;
+    std::ranges::copy(buttons(), std::back_inserter(all));
+    std::ranges::copy(reachable<HitAreaButton>(), std::back_inserter(all)); // what stands on maps
+    return all;
+}
+
 std::string RandomPlayer::playLevel(int level)
 {
     LevelWitness witness;
@@ -212,9 +220,7 @@ void RandomPlayer::turnDevice()
 
 void RandomPlayer::tapAnything()
 {
-    std::vector<const DisplayObject*> things;
-    std::ranges::copy(buttons(), std::back_inserter(things));
-    std::ranges::copy(reachable<HitAreaButton>(), std::back_inserter(things)); // what stands on maps
+    const std::vector<const DisplayObject*> things = RandomPlayer::things();
     if (things.empty() || isLucky(0.2)) {
         const Point place = anywhere();
         note(std::to_string(std::lround(place.x)) + ", " + std::to_string(std::lround(place.y)));

@@ -8,6 +8,7 @@
 #include <vector>
 
 class Button;
+class DisplayObject;
 
 /// Somebody who taps at anything: tiles, boosters, the map, whatever is offered; also twice, with two thumbs, or for
 /// too long. Now and then he pauses, looks away for half a minute, arms a bomb and thinks about it; the telephone
@@ -28,6 +29,8 @@ public:
     static std::vector<Button*> buttons();
     /// The one of this name or label; none when there is none among them.
     static Button* button(const std::string& name);
+    /// The same, and what stands on maps.
+    static std::vector<const DisplayObject*> things();
     /// From 0 up to the number.
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
     bool isLucky(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }

@@ -63,6 +63,8 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
     static_cast<PanelOptions&>(*panel) = options;
     if (!options.offsets)
         panel->offsets = ownOffsets;
+    if (panel->lockBackground) // what another finger holds below it is not pressed
+        Touches::current().letGo(_layers.root());
     panel->setVisible(false);
     panel->dispatcher = &_dispatcher;
     if (options.holder)
@@ -108,7 +110,7 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 
 void PopUpManager::openPanel(Panel& panel)
 {
-    if (panel.lockBackground) // what another finger holds below it is not pressed
+    if (panel.lockBackground) // nor is what was touched below it while it was made
         Touches::current().letGo(_layers.root());
     if (!panel.parent())
         return;

@@ -1,11 +1,13 @@
 #include "view/screens/MapScreen.h"
 
+#include "LevelPlayer.h"
 #include "Progress.h"
 #include "RandomPlayer.h"
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/GameInit.h"
 #include "events/MapInit.h"
+#include "events/PanelEvent.h"
 #include "gpu/Gpu.h"
 #include "managers/ToolTipManager.h"
 #include "model/DealsModel.h"
@@ -14,6 +16,7 @@
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
+#include "ui/Panel.h"
 #include "ui/TouchSheet.h"
 #include "utils/DeviceUtil.h"
 #include "view/map/Map.h"
@@ -55,6 +58,47 @@ TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
         EXPECT_FALSE(run->tap("worldsButton"));
         go(ScreensMap::WORLDS_SCREEN);
         EXPECT_FALSE(queue.hasEvents());
+    }
+}
+
+/// A level and anything else, whichever of them hears of it first.
+TEST_F(MapScreenTest, two_thumbs_that_lift_together_open_one_thing)
+{
+    int opened = 0;
+    EventSender& dispatcher = Context::dispatcher();
+    dispatcher.addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&opened](const PanelEvent& event) {
+        opened += event.panel->lockBackground ? 1 : 0;
+    });
+    dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, run->game,
+                                        [&opened](const ScreenEvent&) { ++opened; });
+    Progress::reach(130);
+    run->command("network off"); // nobody signs in
+    size_t things = 1;
+    for (size_t no = 0; no < 2 * things; ++no) {
+        go(ScreensMap::MAP_SCREEN);
+        const auto isFree = [] {
+            PopUpManager::current().closeAllPanels();
+            return MapScreen::shownMap()->isTouchable();
+        };
+        ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).playUntil(isFree));
+        run->play(1);
+        const auto all = RandomPlayer::things();
+        things = all.size();
+        ASSERT_GT(things, 10u);
+        const DisplayObject &level = *GameRun::find(Context::stage(), "level130"), &other = *all[no / 2];
+        SCOPED_TRACE(other.name + other.parent()->name);
+        std::vector<Point> places{level.bounds(Context::stage()).center(), other.bounds(Context::stage()).center()};
+        if (no % 2 != 0)
+            std::swap(places[0], places[1]);
+        for (const int thumb : {0, 1}) {
+            Touches::current().begin(thumb, places[static_cast<size_t>(thumb)]);
+            run->play(0.35);
+        }
+        opened = 0;
+        for (const int thumb : {0, 1})
+            Touches::current().end(thumb, places[static_cast<size_t>(thumb)]);
+        run->play(0.5);
+        EXPECT_LE(opened, 1);
     }
 }
 
