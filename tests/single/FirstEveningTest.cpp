@@ -19,6 +19,7 @@
 #include "single/Setting.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Random.h"
+#include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
 #include "view/game/systems/HelpersSystem.h"
@@ -448,6 +449,53 @@ TEST_F(FirstEveningTest, the_last_house_speaks_of_the_last_key_each_time_it_is_o
         run->play(1);
         run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
         run->play(1);
+    }
+}
+
+/// He wins it on another device, while this one waits for his tap.
+TEST_F(FirstEveningTest, a_house_that_was_won_elsewhere_keeps_nobody)
+{
+    using Levels = LevelsModel;
+    const struct {
+        const char* lesson;
+        int levels, house; // that are won by then, and that is ready
+    } cases[] = {{"poi1_advance", 5, Levels::FIRST_HOUSE},
+                 {"poi2_advance", 10, Levels::SECOND_HOUSE},
+                 {"poi3_have_to_pass_r", Levels::LAST_BEFORE_GATE, Levels::THIRD_HOUSE}};
+    const auto win = [](int level) { CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1}); };
+    for (const auto& [lesson, levels, house] : cases) {
+        SCOPED_TRACE(lesson);
+        for (int level = 1; level <= levels; ++level)
+            win(level);
+        const LevelVO& goal = *Levels::current().getLevel(house);
+        for (const RequiredItem& item : goal.requiredItems)
+            for (int no = 1; no <= item.amount; ++no)
+                ItemsModel::current().addItem(item.name, 1, std::to_string(10 * goal.level + no));
+        run->play(1);
+        start();
+        MapPlayer willing([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(willing.playUntil([lesson = lesson] { return TutorialsModel::isTutorialDisplayed(lesson); }, 100))
+            << willing.story();
+
+        const Value record = Value::record();
+        for (const auto& [list, value] : {std::pair("levelNums", house), {"levelStars", 1}, {"highScores", 500}}) {
+            const Value all = stored()["userData"][list].copy();
+            all.add(value);
+            record.set(list, all);
+        }
+        server.announce(Value::record({{"userData", record}}));
+        run->freeze(660); // which asks anew when it is woken
+        run->play(8);
+        ASSERT_TRUE(UserModel::current().isLevelFinished(house));
+        if (const TutorialPanel* hint = MapPlayer::hint()) {
+            MapPlayer::obey(*hint, player);
+            run->play(2);
+        }
+        EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(lesson));
+        EXPECT_TRUE(MapScreen::mapTouchSheet()->enabled);
+        server.announce(Value::record());
+        win(house);
+        ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(goal.level));
     }
 }
 

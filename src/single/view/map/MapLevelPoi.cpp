@@ -133,8 +133,8 @@ void MapLevelPoi::openPanel()
 {
     EventSender& dispatcher = Context::dispatcher();
     if (_state == State::EMPTY)
-        return dispatcher.send(OpenPanelEvent::POI_COMPLETE_PANEL, {.initObj = {_levelNo}});
-    if (!GameModel::checkPoiReady(_levelNo))
+        dispatcher.send(OpenPanelEvent::POI_COMPLETE_PANEL, {.initObj = {_levelNo}});
+    else if (!GameModel::checkPoiReady(_levelNo))
         dispatcher.send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {_levelNo}});
     else if (LivesModel::current().fullLives() == 0 || !AutoPopController::current().hasEvents())
         LivesModel::current().openLevel(OpenPanelEvent::POI_START_PANEL, _levelNo);

@@ -67,6 +67,12 @@ bool isMapShown()
     return MapScreen::shownMap() && !ScreensManager::current().isChanging();
 }
 
+/// The house was not won yet, here or on another device.
+std::function<bool()> isToBePlayed(int house)
+{
+    return [house] { return isMapShown() && !UserModel::current().isLevelFinished(house); };
+}
+
 const IMapControl* nodeOf(int levelNo)
 {
     const Map* map = MapScreen::shownMap();
@@ -306,7 +312,7 @@ const TutorialStep::Rows rows{
      .prepare = meetHouse,
      .finish = releaseMap},
     {.id = "poi1_advance",
-     .isDue = isMapShown,
+     .isDue = isToBePlayed(Levels::FIRST_HOUSE),
      .hasCome = toReadyHouse(Levels::FIRST_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI12,
      .closed = "clickPOI1",
@@ -314,7 +320,7 @@ const TutorialStep::Rows rows{
      .prepare = toHouse(Levels::FIRST_HOUSE),
      .finish = releaseMap},
     {.id = "poi2_advance",
-     .isDue = isMapShown,
+     .isDue = isToBePlayed(Levels::SECOND_HOUSE),
      .hasCome = toReadyHouse(Levels::SECOND_HOUSE),
      .shown = Funnel::FUNNEL_TUTORIAL_POI2,
      .closed = "clickPOI2",
