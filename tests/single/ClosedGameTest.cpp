@@ -13,6 +13,8 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
+#include "model/ProfileModel.h"
+#include "model/TreasuresModel.h"
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "ui/Panel.h"
@@ -40,8 +42,8 @@ struct Case {
 };
 
 /// They belong to the game just played; what was won is the player's without them.
-const Names CELEBRATIONS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",      "poiEndPanel",
-                         "unlockPanel", "level2_4_prize", "treasureRewardPanel"};
+const Names CELEBRATIONS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",
+                         "poiEndPanel", "unlockPanel",    "level2_4_prize"};
 
 struct ClosedGameTest : testing::TestWithParam<Case> {
     /// What was on the device and at the server, and what the player had seen by then.
@@ -212,6 +214,32 @@ void winFirstTwoHouses()
     }
 }
 
+/// All houses of the first one are won.
+void comeToSecondWorld()
+{
+    const LevelsModel& levels = LevelsModel::current();
+    win(levels.getMaxLevelForMap(1) + 1);
+    for (const LevelVO* house : levels.pois())
+        if (house->map == 1 && house->order == 1) {
+            CallsMap::current().saveUserData({.levelNo = house->number, .score = 5000, .stars = 1});
+            ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(house->level));
+        }
+    ProfileModel::current().setStory(levels.getStoryNo(2, 1));
+}
+
+constexpr int EARLIER_LEVEL = 5;
+
+/// Its next chest fills the first zone's treasure.
+void gatherAllButOne()
+{
+    const auto gathered = [] { return UserModel::current().getAllKeysByZone(1); };
+    const int need = TreasuresModel::current().getTreasureByZoneAndKeys(1, gathered())->keys;
+    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL))
+        for (const std::string& item : level->itemNames())
+            if (level->number != EARLIER_LEVEL && gathered() < need - 1)
+                ItemsModel::current().addItem(item, 1, std::to_string(level->number));
+}
+
 const Case CASES[] = {
     {"a_house", [] { win(12); }, LevelsModel::FIRST_HOUSE, {}},
     {"the_last_house_before_a_gate", [] { win(20), winFirstTwoHouses(); }, LevelsModel::THIRD_HOUSE, {"storyPanel"}},
@@ -232,6 +260,13 @@ const Case CASES[] = {
      "",
      true},
     {"the_second_level", [] { win(1); }, 2, {"poi1_meet"}, "", true},
+    {"a_level_of_an_earlier_world",
+     comeToSecondWorld,
+     EARLIER_LEVEL,
+     {"treasureRewardPanel"},
+     "",
+     false,
+     gatherAllButOne},
 };
 
 /// He has joined it, and the game ends before he hears of it.

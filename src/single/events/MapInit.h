@@ -2,6 +2,6 @@
 
 /// What the world map is opened with.
 struct MapInit {
-    int mapNo = 0;          // 0 for the highest that the player has reached
+    int mapNo = 0;          // 0 for where the player goes on
     bool isChanged = false; // it was chosen just now
 };

@@ -72,6 +72,12 @@ std::vector<int> TreasuresModel::waitingZones() const
     return zones;
 }
 
+int TreasuresModel::fullChest(int zone) const
+{
+    const ZoneTreasureLevelVO* chest = getTreasureByZoneAndKeys(zone, UserModel::current().getAllKeysByZone(zone));
+    return chest && shouldBeAwarded(zone, chest->level) ? chest->level : 0;
+}
+
 bool TreasuresModel::reward(int zone, int chestLevel) const
 {
     const ZoneTreasureVO* treasure = getTreasureByZone(zone);

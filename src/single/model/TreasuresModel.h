@@ -23,6 +23,8 @@ public:
     bool shouldBeAwarded(int zone, int chestLevel) const;
     /// The zones whose full chests wait, in the order in which they were filled.
     std::vector<int> waitingZones() const;
+    /// The chest of this zone that waits; 0 for none.
+    int fullChest(int zone) const;
     /// Pays a chest, once. False when it does not wait.
     bool reward(int zone, int chestLevel) const;
 

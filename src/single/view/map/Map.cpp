@@ -420,12 +420,13 @@ void Map::removeHighlighting()
         DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
 }
 
-const MapChest* Map::fullChest() const
+int Map::fullTreasure() const
 {
-    for (const int zone : TreasuresModel::current().waitingZones())
-        if (const MapChest* chest = this->chest(zone); chest && chest->shouldBeAwarded())
-            return chest;
-    return nullptr;
+    const TreasuresModel& treasures = TreasuresModel::current();
+    for (const int zone : treasures.waitingZones())
+        if (const MapChest* own = chest(zone); own ? own->shouldBeAwarded() : treasures.fullChest(zone) != 0)
+            return zone;
+    return 0;
 }
 
 /// Not while the player is shown where to look: the light would stay behind.
@@ -438,13 +439,15 @@ void Map::onCheckAwardChest()
     }
     if (!MapMerchantModel::current().areParcelsFalling())
         _camera->setFocusTo(true);
-    const MapChest* due = fullChest();
-    if (!due) {
+    const int due = fullTreasure();
+    if (due == 0) {
         onCheckAvailable();
         return _guide->onTreasuresOpened();
     }
-    const bool hasToMove = _sheet->haveToMove(due->pos());
-    _camera->zoomMap(due->pos(), true);
+    const MapChest* chest = this->chest(due);
+    const bool hasToMove = chest && _sheet->haveToMove(chest->pos());
+    if (chest)
+        _camera->zoomMap(chest->pos(), true);
     SoundsManager::current().playSound("moveToChest");
     _isAwardComing = true;
     setTouchable(false);
@@ -457,12 +460,12 @@ void Map::openAward()
 {
     _isAwardComing = false;
     AutoPopController::current().showLast([map = Weak(this)] {
-        const MapChest* due = map ? map->fullChest() : nullptr;
-        if (!due)
+        const int due = map ? map->fullTreasure() : 0;
+        if (due == 0)
             return;
         map->_isAwardOpen = true;
         Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL,
-                                   {.initObj = {.zone = due->zone(), .chestLevel = due->levelNo()}});
+                                   {.initObj = {.zone = due, .chestLevel = TreasuresModel::current().fullChest(due)}});
     });
 }
 

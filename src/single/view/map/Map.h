@@ -78,8 +78,8 @@ public:
     MapLevelPoi* poi(int levelNo) const;
     MapChest* chest(int zone) const;
     MapLock* lock(int lockNo) const;
-    /// A treasure that is full and was not opened yet.
-    const MapChest* fullChest() const;
+    /// The zone of a treasure that is full and was not opened yet, here or in another world; 0 for none.
+    int fullTreasure() const;
     const std::map<int, Ref<MapLevel>>& levels() const { return _levels; }
     const std::map<int, Ref<MapLevelPoi>>& pois() const { return _pois; }
     /// The level that is played next, or that the player has chosen.

@@ -205,7 +205,7 @@ void MapGuide::onTreasuresOpened()
 void MapGuide::checkMoveToNextMap()
 {
     const bool isMoreComing = AutoPopController::current().hasEvents(); // offers, and at last the treasures
-    _isMoveDue = isMoreComing || _map.fullChest();
+    _isMoveDue = isMoreComing || _map.fullTreasure() != 0;
     if (isMoreComing)
         return;
     if (_isMoveDue)

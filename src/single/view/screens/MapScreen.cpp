@@ -77,6 +77,16 @@ constexpr double LONGEST_CURTAIN = 8; // seconds after it has come
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NEXT_FRAME = 0.001;
 
+/// The one that was chosen; else that of a victory which the game was closed upon, since its chests wait there.
+int worldFor(const MapInit& init)
+{
+    if (init.mapNo > 0)
+        return init.mapNo;
+    const auto& end = AutoPopController::current().gameEndData();
+    const int played = end ? LevelsModel::current().getMap(end->levelNo) : 0;
+    return played > 0 ? played : UserModel::current().maxMap();
+}
+
 void startAdverts()
 {
     if (!Context::config()["ADS_FLOW_GDPR_ON"])
@@ -89,7 +99,7 @@ void startAdverts()
 
 std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
 {
-    const int chosen = init.as<MapInit>().mapNo, map = chosen > 0 ? chosen : UserModel::current().maxMap();
+    const int map = worldFor(init.as<MapInit>());
     SoundsMap::current().loadMusicByMap(map);
     AssetsMap::Paths paths = AssetsMap::getCommonAssets();
     const auto add = [&paths](const AssetsMap::Paths& more) { paths.insert(paths.end(), more.begin(), more.end()); };
@@ -106,7 +116,7 @@ void MapScreen::show(const InitObject& init)
 {
     Screen::show(init);
     const auto map = init.as<MapInit>();
-    LevelsModel::SELECTED_MAP = map.mapNo > 0 ? map.mapNo : UserModel::current().maxMap();
+    LevelsModel::SELECTED_MAP = worldFor(map);
     dropOtherWorld();
     createSheet();
     createTop();
