@@ -93,20 +93,23 @@ Value begin(const PlayerCall& call)
     return {};
 }
 
+/// Whatever was won has a star, though earlier games told of none for few points.
 Value save(const PlayerCall& call)
 {
     const Value &params = call.params, user = call.record["userData"];
-    const int64_t level = params["levelNo"].whole(), stars = std::min<int64_t>(3, amountOf(params["stars"]));
+    const int isLost = static_cast<bool>(params["fails"]), isClose = isLost && params["fuuu"];
+    const int64_t level = params["levelNo"].whole(),
+                  stars = std::clamp<int64_t>(amountOf(params["stars"]), isLost ? 0 : 1, 3);
     if (level < 1 || level > HIGHEST_LEVEL)
         return {};
     const bool isNewest = level > highestLevel(user);
     const size_t place = placeOf(user, level);
+    raise(user["levelStars"], place, user["realLevelWins"][place] ? 1 : 0);
     if (const int64_t newStars = stars - user["levelStars"][place].whole(); newStars > 0)
         change(user, "coins", amountOf(call.world.config()["STARS_PRIZE"][static_cast<size_t>(newStars - 1)]));
     raise(user["highScores"], place, amountOf(params["score"]));
     raise(user["levelStars"], place, stars);
 
-    const int isLost = static_cast<bool>(params["fails"]), isClose = isLost && params["fuuu"];
     change(user[isLost ? "realLevelFails" : "realLevelWins"], place, 1);
     change(user["fuuuFactor"], place, isClose);
     const Value attempts = attemptsAt(user, place, params["difficulty"].whole());

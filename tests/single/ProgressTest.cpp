@@ -2,6 +2,7 @@
 #include "controller/CallsMap.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
 #include "single/GameTest.h"
@@ -42,6 +43,32 @@ TEST_F(ProgressTest, hundreds_of_levels_come_back_at_the_next_start_as_they_were
     EXPECT_EQ(onDevice(), before);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), LEVELS);
     EXPECT_EQ(UserModel::current().user()->level(7)->stages[0]->timeToFinish, 60);
+}
+
+/// Earlier versions gave none for a victory with few points.
+TEST_F(ProgressTest, a_victory_without_a_star_gets_it_and_all_else_stays)
+{
+    constexpr int HOUSE = LevelsModel::FIRST_HOUSE, SECONDS = 95;
+    server.announce(Value::record(
+        {{"userData",
+          Value::record({{"levelNums", Value::list({HOUSE})},
+                         {"realLevelWins", Value::list({1})},
+                         {"levelStars", Value::list({0})},
+                         {"difficulty", Value::list({Value::list({Value::list({0, 0, 0, 0, 0, SECONDS})})})}})}}));
+    const int coins = UserModel::current().coins();
+    for (const char* network : {"on", "off"}) {
+        start();
+        run->command(std::string("network ") + network);
+        run->play(2);
+        const LevelResultVO* house = UserModel::current().user()->level(HOUSE);
+        ASSERT_TRUE(house);
+        EXPECT_EQ(house->stars, 1);
+        EXPECT_EQ(house->wins, 1);
+        EXPECT_EQ(house->stages[0]->timeToFinish, SECONDS) << "by which the next house gets its own";
+        EXPECT_EQ(UserModel::current().coins(), coins);
+    }
+    for (const GameServer::Call& call : server.calls())
+        EXPECT_NE(call.endpoint, "single/saveUserData") << "nobody has won anything";
 }
 
 TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)

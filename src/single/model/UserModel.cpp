@@ -29,9 +29,6 @@ static const Wiring::Player player{Wiring::ACCOUNT,
                                    [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
                                    [](const Value& stored) { UserModel::current().loadUserData(stored["userData"]); }};
 
-static const auto addMissingStars = [](const Value&) { UserModel::current().addMissingStars(); };
-static const Wiring::Player victories{Wiring::OFFERS, addMissingStars, addMissingStars};
-
 namespace {
 
 Value newPlayer()
@@ -288,16 +285,6 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     CallsMap::current().saveUserData(result);
     if (const int ofSubscription = prize - prizeOf(starsWon); ofSubscription > 0)
         CallsMap::current().addCoins(ofSubscription);
-}
-
-void UserModel::addMissingStars()
-{
-    std::vector<LevelResult> missing;
-    for (const auto& [number, level] : _user->levels)
-        if (level.wins > 0 && level.stars == 0)
-            missing.push_back({.levelNo = number, .score = level.highScore, .stars = 1});
-    for (const LevelResult& result : missing)
-        saveUserScore(GameModel::END_SUCCESS, result);
 }
 
 /// Points make experience, and a new level of it pays.

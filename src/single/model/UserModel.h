@@ -89,8 +89,6 @@ public:
     void endAttempt(const std::string& ending, int levelNo, int stage);
     /// Keeps what the attempt at the current level brought, pays for new stars and tells the server.
     void saveUserScore(const std::string& ending, const LevelResult& result);
-    /// Earlier versions gave none for a victory with few points.
-    void addMissingStars();
     /// Those that the player did not have there before.
     int getStarsWon(int levelNo, int stars) const;
     static int getStarsPrize(int starsWon);

@@ -26,6 +26,21 @@ TEST(UserVO, reads_lists_of_any_length_side_by_side)
     EXPECT_EQ(user.level(30001)->highScore, 500);
 }
 
+/// Earlier versions gave none for few points.
+TEST(UserVO, whatever_was_won_has_a_star)
+{
+    const Value record = read(R"({"levelNums": [1, 2, 3], "levelStars": [0, 0, 2], "realLevelWins": [1, 0, 4]})");
+    const auto expectStars = [&record](const char* when) {
+        const UserVO user(record);
+        EXPECT_EQ(user.level(1)->stars, 1) << when;
+        EXPECT_EQ(user.level(2)->stars, 0) << when;
+        EXPECT_EQ(user.level(3)->stars, 2) << when;
+    };
+    expectStars("as the server tells it");
+    UserVO::shorten(record);
+    expectStars("as the device keeps it");
+}
+
 /// Of the lists of times an earlier version's had one place for each level.
 TEST(UserVO, what_was_told_or_stored_in_lists_reads_the_same_when_it_is_shortened)
 {

@@ -12,6 +12,12 @@ using Levels = UserVO::Levels;
 constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *LAST_STARTS = "levelLastAttempts";
 constexpr size_t STAGES = std::tuple_size_v<decltype(LevelResultVO::stages)>;
 
+/// Whatever was won has one. Earlier versions gave none for few points.
+int starsOf(int stars, int wins)
+{
+    return wins > 0 ? std::max(stars, 1) : stars;
+}
+
 // ---- lists side by side
 
 struct Lists {
@@ -37,7 +43,7 @@ struct Lists {
     {
         const auto at = [place](const Value& list) { return static_cast<int>(list[place].whole()); };
         LevelResultVO level{.highScore = at(scores),
-                            .stars = at(stars),
+                            .stars = starsOf(at(stars), at(wins)),
                             .wins = at(wins),
                             .fails = at(fails),
                             .closeLosses = at(closeLosses),
@@ -122,6 +128,7 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
             continue;
         for (int* count : {&level.highScore, &level.stars, &level.wins, &level.fails, &level.closeLosses})
             *count = numbers.nextInt();
+        level.stars = starsOf(level.stars, level.wins);
         for (auto& attempt : level.stages)
             if (numbers.next() != 0)
                 attempt = AttemptVO{numbers.nextInt(), numbers.nextInt(), numbers.next(),
