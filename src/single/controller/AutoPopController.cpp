@@ -43,7 +43,7 @@ namespace {
 constexpr int FIRST_WELCOME = 3; // levels that a guest has won before we ask who it is
 constexpr int FIRST_FRIENDS = 3; // levels that are won before friends come in
 constexpr int FIRST_UNREPORTED_POI = 30007;
-constexpr const char* LAST_VICTORY = "lastVictory"; // in the player's store, with the rules that were asked since
+constexpr const char* LAST_VICTORY = "lastVictory"; // a first one; in the player's store, with the rules asked since
 
 bool isNewcomer()
 {
@@ -94,10 +94,9 @@ void AutoPopController::setRules(const Value& rules)
 void AutoPopController::registerGameEndData(const GameEndVO& game)
 {
     _game = game;
-    StorageManager& storage = StorageManager::current();
-    if (!isWon(game) || game.mode != GameModel::NORMAL_MODE ||
-        storage.getUserData()[LAST_VICTORY]["levelNo"] == Value(game.levelNo))
+    if (!isWon(game) || game.mode != GameModel::NORMAL_MODE || GameModel::current().lastEnd.wasLevelPassed)
         return;
+    StorageManager& storage = StorageManager::current();
     storage.getUserData().set(LAST_VICTORY, Value::record({{"levelNo", game.levelNo}}));
     storage.flushData();
 }

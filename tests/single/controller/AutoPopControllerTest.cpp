@@ -1,7 +1,10 @@
 #include "controller/AutoPopController.h"
 
+#include "LevelPlayer.h"
+#include "Progress.h"
 #include "codec/Json.h"
 #include "events/OpenPanelEvent.h"
+#include "events/PanelEvent.h"
 #include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
@@ -48,6 +51,26 @@ TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
         GameModel::current().gameSessionsCounter = games;
         EXPECT_EQ(pops.isTimeFor(offer), comes) << rule << " after " << games;
         EXPECT_EQ(pops.isTimeFor(offer), comesAgain) << rule << " after " << games;
+    }
+}
+
+/// Without a network nobody is asked; he plays an old level, and that one again.
+TEST_F(AutoPopControllerTest, what_comes_after_a_new_level_comes_once_whatever_is_won_in_between)
+{
+    constexpr int NEW = 30, OLD = 5;
+    Progress::reach(NEW - 1);
+    int questions = 0;
+    Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
+        questions += event.panel->name == OpenPanelEvent::RATE_PANEL.name;
+    });
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    for (const auto& [level, network, asked] :
+         {std::tuple{NEW, "off", 0}, {OLD, "on", 1}, {NEW, "on", 1}, {OLD, "on", 1}, {NEW, "on", 1}}) {
+        run->command(std::string("network ") + network);
+        ASSERT_TRUE(player.openLevel(level) && player.winLevel());
+        for (int panels = 0; panels < 8; ++panels, run->play(1.5))
+            PopUpManager::current().closeAllPanels();
+        EXPECT_EQ(questions, asked) << "after level " << level;
     }
 }
 
