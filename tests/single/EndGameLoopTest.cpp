@@ -56,10 +56,10 @@ struct EndGameLoopTest : testing::Test {
         profile.set("CONFIG", Value::record({{"LEVELS_BATCHING", Value::record({{"maxLevel", levels}})}}));
         server.announce(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
     }
-    void start()
+    void start(int64_t now = 0)
     {
         run.reset();
-        run = std::make_unique<GameRun>(server.address(), folder);
+        run = std::make_unique<GameRun>(server.address(), folder, Device{.time = now * 1000});
         run->play(6);
         run->loadPanels();
     }
@@ -223,6 +223,30 @@ TEST_F(EndGameLoopTest, a_victory_is_there_however_the_game_ends)
         }
     }
     EXPECT_EQ(loop().currentSet(), 2);
+    EXPECT_EQ(loop().currentLevel(), 1);
+}
+
+TEST_F(EndGameLoopTest, a_victory_counts_though_the_sets_time_is_over_by_the_next_start)
+{
+    constexpr int64_t DAY = 86'400;
+    ASSERT_GT(beginLevel(), 0);
+    endLevel(GameModel::END_SUCCESS);
+    release(LAST_LEVEL + 5);
+    start();
+    run->play(1);
+    ASSERT_GT(loop().expireTimeOut(), 0);
+    ASSERT_GT(beginLevel(), 0);
+    const int before = coins();
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.takeAll());
+    GameRun::kill(run, folder);
+    serverTime = serverTime + DAY;
+    start(serverTime);
+    EXPECT_EQ(coins(), before + 7 + 20);
+    EXPECT_EQ(coins(), coinsAtServer());
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(6);
+    EXPECT_FALSE(run->sees("eglButton"));
     EXPECT_EQ(loop().currentLevel(), 1);
 }
 

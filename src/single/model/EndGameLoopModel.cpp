@@ -105,7 +105,6 @@ void EndGameLoopModel::loadData(const Value& record)
         store();
     else
         StorageManager::current().getUserData().set("egl", Value::record());
-    expireIfDue();
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
     requestExpire();
     checkToExpireRemove();
