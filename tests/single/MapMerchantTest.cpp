@@ -108,9 +108,8 @@ struct MapMerchantTest : testing::Test {
         UserModel& user = UserModel::current();
         user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
         merchant().endGame(level, true, false);
-        const bool hasParcel = merchant().canShowRewardPanel(level, true);
         play(0.5);
-        return hasParcel;
+        return merchant().unopenedLevel() == level;
     }
     /// The part of what tells how long he stays that lies behind the levels' buttons, or always behind the screen's
     /// bars.
@@ -210,12 +209,27 @@ TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
         EXPECT_EQ(coins(), all);
         EXPECT_EQ(coins(), coinsAtServer());
     }
-    EXPECT_TRUE(merchant().isMerchantFinishedButNotRemoved) << "he still has to say goodbye";
+    EXPECT_TRUE(merchant().isMerchantFinishedButNotRemoved()) << "he still has to say goodbye";
     Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_WIN);
     play(1);
     start();
     EXPECT_EQ(merchant().activeEvent(), nullptr);
-    EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved);
+    EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved());
+}
+
+/// The server has agreed to it late.
+TEST_F(MapMerchantTest, who_comes_while_a_level_is_played_leaves_his_parcels_where_they_fall)
+{
+    LevelPlayer player([this](double seconds) { play(seconds); });
+    ASSERT_TRUE(player.openLevel(START + 1));
+    ASSERT_FALSE(merchant().isActivated());
+    Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
+    play(1);
+    ASSERT_TRUE(merchant().isActivated());
+    ASSERT_TRUE(player.winLevel());
+    const int first = merchant().getGiftLevel(1);
+    start();
+    EXPECT_EQ(merchant().getGiftLevel(1), first);
 }
 
 /// Also before the level has ended, while its last tiles go.
@@ -283,7 +297,8 @@ TEST_F(MapMerchantTest, a_friend_at_the_next_level_stands_beside_its_parcel)
                                                                         {"username", "friend"},
                                                                         {"levelNums", Value::list({NEXT})},
                                                                         {"highScores", Value::list({1000})}})}));
-    Progress::reach(NEXT - 1);
+    for (int level = WON + 1; level < NEXT; ++level)
+        win(level);
     Map& map = *MapScreen::shownMap();
     map.update();
     const MapLevel& level = *map.levels().at(NEXT);
@@ -529,7 +544,7 @@ TEST_F(MapMerchantTest, missed)
         play(1);
         EXPECT_NE(merchant().getEventId(), first);
         EXPECT_EQ(merchant().merchantLevel(), START + 1) << "the old start does not count";
-        EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved);
+        EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved());
         EXPECT_TRUE(merchant().canStartEvent()) << "he says his first words";
     }
 }
@@ -580,6 +595,35 @@ TEST_F(MapMerchantTest, whoever_signs_in_keeps_the_merchant_of_his_account)
     EXPECT_EQ(merchant().merchantLevel(), START);
     EXPECT_EQ(merchant().passedRewards(), 1);
     EXPECT_EQ(coins(), coinsAtServer());
+}
+
+/// The account has heard it already, and its guest on another device has not.
+TEST_F(MapMerchantTest, he_says_goodbye_once_to_whoever_signs_in)
+{
+    const auto serve = [this](int start) {
+        goToMap();
+        for (int level = start + 1; level <= start + LEVELS; ++level)
+            win(level);
+    };
+    CallsMap::current().loginUser();
+    play(4);
+    serve(START);
+    Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_WIN);
+    play(1);
+    isAtHome = false;
+    start();
+    serve(0);
+    start();
+    CallsMap::current().loginUser();
+    play(8);
+    int goodbyes = 0;
+    Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
+        goodbyes += event.panel->name == OpenPanelEvent::MAP_MERCHANT_WIN.name;
+    });
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    for (int panels = 0; panels < 8; ++panels, play(3))
+        PopUpManager::current().closeAllPanels();
+    EXPECT_EQ(goodbyes, 0);
 }
 
 /// Now on one, now on the other, and sometimes without a network. KELMARA_SEED=7 is another month.

@@ -358,6 +358,7 @@ TEST_F(WayOnTest, each_panel_of_the_merchant_leads_back_to_it)
             look("his first words");
             const int parcel = MapMerchantModel::current().getGiftLevel(1);
             reachEmptyHanded(parcel - 1);
+            MerchantExample::arrive(100 + merchants, parcel - 1 - level);
             ASSERT_TRUE(player.openLevel(parcel));
             ASSERT_TRUE(player.winLevel());
             EXPECT_TRUE(player.playUntil([this] { return openParcel(); }));

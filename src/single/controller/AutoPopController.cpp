@@ -347,7 +347,7 @@ void AutoPopController::addNews()
                    !TutorialsModel::isTutorialDisplayed() && isTimeFor("dailyBonus");
         },
         OpenPanelEvent::DAILY_BONUS_PANEL);
-    addIf([] { return !isNewcomer() && MapMerchantModel::current().isMerchantFinishedButNotRemoved; },
+    addIf([] { return !isNewcomer() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
           OpenPanelEvent::MAP_MERCHANT_WIN); // unless his last parcel has led there
     _events.push_back({[] { return !isNewcomer(); }, [this] { addLiveOps(); }});
 }

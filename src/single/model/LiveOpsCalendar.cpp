@@ -54,11 +54,6 @@ LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatche
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
 }
 
-int LiveOpsCalendar::maxCompletedLevel(const LiveOpVO& op)
-{
-    return op.isCounter() ? MapMerchantModel::current().currentStep() : op.maxCompletedLevel();
-}
-
 // ---- the list
 
 void LiveOpsCalendar::loadData(const Value& source)
@@ -433,7 +428,7 @@ int LiveOpsCalendar::countReminders(const LiveOpVO& op) const
 {
     if (wasShown(op.event_id))
         return 0;
-    const int level = maxCompletedLevel(op) + (op.isCounter() ? 0 : 1);
+    const int level = op.maxCompletedLevel() + (op.isCounter() ? 0 : 1);
     const auto isIn = [](double number, const Value& range) {
         return MathUtil::inFullRangeArray(number, fromValue<std::vector<double>>(range));
     };

@@ -36,7 +36,7 @@ public:
     Ops getInactiveOpsByType(std::string_view type = "") const;
     /// None when there is no such event.
     LiveOpVO* getOpByEventId(int eventId) const;
-    int numLevelsLeft(const LiveOpVO& op) const { return op.levelsNo() - maxCompletedLevel(op); }
+    static int numLevelsLeft(const LiveOpVO& op) { return op.levelsNo() - op.maxCompletedLevel(); }
 
     /// What is left, rather less than more: "2 days", "36 hours", "59:59".
     static std::string formatTime(int64_t seconds);
@@ -65,8 +65,6 @@ public:
 protected:
     EventSender& dispatcher;
 
-    /// The highest level that was won; of the merchant, how many.
-    static int maxCompletedLevel(const LiveOpVO& op);
     PlayState::Event statOf(const LiveOpVO& op) const;
     /// Which events run may have changed.
     void updateActiveOps();

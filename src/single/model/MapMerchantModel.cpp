@@ -7,6 +7,7 @@
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
 #include "model/Awards.h"
+#include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
@@ -45,13 +46,7 @@ void MapMerchantModel::loadData()
 {
     LiveOpVO* event = choose();
     _eventId = event ? std::optional(event->event_id) : std::nullopt;
-    _merchantLevel = 0;
-    if (!event || !event->optin)
-        return;
-    _currentStep = event->maxCompletedLevel();
-    _merchantLevel = won() - _currentStep;
-    isMerchantFinishedButNotRemoved = _currentStep >= totalLevels();
-    if (_currentStep == 0 && !event->isOver() && !hasBegun(*event))
+    if (isActivated() && wonLevels() == 0 && !event->isOver() && !hasBegun(*event))
         begin(*event);
 }
 
@@ -132,6 +127,11 @@ bool MapMerchantModel::haveFinished() const
 {
     const LiveOpVO* event = activeEvent();
     return !event || event->ack || event->completed;
+}
+
+bool MapMerchantModel::isMerchantFinishedButNotRemoved() const
+{
+    return isActivated() && !activeEvent()->ack && wonLevels() >= totalLevels();
 }
 
 bool MapMerchantModel::farFromTheEndLevel() const
@@ -223,9 +223,8 @@ int MapMerchantModel::totalLevels() const
 
 std::optional<size_t> MapMerchantModel::placeOf(int level) const
 {
-    if (level <= _merchantLevel || level > _merchantLevel + totalLevels())
-        return {};
-    return static_cast<size_t>(level - _merchantLevel - 1);
+    const int place = level - merchantLevel() - 1;
+    return place < 0 || place >= totalLevels() ? std::nullopt : std::optional(static_cast<size_t>(place));
 }
 
 int MapMerchantModel::isLevelHasReward(int level) const
@@ -248,7 +247,7 @@ std::optional<RewardVO> MapMerchantModel::getReward(int index) const
 
 int MapMerchantModel::getGiftLevel(int index) const
 {
-    int level = _merchantLevel > 0 ? _merchantLevel : won();
+    int level = isActivated() ? merchantLevel() : won();
     const Value all = levels();
     for (const Value& each : all.items()) {
         ++level;
@@ -266,14 +265,14 @@ int MapMerchantModel::totalRewards() const
 
 int MapMerchantModel::wonLevels() const
 {
-    return std::clamp(won() - _merchantLevel, 0, totalLevels());
+    return isActivated() ? activeEvent()->maxCompletedLevel() : 0;
 }
 
 int MapMerchantModel::passedRewards() const
 {
     if (!isActivated())
         return 0;
-    if (won() <= _merchantLevel)
+    if (wonLevels() == 0)
         return haveFinished() ? totalRewards() : 0;
     const Value all = levels();
     return static_cast<int>(std::ranges::count_if(all.items().first(static_cast<size_t>(wonLevels())), hasParcel));
@@ -309,43 +308,39 @@ int MapMerchantModel::progressTotal() const
 
 // ---- levels
 
-int MapMerchantModel::currentStep() const
+int MapMerchantModel::merchantLevel() const
 {
-    return _currentStep > 0 ? _currentStep : won() - _merchantLevel;
+    return isActivated() ? won() - wonLevels() : 0;
 }
 
 void MapMerchantModel::resumeGame(int levelNo)
 {
-    _playNewLevel = false;
-    if (!isActivated())
-        return;
-    _currentStep = levelNo - _merchantLevel;
-    _playNewLevel = levelNo > won() && levelNo <= _merchantLevel + totalLevels();
+    _newLevel = isActivated() && levelNo > won() && placeOf(levelNo) ? levelNo : 0;
 }
 
 void MapMerchantModel::startGame(int levelNo)
 {
     resumeGame(levelNo);
-    if (!_playNewLevel)
-        return;
-    if (const auto place = placeOf(levelNo))
-        LiveOpsModel::current().liveOpsStartLevel(getEventId(), static_cast<int>(levels()[*place]["id"].whole()));
+    if (_newLevel > 0)
+        LiveOpsModel::current().liveOpsStartLevel(getEventId(),
+                                                  static_cast<int>(levels()[placeOf(levelNo).value()]["id"].whole()));
 }
 
+/// The level counts as won already, for him not yet. He may have gone meanwhile, and it may have been won elsewhere.
 void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 {
+    _waitingReward = false;
     LiveOpVO* event = activeEvent();
-    const bool hasParcel = canShowRewardPanel(levelNo, isWon);
-    _waitingReward = hasParcel && isLevelHasReward(levelNo) == totalRewards();
+    if (!isWon || levelNo != _newLevel || GameModel::current().lastEnd.wasLevelPassed || !isActivated() || event->ack)
+        return;
+    const Value level = levels()[static_cast<size_t>(wonLevels())];
+    if (level.isNone() || (event->isOver() && !hasParcel(level)))
+        return;
+    const auto step = static_cast<int>(level["id"].whole());
+    event->noteVictory(step);
+    _waitingReward = hasParcel(level) && isLevelHasReward(levelNo) == totalRewards();
     if (_waitingReward)
         event->completed = true; // after the last parcel he can't fail any more
-    const auto place = placeOf(levelNo);
-    if (!_playNewLevel || !event || !event->optin || event->ack || !place)
-        return;
-    if ((event->isOver() && !hasParcel) || !isWon)
-        return;
-    const auto step = static_cast<int>(levels()[*place]["id"].whole());
-    event->noteVictory(step);
     LiveOpsModel::current().liveOpsSaveData(event->event_id, step, true, isFuuu);
     StatsController& reports = StatsController::current();
     if (const auto reward = getLevelReward(levelNo)) {
@@ -359,14 +354,8 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
         for (const auto& [name, amount] : reward->helpers)
             reports.awardMerchantStat(name, amount);
     }
-    if (levelNo - _merchantLevel >= totalLevels())
+    if (wonLevels() >= totalLevels())
         reports.merchantSpecialEventsStat("end", true);
-}
-
-bool MapMerchantModel::canShowRewardPanel(int levelNo, bool isWon) const
-{
-    const LiveOpVO* event = activeEvent();
-    return event && !event->ack && isWon && _playNewLevel && levelNo == won() && isLevelHasReward(levelNo) > 0;
 }
 
 /// One whose end was seen has nothing more to say.
@@ -406,8 +395,6 @@ void MapMerchantModel::removeMerchantLevel()
     if (const LiveOpVO* event = activeEvent())
         LiveOpsModel::current().liveOpsAckEvent(event->event_id);
     _eventId.reset();
-    _merchantLevel = _currentStep = 0;
-    isMerchantFinishedButNotRemoved = false;
 }
 
 void MapMerchantModel::fail(int eventId)
@@ -428,7 +415,7 @@ void MapMerchantModel::fail(int eventId)
 
 void MapMerchantModel::sentFailStats() const
 {
-    if (activeEvent() && totalLevels() > won() - _merchantLevel)
+    if (isActivated() && totalLevels() > wonLevels())
         StatsController::current().merchantSpecialEventsStat("end", false);
 }
 
@@ -437,14 +424,15 @@ PlayState::Event MapMerchantModel::playState() const
     const LiveOpVO* event = activeEvent();
     if (!event)
         return {};
+    const int step = _newLevel > 0 ? _newLevel - merchantLevel() : wonLevels();
     return {.type = "merchant",
             .id = std::to_string(event->event_id),
-            .step = currentStep(),
-            .isPlayed = event->optin && !event->ack && _playNewLevel,
+            .step = step,
+            .isPlayed = event->optin && !event->ack && _newLevel > 0,
             .secondsLeft = event->timeToOut(),
             .expiry = event->ownEnd(),
             .levels = totalLevels(),
-            .levelsLeft = totalLevels() - currentStep(),
+            .levelsLeft = totalLevels() - step,
             .setNo = event->tier,
             .passedRewards = passedRewards()};
 }

@@ -34,6 +34,8 @@ public:
     int getEventId() const;
     bool isActivated() const;
     bool haveFinished() const;
+    /// All his levels were won, and he still has to say goodbye.
+    bool isMerchantFinishedButNotRemoved() const;
     /// There are levels enough for all his parcels.
     bool farFromTheEndLevel() const;
     /// The same for an event that is not here yet.
@@ -55,9 +57,8 @@ public:
     void setIntroWasShown();
     /// His first words are over: his parcels fall onto the map.
     void showGifts();
-    bool isAnimaitionStart = false;               // the map shows how he arrives
-    bool doNotShowGiftsBeforPanel = false;        // his parcels come after his first words
-    bool isMerchantFinishedButNotRemoved = false; // he still has to say goodbye
+    bool isAnimaitionStart = false;        // the map shows how he arrives
+    bool doNotShowGiftsBeforPanel = false; // his parcels come after his first words
 
     // Parcels.
 
@@ -74,15 +75,12 @@ public:
 
     // Levels.
 
-    int merchantLevel() const { return _merchantLevel; } // after which he began
+    int merchantLevel() const; // after which he began
     int totalLevels() const;
-    int currentStep() const;
     void startGame(int levelNo);
     /// One that was begun before the game was closed.
     void resumeGame(int levelNo);
     void endGame(int levelNo, bool isWon, bool isFuuu);
-    /// The level has just brought a parcel.
-    bool canShowRewardPanel(int levelNo, bool isWon) const;
     /// The last parcel waits to be opened.
     bool waitingReward() const;
     void setWaitingReward(bool isWaiting) { _waitingReward = isWaiting; }
@@ -103,10 +101,8 @@ public:
 private:
     EventSender& _dispatcher;
     std::optional<int> _eventId;
-    int _merchantLevel = 0;
-    bool _playNewLevel = false; // the level in play is one of his, and new
+    int _newLevel = 0; // the one in play, if it is his and new
     bool _waitingReward = false;
-    int _currentStep = 0;
 
     Value levels() const;
     /// The place of the level among his, from 0, or none.
