@@ -1,4 +1,4 @@
-// Coins and cash, and what is given away: rewards of treasures, videos, active minutes.
+// Coins and cash, and what is given away: rewards of videos, active minutes.
 #include "Theme.h"
 
 namespace {
@@ -18,12 +18,6 @@ Value removeCoins(const PlayerCall& call)
 Value removeCash(const PlayerCall& call)
 {
     change(call.record["userData"], "cash", -amountOf(call.params["amount"]));
-    return {};
-}
-
-Value awardTreasure(const PlayerCall& call)
-{
-    credit(call, call.params["awards_data"]);
     return {};
 }
 
@@ -92,7 +86,6 @@ const Theme::Registered BALANCES{{.make = make,
                                   .reports = {{"addCoins", addCoins},
                                               {"removeCoins", removeCoins},
                                               {"removeCash", removeCash},
-                                              {"universalAward", awardTreasure},
                                               {"single/awardMapPrize", awardMapPrize},
                                               {"setPlacement", finishVideo}},
                                   .questions = {{"awardActiveTimeBonus", awardActiveTime}}}};

@@ -1,4 +1,4 @@
-// What players collect and where it was got, and their boosters.
+// What players collect and where it was got, the treasures that it fills, and their boosters.
 #include "Theme.h"
 
 #include <algorithm>
@@ -27,7 +27,22 @@ Value removeHelper(const PlayerCall& call)
     return {};
 }
 
-/// Of an item's places, which are written "12,40,".
+/// None when it is not there.
+Value find(const Value& list, const Value& name)
+{
+    const auto items = list.items();
+    const auto found = std::ranges::find(items, name, [](const Value& item) { return item["name"]; });
+    return found == items.end() ? Value() : *found;
+}
+
+/// Calls the function for each of an item's places, which are written "12,40,".
+void eachPlace(std::string_view places, const auto& take)
+{
+    for (size_t end; (end = places.find(',')) != std::string_view::npos; places.remove_prefix(end + 1))
+        take(places.substr(0, end));
+}
+
+/// How many an item did not have yet, and how many it had.
 struct Places {
     int64_t fresh = 0;
     int64_t known = 0;
@@ -39,13 +54,9 @@ Places addPlaces(const Value& item, const Value& others)
     constexpr size_t LONGEST = 20'000;
     std::string places = item["info"].text();
     std::set<std::string, std::less<>> had;
-    const auto read = [](std::string_view text, const auto& take) {
-        for (size_t end; (end = text.find(',')) != std::string_view::npos; text.remove_prefix(end + 1))
-            take(text.substr(0, end));
-    };
-    read(places, [&](std::string_view place) { had.emplace(place); });
+    eachPlace(places, [&](std::string_view place) { had.emplace(place); });
     Places counts;
-    read(others.view(), [&](std::string_view place) {
+    eachPlace(others.view(), [&](std::string_view place) {
         if (had.contains(place))
             ++counts.known;
         else if (places.size() + place.size() < LONGEST) {
@@ -57,6 +68,80 @@ Places addPlaces(const Value& item, const Value& others)
     item.set("info", places);
     return counts;
 }
+
+// ---- treasures: what was found in a zone's levels fills them
+
+using Treasures = std::set<std::string, std::less<>>; // "3_2" is the second one of the third zone
+
+constexpr const char* WAITING = "chest"; // the item whose places are the full ones that nobody has opened yet
+
+Treasures fullTreasures(const Value& items, const World& world)
+{
+    std::vector<int64_t> gates; // by the first level behind each
+    for (const Value& gate : world.data["LOCKS"].items())
+        gates.push_back(gate[1].whole());
+    std::vector<int64_t> finds(gates.size() + 1);
+    for (const Value& item : items.items())
+        if (item["name"].view().starts_with("item"))
+            eachPlace(item["info"].view(), [&](std::string_view level) {
+                ++finds[static_cast<size_t>(std::ranges::upper_bound(gates, Value(level).whole()) - gates.begin())];
+            });
+    Treasures full;
+    for (const Value& row : world.data["ZONE_TREASURE_DATA"].items())
+        for (auto zone = static_cast<size_t>(row["zoneRange"][0].whole());
+             zone <= std::min(finds.size(), static_cast<size_t>(row["zoneRange"][1].whole())); ++zone)
+            for (const Value& treasure : row["zoneTreasures"].items())
+                if (treasure["keys"].whole() <= finds[zone - 1])
+                    full.insert(std::to_string(zone) + "_" + treasure["level"].text());
+    return full;
+}
+
+/// All that are full but don't wait.
+Treasures paidTreasures(const Value& items, const World& world)
+{
+    Treasures paid = fullTreasures(items, world);
+    eachPlace(find(items, WAITING)["info"].view(),
+              [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
+    return paid;
+}
+
+/// All others that are full wait, also those that two devices have filled together.
+void letWait(const Value& items, Treasures paid, const World& world)
+{
+    const Value before = find(items, WAITING)["info"];
+    std::string places;
+    int64_t count = 0;
+    const auto add = [&](std::string_view treasure) {
+        if (paid.emplace(treasure).second) {
+            places.append(treasure) += ',';
+            ++count;
+        }
+    };
+    eachPlace(before.view(), add);
+    for (const std::string& treasure : fullTreasures(items, world))
+        add(treasure);
+    if (places == before.view())
+        return;
+    const Value chest = entryOf(items, WAITING);
+    chest.set("info", places);
+    chest.set("amount", count);
+}
+
+/// Once, though it may wait on two devices. Earlier games did not tell which one it is.
+Value awardTreasure(const PlayerCall& call)
+{
+    const Value items = call.record["items"], &params = call.params;
+    Treasures paid = paidTreasures(items, call.world);
+    if (params["treasure"]) {
+        if (!paid.insert(params["treasure"].text()).second)
+            return {};
+        letWait(items, paid, call.world);
+    }
+    credit(call, params["awards_data"]);
+    return {};
+}
+
+// ---- what is reported
 
 /// One item and how many more of it there are, or a list of them with all that there are. The places are all that the
 /// device knows of: another device may have been at others, or at the same, which counts once.
@@ -71,8 +156,11 @@ Value addItem(const PlayerCall& call)
         }
     if (const Value name = params["item"].text()) {
         const Value own = entryOf(items, name);
+        const Treasures paid = paidTreasures(items, call.world);
         if (const Places places = addPlaces(own, params["info"]); places.fresh > 0 || places.known == 0)
             change(own, "amount", amountOf(params["amount"]));
+        if (name != WAITING) // which earlier games told themselves
+            letWait(items, paid, call.world);
     }
     return {};
 }
@@ -94,22 +182,18 @@ Value awardKey(const PlayerCall& call)
     return {};
 }
 
-int64_t amountIn(const Value& list, const Value& name)
+void merge(const Value& record, const Value& guest, const Value& shared, const World& world)
 {
-    const auto items = list.items();
-    const auto found = std::ranges::find(items, name, [](const Value& item) { return item["name"]; });
-    return found == items.end() ? 0 : (*found)["amount"].whole();
-}
-
-void merge(const Value& record, const Value& guest, const Value& shared, const World&)
-{
+    Treasures paid = paidTreasures(record["items"], world);
+    paid.merge(paidTreasures(guest["items"], world));
     for (const Value& helper : guest["helpers"].items())
         change(entryOf(record["helpers"], helper["name"]), "amount",
-               helper["amount"].whole() - amountIn(shared["helpers"], helper["name"]));
+               helper["amount"].whole() - find(shared["helpers"], helper["name"])["amount"].whole());
     for (const Value& item : guest["items"].items()) {
         const Value own = entryOf(record["items"], item["name"]);
         change(own, "amount", std::max<int64_t>(0, amountOf(item["amount"]) - addPlaces(own, item["info"]).known));
     }
+    letWait(record["items"], paid, world);
 }
 
 const Theme::Registered ITEMS{{.make = make,
@@ -118,6 +202,7 @@ const Theme::Registered ITEMS{{.make = make,
                                            {"removeHelper", removeHelper},
                                            {"addItem", addItem},
                                            {"removeItem", removeItem},
+                                           {"universalAward", awardTreasure},
                                            {"single/awardKey", awardKey}}}};
 
 } // namespace

@@ -80,6 +80,46 @@ TEST_F(PlayerCallsTest, rewards_arrive_whole)
     EXPECT_EQ(coins(), 570);
 }
 
+/// Each device tells what it has found itself. Earlier games reported a full treasure, and then that it was taken.
+TEST_F(PlayerCallsTest, a_treasure_that_was_filled_on_two_devices_waits_and_is_paid_once)
+{
+    const auto waiting = [this](const std::string& player) {
+        const Value items = server->player(player)["items"];
+        for (const Value& item : items.items())
+            if (item["name"] == "chest")
+                return item["info"].text();
+        return std::string();
+    };
+    const auto find = [this](const std::string& player, const char* item, const char* levels) {
+        ServerTest::report(player, "addItem",
+                           R"({"item": ")" + std::string(item) + R"(", "amount": 1, "info": ")" + levels + R"("})");
+    };
+    startGame(MEMBER, TOKEN);
+    find(MEMBER, "item1", "7,");
+    find(MEMBER, "item2", "7,");
+    find(MEMBER, "item1", "21,");
+    find(user, "item1", "7,8,");
+    EXPECT_EQ(waiting(MEMBER) + waiting(user), "") << "one of the things lies in the next zone";
+    ASSERT_TRUE(merge(MEMBER, user).value());
+    EXPECT_EQ(waiting(MEMBER), "1_1,");
+    user = MEMBER;
+    const int64_t before = coins();
+    for (int device = 0; device < 2; ++device)
+        report("universalAward", R"({"awards_data": {"coins": 30}, "treasure": "1_1"})");
+    EXPECT_EQ(coins(), before + 30);
+
+    find(user, "item3", "1,");
+    EXPECT_EQ(waiting(user), "");
+    find(user, "item4", "1,");
+    EXPECT_EQ(waiting(user), "1_2,");
+    report("addItem", R"({"item": "chest", "amount": 1, "info": "1_2,"})");
+    report("removeItem", R"({"item_list": ["chest"]})");
+    report("universalAward", R"({"awards_data": {"coins": 30}})");
+    find(user, "item5", "1,");
+    EXPECT_EQ(waiting(user), "");
+    EXPECT_EQ(coins(), before + 60);
+}
+
 TEST_F(PlayerCallsTest, experience_pays)
 {
     report("single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 1})");

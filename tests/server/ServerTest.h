@@ -18,6 +18,8 @@ inline constexpr const char* SMALL_TABLES = R"({
                "SEND_LIFE_COOLDOWN": 24, "SUBSCRIPTION_GIFT_COOLDOWN": 72000},
     "HELPERS": [["life", "preLevel", 0, "coins", true, 1, {"coolDown": 600}]],
     "EXPERIENCE_LEVELS": [[], [100, 0, 0], [200, 3, 50], [300, 4, 60]],
+    "LOCKS": [[1, 21]],
+    "ZONE_TREASURE_DATA": [{"zoneRange": [1, 9], "zoneTreasures": [{"level": 1, "keys": 3}, {"level": 2, "keys": 5}]}],
     "SERVER_NEW_PLAYER": {"coins": 500, "cash": 5, "lives": 4, "lifeSlots": 4},
     "SERVER_ADS_PROFILE": {"placements": [{"name": "adCoins", "awards": [{"name": "coins", "amount": 30}], "duration": 600}]},
     "SERVER_BUY_LIVES_PACKAGES": [{"id": "3000", "price": "200", "award": {"lives": "refil"}},

@@ -5,9 +5,12 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
+#include "model/TreasuresModel.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
+#include "single/Setting.h"
 
+#include <array>
 #include <map>
 #include <random>
 
@@ -275,5 +278,87 @@ TEST_F(ProgressTest, a_thousand_steps_lose_nothing_and_count_nothing_twice)
         EXPECT_EQ(ItemsModel::current().getAmount(name), amount) << name;
     EXPECT_EQ(onDevice(), atServer());
 }
+
+/// Whoever finds things now on one device, now on another, also without a network. Some of them are new: there he is a
+/// guest until he signs in. KELMARA_SEED=100 KELMARA_TURNS=24 makes other walks, and more of them.
+struct TreasureWalksTest : ProgressTest, testing::WithParamInterface<int> {
+    static constexpr int ZONE = 1, LEVELS = 20;
+
+    std::array<std::unique_ptr<TestFolder>, 3> devices;
+    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
+
+    int below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
+    void open(std::unique_ptr<TestFolder>& device, bool isOnline)
+    {
+        run.reset();
+        const bool isNew = !device;
+        if (isNew)
+            device = std::make_unique<TestFolder>();
+        run = std::make_unique<GameRun>(server.address(), *device);
+        run->command(isOnline || isNew ? "network on" : "network off");
+        run->play(3);
+    }
+    void signIn()
+    {
+        if (Context::isFBConnected())
+            return;
+        run->command("network on");
+        CallsMap::current().loginUser();
+        run->play(4);
+        ASSERT_EQ(run->user(), MEMBER);
+    }
+    void find()
+    {
+        const int level = 1 + below(LEVELS);
+        const auto names = LevelsModel::current().getLevel(level)->itemNames();
+        const std::string& name = names[static_cast<size_t>(below(static_cast<int>(names.size())))];
+        if (!ItemsModel::current().hasGotForLevel(name, level))
+            TreasuresModel::current().collect(name, level);
+    }
+    static void openTreasures()
+    {
+        const TreasuresModel& treasures = TreasuresModel::current();
+        for (const ZoneTreasureLevelVO& treasure : treasures.getTreasureByZone(ZONE)->treasures)
+            if (treasures.shouldBeAwarded(ZONE, treasure.level))
+                EXPECT_TRUE(treasures.reward(ZONE, treasure.level));
+    }
+};
+
+TEST_P(TreasureWalksTest, each_treasure_that_is_full_is_paid_once)
+{
+    const int64_t before = UserModel::current().coins() + Context::config()["MERGE_GUEST_BONUS"].whole();
+    signIn();
+    for (int visit = 0; visit < 10; ++visit) {
+        auto& device = devices[static_cast<size_t>(below(3))];
+        if (below(5) == 0) {
+            run.reset();
+            device.reset(); // and with it what was not reported
+        }
+        open(device, below(2) == 0);
+        for (int finds = below(8); finds > 0; --finds)
+            find();
+        if (below(2) == 0)
+            signIn();
+        if (Context::isFBConnected() && below(2) == 0)
+            openTreasures();
+        run->play(0.5);
+    }
+    for (auto& device : devices) {
+        open(device, true);
+        signIn();
+    }
+    open(devices[0], true);
+    openTreasures();
+    run->play(1);
+    int64_t paid = 0;
+    const int found = UserModel::current().getAllKeysByZone(ZONE);
+    for (const ZoneTreasureLevelVO& treasure : TreasuresModel::current().getTreasureByZone(ZONE)->treasures)
+        if (treasure.keys <= found)
+            paid += treasure.rewards["coins"].whole();
+    EXPECT_GT(paid, 0);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), before + paid) << "after " << found << " finds";
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, TreasureWalksTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 3)));
 
 } // namespace

@@ -19,7 +19,8 @@ import * as sound from './sound.mjs';
 import * as texts from './texts.mjs';
 
 // What the game server of developers and tests reads of it, so that it starts at once.
-const isForServer = name => name.startsWith('SERVER_') || ['CONFIG', 'EXPERIENCE_LEVELS', 'HELPERS'].includes(name);
+const isForServer = name => name.startsWith('SERVER_')
+    || ['CONFIG', 'EXPERIENCE_LEVELS', 'HELPERS', 'LOCKS', 'ZONE_TREASURE_DATA'].includes(name);
 
 const TABLES = 'parts/data/', LAYOUTS = 'parts/layout/';
 const MAKERS = [levels, maps, shapes, sound, texts];

@@ -146,6 +146,11 @@ public:
     {
         reportPlain("universalAward", Value::record({{"awards_data", awards}}));
     }
+    /// The same for a full treasure, which the server pays once.
+    void openTreasure(const std::string& treasure, const Value& awards)
+    {
+        reportPlain("universalAward", Value::record({{"awards_data", awards}, {"treasure", treasure}}));
+    }
     void subscriptionAward(const Value& awards)
     {
         reportPlain("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));

@@ -94,8 +94,7 @@ void ItemsModel::addItem(const std::string& name, int amount, const std::string&
     if (!item)
         return;
     CallsMap::current().addItem(name, amount, item->info);
-    if (name != CHEST) // which stands on the map already
-        _lastCollected.push_back(name);
+    _lastCollected.push_back(name);
 }
 
 void ItemsModel::removeItem(const std::string& name)
@@ -107,6 +106,17 @@ void ItemsModel::removeItem(const std::string& name)
     item->info.clear();
     storeAndTell();
     CallsMap::current().removeItem({name});
+}
+
+void ItemsModel::removeLocally(const std::string& name, const std::string& info)
+{
+    if (!hasGotByString(name, info))
+        return;
+    ItemVO& item = *find(name);
+    const std::string all = "," + item.info;
+    item.info = all.substr(1).erase(all.find("," + info + ","), info.size() + 1);
+    item.amount = std::max(0, item.amount - 1);
+    storeAndTell();
 }
 
 bool ItemsModel::buyItem(const std::string& name, const std::string& info, int amount,

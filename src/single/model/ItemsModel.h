@@ -34,6 +34,8 @@ public:
     void storeAndTell();
     /// All that there is of it.
     void removeItem(const std::string& name);
+    /// One that was got there. The server is left to the caller.
+    void removeLocally(const std::string& name, const std::string& info);
     /// What can't be paid is bought as soon as there are coins enough, unless the player thinks better of it. False
     /// until it is paid; then the function is called.
     bool buyItem(const std::string& name, const std::string& info = "", int amount = 1,

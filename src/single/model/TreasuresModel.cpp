@@ -56,7 +56,7 @@ void TreasuresModel::collect(const std::string& item, int levelNo) const
     if (const ZoneTreasureVO* treasure = getTreasureByZone(zone))
         for (const ZoneTreasureLevelVO& chest : treasure->treasures)
             if (before < chest.keys && chest.keys <= gathered)
-                ItemsModel::current().addItem(ItemsModel::CHEST, 1, entryOf(zone, chest.level));
+                ItemsModel::current().addItemLocally(ItemsModel::CHEST, 1, entryOf(zone, chest.level));
 }
 
 bool TreasuresModel::shouldBeAwarded(int zone, int chestLevel) const
@@ -81,23 +81,16 @@ int TreasuresModel::fullChest(int zone) const
 bool TreasuresModel::reward(int zone, int chestLevel) const
 {
     const ZoneTreasureVO* treasure = getTreasureByZone(zone);
-    std::vector<std::string> entries = waitingEntries();
-    if (!treasure || std::erase(entries, entryOf(zone, chestLevel)) == 0)
+    if (!treasure || !shouldBeAwarded(zone, chestLevel))
         return false;
     const auto chest = std::ranges::find(treasure->treasures, chestLevel, &ZoneTreasureLevelVO::level);
     if (chest == treasure->treasures.end())
         return false;
-    ItemsModel& items = ItemsModel::current();
-    items.removeItem(ItemsModel::CHEST);
-    std::string others;
-    for (const std::string& entry : entries)
-        others += (others.empty() ? "" : ",") + entry;
-    if (!others.empty())
-        items.addItem(ItemsModel::CHEST, 1, others);
+    ItemsModel::current().removeLocally(ItemsModel::CHEST, entryOf(zone, chestLevel));
 
     // The server learns of all that is in it by this one call.
     const Value rewards = chest->rewards;
-    CallsMap::current().universalAward(rewards);
+    CallsMap::current().openTreasure(entryOf(zone, chestLevel), rewards);
     const RewardVO reward = RewardVO::read(rewards);
     Awards::take(reward);
     UserModel::current().landCoins(reward.coins);

@@ -18,7 +18,8 @@ public:
     /// The chest that the zone shows now; none when all were handed out.
     const ZoneTreasureLevelVO* getTreasureByZoneAndKeys(int zone, int gathered) const;
 
-    /// The player gets an item of a level. If that fills a chest, the chest waits from now on.
+    /// The player gets an item of a level. If that fills a chest, the chest waits from now on. The server counts for
+    /// itself, since other devices may have found something, too.
     void collect(const std::string& item, int levelNo) const;
     bool shouldBeAwarded(int zone, int chestLevel) const;
     /// The zones whose full chests wait, in the order in which they were filled.
