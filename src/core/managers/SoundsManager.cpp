@@ -52,7 +52,7 @@ void SoundsManager::takePackaged(const std::string& id, const std::string& path,
     const auto sound = _sounds.find(id);
     if (sound == _sounds.end())
         return;
-    stop(sound->second);
+    stopSound(id);
     const Ref<SoundStream> stream = SoundStream::load(path);
     stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [onLoaded](const auto&) { onLoaded(); });
     sound->second.sound = stream;

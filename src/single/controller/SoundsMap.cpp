@@ -153,7 +153,7 @@ SoundsMap::Music SoundsMap::currentMusic()
     if (game.storyStarted())
         return {storyMusic(LevelsModel::SELECTED_MAP)};
     if (game.gameStarted())
-        return {game.isPOI() ? POI_MUSIC : levelMusic(game.levelNo())};
+        return {game.mode == GameModel::NORMAL_MODE ? levelMusic(game.levelNo()) : POI_MUSIC};
     if (game.mapStarted())
         return mapMusic(LevelsModel::SELECTED_MAP);
     return {};

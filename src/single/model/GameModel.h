@@ -60,7 +60,7 @@ public:
     // The level.
 
     int levelNo() const { return _levelNo; } // a point of interest is called by its first stage
-    std::string mode;                        // what it counts for: one of the above
+    std::string mode = NORMAL_MODE;          // what it counts for: one of the above
     bool isPOI() const { return mode == POI_MODE; }
     /// Including this one.
     int attempts() const;

@@ -40,14 +40,15 @@ TEST_F(SoundsMapTest, every_place_has_its_music)
     game.setMapStarted(true);
     run->play(1);
     EXPECT_EQ(playing(), "mapMusic1 ");
-    game.mode = "normal";
-    game.setGameStarted(true);
-    run->play(4);
-    EXPECT_EQ(playing(), "gameMusic1 ");
-    game.mode = "poi";
-    game.setGameStarted(true);
-    run->play(4);
-    EXPECT_EQ(playing(), "poiMusic ");
+    for (const auto& [mode, music] : {std::pair(GameModel::NORMAL_MODE, "gameMusic1 "),
+                                      {GameModel::POI_MODE, "poiMusic "},
+                                      {GameModel::EGL_MODE, "poiMusic "},
+                                      {GameModel::LIVE_OP_MODE, "poiMusic "}}) {
+        game.mode = mode;
+        game.setGameStarted(true);
+        run->play(4);
+        EXPECT_EQ(playing(), music) << mode;
+    }
     game.setStoryStarted(true);
     run->play(0.5);
     game.setMapStarted(true); // a story closed at once
@@ -151,7 +152,8 @@ TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
     EXPECT_EQ(playing(), "mapMusic1 ");
 }
 
-/// A level that is won, a house, a level that is lost, and the map between them, as the ears have it.
+/// A level that is won, a house, a level that is lost, one whose tune the network would have to bring, and the map
+/// between them, as the ears have it.
 TEST_F(SoundsMapTest, an_evening_has_no_silent_second)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -166,6 +168,9 @@ TEST_F(SoundsMapTest, an_evening_has_no_silent_second)
     GameModel::current().endGame(GameModel::END_TIMEOUT);
     run->play(15);
     EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    GameRun::command("network off");
+    ASSERT_TRUE(player.openLevel(4));
+    run->play(5);
 
     constexpr size_t SECOND = 2 * 44'100;
     constexpr double SILENCE = -55; // decibels
