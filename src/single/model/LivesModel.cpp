@@ -289,15 +289,17 @@ void LivesModel::planNotification()
     _notificationPlan = timer(3000ms, &LivesModel::notify);
 }
 
+/// As long as the game loads, what the last run has planned stays.
 void LivesModel::notify()
 {
     constexpr int FULL_LIVES = 111;
     _notificationPlan.stop();
     LocalNotifications& service = LocalNotifications::current();
-    if (!service.isSupported() || !ENABLE_LOCAL_NOTIFICATIONS)
+    const Value config = Context::config();
+    if (!service.isSupported() || !ENABLE_LOCAL_NOTIFICATIONS || config.isNone())
         return;
     service.cancel(FULL_LIVES);
-    const double secondsForOne = Context::config()["FREE_LIFE_TIME"].number();
+    const double secondsForOne = config["FREE_LIFE_TIME"].number();
     const LifeCounter count = _count.now();
     if (count.lives >= count.slots || secondsForOne <= 0)
         return;

@@ -275,6 +275,23 @@ TEST_F(LivesModelTest, the_device_tells_it_also_to_who_leaves_at_once)
     EXPECT_EQ(told, 1);
 }
 
+/// The device still has what the last run has planned. The game has read nothing yet that could tell better.
+TEST_F(LivesModelTest, a_look_at_the_game_while_it_loads_takes_no_notification_away)
+{
+    lose(1);
+    kill();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    int told = 0;
+    LocalNotifications& device = LocalNotifications::current();
+    device.schedule({.id = 111, .delay = static_cast<int64_t>(ONE)});
+    device.addListener<Notifications::Event>(Notifications::Event::RECEIVED, run->game,
+                                             [&told](const auto&) { ++told; });
+    run->play(0.1);
+    run->freeze(2 * static_cast<int64_t>(HOUR));
+    run->play(1);
+    EXPECT_EQ(told, 1);
+}
+
 TEST_F(LivesModelTest, a_duration_is_written_in_its_largest_unit)
 {
     const struct {
