@@ -12,6 +12,7 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/TutorialsModel.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -236,10 +237,10 @@ void SettingsBar::onTouchOutside(const TouchEvent& event)
         close();
 }
 
-/// Whoever comes back finds the level as he has left it.
+/// Whoever comes back finds the level as he has left it. A panel that closes just now holds it no longer.
 void SettingsBar::onDeactivated()
 {
-    if (!_isOpen && !PopUpManager::current().isAnyPanelSeen() && canOpen())
+    if (!_isOpen && PopUpManager::current().panelsNo() == 0 && !TutorialsModel::isTutorialDisplayed() && canOpen())
         open();
 }
 

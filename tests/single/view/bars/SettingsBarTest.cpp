@@ -56,6 +56,22 @@ TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
     EXPECT_TRUE(isPaused() && isOpen()) << "whoever comes back finds the level as he left it";
 }
 
+/// The mail program comes as soon as it can, or only just then.
+TEST_F(SettingsBarTest, whoever_writes_to_us_finds_the_level_as_he_left_it)
+{
+    for (const double seconds : {0.0, 0.1, 0.2, 1.0}) {
+        tapPause();
+        EXPECT_TRUE(run->tap("helpButton"));
+        run->play(seconds);
+        GameRun::command("leave");
+        GameRun::command("return");
+        run->play(1);
+        EXPECT_TRUE(isPaused() && isOpen()) << seconds;
+        tapPause();
+        EXPECT_FALSE(isPaused() || isOpen()) << seconds;
+    }
+}
+
 TEST_F(SettingsBarTest, a_tap_anywhere_ends_the_pause_however_the_device_is_held)
 {
     for (const auto& [width, height] : {std::pair(960, 540), {540, 960}}) {
