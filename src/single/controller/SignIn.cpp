@@ -1,5 +1,6 @@
 #include "controller/SignIn.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
@@ -228,11 +229,14 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
     storage.setActiveUser(userId);
 }
 
-/// On the map. Before the first level a story and lessons come first.
+/// On the map, once nothing else is open. Before the first level a story and lessons come first.
 void SignIn::showBonus()
 {
     if (_bonus > 0 && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = std::exchange(_bonus, 0)}});
+        AutoPopController::current().showLast([this] {
+            if (const int coins = std::exchange(_bonus, 0); coins > 0)
+                _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});
+        });
 }
 
 void SignIn::onMergeFailed()

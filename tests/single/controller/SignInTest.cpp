@@ -67,6 +67,29 @@ TEST_F(SignInTest, a_guest_on_the_map_hears_of_his_bonus_once)
     EXPECT_EQ(times, 1);
 }
 
+/// He looks at something else as soon as he can.
+TEST_F(SignInTest, a_bonus_waits_until_nothing_else_is_open)
+{
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
+    SetupMap::FIRST_RUN = false;
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(8);
+    run->loadPanels();
+    PopUpManager& panels = PopUpManager::current();
+    panels.closeAllPanels();
+    const auto isTold = [&panels] { return panels.getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); };
+    CallsMap::current().loginUser();
+    for (int moment = 0; moment < 400 && (panels.panelsNo() > 0 || !Context::isFBConnected()); ++moment)
+        run->play(0.01);
+    ASSERT_FALSE(isTold());
+    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
+    run->play(8);
+    EXPECT_FALSE(isTold());
+    panels.closeAllPanels();
+    run->play(2);
+    EXPECT_TRUE(isTold());
+}
+
 TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
 {
     const std::string guest = run->user();
