@@ -13,6 +13,7 @@
 #include "single/OwnServer.h"
 #include "single/PlayerSum.h"
 #include "utils/AlignUtil.h"
+#include "view/alerts/InfoAlert.h"
 #include "view/alerts/OfflineAlert.h"
 #include "view/alerts/ServerErrorAlert.h"
 #include "view/alerts/UpdateAppAlert.h"
@@ -404,6 +405,64 @@ TEST_F(StartTest, newer_builds_and_notices_are_told_once_and_in_their_order)
         GameRun run(server.address(), folder);
         run.play(6);
         EXPECT_EQ(openAlert<UpdateAppAlert>() != nullptr, *button != 0) << minimum << " " << recommended;
+    }
+}
+
+/// The server says them to whoever signs in as well.
+TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
+{
+    const Value notice = Value::record({{"title", "button_yes"}, {"message", "button_no"}, {"button", "button_ok"}});
+    const struct {
+        const char* recommended;
+        Value notification;
+        const char* button;
+    } cases[] = {{"v17", {}, "closeButton"}, {"", notice, "OK"}};
+    for (const auto& [recommended, notification, button] : cases) {
+        const TestFolder device;
+        server.announce(Value::record({{"notification", notification},
+                                       {"revisions", Value::record({{"recommendedVersion", recommended}})}}));
+        GameRun run(server.address(), device);
+        run.play(6);
+        ASSERT_TRUE(run.tap(button));
+        run.play(1);
+        CallsMap::current().loginUser();
+        for (int moment = 0; moment < 60; ++moment) {
+            run.play(0.2);
+            ASSERT_FALSE(openAlert<UpdateAppAlert>()) << button << ", " << run.screen();
+        }
+        EXPECT_EQ(run.user(), "100200300");
+    }
+}
+
+/// The game data tells of the server's rest, and the device keeps it.
+TEST_F(StartTest, a_rest_of_the_server_locks_out_nobody_after_it)
+{
+    constexpr int RESTS = 500, WORKS = 501;
+    const TestFolder files;
+    const struct {
+        int revision;
+        const char* network;
+        bool isTold;
+    } starts[] = {{RESTS, "on", true}, {RESTS, "off", false},    {RESTS, "on", true},
+                  {WORKS, "off", false}, {WORKS, "slow 3", false}, {WORKS, "slow 5", false}};
+    for (const auto& [number, network, isTold] : starts) {
+        SCOPED_TRACE(std::string(number == RESTS ? "rests, " : "works, ") + network);
+        GameServer::Options options = SERVER;
+        options.database = files.path() + "/players";
+        options.tables = Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == RESTS}})},
+                                        {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}});
+        GameServer own(options);
+        own.announce(revision(number));
+        TestFolder kept;
+        std::filesystem::copy(folder.path(), kept.path(), std::filesystem::copy_options::recursive);
+        GameRun run(own.address(), number == RESTS ? folder : kept);
+        run.command(std::string("network ") + network);
+        bool wasTold = false;
+        for (int second = 0; second < 30; ++second) {
+            run.play(1);
+            wasTold = wasTold || openAlert<InfoAlert>();
+        }
+        EXPECT_EQ(wasTold, isTold);
     }
 }
 

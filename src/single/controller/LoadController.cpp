@@ -3,6 +3,7 @@
 #include "GameBase.h"
 #include "app/Window.h"
 #include "codec/Amf3.h"
+#include "codec/Json.h"
 #include "codec/Zlib.h"
 #include "controller/AppleSignInManager.h"
 #include "controller/AssetsMap.h"
@@ -439,6 +440,7 @@ void LoadController::onGameData(const Value& gameData)
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_END);
     _isDataMissing = false;
     _gameData = gameData;
+    _dataRevision = StorageManager::current().gameDataRev();
     finishLoading();
 }
 
@@ -522,9 +524,6 @@ void LoadController::finishLoading()
     const auto before = progress();
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
     StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
-    if (Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
-        !(SetupMap::FIRST_RUN && Context::isFBConnected()))
-        _dispatcher.send(OpenAlertEvent::INFO_ALERT);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
     if (Context::isUnidentified())
         return onError([this] { reloadInitEndpoint(); });
@@ -543,7 +542,7 @@ void LoadController::finishLoading()
     if (isPlaying)
         tellNotice();
     else
-        openVersionAlert();
+        openNotices();
     if (isOther || !isPlaying)
         giveControls(isOther);
     else if (isOnMap && ScreensManager::current().currentScreen()->isShow() && progress() != before)
@@ -574,10 +573,21 @@ void LoadController::tellNotice()
     if (_isNoticeDue && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showLast([this] {
             if (std::exchange(_isNoticeDue, false))
-                openVersionAlert();
+                openNotices();
         });
 }
 
+/// That the server rests, only its own word tells: the game data that the device has kept may be older.
+void LoadController::openNotices()
+{
+    const bool isNewest = _initData.isRecord() && _dataRevision == AssetsManager::DATA_REV;
+    if (isNewest && Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
+        !(SetupMap::FIRST_RUN && Context::isFBConnected()))
+        _dispatcher.send(OpenAlertEvent::INFO_ALERT);
+    openVersionAlert();
+}
+
+/// Whoever can go on hears each once.
 void LoadController::openVersionAlert()
 {
     const auto isNewer = [](const std::string& version) {
@@ -593,7 +603,9 @@ void LoadController::openVersionAlert()
         init = {UpdateAppAlert::NOTIFICATION_TYPE, std::exchange(SetupMap::NOTIFICATION.change(), Value())};
     else
         return;
-    _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
+    const bool isNew = _toldNotices.insert(init.type + Json::write(init.notification)).second;
+    if (isNew || init.type == UpdateAppAlert::FORCED_UPDATE_TYPE)
+        _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
 
 void LoadController::giveControls(bool isOther)

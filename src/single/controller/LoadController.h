@@ -9,6 +9,7 @@
 #include "time/Timer.h"
 
 #include <functional>
+#include <set>
 #include <string>
 
 struct ScreenEvent;
@@ -70,12 +71,14 @@ private:
     Value _initData;             // the server's answer; none when the device's own state serves
     bool _hasRestoredServer = false;
     Value _gameData;
+    int _dataRevision = 0;       // of the game data, as far as it came from the server
     int _askedRevision = 0;      // of game data that is on its way, or was
     Value _dataInUse;            // the last one: after a merge it comes anew
     bool _isDataMissing = false; // neither downloaded nor on the device
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
     bool _isNoticeDue = false;  // the server has told something while the game went on
+    std::set<std::string> _toldNotices;
     int64_t _leftAt = 0;        // the game was put away last, by the clock
     std::string _missingScreen; // whose pictures could not be loaded
 
@@ -109,6 +112,7 @@ private:
     void prepareLevels();
     void finishLoading();
     void tellNotice();
+    void openNotices();
     void openVersionAlert();
     void giveControls(bool isOther);
     void reloadInitEndpoint();
