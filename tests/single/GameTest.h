@@ -75,9 +75,11 @@ struct GameRun {
     }
     void play(double seconds)
     {
+        tellServer(); // the device may have slept
         application.play(seconds);
-        serverTime = (Clock::current().unixTime() - clockError) / 1000;
+        tellServer();
     }
+    void tellServer() const { serverTime = (Clock::current().unixTime() - clockError) / 1000; }
     static int64_t setClocks(const Device& device)
     {
         if (!device.boot.empty())

@@ -6,8 +6,10 @@
 #include "events/OpenAlertEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
@@ -224,6 +226,33 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
             EXPECT_EQ(count(OpenPanelEvent::DAILY_BONUS_PANEL.name), away >= DAY);
             EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), away > WEEK);
         }
+}
+
+/// He looks at it for a moment, and again the next day. The server has answered in between.
+TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
+{
+    startOn(2);
+    closeAll();
+    LivesModel& lives = LivesModel::current();
+    for (const char* network : {"network slow 1", "network slow 3"}) {
+        SCOPED_TRACE(network);
+        while (lives.fullLives() > 0)
+            lives.removeLife(1, false, 0, 0);
+        run->play(2);
+        run->command(network);
+        run->freeze(11 * MINUTE);
+        run->play(0.5);
+        run->freeze(DAY);
+        run->play(1);
+        EXPECT_NEAR(ServerClock::current().now(), serverTime, 5);
+        EXPECT_EQ(lives.fullLives(), lives.lifeSlots());
+        run->command("network on");
+        closeAll();
+        EXPECT_NEAR(ServerClock::current().now(), serverTime, 5);
+        EXPECT_EQ(lives.fullLives(), lives.lifeSlots());
+        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+        EXPECT_TRUE(DailyBonusModel::current().freeSpin());
+    }
 }
 
 TEST_F(ReturnTest, what_he_won_elsewhere_is_on_the_map_once_he_has_closed_all)

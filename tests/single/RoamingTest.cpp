@@ -12,6 +12,7 @@
 #include "controller/EventsMap.h"
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
+#include "net/Http.h"
 #include "single/GameTest.h"
 #include "single/PlayerSum.h"
 #include "single/Setting.h"
@@ -133,7 +134,9 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             kill();
             return begin();
         case 6:
-            random.note("asleep");
+            random.note("asleep, a look, asleep");
+            run->freeze(660);
+            run->play(random.choose(3));
             return run->freeze(std::array{660, 86'400, 9 * 86'400}[random.choose(3)]);
         case 7:
             return command("network silent");
@@ -173,6 +176,15 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         ASSERT_TRUE(faults.empty()) << testing::PrintToString(faults) << "\nseed " << seed << ", turn " << turn << ": "
                                     << situation() << "\n"
                                     << history();
+    }
+    /// What the server has told counts on, but for the time that its answer took.
+    void expectTime(int turn) const
+    {
+        const ServerClock& clock = ServerClock::current();
+        if (clock.isTold())
+            ASSERT_NEAR(clock.now(), serverTime, Http::LONGEST_CALL / 1000)
+                << "seed " << seed << ", turn " << turn << ":\n"
+                << history();
     }
     /// Whoever does what the game shows comes to another level, and mostly back to the map.
     void expectWayOn(int turn)
@@ -218,6 +230,7 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
                                             << history();
             ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
             ASSERT_NO_FATAL_FAILURE(expectNone(CurtainFaults::find(), turn));
+            ASSERT_NO_FATAL_FAILURE(expectTime(turn));
         }
         changeSomething();
         expectWayOn(turn);

@@ -144,6 +144,21 @@ TEST_F(StartTest, a_first_start_without_a_network_waits_for_it)
     EXPECT_FALSE(openAlert<ServerErrorAlert>());
 }
 
+/// The phone rings while he waits for the server.
+TEST_F(StartTest, a_newcomer_who_is_called_away_goes_on_where_he_was)
+{
+    for (const int64_t away : {10, 300, 86'400}) {
+        const TestFolder device;
+        GameRun run(server.address(), device);
+        run.command("network slow 2");
+        run.play(1);
+        run.freeze(away);
+        run.play(6);
+        EXPECT_FALSE(openAlert<ServerErrorAlert>()) << away;
+        EXPECT_TRUE(run.sees("Just play")) << away;
+    }
+}
+
 TEST_F(StartTest, a_known_player_starts_without_a_network_and_keeps_what_is_won)
 {
     {
@@ -419,8 +434,8 @@ TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
     } cases[] = {{"v17", {}, "closeButton"}, {"", notice, "OK"}};
     for (const auto& [recommended, notification, button] : cases) {
         const TestFolder device;
-        server.announce(Value::record({{"notification", notification},
-                                       {"revisions", Value::record({{"recommendedVersion", recommended}})}}));
+        server.announce(Value::record(
+            {{"notification", notification}, {"revisions", Value::record({{"recommendedVersion", recommended}})}}));
         GameRun run(server.address(), device);
         run.play(6);
         ASSERT_TRUE(run.tap(button));
@@ -443,7 +458,7 @@ TEST_F(StartTest, a_rest_of_the_server_locks_out_nobody_after_it)
         int revision;
         const char* network;
         bool isTold;
-    } starts[] = {{RESTS, "on", true}, {RESTS, "off", false},    {RESTS, "on", true},
+    } starts[] = {{RESTS, "on", true},   {RESTS, "off", false},    {RESTS, "on", true},
                   {WORKS, "off", false}, {WORKS, "slow 3", false}, {WORKS, "slow 5", false}};
     for (const auto& [number, network, isTold] : starts) {
         SCOPED_TRACE(std::string(number == RESTS ? "rests, " : "works, ") + network);

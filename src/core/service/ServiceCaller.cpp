@@ -206,15 +206,18 @@ HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::str
     return request;
 }
 
+/// An answer over which the device has slept tells how late it was then. It counts as lost.
 void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd)
 {
     constexpr size_t LONG = 20'000; // bytes
+    const auto end = [onEnd = std::move(onEnd), asked = Clock::current().now()](const Answer& answer) {
+        onEnd(Clock::current().now() - asked < Http::LONGEST_CALL ? answer : Answer());
+    };
     Http::current().send(
         owner, std::move(request),
-        [&owner, onEnd = std::move(onEnd),
-         cipher = USE_CIPHER ? std::optional(XorCipher(CIPHER_KEY)) : std::nullopt](HttpAnswer&& answer) {
+        [&owner, end, cipher = USE_CIPHER ? std::optional(XorCipher(CIPHER_KEY)) : std::nullopt](HttpAnswer&& answer) {
             if (answer.body.size() < LONG)
-                return onEnd(readAnswer(answer, cipher));
+                return end(readAnswer(answer, cipher));
             Workers::current().run(
                 owner,
                 [answer = std::move(answer), cipher, shorten = *SHORTEN] {
@@ -223,7 +226,7 @@ void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<
                         shorten(read.value);
                     return read;
                 },
-                onEnd);
+                end);
         });
 }
 

@@ -10,7 +10,6 @@ using RealTime = std::chrono::steady_clock;
 namespace {
 
 constexpr int64_t LONGEST_SILENCE = 30'000;  // milliseconds of the game's clock
-constexpr int64_t LONGEST_CALL = 90'000;     // the same, for all of it
 constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes in the time of the longest silence
 constexpr int MOST_REDIRECTS = 10;
 constexpr size_t MOST_AT_ONCE = 16'000'000;    // bytes for which room is made, whatever length a server tells

@@ -23,6 +23,8 @@
 /// by a test comes out the same each time.
 class Http : public Current<Http> {
 public:
+    static constexpr int64_t LONGEST_CALL = 90'000; // milliseconds of the game's clock
+
     /// A request on which nothing arrives for the time of `patience` no longer holds a held clock back. That is real
     /// time: a server on a busy machine may well need some seconds.
     explicit Http(std::chrono::milliseconds patience = std::chrono::minutes(1));

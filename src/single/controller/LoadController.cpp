@@ -273,8 +273,10 @@ void LoadController::requestInit(int question)
             else if (question == _question.number)
                 onInitEndpointDisk();
         },
-        [this, question] {
-            if (question == _question.number)
+        [this, question, asked = Clock::current().now()] {
+            if (question == _question.number && Context::isUnidentified() && _leftAt > asked)
+                askServer(); // he was called away meanwhile, and needs an account
+            else if (question == _question.number)
                 onInitEndpointDisk();
         });
     _question.requestsUntilThen = calls.requests() + 1; // its own answer

@@ -78,9 +78,9 @@ private:
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
     bool _isNoticeDue = false;  // the server has told something while the game went on
-    std::set<std::string> _toldNotices;
     int64_t _leftAt = 0;        // the game was put away last, by the clock
     std::string _missingScreen; // whose pictures could not be loaded
+    std::set<std::string> _toldNotices;
 
     void checkAuthentication();
     void onPatienceOver();

@@ -7,6 +7,8 @@
 #include "files/Files.h"
 #include "managers/MobileStorageManager.h"
 #include "native/DebugCommands.h"
+#include "net/Http.h"
+#include "work/Workers.h"
 
 #include <ctime>
 #include <filesystem>
@@ -450,6 +452,30 @@ TEST_F(ServiceCallerTest, who_waits_for_the_answer_to_a_report_gets_it)
         session.caller.executePostCalls();
         session.application.play(2);
         EXPECT_GT(end, 0) << network;
+    }
+}
+
+/// It tells how late it was then. A long answer is read beside the game.
+TEST_F(ServiceCallerTest, an_answer_over_which_the_device_has_slept_is_lost)
+{
+    constexpr size_t LONG = 100'000;
+    constexpr double NIGHT = 8 * 3600;
+    for (const bool isLong : {false, true}) {
+        server.announce(Value::record({{"more", std::string(isLong ? LONG : 1, 'a')}}));
+        Session session(server, folder, "mara");
+        std::string outcome;
+        Session::network(isLong ? "on" : "slow 2");
+        session.caller.callAPI(
+            session, "single/initGame", {}, [&](const Value&) { outcome += "answered"; }, [&] { outcome += "lost"; });
+        if (isLong)
+            while (!Workers::current().isBusy())
+                Http::current().update();
+        else
+            session.application.play(1);
+        EXPECT_EQ(outcome, "");
+        Clock::current().advance(NIGHT);
+        session.application.play(1);
+        EXPECT_EQ(outcome, "lost") << isLong;
     }
 }
 
