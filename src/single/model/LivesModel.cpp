@@ -27,7 +27,7 @@
 
 static const Wiring::Player player{Wiring::BELONGINGS,
                                    [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
-                                   [](const Value& stored) { LivesModel::current().loadPlayer(stored["lives"]); }};
+                                   [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
 

@@ -28,7 +28,7 @@ public:
 
     explicit LivesModel(EventSender& dispatcher);
 
-    /// Of somebody who begins to play, or whose whole record has come anew.
+    /// The server has told his whole record.
     void loadPlayer(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);

@@ -1,6 +1,7 @@
 #include "model/LivesModel.h"
 
 #include "codec/Json.h"
+#include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
@@ -219,6 +220,27 @@ TEST_F(LivesModelTest, each_purchase_costs_once_and_gives_once)
     agree(1);
     lives().buyLives("5002");
     agree(2);
+}
+
+/// The device goes on with what it knows of him, where the purchase is missing.
+TEST_F(LivesModelTest, who_signs_in_while_he_buys_pays_and_gets_his_lives)
+{
+    CallsMap::current().loginUser();
+    pass(5);
+    UserModel::current().addCoins(2000);
+    pass(2);
+    const int coins = UserModel::current().coins();
+    GameRun::command("network slow 3");
+    lives().buyLives("5002");
+    pass(1);
+    CallsMap::current().loginUser();
+    pass(3);
+    EXPECT_EQ(UserModel::current().coins(), coins - 300);
+    GameRun::command("network on");
+    pass(10);
+    EXPECT_EQ(UserModel::current().coins(), coins - 300);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins - 300);
+    EXPECT_TRUE(lives().hasUnlimitedLives());
 }
 
 /// The server has taken the price before, of which the player has heard nothing.
