@@ -87,20 +87,23 @@ void LevelWitness::look(double seconds)
     checkAlerts();
 }
 
-/// The player sees why the level asks him something: nothing else is open then. He himself may open more.
+/// The player sees why the level asks him something: nothing else is open then. He himself may open more, and a lesson
+/// may speak of it.
 void LevelWitness::checkAlerts()
 {
-    const auto isPanel = [](const Ref<DisplayObject>& view) {
-        return view->isVisible() && dynamic_cast<const Panel*>(view.get());
-    };
-    const bool areSeveral = std::ranges::count_if(PopUpManager::current().displayRoot().children(), isPanel) > 1;
     const auto before = std::exchange(_seen, {});
-    for (const std::string_view alert : ALERTS)
-        if (PopUpManager::current().getPanel(alert)) {
-            _seen.insert(alert);
-            if (areSeveral && !before.contains(alert) && alert != OpenAlertEvent::EXIT_GAME_ALERT.name)
-                note(std::string(alert) + " opens over something else");
+    bool isOverOthers = false;
+    for (const Ref<DisplayObject>& view : PopUpManager::current().displayRoot().children()) {
+        const auto* panel = dynamic_cast<const Panel*>(view.get());
+        if (!panel)
+            continue;
+        if (const auto alert = std::ranges::find(ALERTS, panel->name); alert != std::end(ALERTS)) {
+            _seen.insert(*alert);
+            if (isOverOthers && !before.contains(*alert) && *alert != OpenAlertEvent::EXIT_GAME_ALERT.name)
+                note(panel->name + " opens over something else");
         }
+        isOverOthers = isOverOthers || panel->isVisible();
+    }
 }
 
 void LevelWitness::onStart()
