@@ -467,7 +467,7 @@ TEST_F(FirstEveningTest, a_house_that_was_won_elsewhere_keeps_nobody)
         SCOPED_TRACE(lesson);
         for (int level = 1; level <= levels; ++level)
             win(level);
-        const LevelVO& goal = *Levels::current().getLevel(house);
+        const LevelVO goal = *Levels::current().getLevel(house);
         for (const RequiredItem& item : goal.requiredItems)
             for (int no = 1; no <= item.amount; ++no)
                 ItemsModel::current().addItem(item.name, 1, std::to_string(10 * goal.level + no));

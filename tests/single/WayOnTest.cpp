@@ -55,10 +55,14 @@ struct WayOnTest : GameTest {
             if (house->order == 1 && GameModel::checkPoiReady(house->number))
                 houses.push_back(house->number);
         auto& records = UserModel::current().user()->levels;
+        ItemsModel& items = ItemsModel::current();
         for (size_t i = 0; i < houses.size(); ++i)
-            if (i + readyHouses < houses.size())
+            if (i + readyHouses < houses.size()) {
                 records[houses[i]] = {.highScore = 5'000, .stars = 3, .wins = 1, .isPlayed = true};
-            else
+                if (const int house = LevelsModel::current().getPoiLevel(houses[i]);
+                    !items.hasGotForLevel(ItemsModel::KEY, house))
+                    items.addItem(ItemsModel::KEY, 1, std::to_string(house));
+            } else
                 records.erase(houses[i]);
         return houses.size() >= readyHouses;
     }
@@ -261,27 +265,30 @@ TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
     }
 }
 
-/// After a new start, and after what is played then. Held wide, a bar would soon hide what is next; and the guide may
-/// stand beside a level behind which the house lies.
+/// After a new start, and after what is played then. On a low screen a bar would soon hide what is next, and near the
+/// ground's ends the camera can't put it in the middle; the guide may stand beside a level behind which the house lies.
 TEST_F(WayOnTest, the_guide_leads_on_from_level_to_level_and_from_house_to_house)
 {
     struct Case {
         int level;         // that was won last
         size_t houses = 0; // that are ready
-        bool isWide = false;
+        int width = 720, height = 1560;
     };
-    std::vector<Case> cases{{5, 2, true},   {139, 0, true}, {159, 0, true}, {349, 0, true}, {592, 2}, {644, 0, true},
-                            {824, 0, true}, {1116, 2},      {1699, 2},      {1700, 2},      {2235, 2}};
+    std::vector<Case> cases{{5, 2, 1560, 720},   {59, 0, 1560, 720}, {139, 0, 1560, 720},
+                            {159, 0, 1560, 720}, {171, 0},           {198, 0, 1024, 768},
+                            {349, 0, 1560, 720}, {592, 2},           {644, 0, 1560, 720},
+                            {824, 0, 1560, 720}, {1116, 2},          {1699, 2},
+                            {1700, 2},           {2235, 2}};
     if (setting("KELMARA_ROAD", 0) == 1)
         for (const int level : levelsBeforeHouses())
-            cases.push_back({level, 2, level % 2 == 0});
+            cases.push_back(level % 2 == 0 ? Case{level, 2, 1560, 720} : Case{level, 2});
     std::ranges::sort(cases, {}, &Case::level); // a player goes forward
     run->loadPanels();
     ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first one is another thing
-    for (const auto& [level, houses, isWide] : cases) {
+    for (const auto& [level, houses, width, height] : cases) {
         if (!reach(level, houses))
             continue;
-        Window::current().resize(isWide ? 1560 : 720, isWide ? 720 : 1560);
+        Window::current().resize(width, height);
         ASSERT_NO_FATAL_FAILURE(startGame(false));
         expectWayOn();
         ASSERT_TRUE(player.openLevel(MapNextStep::wayOn())) << "after " << level;

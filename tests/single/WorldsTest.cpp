@@ -200,20 +200,6 @@ TEST_F(WorldsTest, no_friend_stands_on_a_number)
     }
 }
 
-/// Near the ground's ends, where the camera can't put the house in the middle.
-TEST_F(WorldsTest, the_way_on_is_seen_on_low_and_on_long_screens)
-{
-    for (const auto& [width, height, won] : {std::tuple{1560, 720, 59}, {1024, 768, 199}, {720, 1560, 171}}) {
-        SCOPED_TRACE(won);
-        Window::current().resize(width, height);
-        Progress::reach(won);
-        ASSERT_NO_FATAL_FAILURE(openMap(LevelsModel::current().getMap(won)));
-        Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = won, .isCompleted = true});
-        run->play(2);
-        expectNone(MapFaults::ofNextStep());
-    }
-}
-
 TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_missing)
 {
     Random::current().seed(1); // some deals come to a dead end before the aim is reached
