@@ -286,8 +286,10 @@ TEST_F(WayOnTest, the_guide_leads_on_from_level_to_level_and_from_house_to_house
     run->loadPanels();
     ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first one is another thing
     for (const auto& [level, houses, width, height] : cases) {
-        if (!reach(level, houses))
-            continue;
+        if (!reach(level, houses)) {
+            ASSERT_EQ(setting("KELMARA_ROAD", 0), 1) << "after " << level;
+            continue; // so many are not ready there
+        }
         Window::current().resize(width, height);
         ASSERT_NO_FATAL_FAILURE(startGame(false));
         expectWayOn();

@@ -27,10 +27,10 @@ public:
 
     /// Those that a finger can reach now.
     static std::vector<Button*> buttons();
-    /// The one of this name or label; none when there is none among them.
-    static Button* button(const std::string& name);
     /// The same, and what stands on maps.
     static std::vector<const DisplayObject*> things();
+    /// The one of this name or label; none when no finger reaches it.
+    static Button* button(const std::string& name);
     /// From 0 up to the number.
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
     bool isLucky(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }

@@ -110,7 +110,7 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 
 void PopUpManager::openPanel(Panel& panel)
 {
-    if (panel.lockBackground) // nor is what was touched below it while it was made
+    if (panel.lockBackground) // the same for fingers that came while it was made
         Touches::current().letGo(_layers.root());
     if (!panel.parent())
         return;

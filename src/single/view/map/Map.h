@@ -28,9 +28,9 @@ class MoreLevels;
 struct MapMemory {
     int shownMap = 0;
     int levelNo = 0;  // whose panel was opened last
-    int poiNo = 0;    // the same of houses
+    int maxLevel = 0; // the highest one that was shown then
+    int poiNo = 0;    // the house whose panel was opened last
     int lockNo = 0;   // the next gate to open
-    int maxLevel = 0; // the highest one then
     bool isFirstTimeStart = true;
     std::map<int, TouchSheet::MapPos> cameras = {}; // of the worlds
 };
