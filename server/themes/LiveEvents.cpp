@@ -26,12 +26,14 @@ int64_t openingOf(const Value& event, int64_t now)
     return last;
 }
 
-/// The event as whoever has not joined yet is told of it. Everybody meets the same levels in it.
+/// The event as whoever has not joined yet is told of it. Everybody meets the same levels in it. Earlier tables have no
+/// ids: there its place tells which one it is.
 Value offer(const Value& event, size_t place, int64_t opening)
 {
-    const auto id = static_cast<int32_t>(opening / DAY * 100 + static_cast<int64_t>(place));
+    const int64_t own = event.has("id") ? event["id"].whole() : static_cast<int64_t>(place);
+    const auto id = static_cast<int32_t>(opening / DAY * 100 + own);
     const Value told = event.copy(), lives = event["lives"];
-    for (const char* name : {"opens", "joinable", "levels"})
+    for (const char* name : {"id", "opens", "joinable", "levels"})
         told.remove(name);
     for (const char* flag : {"ack", "awarded", "optin", "completed"})
         told.set(flag, false);

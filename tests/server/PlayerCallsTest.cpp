@@ -409,6 +409,25 @@ TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
     EXPECT_EQ(told({"userData", "liveOps", "0", "ack"}), "true");
 }
 
+/// The tables had no ids at first.
+TEST_F(PlayerCallsTest, an_event_stays_the_same_wherever_it_stands_in_the_table)
+{
+    const int64_t festival = eventId("festival"), journey = eventId("journey");
+    ask("liveOpsStartEvent", R"({"eventId": )" + std::to_string(journey) + "}");
+    const Value data = *Json::read(tables), rows = data["SERVER_LIVE_OPS"], fair = rows[0].copy();
+    rows[0].set("id", 0);
+    rows[1].set("id", 1);
+    fair.set("id", 2);
+    fair.set("category", "fair");
+    data.set("SERVER_LIVE_OPS", Value::list({fair, rows[1], rows[0]}));
+    write("content/assets/serverData.json", Json::write(data));
+    start();
+    EXPECT_EQ(startGame(user)["userData"]["liveOps"].size(), 3);
+    EXPECT_EQ(eventId("festival"), festival);
+    EXPECT_EQ(eventId("journey"), journey);
+    EXPECT_NE(eventId("fair"), 0);
+}
+
 TEST_F(PlayerCallsTest, a_journeys_stage_begins_anew_after_a_loss)
 {
     const std::string id = R"({"eventId": )" + std::to_string(eventId("journey"));
