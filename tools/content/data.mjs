@@ -3,15 +3,17 @@
 //   content/tables/lives.json     holds several small tables of one feature, each under its name
 //   content/layout/MapScreen.json is the record "MapScreen" of the table LAYOUT
 // Tables and layout records that are made from something else come from modules of their own, as parts/data/NAME.json and
-// parts/layout/NAME.json.
+// parts/layout/NAME.json. What people may write into tables, and what that does to a player, stands in tables/schema.json.
 
 import fs from 'fs';
 import path from 'path';
 import zlib from 'zlib';
+import { fileURLToPath } from 'url';
 import { Mistake } from './mistake.mjs';
+import { picturesIn } from './art/list.mjs';
 import { writeAmf3 } from './data/amf3.mjs';
-import { readJson } from './data/json.mjs';
 import { layoutOf } from './data/layout.mjs';
+import { houseOf } from './levels/world.mjs';
 import * as levels from './levels.mjs';
 import * as maps from './maps.mjs';
 import * as shapes from './shapes.mjs';
@@ -24,13 +26,31 @@ const isForServer = name => name.startsWith('SERVER_')
 
 const TABLES = 'parts/data/', LAYOUTS = 'parts/layout/';
 const MAKERS = [levels, maps, shapes, sound, texts];
+const SCHEMA = new URL('./tables/schema.json', import.meta.url);
+const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..');
 
 function jsonFilesIn(folder) {
     const names = fs.existsSync(folder) ? fs.readdirSync(folder).sort() : [];
     return names.filter(name => name.endsWith('.json')).map(name => path.join(folder, name));
 }
 
-function makeData(out, layouts, tables, made) {
+/// What tables refer to beside texts and levels: pictures, and the steps of lessons in the program. It numbers those that end
+/// with "_".
+function namesOutside(content) {
+    const folder = path.join(root, 'src/single/view/tutorials');
+    const code = fs.readdirSync(folder).map(name => fs.readFileSync(path.join(folder, name), 'utf8')).join('');
+    const steps = [...code.matchAll(/"(\w+)"/g)].flatMap(([, id]) =>
+        (id.endsWith('_') ? Array.from({ length: 200 }, (_, number) => id + number) : id));
+    return [...picturesIn(path.join(content, 'art')).map(name => `picture ${name}`), ...steps.map(id => `lesson ${id}`)];
+}
+
+const namesIn = ({ LOCALES: [{ keys }] = [{ keys: {} }], LEVELS = [] }) => [
+    ...Object.keys(keys).map(key => `text ${key}`),
+    ...LEVELS.filter(([number]) => !houseOf(number)).map(([number]) => `level ${number}`),
+];
+
+async function makeData(out, layouts, tables, made, outside) {
+    const { Rules } = await import('./data/rules.mjs'); // takes a moment, which nobody else needs to wait
     const [data, mistakes, places] = [{}, [], new Map()];
     const attempt = action => {
         try {
@@ -53,12 +73,15 @@ function makeData(out, layouts, tables, made) {
             for (const [name, records] of parts(LAYOUTS).map(read)) layout[name] = { ...layout[name], ...records };
             put('LAYOUT', layout, path.dirname(layouts[0]));
         });
+    const rules = new Rules(SCHEMA, new Set([...outside, ...namesIn(data)]));
     for (const file of tables)
         attempt(() => {
-            const name = path.basename(file, '.json'), content = readJson(file);
-            if (name === name.toUpperCase()) put(name, content, file);
+            const name = path.basename(file, '.json'), isOneTable = name === name.toUpperCase();
+            const content = rules.read(file, isOneTable ? name : 'tables');
+            if (isOneTable) put(name, content, file);
             else for (const [key, table] of Object.entries(content)) attempt(() => put(key, table, file));
         });
+    attempt(() => rules.finish());
     if (mistakes.length) throw new AggregateError(mistakes);
     return data;
 }
@@ -69,13 +92,15 @@ export function steps(content) {
         .filter(target => target.startsWith(TABLES) || target.startsWith(LAYOUTS));
     const targets = ['assets/mobileData.bin', 'assets/mobileData.json', 'assets/serverData.json'];
     if (!layouts.length && !tables.length) return [];
+    const outside = namesOutside(content);
     return [{
         name: 'game data',
         sources: [...layouts, ...tables],
+        settings: outside,
         uses: made,
         targets,
         make: async out => {
-            const data = makeData(out, layouts, tables, made);
+            const data = await makeData(out, layouts, tables, made, outside);
             fs.writeFileSync(path.join(out, targets[0]), zlib.deflateSync(writeAmf3(data), { level: 9 }));
             fs.writeFileSync(path.join(out, targets[1]), JSON.stringify(data));
             const own = Object.entries(data).filter(([name]) => isForServer(name));

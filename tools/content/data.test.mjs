@@ -32,7 +32,8 @@ test('every mistake is one line with its place and what to do', async () => {
         'tables/D.json': '{"a": "never closed\n}',
         'tables/E.json': '{"a": [1, 2,\n]}',
         'tables/F.json': '{}',
-        'tables/more.json': '{"F": 1}',
+        'tables/score.json': '{"DATA_VERSION": "1"}',
+        'tables/start.json': '{"DATA_VERSION": "1"}',
         'layout/Map.json': '{\n "title": {"like": "Styles.big"},\n "a": {"like": "Map.b"},\n "b": {"like": "Map.a"}}',
     });
     assert.deepEqual((await build({ out, content })).sort(), [
@@ -43,16 +44,70 @@ test('every mistake is one line with its place and what to do', async () => {
         'content/tables/C.json:2: "," or "]" is missing before "3]"; add it (column 2)',
         'content/tables/D.json:1: a text has no end; close it with " (column 7)',
         'content/tables/E.json:1: a "," stands before "]"; remove it (column 12)',
-        'content/tables/more.json: the table F also comes from F.json; remove one of them',
+        'content/tables/F.json: no table is called F; tools/content/tables/schema.json has their names',
+        'content/tables/start.json: the table DATA_VERSION also comes from score.json; remove one of them',
     ]);
     assert.ok(!fs.existsSync(made('assets/mobileData.bin')));
+});
+
+/// Lines of tables, each with what the compiler says of it.
+const SLIPS = {
+    CONFIG: [
+        ['{"LEVELS_BATCHING": {"maxLevel": 2600},', 'there is no level 2600; correct this, or add it first'],
+        ['"FREE_LIFE_TIMES": 1200,', '"FREE_LIFE_TIMES" means nothing here; perhaps it is "FREE_LIFE_TIME"'],
+        ['"MAX_LIVES_SLOTS": 0}', '0 does not fit here; it must be >= 1'],
+    ],
+    TUTORIALS: [
+        ['[{"id": "level1_1_match", "type": "simpelClick"},', '"simpelClick" means nothing here; perhaps it is "simpleClick"'],
+        ['{"id": "level1_2_match", "type": "simpleClick", "trigger": ["gameRedy", 1]},', '"gameRedy" means nothing here; perhaps it is "gameReady"'],
+        ['{"id": "level2_2_play", "type": "simpleClick"},', 'there is no text tutorial_level2_2_play; correct this, or add it first'],
+        ['{"id": "level1", "type": "simpleClick"}]', 'there is no lesson level1; correct this, or add it first'],
+    ],
+    boosters: [
+        ['{"HELPERS": ['],
+        ['["magnifingGlass", "inGame", 50, "coins", true, 7],', '"magnifingGlass" means nothing here; perhaps it is "magnifyingGlass"'],
+        ['["lamp", "inGame", "50", "coins", true, 7],', '"50" does not fit here; write a whole number'],
+        ['["bomb", "inGame", -50, "coins", true, 7]]}', '-50 does not fit here; it must be >= 0'],
+    ],
+    store: [
+        ['{"SERVER_PRODUCTS": {"coinPanel": {"packages": []}, "coinsPanel": {"packages": [', '"coinPanel" means nothing here; perhaps it is "coinsPanel"'],
+        ['{"id": "1", "platformId": "k.1", "price": "$1.99", "award": {"coins": 100}},'],
+        ['{"id": "1", "platformId": "k.2", "price": "$1.99", "award": {"coins": 100}},', 'there is another product 1; call one of them differently'],
+        ['{"id": "3", "platformId": "k.3", "award": {"coins": 100}},', '"price" is missing here; add it'],
+        ['{"id": "4", "platformId": "k.4", "price": "1.99", "award": {"coins": "100"}},',
+            '"1.99" does not fit here; write it like "$1.99"', '"100" does not fit here; write a whole number'],
+        ['{"id": "5", "platformId": "k.5", "price": "$1.99", "award": {"trigger": "9"}, "locale": "product_5"}]}}}',
+            'there is no product 9; correct this, or add it first', 'there is no text product_5; correct this, or add it first'],
+    ],
+    events: [
+        ['{"SERVER_LIVE_OPS": ['],
+        ['{"id": 1, "category": "merchant", "type": "counter", "duration": 9, "joinable": 9, "levels": [{"id": 1}],'],
+        ['"opens": [{"weekday": 8, "week": 1, "of": 1}]},', '8 does not fit here; it must be <= 6'],
+        ['{"id": 1, "category": "marchant", "type": "counter", "duration": 0, "levels": [{"id": 1}, {"id": 3}],',
+            'there is another event 1; call one of them differently', '"marchant" means nothing here; perhaps it is "merchant"', '0 does not fit here; it must be >= 1', '"joinable" is missing here; add it',
+            'number 2 is missing; add it, or count anew'],
+        ['"opens": [{"weekday": 6, "week": 1, "of": 1}]},'],
+        ['{"id": 2, "category": "festival", "type": "regular", "duration": 9, "joinable": 9, "levels": [{"id": 1, "artNo": 7, "localeNo": 7}],',
+            `there is no ${['Bg', 'Button', 'Picture'].map(name => `picture liveopsEx/festival7${name}`).join(', no ')}, ${
+                ['start', 'win', 'fail'].flatMap(panel => ['title', 'description'].map(text => `no text panel_${panel}_liveop_event_${text}_festival7`)).join(', ')
+            }; correct this, or add it first`],
+        ['"opens": [{"weekday": 6, "week": 1, "of": 1}]}]}'],
+    ],
+};
+
+test('a slip in a table is named by its line', async () => {
+    write(texts({ 'texts/en.tsv': 'key\ttext\tnote\ntutorial_level1_1_match\tTap!\t\ntutorial_level1_2_match\tTap!\t\ntutorial_level1\tTap!\t\n' }));
+    for (const [name, lines] of Object.entries(SLIPS)) write({ [`tables/${name}.json`]: lines.map(([line]) => line).join('\n') });
+    const expected = Object.entries(SLIPS).flatMap(([name, lines]) =>
+        lines.flatMap(([, ...told], i) => told.map(what => `content/tables/${name}.json:${i + 1}: ${what}`)));
+    assert.deepEqual((await build({ out, content })).sort(), expected.sort());
 });
 
 test('a translation has the markers of the English text, and no keys of its own', async () => {
     const english = 'key\ttext\tnote\nplay\tPlay %0\tbutton\nok\tOK\tbutton 3\nhint\t|C a tile.%nThen %0.\t\n';
     const right = 'key\ttext\tsame\nplay\tJ %0\nok\tOK\tyes\nhint\t%0%n|C\n';
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
-    write({ ...all, 'texts/en.tsv': english, 'tables/T.json': '1' });
+    write({ ...all, 'texts/en.tsv': english, 'tables/start.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     const { LOCALES } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
     assert.deepEqual(LOCALES.map(({ id }) => id).join(' '), 'en es de fr nl it pt tr el sv nb');
@@ -77,7 +132,7 @@ test('a translation has the markers of the English text, and no keys of its own'
 
 test('a text that is not yet translated is shown in English', async () => {
     const all = texts({ 'texts/en.tsv': 'key\ttext\tnote\nplay\tPlay\tbutton\n', 'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\n' });
-    write({ ...all, 'tables/T.json': '1' });
+    write({ ...all, 'tables/start.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     const { LOCALES } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
     assert.deepEqual(LOCALES.slice(1, 4).map(({ keys }) => keys.play), ['Play', 'Spielen', 'Play']);
@@ -89,7 +144,7 @@ test('a text that is not yet translated is shown in English', async () => {
 test('a text is no longer than the room that en.tsv tells', async () => {
     const right = 'key\ttext\tsame\ntap_key\tdoigt\nhint\t|C %0\n';
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
-    write({ ...all, 'texts/en.tsv': 'key\ttext\tnote\ntap_key\ttap\tword 12\nhint\t|c %0\tbutton 7: %0 = number\n', 'tables/T.json': '1' });
+    write({ ...all, 'texts/en.tsv': 'key\ttext\tnote\ntap_key\ttap\tword 12\nhint\t|c %0\tbutton 7: %0 = number\n', 'tables/start.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     write({ 'texts/fr.tsv': right.replace('%0', '%0 !') });
     assert.deepEqual(await build({ out, content }), ['content/texts/fr.tsv:3: "hint" has 9 letters, and 7 fit; say it shorter']);
@@ -98,7 +153,7 @@ test('a text is no longer than the room that en.tsv tells', async () => {
 test('numbers in texts look as the counters write them', async () => {
     const textOf = (language, number) => `key\ttext\tnote\ndigit_separator\t${{ en: ',', de: '.' }[language] ?? '\u00a0'}\nall\t${language}: ${number} stones\n`;
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, textOf(name.slice(6, 8), '8\u00a0003')]));
-    write({ ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'), 'tables/T.json': '1' });
+    write({ ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'), 'tables/start.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     write({ 'texts/es.tsv': textOf('es', 8003), 'texts/de.tsv': textOf('de', '8,003') });
     assert.deepEqual(await build({ out, content }), [

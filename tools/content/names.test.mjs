@@ -82,17 +82,25 @@ test('the trigger of every tutorial comes in the game', () => {
     assert.deepEqual(data.TUTORIALS.filter(({ trigger }) => trigger && !isTold(trigger)).map(({ id }) => id), []);
 });
 
-test('every number of the game is described where it stands', () => {
-    const folder = path.join(root, 'content/tables'), tables = fs.readdirSync(folder).filter(file => file.endsWith('.json'));
-    const kept = new Map(tables.flatMap(file => {
-        const name = path.basename(file, '.json'), keys = Object.keys(JSON.parse(fs.readFileSync(path.join(folder, file), 'utf8')));
-        const isOneTable = name === name.toUpperCase();
-        return [...(isOneTable ? [[name, file]] : []), ...(isOneTable && name !== 'CONFIG' ? [] : keys.map(key => [key, file]))];
-    }));
-    const rows = fs.readFileSync(path.join(folder, 'keys.tsv'), 'utf8').trim().split('\n').map(line => line.split('\t'));
-    assert.deepEqual(rows.filter(row => row.length !== 3 || !row.every(Boolean)), [], 'a key, its place, what a player feels');
-    const told = new Map(rows.filter(([key, place]) => /^\w+$/.test(key) && place.endsWith('.json')));
-    const without = (rows, others) => [...rows].filter(([key, file]) => others.get(key) !== file).map(row => row.join(' in '));
-    assert.deepEqual(without(kept, told), [], 'keys.tsv does not tell of these numbers, or of another place');
-    assert.deepEqual(without(told, kept), [], 'keys.tsv tells of these numbers, which are not there');
+const { definitions } = JSON.parse(fs.readFileSync(path.join(root, 'tools/content/tables/schema.json'), 'utf8'));
+
+test('the tables have every number that their schema tells of, and what a player feels', () => {
+    const wrong = ({ properties }, table) => Object.entries(properties).filter(([name, { description }]) =>
+        !description || !(name in table || description.startsWith('left out'))).map(([name]) => name);
+    assert.deepEqual([...wrong(definitions.CONFIG, data.CONFIG), ...wrong(definitions.tables, data)], []);
+});
+
+test('the schema of the tables has the names that the program knows', () => {
+    const { booster, event, placement, tables: { properties: { HELPERS, SERVER_PRODUCTS } }, trigger } = definitions;
+    for (const [header, constants, names] of [
+        ['HelpersModel.h', /(?<!_TYPE) = "(\w+)"/g, booster.enum],
+        ['HelpersModel.h', /_TYPE = "(\w+)"/g, HELPERS.items.items[1].enum],
+        ['AdMediationModel.h', / AD_\w+ = "(\w+)"/g, placement.enum],
+        ['ProductCatalogue.h', /_TYPE = "(\w+)"/g, Object.keys(SERVER_PRODUCTS.properties)],
+        ['vos/LiveOpVO.h', /TYPE_\w+ = "(\w+)"/g, event.properties.type.enum],
+    ]) {
+        const known = [...fs.readFileSync(path.join(source, 'model', header), 'utf8').matchAll(constants)].map(([, name]) => name);
+        assert.deepEqual([...names].sort(), known.sort(), header);
+    }
+    assert.deepEqual(trigger.enum.filter(name => !occasions.some(told => told.name === name)), []);
 });

@@ -19,14 +19,15 @@ std::string contentOf(const std::filesystem::path& file)
 }
 
 /// What stands at the edges of the format: whole numbers of 29 bits, lengths of one to four bytes, repeated texts.
+/// These two tables may hold anything.
 std::string edges()
 {
     std::string table =
-        R"({"EDGES":[0,1,-1,127,128,16383,16384,2097151,2097152,268435455,268435456,-268435455,-268435457,)"
+        R"({"ANIMATIONS":[0,1,-1,127,128,16383,16384,2097151,2097152,268435455,268435456,-268435455,-268435457,)"
         R"(4294967295,0.1,-2.5,1e+21,1e-7,true,false,null,"","text","text","Ωμέγα 😀",[],{},[[1],{"a":{"b":[null]}}])";
     for (const size_t length : {63, 64, 8191, 8192, 1 << 20})
         table += ",\"" + std::string(length, 'a') + "\"";
-    return table + R"(],"text":{"text":"EDGES"}})";
+    return table + R"(],"SERVER_ADS":{"text":"ANIMATIONS"}})";
 }
 
 } // namespace

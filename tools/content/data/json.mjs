@@ -2,9 +2,10 @@ import fs from 'fs';
 import { Mistake, lineAt } from '../mistake.mjs';
 
 /// Reads a JSON file written by a person: whatever is wrong is told with its place, a name that stands twice as well.
-export function readJson(file) {
+/// `lines` gets the line of each member and item by its path, "/levels/0/id".
+export function readJson(file, lines = new Map()) {
     const text = fs.readFileSync(file, 'utf8');
-    let at = 0;
+    let at = 0, line = 1;
     const fail = (what, place = at) => {
         const column = place - text.lastIndexOf('\n', place - 1);
         throw new Mistake(file, lineAt(text, place), `${what} (column ${column})`);
@@ -15,8 +16,13 @@ export function readJson(file) {
         at += found?.length ?? 0;
         return found;
     };
-    const skip = () => take(/\s*/y);
-    const is = character => skip() !== undefined && text[at] === character && ++at > 0;
+    const skip = () => {
+        line += take(/\s*/y).split('\n').length - 1;
+    };
+    const is = character => {
+        skip();
+        return text[at] === character && ++at > 0;
+    };
     const seen = () => (at < text.length ? `"${/\S+/y.exec(text.slice(at, at + 12))?.[0] ?? ''}"` : 'the end of the file');
 
     const string = () => {
@@ -39,23 +45,27 @@ export function readJson(file) {
             if (is(end)) fail(`a "," stands before "${end}"; remove it`, comma);
         }
     };
-    const record = () => {
+    const record = path => {
         const members = {};
         several('}', () => {
             if (text[at] !== '"') fail(`here a name must stand, in quotes, not ${seen()}`);
             const place = at, name = string();
             if (!name || name === '__proto__') fail('this can be no name; choose another', place);
             if (Object.hasOwn(members, name)) fail(`"${name}" stands twice in this record; remove one of them`, place);
+            lines.set(`${path}/${name}`, line);
             if (!is(':')) fail(`":" is missing after "${name}"; add it`);
-            members[name] = value();
+            members[name] = value(`${path}/${name}`);
         });
         return members;
     };
-    const value = () => {
-        if (is('{')) return record();
+    const value = path => {
+        if (is('{')) return record(path);
         if (is('[')) {
             const items = [];
-            several(']', () => items.push(value()));
+            several(']', () => {
+                lines.set(`${path}/${items.length}`, line);
+                items.push(value(`${path}/${items.length}`));
+            });
             return items;
         }
         if (text[at] === '"') return string();
@@ -63,7 +73,7 @@ export function readJson(file) {
         return word === undefined ? fail(`${seen()} is no value; texts stand in quotes, numbers are written like 0.5`) : JSON.parse(word);
     };
 
-    const result = value();
+    const result = value('');
     skip();
     if (at < text.length) fail(`the file should end before ${seen()}; remove the rest`);
     return result;

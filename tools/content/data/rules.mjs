@@ -1,0 +1,95 @@
+import fs from 'fs';
+import Ajv from 'ajv';
+import { Mistake } from '../mistake.mjs';
+import { readJson } from './json.mjs';
+
+/// "text story{}" with the value itself for {}; {levels.0.artNo} is something in it.
+const fill = (pattern, value) => pattern.replace(/{([\w.]*)}/g, (_, path) =>
+    path.split('.').filter(Boolean).reduce((part, name) => part?.[name], value) ?? '');
+
+const show = value => JSON.stringify(value).replace(/^(.{40}).+/, '$1…');
+
+/// Tells which of the names begins and ends most like it.
+function stranger(value, names) {
+    const turned = text => [...text].reverse().join('');
+    const common = (a, b) => [...`${a} `].findIndex((letter, i) => letter !== b[i]);
+    const likeness = name => (common(`${value}`, `${name}`) + common(turned(`${value}`), turned(`${name}`))) / `${name}`.length;
+    const nearest = names.reduce((best, name) => (likeness(name) > likeness(best) ? name : best));
+    return `${show(value)} means nothing here; perhaps it is ${show(nearest)}`;
+}
+
+const KINDS = {
+    integer: 'a whole number', number: 'a number', boolean: 'true or false', string: 'a text in quotes', array: 'a list',
+    object: 'a record',
+};
+
+/// By the word of the schema that refuses something; what ajv says of the others is plain enough.
+const SAY = {
+    additionalProperties: ({ params, parentSchema }) => stranger(params.additionalProperty, Object.keys(parentSchema.properties)),
+    enum: ({ data, instancePath }, errors) => stranger(data, errors
+        .filter(error => error.keyword === 'enum' && error.instancePath === instancePath).flatMap(({ schema }) => schema)),
+    required: ({ params }) => `"${params.missingProperty}" is missing here; add it`,
+    type: ({ data, schema }) => `${show(data)} does not fit here; write ${[schema].flat().map(kind => KINDS[kind]).join(' or ')}`,
+    pattern: ({ data, parentSchema }) => `${show(data)} does not fit here; write it like "${parentSchema.examples[0]}"`,
+};
+const FOLLOWS = ['anyOf', 'if', 'propertyNames']; // from what was said already
+
+/// Reads JSON files that people write, and names what their schema does not allow. Editors know the same schema, but for three
+/// words:
+///   "refersTo": ["text story{}"]   there is such a text: it is `known`, or something is called so "once"
+///   "once": "product {}"           nothing else is called so
+///   "numbered": true               the ids of a list run from 1 without gaps
+export class Rules {
+    constructor(schema, known) {
+        Object.assign(this, { known, names: new Set(), references: [], mistakes: new Map() });
+        this.schemas = new Ajv({ allErrors: true, verbose: true, strict: false, inlineRefs: false, code: { optimize: false } });
+        this._addWord('refersTo', (patterns, value, tell) =>
+            this.references.push({ names: patterns.map(pattern => fill(pattern, value)), tell }));
+        this._addWord('once', (pattern, value, tell) => {
+            const name = fill(pattern, value);
+            if (this.names.has(name)) tell(`there is another ${name}; call one of them differently`);
+            this.names.add(name);
+        });
+        this._addWord('numbered', (_, list, tell) => {
+            const gap = Array.from(list ?? [], item => item?.id).findIndex((id, i) => id !== i + 1);
+            if (gap >= 0) tell(`number ${gap + 1} is missing; add it, or count anew`);
+        });
+        this.schemas.addSchema(JSON.parse(fs.readFileSync(schema, 'utf8')), 'all');
+    }
+
+    _addWord(keyword, check) {
+        const validate = (rule, value, _, { instancePath }) => {
+            check(rule, value, this._tellerAt(instancePath, value));
+            return true;
+        };
+        this.schemas.addKeyword({ keyword, validate });
+    }
+
+    /// Of a member when it is its name that is wrong.
+    _tellerAt(path, name) {
+        const { file, lines, mistakes } = this;
+        const line = lines.get(`${path}/${name}`) ?? lines.get(path) ?? 1;
+        return what => mistakes.set(`${file}:${line} ${what}`, new Mistake(file, line, what));
+    }
+
+    /// `part` is the definition that tells of the file.
+    read(file, part) {
+        const lines = new Map(), value = readJson(file, lines), allows = this.schemas.getSchema(`all#/definitions/${part}`);
+        if (!allows) throw new Mistake(file, 0, `no table is called ${part}; tools/content/tables/schema.json has their names`);
+        Object.assign(this, { file, lines });
+        if (!allows(value))
+            for (const error of allows.errors.filter(({ keyword }) => !FOLLOWS.includes(keyword)))
+                this._tellerAt(error.instancePath, error.params.additionalProperty ?? error.data)(
+                    SAY[error.keyword]?.(error, allows.errors) ?? `${show(error.data)} does not fit here; it ${error.message}`);
+        return value;
+    }
+
+    /// Once all files are read.
+    finish() {
+        for (const { names, tell } of this.references) {
+            const missing = names.filter(name => !this.names.has(name) && !this.known.has(name));
+            if (missing.length) tell(`there is no ${[...new Set(missing)].join(', no ')}; correct this, or add it first`);
+        }
+        if (this.mistakes.size) throw new AggregateError(this.mistakes.values());
+    }
+}
