@@ -15,8 +15,8 @@ import { layNodes, placeGuides } from './maps/nodes.mjs';
 import { findRoad } from './maps/road.mjs';
 import { furnish } from './maps/scenery.mjs';
 import { nodesOf, readNodes, screenOf, tablesOf, unseenParcels } from './maps/tables.mjs';
-import { openKit } from './maps/things.mjs';
-import { Mistake, readJson } from './mistake.mjs';
+import { isThing, openKit } from './maps/things.mjs';
+import { Mistake } from './mistake.mjs';
 
 const SCALE = 1.25; // pixels a unit of the ground: more than 4096 pixels a side are too many for some phones
 
@@ -25,8 +25,11 @@ const QUALITY = 82;
 const fileOf = (content, world) => path.join(content, 'maps', `map${world}.json`);
 
 /// The world as designed, with what its zones have in common and the numbers that it bears.
-function readWorld(file, number) {
-    const design = readJson(file), zones = ZONES.filter(zone => zone.map === number);
+async function readWorld(file, number) {
+    const { Rules } = await import('./data/rules.mjs');
+    const rules = new Rules(new URL('./maps/schema.json', import.meta.url), { has: isThing });
+    const design = rules.read(file, 'world'), zones = ZONES.filter(zone => zone.map === number);
+    rules.finish();
     if (design.zones.length !== zones.length)
         throw new Mistake(file, 0, `it has ${design.zones.length} zones; this world has ${zones.length}`);
     return {
@@ -45,7 +48,7 @@ function readWorld(file, number) {
 export async function makeMap(content, out, number) {
     const file = fileOf(content, number);
     openKit(content, out);
-    const world = readWorld(file, number), plan = layNodes(world, findRoad(world));
+    const world = await readWorld(file, number), plan = layNodes(world, findRoad(world));
     const land = raiseLand(plan), scene = furnish(plan, land);
     const [width, height] = world.size, free = betweenBars([-MARGIN, 0, width + MARGIN, height]);
     placeGuides(plan, land, await silhouetteOf(content, out, number), free);

@@ -1,14 +1,35 @@
 // What stands side by side on the maps. It reads what build.mjs has made.
 import assert from 'node:assert/strict';
 import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
+import { makeMap } from './maps.mjs';
+import { linesOf } from './mistake.mjs';
 import { parcelAway, readNodes, unseenParcels } from './maps/tables.mjs';
 
-const built = path.join(path.dirname(fileURLToPath(import.meta.url)), '../../build/content');
+const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), built = path.join(root, 'build/content');
 const { LAYOUT: { MapOffsets } } = JSON.parse(fs.readFileSync(path.join(built, 'assets/mobileData.json'), 'utf8'));
 const worlds = readNodes(built), levelsOf = nodes => nodes.filter(({ kind }) => kind === 'level');
+
+test('a slip in a map is named by its line', async t => {
+    const home = fs.mkdtempSync(path.join(os.tmpdir(), 'maps-')), content = path.join(home, 'content');
+    t.after(() => fs.rmSync(home, { recursive: true }));
+    fs.mkdirSync(path.join(content, 'maps'), { recursive: true });
+    fs.symlinkSync(path.join(root, 'content/art'), path.join(content, 'art'));
+    const lines = fs.readFileSync(path.join(root, 'content/maps/map1.json'), 'utf8').split('\n'), expected = [];
+    const slip = (right, wrong, ...told) => {
+        const line = lines.findIndex(text => text.includes(right));
+        lines[line] = lines[line].replace(right, wrong);
+        expected.push(...told.map(what => `content/maps/map1.json:${line + 1}: ${what}`));
+    };
+    slip('"start": [', '"start": [5, ', '[5,300,2600] does not fit here; it must NOT have more than 2 items');
+    slip('"dolphins"', '"dolphin"', 'there is no thing dolphin; correct this, or add it first');
+    slip('"gate"', '"gat"', '"gate" is missing here; add it', '"gat" means nothing here; perhaps it is "gate"');
+    fs.writeFileSync(path.join(content, 'maps/map1.json'), lines.join('\n'));
+    assert.deepEqual(await makeMap(content, built, 1).catch(error => linesOf(error, content, 'map').sort()), expected.sort());
+});
 
 test('each parcel of the merchant stands at its level', () => {
     for (const levels of worlds.map(levelsOf)) {

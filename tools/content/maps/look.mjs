@@ -6,6 +6,7 @@ import { encode } from '../art/png.mjs';
 import { saveJpeg } from '../art/save.mjs';
 import { Definitions, draw, frameOf, render } from '../art/svg.mjs';
 import { makeMap } from '../maps.mjs';
+import { linesOf } from '../mistake.mjs';
 import { MARGIN } from './grid.mjs';
 import { cornerOf } from './tables.mjs';
 
@@ -26,7 +27,11 @@ async function image(name) {
     return `<image id="${name}" width="${width}" height="${height}" href="data:image/png;base64,${png}"/>`;
 }
 
-const [file, world, place] = process.argv.slice(2), { picture, nodes, size } = await makeMap(content, out, Number(world));
+const [file, world, place] = process.argv.slice(2);
+const { picture, nodes, size } = await makeMap(content, out, Number(world)).catch(error => {
+    for (const line of linesOf(error, content, 'map')) console.error(line);
+    process.exit(1);
+});
 const levels = nodes.filter(node => node.kind === 'level');
 levels[7].isCurrent = true;
 const pictures = await Promise.all([...new Set(nodes.map(node => PICTURES[node.kind](node)))].map(image));

@@ -15,6 +15,12 @@ export function openKit(content, out) {
     rooms.clear();
 }
 
+/// What a map names as "thing haystack" or "thing icon:cat".
+export function isThing(reference) {
+    const name = reference.replace('thing ', '');
+    return Boolean(name.startsWith('icon:') ? icon(folder, name.slice(5)) : definitions.get(name));
+}
+
 /// An icon without its filters, since a filter needs a layer as large as the map.
 function plainIcon(name) {
     const drawing = icon(folder, name);
@@ -28,7 +34,6 @@ export function idOf(thing) {
     if (thing.startsWith('icon:') && !icons.has(id))
         icons.set(id, `<g id="${id}"><ellipse cx="6" cy="0" rx="28" ry="7" fill="#12304A" opacity=".2"/>`
             + `<g transform="translate(-32 -61) scale(2)">${plainIcon(thing.slice(5))}</g></g>`);
-    if (!icons.has(id) && !definitions.get(id)) throw Error(`no thing is called "${thing}"; draw it in content/art/things.svg`);
     return id;
 }
 
