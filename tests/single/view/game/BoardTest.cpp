@@ -238,6 +238,47 @@ TEST_F(BoardTest, a_board_takes_along_what_has_left_it)
     play(1);
 }
 
+/// Also for who can't tell red from green.
+TEST_F(BoardTest, gems_and_hints_stand_out_on_every_face)
+{
+    struct Light {
+        double grey, blue; // without colours; how much more of it than of what red and green look like
+    };
+    const auto look = [this](int width, int height) {
+        const Pixels seen = application.picture();
+        std::vector<Light> lights;
+        for (int at = 0; at < width * height; ++at) {
+            const uint8_t* color = &seen.rgba[4 * static_cast<size_t>(at / width * seen.width + at % width)];
+            const double yellow = 0.3 * color[0] + 0.7 * color[1];
+            lights.push_back({0.9 * yellow + 0.1 * color[2], color[2] - yellow});
+        }
+        return lights;
+    };
+    /// The part that clearly differs.
+    const auto change = [](const std::vector<Light>& from, const std::vector<Light>& to, double Light::*light) {
+        constexpr double CLEARLY = 60;
+        double count = 0;
+        for (size_t i = 0; i < from.size(); ++i)
+            count += std::abs(from[i].*light - to[i].*light) > CLEARLY;
+        return count / static_cast<double>(from.size());
+    };
+    constexpr int WIDTH = 78, HEIGHT = 96, CORNER = 30;
+    constexpr double ENOUGH = 0.15;
+    for (const char* face :
+         {"01", "09", "11", "16", "19", "28", "31", "32", "33", "41", "43", "44", "51", "54", "61", "64"}) {
+        const Ref<Tile> tile = this->tile(face);
+        const auto whole = look(WIDTH, HEIGHT), corner = look(CORNER, CORNER);
+        tile->hint();
+        play(0.3);
+        EXPECT_GT(change(whole, look(WIDTH, HEIGHT), &Light::blue), ENOUGH) << "hint on " << face;
+        tile->unhint();
+        tile->setTask(ITile::Task::GEM);
+        tile->updateDisplay();
+        EXPECT_GT(change(corner, look(CORNER, CORNER), &Light::grey), ENOUGH) << "gem on " << face;
+        tile->dispose();
+    }
+}
+
 TEST_F(BoardTest, a_shadow_belongs_to_a_tile_and_goes_with_it)
 {
     root->addChild(make<Quad>(768, 1366));

@@ -77,6 +77,8 @@ void TileView::show(const Look& look)
         addPicture(*_icons, "task/gold");
     if (!look.helper.empty())
         addPicture(*_icons, "tovels/" + (isGem && look.helper == "incidentalBomb" ? "bombGem" : look.helper));
+    if (isGem)
+        addPicture(*_icons, "tovels/gem"); // on every face, and seen without colours
     showIcons();
     if (_hint)
         placeHint();
