@@ -68,6 +68,9 @@ class Check {
         if (part.in && !names.has(part.in)) this.tell(part.in, `no part before this one is called "${part.in}"`);
         if (part.on && !(part.on.length === 2 && part.on.every(frame => this.isFrame(frame))))
             this.tell('on', 'on names the first and the last frame on which the part is there: "on": [5, 12]');
+        const frames = this.timelines[part.clip]?.frames, [first, end] = part.on ?? [];
+        if (!part.locked && end - first === frames)
+            this.tell('on', `${part.clip} begins anew on the last of these frames; it has ${frames}: "on": [${first}, ${end - 1}]`);
         let last = 0;
         for (const key of [{ ...part, frame: undefined }, ...(part.keys ?? [])]) {
             if (key.ease && !EASES.includes(key.ease)) this.tell(key.ease, `no ease is called "${key.ease}"; there are ${EASES.join(', ')}`);

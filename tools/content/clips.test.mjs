@@ -42,9 +42,11 @@ test('every mistake is one line with its place and what to do', async () => {
     { "name": "hand", "in": "arm", "keys": [
         { "frame": 2, "trun": 5 },
         { "frame": 2, "ease": "backout" } ] },
-    { "clip": "Glow", "color": "red" }
+    { "clip": "Glow", "color": "red" },
+    { "clip": "Blink", "on": [2, 6] }
   ]
 }`,
+        'clips/One/Blink.json': '{ "frames": 4 }',
     });
     assert.deepEqual(lines.map(line => line.replace(/;.*/, '')), [
         'content/clips/One/Chest.json:2: a timeline knows no "event"',
@@ -56,6 +58,7 @@ test('every mistake is one line with its place and what to do', async () => {
         'content/clips/One/Chest.json:6: a key stands on frame 2',
         'content/clips/One/Chest.json:9: there is no timeline "Glow"',
         'content/clips/One/Chest.json:9: a color is written "#1FA6B4"',
+        'content/clips/One/Chest.json:10: Blink begins anew on the last of these frames',
     ]);
 });
 
