@@ -55,9 +55,12 @@ bool isWon(const GameEndVO& game)
     return game.ending == GameModel::END_SUCCESS;
 }
 
-/// By the player's own calendar.
+/// By the player's own calendar. Who was here soon after midnight comes again in the evening.
 bool isSameDay(int64_t unixTime, int64_t other)
 {
+    constexpr int64_t LONGEST = 18 * 3'600'000;
+    if (unixTime - other >= LONGEST)
+        return false;
     tzset(); // he may have travelled
     const auto dayOf = [](int64_t milliseconds) {
         const auto seconds = static_cast<std::time_t>(milliseconds / 1000);

@@ -121,7 +121,7 @@ TEST_F(AutoPopControllerTest, the_day_brings_its_bonus_also_to_who_never_stops)
     EXPECT_TRUE(pops.hasEvents()) << "the next level waits for him";
 }
 
-/// Also for somebody who comes a little earlier each day.
+/// Also for somebody who comes a little earlier each day, or around midnight.
 TEST_F(AutoPopControllerTest, once_a_day_goes_by_the_players_calendar)
 {
     AutoPopController& pops = AutoPopController::current();
@@ -135,7 +135,8 @@ TEST_F(AutoPopControllerTest, once_a_day_goes_by_the_players_calendar)
     const struct {
         int day, hour;
         bool comes;
-    } visits[] = {{1, 20, true}, {1, 23, false}, {2, 19, true}, {3, 18, true}, {3, 18, false}, {2, 18, true}};
+    } visits[] = {{1, 20, true}, {1, 23, false}, {2, 19, true}, {3, 18, true}, {3, 18, false}, {2, 18, true},
+                  {4, 0, true},  {4, 9, false},  {4, 23, true}, {5, 0, true},  {5, 17, false}};
     for (const auto& [day, hour, comes] : visits) {
         setTime(day, hour);
         EXPECT_EQ(pops.isTimeFor("offer"), comes) << "on day " << day << " at " << hour;
