@@ -18,11 +18,11 @@ int64_t cooldownOf(const World& world)
     return amountOf(world.data["SERVER_DAILY_BONUS"]["cooldown"]);
 }
 
-/// A day without a turn begins the row anew. From one morning to the next night there is none, nor for whoever flies
-/// east, where it is evening before the turn is due.
+/// Two days without a visit begin the row anew. Who comes each day stays in it, at whatever hour: he may come just
+/// before the turn is due, and the next day in its last minute.
 int64_t dayOf(const Value& spins, const World& world)
 {
-    constexpr int64_t MOST = 26 * 3600; // seconds that a turn waits
+    constexpr int64_t MOST = 48 * 3600; // seconds that a turn waits
     return world.now < spins["next"].whole() + std::max(MOST, cooldownOf(world)) ? spins["day"].whole() : 0;
 }
 

@@ -348,8 +348,8 @@ TEST_F(PlayerCallsTest, the_machine_turns_once_a_day_for_nothing)
     now += 80'000;
     ask("single/sequentialDailyBonus", free);
     EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "2");
-    now += 200'000;
-    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "0") << "a day was missed";
+    now += 260'000;
+    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "0") << "two days were missed";
 }
 
 /// Wherever he is.
@@ -364,7 +364,9 @@ TEST_F(PlayerCallsTest, whoever_turns_the_machine_each_day_stays_in_the_row)
                  {"the day on which summer time begins", 23, "1"},
                  {"six in the morning, and the next day's last hour", 41, "1"},
                  {"the second evening after a flight east", 43, "1"},
-                 {"a day was missed", 47, "0"}};
+                 {"a day was missed", 48, "1"},
+                 {"five in the morning, too early at midnight, and the third day's last hour", 66, "1"},
+                 {"two days were missed", 71, "0"}};
     const std::string turn = R"({"paid": false, "awards": {}})";
     for (const auto& [name, pause, day] : cases) {
         user = newGuest();

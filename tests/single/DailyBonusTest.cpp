@@ -103,13 +103,13 @@ TEST_F(DailyBonusTest, thirty_days_with_gaps)
     begin(Value::list({row(1, R"({"coins": 25})")}));
     int day = 0; // in a row, from 0
     for (int turn = 0; turn < 30; ++turn) {
-        const bool hasMissedOne = turn % 10 == 8;
-        const int hours = hasMissedOne ? 47 : 23;
+        const bool hasMissedTwo = turn % 10 == 8;
+        const int hours = hasMissedTwo ? 71 : turn % 10 == 4 ? 47 : 23;
         if (turn % 5 == 4)
             start(hours);
         else if (turn > 0)
             comeBack(hours);
-        if (hasMissedOne)
+        if (hasMissedTwo)
             day = 0;
         ASSERT_TRUE(DailyBonusModel::current().freeSpin()) << "turn " << turn;
         ASSERT_EQ(DailyBonusModel::current().getSequentialDay(), std::min(day, LAST_DAY)) << "turn " << turn;
