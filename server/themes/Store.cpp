@@ -74,7 +74,8 @@ void deliver(const PlayerCall& call, const Value& package)
         subscription.set("gifts", (isRunning ? giftsLeft(subscription) : 0) + length / DAY);
         if (!isRunning)
             subscription.set("nextGift", now);
-        subscription.set("end", std::max(end, now) + length);
+        subscription.set("end",
+                         length + (isRunning ? end : now + amountOf(call.world.config()["SUBSCRIPTION_PRESENT"])));
     }
     own.set("isBuyer", true);
     own.set("lastPackage", package["id"]);

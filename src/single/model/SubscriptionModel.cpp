@@ -120,7 +120,7 @@ void SubscriptionModel::startBought(const ProductVO& product)
         _giftsLeft += product.award.subscription / DAY;
         return tick();
     }
-    setActive(Value::record({{"expire", product.award.subscription + DAY / 2},
+    setActive(Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].whole()},
                              {"cooldown", 0},
                              {"gifts", product.award.subscription / DAY}}));
     showGift();

@@ -23,7 +23,7 @@ public:
     void setActive(const Value& subscription);
     /// Without the server: it runs until then, as the device remembers.
     void resume(int64_t end);
-    /// The player has just paid for it. Half a day is a present; one that runs already runs longer.
+    /// The player has just paid for it. A little more time is a present; one that runs already runs longer.
     void startBought(const ProductVO& product);
 
     bool isActive() const { return expireTme() > 0; }

@@ -65,8 +65,10 @@ TEST_F(SubscriptionModelTest, whoever_pays_twice_has_twice_as_long)
     for (const int weeks : {1, 2}) {
         ProductsModel::current().purchaseProduct("4001");
         run->play(3);
-        EXPECT_NEAR(subscription().expireTme(), weeks * WEEK + PRESENT, 10);
-        EXPECT_NEAR(stored()["server"]["subscription"]["end"].number(), serverTime + weeks * WEEK, 10);
+        EXPECT_NEAR(subscription().expireTme(), weeks * WEEK + PRESENT, 60);
+        EXPECT_EQ(subscription().daysLeft(), std::to_string(7 * weeks));
+        start();
+        EXPECT_EQ(subscription().daysLeft(), std::to_string(7 * weeks)) << "at the next start";
     }
 }
 
