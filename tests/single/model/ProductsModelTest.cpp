@@ -387,6 +387,24 @@ TEST_F(ProductsModelTest, the_offer_follows_the_last_purchase)
     }
 }
 
+/// Whatever the player has bought before.
+TEST_F(ProductsModelTest, no_offer_above_the_packs_makes_their_tags_untrue)
+{
+    const std::vector<const ProductVO*> packs = ProductsModel::current().coinsProducts();
+    const auto value = [](const ProductVO& product) { return product.award.coins / product.price; };
+    for (const ProductVO* last : packs) {
+        ProfileModel::current().lastuserPurchasePackageId = last->id;
+        for (int purchase = 0; purchase < 4; ++purchase) {
+            const ProductVO& offer = *ProductsModel::current().getCurrentFeaturedProduct();
+            EXPECT_LT(value(offer), value(*packs.front())) << offer.id << " beside the best value";
+            for (const ProductVO* pack : packs)
+                if (pack->price == offer.price)
+                    EXPECT_LT(offer.award.coins, pack->award.coins) << offer.id << " brings lives besides";
+            ProfileModel::current().lastuserPurchasePackageId = offer.id;
+        }
+    }
+}
+
 TEST_F(ProductsModelTest, the_device_names_its_own_prices)
 {
     EXPECT_EQ(ProductsModel::current().getProductById("1001")->priceDisplay, "$0.99");

@@ -115,7 +115,7 @@ TEST_F(PurchasePanelTest, who_closes_the_store_too_soon_still_gets_what_he_pays_
     run->tap("closeButton");
     run->play(3);
     EXPECT_FALSE(store());
-    EXPECT_EQ(coins(), 1900);
+    EXPECT_EQ(coins(), 1600);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
 }
 
@@ -176,7 +176,7 @@ TEST_F(PurchasePanelTest, coins_that_bring_lives_are_not_spent_on_lives)
         ASSERT_TRUE(run->tap(button)) << button;
     }
     run->play(5);
-    EXPECT_EQ(coins(), 1400);
+    EXPECT_EQ(coins(), 1100);
     EXPECT_TRUE(lives.hasUnlimitedLives());
     EXPECT_TRUE(isOpen("levelStarPanel"));
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
