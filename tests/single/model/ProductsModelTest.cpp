@@ -393,6 +393,8 @@ TEST_F(ProductsModelTest, no_offer_above_the_packs_makes_their_tags_untrue)
     const std::vector<const ProductVO*> packs = ProductsModel::current().coinsProducts();
     const auto value = [](const ProductVO& product) { return product.award.coins / product.price; };
     for (const ProductVO* last : packs) {
+        if (const ProductVO* deal = ProductsModel::current().getDealByTrigger(last->id))
+            EXPECT_LT(value(*deal), value(*packs.front())) << deal->id << " beside the best value";
         ProfileModel::current().lastuserPurchasePackageId = last->id;
         for (int purchase = 0; purchase < 4; ++purchase) {
             const ProductVO& offer = *ProductsModel::current().getCurrentFeaturedProduct();

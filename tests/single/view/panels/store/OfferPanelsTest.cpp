@@ -14,7 +14,7 @@ struct Offer {
     std::string_view panel;
     int coins; // that it brings
 };
-const Offer OFFERS[] = {{OpenPanelEvent::DEALS_PANEL.name, 2000},
+const Offer OFFERS[] = {{OpenPanelEvent::DEALS_PANEL.name, 1600},
                         {OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name, 1500},
                         {OpenPanelEvent::SALE_PANEL.name, 1200},
                         {OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL.name, 500}};
