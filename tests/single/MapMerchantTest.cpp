@@ -169,6 +169,7 @@ TEST_F(MapMerchantTest, served_to_the_last_parcel)
         SCOPED_TRACE(level);
         const int done = level - START;
         ASSERT_EQ(win(level), done % 3 == 0);
+        EXPECT_EQ(merchant().getTimeLabel(), "3 days") << "he stays no longer, whatever was won";
         if (done % 3 == 0)
             openParcel(level);
         EXPECT_EQ(coins(), coinsAtServer());

@@ -176,7 +176,7 @@ bool MapMerchantModel::canShowTime() const
 std::string MapMerchantModel::getTimeLabel() const
 {
     const LiveOpVO* event = activeEvent();
-    return event ? LiveOpsModel::formatTime(event->isActiveStarted() ? event->timeToOut() : event->duration) : "";
+    return event ? LiveOpsModel::formatTime(event->optin ? event->timeToOut() : event->duration) : "";
 }
 
 bool MapMerchantModel::shouldShowDisabled(int level) const

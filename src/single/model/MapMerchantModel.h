@@ -49,6 +49,7 @@ public:
     /// He has just spoken, and the player looks where they land.
     bool areParcelsFalling() const { return isAnimaitionStart && !canStartEvent(); }
     bool canShowTime() const;
+    /// How long he stays, or will stay.
     std::string getTimeLabel() const;
     /// The level is one of his.
     bool shouldShowDisabled(int level) const;
