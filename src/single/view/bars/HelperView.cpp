@@ -6,6 +6,7 @@
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/GameModel.h"
@@ -125,12 +126,28 @@ void HelperView::update()
         else if (!isGrey)
             DisplayUtil::clearFilter(*_button);
     }
-    _toolTip->update(_state == State::LOCKED       ? "tooltip_unlockHelper_" + helper
-                     : _state == State::NOT_NEEDED ? "helper_no_need"
-                                                   : "");
+    _toolTip->update(whyNot(*record));
     _amount->setVisible(record->amount > 0 && _state != State::UNLIMITED);
     _amount->setNumber(record->amount);
     showCost(*record);
+}
+
+/// The bomb comes with one of its lessons, and not with a level.
+std::string HelperView::whyNot(const HelperVO& record) const
+{
+    const LangManager& texts = LangManager::current();
+    switch (_state) {
+    case State::LOCKED:
+        return helper != HelpersModel::BOMB && UserModel::current().nextLevel() < record.minLevel
+                   ? texts.getLang("tooltip_unlockHelper", record.minLevel)
+                   : texts.getLang("tooltip_unlockHelper_" + helper);
+    case State::NOT_NEEDED:
+        return texts.getLang("helper_no_need");
+    case State::UNLIMITED:
+        return texts.getLang("subscription_lamp");
+    default:
+        return "";
+    }
 }
 
 bool HelperView::isForSale(const HelperVO& record) const

@@ -78,6 +78,8 @@ private:
     bool _isHintPaused = false;
 
     State findState(const HelperVO& record) const;
+    /// Why a tap does nothing; "" when it does.
+    std::string whyNot(const HelperVO& record) const;
     /// A bomb that waits to be thrown.
     bool isArmed() const;
     /// A tap would take coins, or a film.

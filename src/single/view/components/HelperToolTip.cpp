@@ -3,7 +3,6 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
-#include "model/UserModel.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/game/systems/HelpersSystem.h"
@@ -30,15 +29,8 @@ std::string HelperToolTip::description() const
     return helper && _helper == HelpersModel::CLOCK ? texts.getLang(key, helper->extraTime()) : texts.getLang(key);
 }
 
-/// The bomb comes with one of its lessons, and not with a level.
-void HelperToolTip::update(const std::string& textKey)
+void HelperToolTip::update(const std::string& why)
 {
-    const LangManager& texts = LangManager::current();
-    _txtTitle->setText(texts.getLang("helper_" + _helper));
-    const HelperVO* helper = HelpersModel::current().getHelper(_helper);
-    if (helper && _helper != HelpersModel::BOMB && !HelpersModel::current().isUnlocked(_helper) &&
-        UserModel::current().nextLevel() < helper->minLevel)
-        _txtBody->setText(texts.getLang("tooltip_unlockHelper", helper->minLevel));
-    else
-        _txtBody->setText(textKey.empty() ? description() : texts.getLang(textKey));
+    _txtTitle->setText(LangManager::current().getLang("helper_" + _helper));
+    _txtBody->setText(why.empty() ? description() : why);
 }

@@ -4,13 +4,13 @@
 #include "display/NineSlice.h"
 #include "text/TextField.h"
 
-/// Tells what a booster does, or why it can't be used just now.
+/// Tells what a booster does, or why a tap on it does nothing just now.
 class HelperToolTip : public Container {
 public:
     explicit HelperToolTip(std::string helper);
 
-    /// With the key of a text that stands in the place of the description; "" for none.
-    void update(const std::string& textKey);
+    /// Why a tap does nothing; "" where it does what the booster's description says.
+    void update(const std::string& why);
 
 private:
     const std::string _helper;

@@ -293,6 +293,24 @@ TEST_F(HelpersBarTest, nothing_is_for_sale_that_has_no_effect_or_is_not_taught)
     EXPECT_EQ(coins(), 500);
 }
 
+/// Long before he would get one.
+TEST_F(HelpersBarTest, a_subscribers_lamp_says_that_it_is_there)
+{
+    begin("none", 8);
+    for (const bool isSubscriber : {false, true}) {
+        SubscriptionModel::current().setActive(Value::record({{"expire", isSubscriber ? 3000 : 0}, {"cooldown", 100}}));
+        ASSERT_TRUE(player.openLevel(8));
+        run->play(1);
+        Touches::current().begin(1, placeOf("lamp"));
+        run->play(1);
+        const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
+        ASSERT_TRUE(toolTip);
+        EXPECT_EQ(dynamic_cast<const TextField&>(*toolTip->children().back()).text(),
+                  isSubscriber ? "The lamp as often as you like" : "Unlocks at level 15");
+        Touches::current().end(1, placeOf("lamp"));
+    }
+}
+
 /// For the button and the tiles alike.
 TEST_F(HelpersBarTest, a_subscribers_lamp_shines_from_the_next_level_on)
 {
