@@ -72,7 +72,7 @@ struct Taught {
 };
 constexpr Taught TAUGHT_PANELS[] = {
     {"poi1_start", OpenPanelEvent::POI_START_PANEL.name, "locked"},
-    {"poi2_start", OpenPanelEvent::POI_START_PANEL.name, "forSale"},
+    {"poi2_start", OpenPanelEvent::POI_START_PANEL.name, "free"},
     {"poi3_start", OpenPanelEvent::POI_START_PANEL.name, "owned"},
     {"poiUnlockPanel", OpenPanelEvent::POI_UNLOCK_PANEL.name, ""},
     {"levelStartPanel", OpenPanelEvent::LEVEL_START_PANEL.name, "medium"},

@@ -209,9 +209,9 @@ struct Shop : GameTest, Owner {
     }
     void openHouse()
     {
-        PoiExamples::gather(PoiExamples::SECOND);
+        PoiExamples::gather(PoiExamples::THIRD);
         PoiExamples::ownTime(false);
-        open(OpenPanelEvent::POI_START_PANEL, LevelInit{PoiExamples::SECOND});
+        open(OpenPanelEvent::POI_START_PANEL, LevelInit{PoiExamples::THIRD});
         run->tap("buyTimeButton");
         run->play(1);
     }

@@ -1,9 +1,7 @@
 // What is taught on the panels and alerts around a level.
-#include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "managers/PopUpManager.h"
 #include "model/GameModel.h"
-#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/TutorialsModel.h"
@@ -165,11 +163,10 @@ bool isFirstHouse()
     return startingHouse() == LevelsModel::FIRST_HOUSE;
 }
 
-bool isClockForSale()
+bool isTimeFree()
 {
-    const int house = LevelsModel::current().getPoiLevel(startingHouse());
-    return house == Context::config()["MIN_INFINITY_TIME_LEVEL"].whole() &&
-           !ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, house);
+    const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
+    return panel && panel->isTimeFree();
 }
 
 bool isLastKeyMissing()
@@ -222,7 +219,7 @@ const TutorialStep::Rows rows{
      .hasCome = isFirstHouse,
      .shown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = lightHousePlay},
-    {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isClockForSale, .prepare = lightEndlessTime},
+    {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isTimeFree, .prepare = lightEndlessTime},
     {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isLastKeyMissing, .isRepeatable = true},
     {.id = "pois_find_items",
      .isDue = isOpen<PoiUnlockPanel>,

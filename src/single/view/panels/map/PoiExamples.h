@@ -7,7 +7,8 @@
 
 /// Brings the game into states in which the panels of points of interest and gates are worth a look.
 struct PoiExamples {
-    static constexpr int FIRST = LevelsModel::FIRST_HOUSE, SECOND = LevelsModel::SECOND_HOUSE;
+    static constexpr int FIRST = LevelsModel::FIRST_HOUSE, SECOND = LevelsModel::SECOND_HOUSE,
+                         THIRD = LevelsModel::THIRD_HOUSE;
 
     /// The player has found what it needs: all of it, or so many kinds and a bit of the others.
     static void gather(int levelNo = FIRST, size_t kinds = 100);

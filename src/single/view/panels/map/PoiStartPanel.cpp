@@ -47,8 +47,9 @@ void prepare(int poi, bool isOwned, bool isOffered)
 const EventsMap::Route<PoiStartPanel> route{
     OpenPanelEvent::POI_START_PANEL,
     {{"locked", {PoiExamples::FIRST}, [] { prepare(PoiExamples::FIRST, false, false); }},
-     {"forSale", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, false, false); }},
-     {"forFilm", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, false, true); }},
+     {"free", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, false, true); }},
+     {"forSale", {PoiExamples::THIRD}, [] { prepare(PoiExamples::THIRD, false, false); }},
+     {"forFilm", {PoiExamples::THIRD}, [] { prepare(PoiExamples::THIRD, false, true); }},
      {"owned", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, true, false); }}}};
 
 } // namespace
@@ -101,8 +102,15 @@ void PoiStartPanel::createAdsButton(const Parts& parts)
     Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
 }
 
-/// Time without end comes with a later point of interest; it is for sale there, while no film can be had for it, and
-/// once bought it stays.
+bool PoiStartPanel::isTimeFree() const
+{
+    const int number = poi().level;
+    return number == Context::config()["MIN_INFINITY_TIME_LEVEL"].whole() &&
+           !ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
+}
+
+/// Time without end comes with a later point of interest, as a present; after that it is for sale, while no film can be
+/// had for it. Once it is the player's it stays.
 void PoiStartPanel::update()
 {
     for (const Ref<UnlockPoiItem>& item : items())
@@ -110,7 +118,8 @@ void PoiStartPanel::update()
     const int number = poi().level;
     const bool isLocked = number < Context::config()["MIN_INFINITY_TIME_LEVEL"].whole();
     const bool isOwned = !isLocked && ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
-    _adsButton->setVisible(!isLocked && !isOwned &&
+    const bool isFree = isTimeFree();
+    _adsButton->setVisible(!isLocked && !isOwned && !isFree &&
                            AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME));
     _buyTimeButton->setPrice(_adsButton->isVisible() ? Button::FILM : "");
     _buyTimeButton->setEnabled(!isLocked);
@@ -120,7 +129,7 @@ void PoiStartPanel::update()
     else
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
-    const bool isForCoins = !isOwned && !_adsButton->isVisible();
+    const bool isForCoins = !isOwned && !isFree && !_adsButton->isVisible();
     _coinIcon->setVisible(isForCoins);
     _buyTimeButton->setSkin(Button::UP_STATE,
                             AssetsManager::current().getTexture(isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
@@ -163,7 +172,7 @@ void PoiStartPanel::onBuyTime()
     ItemsModel& items = ItemsModel::current();
     const std::string number = std::to_string(poi().level);
     StatsController::current().setStatsData("levelNo", poiLevelNo());
-    if (TutorialsModel::isTutorialDisplayed("poi2_start")) { // the first one is free, without a film
+    if (isTimeFree()) {
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL_CLICK);
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
@@ -181,8 +190,6 @@ void PoiStartPanel::onBuyTime()
 /// The reward is the player's, whether he is still here or not.
 void PoiStartPanel::onFilm()
 {
-    if (TutorialsModel::isTutorialDisplayed("poi2_start"))
-        return onBuyTime();
     dispatcher->send(
         OpenPanelEvent::FILM_PANEL,
         {.initObj = {.placement = AdMediationModel::AD_UNLIM_TIME, .onEarned = [number = std::to_string(poi().level)] {

@@ -12,6 +12,9 @@ class PoiStartPanel : public PoiPanel {
 public:
     void createChildren() override;
 
+    /// The first one that there is costs nothing, and no film.
+    bool isTimeFree() const;
+
     // For tutorials.
 
     BubbleVO getPlayButtonAsTutorialBubble() const { return BubbleVO::around(*_playButton, {-5, -5, 10, 10}, 23); }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int FIRST = PoiExamples::FIRST, SECOND = PoiExamples::SECOND;
+constexpr int FIRST = PoiExamples::FIRST, SECOND = PoiExamples::SECOND, THIRD = PoiExamples::THIRD;
 
 struct PoiPanelsTest : MapPanelsTest {
     void SetUp() override
@@ -123,7 +123,7 @@ TEST_F(PoiPanelsTest, the_cross_goes_on_with_the_map_and_the_back_key_does_not)
 
 TEST_F(PoiPanelsTest, time_without_end_is_paid_once_and_stays)
 {
-    PoiExamples::gather(SECOND);
+    PoiExamples::gather(THIRD);
     const int coins = UserModel::current().coins();
     ConfirmBuyInit question;
     Context::dispatcher().addListener<OpenPanel<ConfirmBuyInit>>(
@@ -136,7 +136,7 @@ TEST_F(PoiPanelsTest, time_without_end_is_paid_once_and_stays)
     PopUpManager::current().closeAllPanels();
     run->play(1);
 
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD});
     EXPECT_TRUE(run->sees("txtTime"));
     ASSERT_TRUE(run->tap("buyTimeButton"));
     ASSERT_TRUE(question.callback);
@@ -160,16 +160,34 @@ TEST_F(PoiPanelsTest, time_without_end_is_paid_once_and_stays)
     EXPECT_TRUE(GameModel::current().isInfinityTime());
 }
 
+/// Whoever has tapped its lesson away was told so, too.
+TEST_F(PoiPanelsTest, the_first_time_without_end_is_free)
+{
+    PoiExamples::offerFilm(true);
+    AdMediationModel::current().init();
+    run->play(2);
+    const int coins = UserModel::current().coins();
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND});
+    EXPECT_FALSE(run->sees("coinIcon"));
+    EXPECT_FALSE(run->sees("Free")) << "and costs no film";
+    ASSERT_TRUE(run->tap("buyTimeButton"));
+    run->play(1);
+    EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::INFINITY_TIME), 1);
+    EXPECT_FALSE(run->sees("txtTime"));
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "nobody asks for coins";
+    EXPECT_EQ(UserModel::current().coins(), coins);
+}
+
 TEST_F(PoiPanelsTest, a_film_gives_time_even_when_the_panel_has_gone)
 {
     PoiExamples::offerFilm(true);
     AdMediationModel::current().init();
     run->play(2);
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD});
     ASSERT_TRUE(run->tap("Free"));
     PopUpManager::current().closeAllPanels();
     run->play(6);
-    EXPECT_TRUE(ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, 2));
+    EXPECT_TRUE(ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, 3));
     EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::INFINITY_TIME), 1);
 }
 
@@ -177,7 +195,7 @@ TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
 {
     PoiExamples::offerFilm(true);
     run->command("consent fail");
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD});
     ASSERT_TRUE(run->tap("Free"));
     run->play(2);
     EXPECT_FALSE(run->sees("Free"));
@@ -199,7 +217,7 @@ TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
     run->play(1);
     run->tap("purchaseButton");
     run->play(1);
-    EXPECT_FALSE(ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, 2)) << "the film pays for it now";
+    EXPECT_FALSE(ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, 3)) << "the film pays for it now";
 }
 
 TEST_F(PoiPanelsTest, the_key_waits_in_a_chest_and_is_claimed_once)
