@@ -68,6 +68,7 @@ struct ServerErrorInit {
     std::vector<std::string> errorParams = {};
     std::function<void()> callback = {};      // once, when it closes
     std::function<void()> smartCallback = {}; // sends what the server does not have yet
+    std::function<bool()> isOver = {};        // then it goes by itself
 };
 
 /// The names of alerts. A new one brings its own, as a panel does.

@@ -374,10 +374,11 @@ void ProductsModel::tellWhoWaits()
     if (std::exchange(_awaited, {}).empty())
         return;
     fail();
-    if (UncheckedPurchases::all().empty()) // it came with the player's record
+    const auto hasCome = [] { return UncheckedPurchases::all().empty(); };
+    if (hasCome()) // with the player's record
         return;
     report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
-    show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"});
+    show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body", .isOver = hasCome});
 }
 
 /// What is no longer sold, the server knows by its receipt.

@@ -141,12 +141,15 @@ TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is
     EXPECT_EQ(after(0), "failed ");
     EXPECT_EQ(onDevice(), before);
     buy("1001");
-    EXPECT_EQ(after(20), "failed ") << "nothing is bought twice";
+    run->play(20);
+    EXPECT_EQ(std::exchange(heard, {}), "failed ") << "nothing is bought twice";
     const int requests = ServiceCaller::current().requests();
     run->play(1800);
     EXPECT_LT(ServiceCaller::current().requests() - requests, 60) << "less and less often";
     run->command("network on");
-    EXPECT_EQ(after(320), "got 1001 ") << "by itself";
+    run->play(320);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "nothing is on its way any more";
+    EXPECT_EQ(after(0), "got 1001 ") << "by itself";
     expectBoth(expected, "with a network");
 
     run->command("network deaf");

@@ -37,6 +37,8 @@ void ServerErrorAlert::createChildren()
     }
     createMascot(LevelsModel::SELECTED_MAP, _init.title == Init().title);
     PictureAlert::createChildren();
+    if (_init.isOver)
+        closeOnce(_init.isOver);
 }
 
 void ServerErrorAlert::sendAgain()
