@@ -146,6 +146,7 @@ struct GameServer::Implementation {
     std::set<std::string> strangers;            // calls that nobody here knows
     int64_t reported = 0;                       // bytes that the reports take
     std::map<std::string, std::string> offered; // instead of what the content has at places that begin so
+    int64_t releases = 0;
     Listener http;
     int port = 0;
     std::thread thread;
@@ -222,10 +223,11 @@ struct GameServer::Implementation {
         if (!options.content.empty())
             http.set_mount_point("/files/" + VERSION, options.content);
         if (!options.tables.isNone())
-            offerTables();
+            offerTables(options.tables);
         if (!options.tune.empty())
             offered[MUSIC] = readFile(options.content + options.tune);
         http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
+            const std::lock_guard lock(mutex);
             for (const auto& [path, bytes] : offered)
                 if (request.path.starts_with("/files/" + VERSION + path)) {
                     response.set_content(bytes, "application/octet-stream");
@@ -236,11 +238,12 @@ struct GameServer::Implementation {
     }
 
     /// The game plays by the same changes as this server, instead of by the plain file.
-    void offerTables()
+    void offerTables(const Value& changes)
     {
-        const auto plain = Zlib::unpack(readFile(options.content + TABLES));
+        const auto last = offered.find(TABLES);
+        const auto plain = Zlib::unpack(last == offered.end() ? readFile(options.content + TABLES) : last->second);
         const Value tables = (plain ? Amf3::read(*plain) : std::nullopt).value_or(Value::record());
-        layOver(tables, options.tables);
+        layOver(tables, changes);
         offered[TABLES] = Zlib::pack(Amf3::write(tables));
     }
 
@@ -341,7 +344,8 @@ struct GameServer::Implementation {
                      {"autoPop", tables["SERVER_AUTO_POP"]},
                      {"ads", tables["SERVER_ADS"]},
                      {"assetsPath", address() + "/files/"},
-                     {"revisions", Value::record({{"dataRev", revision}, {"graphicsRev", revision}, {"soundsRev", 0}})},
+                     {"revisions",
+                      Value::record({{"dataRev", revision + releases}, {"graphicsRev", revision}, {"soundsRev", 0}})},
                      {"config", Value::record({{"loggingEndpoint", address() + "/api/log"},
                                                {"enableLifeGift", true},
                                                {"selectAllFriends", 2},
@@ -382,6 +386,14 @@ void GameServer::announce(const Value& changes)
 {
     const std::lock_guard lock(_implementation->mutex);
     _implementation->announced = changes.copy();
+}
+
+void GameServer::release(const Value& tables)
+{
+    const std::lock_guard lock(_implementation->mutex);
+    layOver(_implementation->accounts.world().data, tables.copy());
+    _implementation->offerTables(tables);
+    ++_implementation->releases;
 }
 
 void GameServer::makePlayer(const std::string& user)

@@ -49,6 +49,8 @@ public:
 
     /// What the answers to a starting game say from now on besides, or instead: {"revisions": {"dataRev": 7}}.
     void announce(const Value& changes);
+    /// New game data comes out: these tables, laid over those that there were.
+    void release(const Value& tables);
 
     /// An account without a login, which needs no secret until it has been given one.
     void makePlayer(const std::string& user);

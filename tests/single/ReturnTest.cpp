@@ -12,6 +12,7 @@
 #include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
+#include "single/OtherDevice.h"
 #include "ui/Panel.h"
 #include "view/components/MerchantGift.h"
 #include "view/map/Map.h"
@@ -228,20 +229,23 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
         }
 }
 
-/// He looks at it for a moment, and again the next day. The server has answered in between.
+/// He looks at it for a moment, and again the next day. The server has answered in between, or just before; then new
+/// game data was still on its way.
 TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
 {
     startOn(2);
     closeAll();
     LivesModel& lives = LivesModel::current();
-    for (const char* network : {"network slow 1", "network slow 3"}) {
-        SCOPED_TRACE(network);
+    for (const auto& [network, look] :
+         {std::pair("network slow 1", 0.5), {"network slow 1", 1.5}, {"network slow 3", 0.5}}) {
+        SCOPED_TRACE(network + (", " + std::to_string(look)));
+        server.release(Value::record({{"DATA_VERSION", look}}));
         while (lives.fullLives() > 0)
             lives.removeLife(1, false, 0, 0);
         run->play(2);
         run->command(network);
         run->freeze(11 * MINUTE);
-        run->play(0.5);
+        run->play(look);
         run->freeze(DAY);
         run->play(1);
         EXPECT_NEAR(ServerClock::current().now(), serverTime, 5);
@@ -282,6 +286,47 @@ TEST_F(ReturnTest, what_he_won_elsewhere_is_on_the_map_once_he_has_closed_all)
     closeAll();
     EXPECT_EQ(witness.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
     EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), WON + 6);
+}
+
+/// Nobody greets him: he was here just now.
+TEST_F(ReturnTest, whoever_changes_between_phone_and_tablet_goes_on_where_he_was)
+{
+    startOn(2);
+    closeAll();
+    const OtherDevice tablet{server};
+    int level = WON;
+    for (const int64_t away : {MINUTE / 2, 9 * MINUTE}) {
+        SCOPED_TRACE(away);
+        tablet.win(++level);
+        tablet.spend(40);
+        Witness witness;
+        witness.watch();
+        run->freeze(away);
+        run->play(10);
+        EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole());
+        EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), level + 1);
+        EXPECT_EQ(witness.opened, Panels());
+    }
+}
+
+/// The game sleeps from one evening to the next.
+TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
+{
+    const auto release = [this](int levels) {
+        server.release(
+            Value::record({{"CONFIG", Value::record({{"LEVELS_BATCHING", Value::record({{"maxLevel", levels}})}})}}));
+    };
+    release(WON);
+    startOn(2);
+    closeAll();
+    ASSERT_TRUE(run->sees("moreLevels"));
+    for (const int more : {40, 80}) {
+        release(WON + more);
+        run->freeze(DAY);
+        closeAll();
+        EXPECT_EQ(UserModel::releasedLevels(), WON + more);
+        EXPECT_FALSE(run->sees("moreLevels"));
+    }
 }
 
 TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)

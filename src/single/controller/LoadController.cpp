@@ -43,6 +43,7 @@ namespace {
 
 constexpr auto PATIENCE = 4s;            // of a player whom the device knows
 constexpr auto CATCH_UP_PAUSE = 15s;     // between two tries to hear from the server while the game goes on
+constexpr int64_t GLANCE = 30'000;       // milliseconds elsewhere, in which no other device was played on
 constexpr const char* PACKED = "packed"; // the server's file, in the device's copy of the game data
 constexpr double PICTURES_PART = 0.9;    // of the way, while something else is missing
 
@@ -68,7 +69,7 @@ bool isGameData(const Value& data)
 auto progress()
 {
     const UserModel& user = UserModel::current();
-    return std::tuple(user.username(), user.getTotalStars(), user.maxCompletedLevel());
+    return std::tuple(user.username(), user.getTotalStars(), user.maxCompletedLevel(), UserModel::releasedLevels());
 }
 
 struct GameData {
@@ -184,6 +185,8 @@ void LoadController::onLoginLeft()
 void LoadController::onOutOfDate()
 {
     IS_ENDPOINT_INITED = false;
+    if (_state == State::LOADING && _initData.isRecord()) // so is an answer that still waits for game data
+        return askServer();
     timer(0ms, &LoadController::catchUp);
 }
 
@@ -192,22 +195,27 @@ void LoadController::onLeave()
     _leftAt = Clock::current().now();
 }
 
-/// The device may keep a game asleep for days, which would have ended itself long before. The map asks what is new: the
-/// one that is shown, or the next one.
+/// Another device may have been played on, of which the server knows. And the device may keep a game asleep for days,
+/// which would have ended itself long before: it greets the player, and takes new game data, as a new start does.
 void LoadController::onReturn()
 {
-    if (Clock::current().now() - _leftAt < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
+    const int64_t away = Clock::current().now() - _leftAt;
+    if (away < GLANCE)
         return;
-    IS_ENDPOINT_INITED = false;
+    onOutOfDate();
+    if (away < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
+        return;
     _isGreetingDue = true;
     if (UserModel::current().maxCompletedLevel() > 0)
         LiveOpsModel::current().onPlayerHere(); // also whoever began days ago and never left
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
     if (Context::isOnline())
-        _news = timer(PATIENCE, [] {});
+        _news = timer(PATIENCE, [this] {
+            if (_state == State::LOADING)
+                onPatienceOver();
+        });
     AutoPopController::current().greet();
-    timer(0ms, &LoadController::catchUp);
 }
 
 /// What a map offers at first depends on the server.
@@ -343,16 +351,19 @@ void LoadController::onInitEndpointDisk()
 
 // ---- the game data
 
-/// What the game has stays until its end. Newer data is for the next start then.
+/// Newer data than the game has is taken if it is here already, or if whoever waits for what is new gets it in time.
+/// Else it is for the next time.
 void LoadController::loadGameData(bool isLocal)
 {
     const bool isNeeded = !isLocal && mustDownload();
     if (isNeeded && std::exchange(_askedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
         downloadGameData();
+    if (isNeeded ? _news.isRunning() : _dataRevision != StorageManager::current().gameDataRev())
+        _gameData = {};
     if (!_gameData.isNone())
         return finishLoading();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
-    if (!isNeeded || !_patience.isRunning()) // else it is for the next start
+    if (!isNeeded || !(_patience.isRunning() || _news.isRunning()))
         readCachedData();
 }
 
@@ -386,7 +397,7 @@ void LoadController::downloadGameData()
                 std::move(file),
                 [this, revision, about, kept](const Value& data) {
                     StorageManager::current().cacheGameData(kept, revision, SetupMap::VERSION, about);
-                    if (_gameData.isNone() && revision == AssetsManager::DATA_REV) // or else newer data is under way
+                    if (revision == AssetsManager::DATA_REV) // or else newer data is under way
                         onGameData(data);
                 },
                 useCache);
@@ -437,8 +448,11 @@ void LoadController::readPackagedData()
         giveUp);
 }
 
+/// The first one counts.
 void LoadController::onGameData(const Value& gameData)
 {
+    if (!_gameData.isNone())
+        return;
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_END);
     _isDataMissing = false;
     _gameData = gameData;

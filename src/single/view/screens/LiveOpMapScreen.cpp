@@ -174,7 +174,10 @@ void LiveOpMapScreen::onEventsLoaded()
     if (!event || !event->optin || (event->awarded && event->ack))
         later(0, &LiveOpMapScreen::onClose);
     else
-        AutoPopController::current().showLast([this] { _map->catchUp(); });
+        AutoPopController::current().showLast([this] {
+            _map->catchUp();
+            LiveOpsModel::current().checkTimeOut();
+        });
 }
 
 void LiveOpMapScreen::onLoadingHided()
@@ -186,6 +189,7 @@ void LiveOpMapScreen::startEvents()
 {
     listen(Context::dispatcher(), MapEvent::CHECK_MAP_AVAILABLE, &LiveOpMapScreen::onCheckAvailable);
     AutoPopController::current().showAutoPopElements();
+    AutoPopController::current().showLast([] { LiveOpsModel::current().checkTimeOut(); });
 }
 
 void LiveOpMapScreen::onCheckAvailable()
