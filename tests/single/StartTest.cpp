@@ -481,6 +481,29 @@ TEST_F(StartTest, a_rest_of_the_server_locks_out_nobody_after_it)
     }
 }
 
+/// He looks at its notice all the time, or comes back after it.
+TEST_F(StartTest, whoever_waits_for_the_end_of_a_rest_can_go_on_then)
+{
+    const auto rest = [this](bool isOn) {
+        server.release(Value::record(
+            {{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})}, {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
+    };
+    for (const int64_t away : {0, 60, 3600}) {
+        SCOPED_TRACE(away);
+        const TestFolder device;
+        rest(true);
+        GameRun run(server.address(), device);
+        run.play(60);
+        ASSERT_TRUE(openAlert<InfoAlert>());
+        rest(false);
+        if (away > 0)
+            run.freeze(away);
+        run.play(40);
+        EXPECT_FALSE(openAlert<InfoAlert>());
+        EXPECT_TRUE(run.tap("Just play"));
+    }
+}
+
 TEST_F(StartTest, sleeping_long_ends_the_game)
 {
     for (const auto& [minutes, isOver] : {std::pair(5, false), std::pair(11, true)}) {

@@ -1,8 +1,11 @@
 #include "view/alerts/InfoAlert.h"
 
+#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "controller/Wiring.h"
+#include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "time/Timer.h"
 
 static const Wiring::Tuning tuning{[](const Value& data) {
     InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
@@ -17,8 +20,17 @@ void InfoAlert::createChildren()
     createFrame(texts.getLang("info_panel_title"), texts.getLang("info_panel_body"));
     if (SHOW_BUTTON)
         createButton("okButton", texts.getLang("button_ok"), [this] { close(); });
+    else
+        waitForEnd();
     createMascot(1);
     PictureAlert::createChildren();
+}
+
+/// The server is asked again and again, and tells of newer game data then.
+void InfoAlert::waitForEnd()
+{
+    repeat(15s, [this] { dispatcher->send(UserEvent::OUT_OF_DATE); });
+    closeOnce([] { return !Context::config()["INFO_PANEL_SHOW"]; });
 }
 
 void InfoAlert::close(std::function<void()> onClose)
