@@ -1,6 +1,7 @@
 // Somebody puts the phone away, wherever he is, and takes it up again after minutes or days. The phone kept the game
 // asleep meanwhile.
 #include "LevelPlayer.h"
+#include "ShippedTables.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "events/OpenAlertEvent.h"
@@ -52,6 +53,7 @@ struct Witness : Owner {
 struct ReturnTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
+    explicit ReturnTest(const GameServer::Options& options = SERVER) : GameTest(options) {}
     void SetUp() override
     {
         GameTest::SetUp();
@@ -415,17 +417,57 @@ TEST_F(ReturnTest, a_merchant_who_comes_meanwhile_is_seen)
     EXPECT_TRUE(dynamic_cast<const MerchantGift*>(MapScreen::shownMap()->levels().at(parcel)->childAt(0)));
 }
 
-/// A journey can always be joined.
+/// It can always be joined.
+GameServer::Options withEvent(const char* event)
+{
+    GameServer::Options options = SERVER;
+    options.event = event;
+    return options;
+}
+
+struct FestivalTest : ReturnTest {
+    FestivalTest() : ReturnTest(withEvent("festival2")) {}
+    static std::string joined()
+    {
+        std::string names;
+        for (const auto& event : LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_REGULAR))
+            names += event->optin ? event->localeName() + " " : "";
+        return names;
+    }
+};
+
+/// They come with new game data.
+TEST_F(FestivalTest, an_event_begins_once_its_words_are_here)
+{
+    const Value texts = shippedTables()["LOCALES"], yesterday = texts.copy();
+    for (const Value& language : yesterday.items())
+        language["keys"].remove("panel_start_liveop_event_title_festival2");
+    server.release(Value::record({{"LOCALES", yesterday}}));
+    startOn(0);
+    closeAll();
+    EXPECT_EQ(joined(), "");
+    server.release(Value::record({{"LOCALES", texts}}));
+    run->freeze(DAY);
+    const Panels seen = closeAll();
+    EXPECT_EQ(joined(), "festival2 ");
+    EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name), 1);
+}
+
+TEST_F(FestivalTest, of_two_at_once_one_is_joined_and_stays)
+{
+    startOn(5);
+    closeAll();
+    const std::string first = joined();
+    EXPECT_EQ(std::ranges::count(first, ' '), 1) << first;
+    startAfter(HOUR);
+    closeAll();
+    EXPECT_EQ(joined(), first);
+}
+
 struct FirstDaysTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    FirstDaysTest() : GameTest(withJourney()) {}
-    static GameServer::Options withJourney()
-    {
-        GameServer::Options options = SERVER;
-        options.event = "training";
-        return options;
-    }
+    FirstDaysTest() : GameTest(withEvent("training")) {}
     static bool hasJoined()
     {
         const auto events = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING);

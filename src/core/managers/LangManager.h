@@ -23,6 +23,7 @@ public:
         return getLang(key, std::vector<std::string>{Value(arguments).text()...});
     }
     std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
+    bool hasLang(std::string_view key) const { return !find(_locale, key).empty(); }
     /// In another language than the present one.
     std::string getLangIn(const std::string& locale, std::string_view key) const;
     /// Fills any text in the same way.

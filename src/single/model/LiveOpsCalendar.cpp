@@ -266,17 +266,19 @@ void LiveOpsCalendar::resetStages(LiveOpVO& op)
         }
 }
 
-/// The player's time begins then, so that all must be here that the event shows. Of merchants there is one at a time,
-/// and only where the road is long enough for him.
+/// The player's time begins then, so that all must be here that the event shows; the merchant's is packaged, but he
+/// needs a road that is long enough. Of a theme, and of merchants, there is one at a time.
 bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
 {
-    if (op.optin || _joining.contains(op.event_id) || !LiveOpsPictures::areLoaded(op) || !LiveOpsPictures::hasMap(op))
+    const auto isInTheWay = [&](const Ref<LiveOpVO>& other) {
+        return (other->category == op.category || (other->isCounter() && op.isCounter())) &&
+               (_joining.contains(other->event_id) || (other->optin && !other->completed && !other->ack));
+    };
+    if (op.optin || std::ranges::any_of(_ops, isInTheWay))
         return false;
-    return !op.isCounter() ||
-           (MapMerchantModel::current().farFromTheEndLevel() &&
-            std::ranges::none_of(getOpsByType(LiveOpVO::TYPE_COUNTER), [this](const Ref<LiveOpVO>& other) {
-                return _joining.contains(other->event_id) || (other->optin && !other->completed && !other->ack);
-            }));
+    return op.isCounter() ? MapMerchantModel::current().farFromTheEndLevel()
+                          : LiveOpsPictures::areLoaded(op) && LiveOpsPictures::hasMap(op) &&
+                                LangManager::current().hasLang(op.titleKey());
 }
 
 void LiveOpsCalendar::liveOpsStartEvent(int eventId)

@@ -103,6 +103,7 @@ public:
     bool hasCharacter() const { return isTraining(); }
     std::string artName() const { return category + (isRegular() ? firstLevel()["artNo"].text() : ""); }
     std::string localeName() const { return category + (isCounter() ? "" : firstLevel()["localeNo"].text()); }
+    std::string titleKey() const { return "panel_start_liveop_event_title_" + localeName(); }
     /// The numbers of the pictures at its start, for its victory and for its end; any may be empty.
     std::array<std::string, 3> panelArt() const;
     /// The numbers of its backgrounds, stage by stage.

@@ -50,7 +50,7 @@ bool LiveOpsEventStartPanel::isAvailable() const
 void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const Parts& parts)
 {
     const LangManager& texts = LangManager::current();
-    parts.text("txtEvent", texts.getLang("panel_start_liveop_event_title_" + op.localeName()));
+    parts.text("txtEvent", texts.getLang(op.titleKey()));
     parts.text("txtDescription", texts.getLang("panel_start_liveop_event_description_" + op.localeName()));
     parts.image("timeIcon", "panels/timeSupport");
     _txtTime = parts.text("txtTime", "");
