@@ -257,6 +257,29 @@ TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
     }
 }
 
+/// The phone sleeps in the level that brings it until his time is over.
+TEST_F(MapMerchantTest, a_late_parcel_is_seen_before_he_says_goodbye)
+{
+    meetOnMap();
+    win(START + 1);
+    win(START + 2);
+    LevelPlayer player([this](double seconds) { play(seconds); });
+    ASSERT_TRUE(player.openLevel(START + 3));
+    run->freeze(8 * DAY);
+    std::vector<std::string> seen;
+    Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
+        if (event.panel->name.starts_with("mapMerchant"))
+            seen.push_back(event.panel->name);
+    });
+    ASSERT_TRUE(player.winLevel());
+    for (int panels = 0; panels < 12; ++panels, play(3))
+        if (auto* parcel = PopUpManager::current().getPanel<MapMerchantRewardPanel>(); parcel && !run->tap("Claim"))
+            parcel->tap();
+        else if (!run->tap("Continue"))
+            PopUpManager::current().closeAllPanels();
+    EXPECT_EQ(seen, (std::vector<std::string>{"mapMerchantRewardPanel", "mapMerchantFail", "mapMerchantPanel"}));
+}
+
 /// On a phone that is held wide.
 TEST_F(MapMerchantTest, his_first_parcel_is_seen_beside_the_way_on)
 {

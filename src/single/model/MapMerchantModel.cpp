@@ -64,11 +64,12 @@ void MapMerchantModel::loadStored()
     loadData();
 }
 
-/// Whoever was joined comes before whoever can be.
+/// Whoever was joined comes before whoever can be, and stays until he has said goodbye.
 LiveOpVO* MapMerchantModel::choose() const
 {
     const LiveOpsModel::Ops all = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_COUNTER);
-    auto found = std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->optin && !event->ack; });
+    auto found = std::ranges::find_if(
+        all, [](const Ref<LiveOpVO>& event) { return event->optin && (!event->ack || event->showEnd); });
     if (found == all.end())
         found = std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->isActiveAvailable(); });
     return found == all.end() ? nullptr : found->get();
