@@ -65,6 +65,7 @@ struct Http::Call {
         curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, static_cast<long>(MOST_REDIRECTS));
         curl_easy_setopt(transfer, CURLOPT_PROXY, "");
         curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
+        curl_easy_setopt(transfer, CURLOPT_ACCEPT_ENCODING, "gzip");
         curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, &Call::takeBody);
         curl_easy_setopt(transfer, CURLOPT_WRITEDATA, this);
         curl_easy_setopt(transfer, CURLOPT_HEADERFUNCTION, &Call::takeHeader);
@@ -95,7 +96,6 @@ struct Http::Call {
         if (call->arrived.empty() && !call->request.onPiece)
             call->arrived.reserve(std::min(static_cast<size_t>(call->expected()), MOST_AT_ONCE));
         call->arrived.append(bytes, length);
-        call->received += static_cast<int64_t>(length);
         call->hasNews = true;
         return length;
     }
@@ -128,11 +128,12 @@ struct Http::Call {
     {
         if (isCall())
             return now - begin >= LONGEST_CALL;
-        if (received > 0 && now - paceFrom < LONGEST_SILENCE)
+        const int64_t count = received();
+        if (count > 0 && now - paceFrom < LONGEST_SILENCE)
             return false;
-        const bool isSlow = received > 0 && received - receivedBefore < SLOWEST_DOWNLOAD;
+        const bool isSlow = count > 0 && count - receivedBefore < SLOWEST_DOWNLOAD;
         paceFrom = now;
-        receivedBefore = received;
+        receivedBefore = count;
         return isSlow;
     }
 
@@ -141,6 +142,13 @@ struct Http::Call {
         long status = 0;
         curl_easy_getinfo(transfer, CURLINFO_RESPONSE_CODE, &status);
         return status;
+    }
+    /// Both are counted as they come, perhaps packed.
+    int64_t received() const
+    {
+        curl_off_t length = 0;
+        curl_easy_getinfo(transfer, CURLINFO_SIZE_DOWNLOAD_T, &length);
+        return length;
     }
     int64_t expected() const
     {
@@ -177,7 +185,6 @@ struct Http::Call {
     curl_slist* headers = nullptr;
 
     std::string arrived; // and not handed over yet
-    int64_t received = 0;
     int64_t reported = 0;
     int64_t receivedBefore = 0; // until the pace was taken last
     HttpAnswer answer;
@@ -282,9 +289,9 @@ bool Http::isAnswering(const Call& call) const
 void Http::handOver(Call& call)
 {
     const HttpRequest& request = call.request;
-    if (request.onProgress && call.received != call.reported && !call.isOver()) {
-        call.reported = call.received;
-        request.onProgress(call.received, call.expected());
+    if (const int64_t received = call.received(); request.onProgress && received != call.reported && !call.isOver()) {
+        call.reported = received;
+        request.onProgress(received, call.expected());
     }
     if (request.onPiece && !call.arrived.empty() && call.status() < FIRST_BAD_STATUS && !call.isOver())
         request.onPiece(std::exchange(call.arrived, {}));

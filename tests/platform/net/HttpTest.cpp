@@ -15,6 +15,8 @@ namespace {
 
 /// A server on this machine, in a thread of its own.
 struct Server {
+    inline static const std::string LONG = std::string(100'000, 'x');
+
     httplib::Server http;
     std::promise<void> silence; // the address /silent answers once this is set
     std::shared_future<void> silenceOver = silence.get_future().share();
@@ -25,6 +27,8 @@ struct Server {
     {
         http.Get("/hello",
                  [](const httplib::Request&, httplib::Response& answer) { answer.set_content("hi", "text/plain"); });
+        http.Get("/long",
+                 [](const httplib::Request&, httplib::Response& answer) { answer.set_content(LONG, "text/plain"); });
         http.Get("/away", [](const httplib::Request&, httplib::Response& answer) { answer.set_redirect("/hello"); });
         http.Get("/file", [](const httplib::Request&, httplib::Response& answer) {
             answer.set_redirect("file:///etc/hostname");
@@ -45,8 +49,9 @@ struct Server {
         http.Post("/elsewhere", [this](const httplib::Request&, httplib::Response& answer) {
             answer.set_redirect("http://localhost:" + std::to_string(port) + "/echo", 307);
         });
+        // Of a type that the server doesn't pack: of packed text nothing leaves it until there is much of it.
         const auto trickle = [](const httplib::Request&, httplib::Response& answer) {
-            answer.set_chunked_content_provider("text/plain", [](size_t, httplib::DataSink& sink) {
+            answer.set_chunked_content_provider("audio/mpeg", [](size_t, httplib::DataSink& sink) {
                 std::this_thread::sleep_for(1ms);
                 return sink.write("x", 1);
             });
@@ -131,6 +136,19 @@ TEST_F(HttpTest, pieces_come_of_good_answers_alone)
         answerTo(std::move(request));
         EXPECT_EQ(arrived, expected) << path;
     }
+}
+
+TEST_F(HttpTest, long_texts_come_packed)
+{
+    int64_t received = 0, expected = 0;
+    HttpRequest request = HttpRequest::get(server.at("/long"));
+    request.onProgress = [&](int64_t count, int64_t of) {
+        received = count;
+        expected = of;
+    };
+    EXPECT_EQ(answerTo(std::move(request)).body, Server::LONG);
+    EXPECT_LT(received, 1000);
+    EXPECT_EQ(received, expected);
 }
 
 TEST_F(HttpTest, a_form_arrives_as_it_was_written)
