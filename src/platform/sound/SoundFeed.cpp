@@ -10,6 +10,7 @@ namespace {
 
 constexpr size_t MOST_AT_ONCE = 8192; // frames that one step may bring: 1,152 at 8,000 a second
 constexpr size_t PORTION = 8820;      // frames by which more lie ready after each turn: music begins without a jerk
+constexpr size_t A_WHILE = 150'000;   // bytes: some ten seconds of music
 
 } // namespace
 
@@ -30,8 +31,11 @@ void SoundFeed::connect(Voice& voice)
     voice.isWhole = false;
 }
 
+/// What has run dry stays quiet until there is enough for a while: on a weak network it would be heard in scraps.
 void SoundFeed::fill(Voice& voice, size_t frames, bool isHeard)
 {
+    if (!_stream->isComplete() && _stream->file().size() < _enough)
+        return;
     frames = std::min({frames, RING - MOST_AT_ONCE, static_cast<size_t>(voice.written - voice.played) + PORTION});
     while (!voice.isWhole && voice.written - voice.played < frames) {
         _converted.clear();
@@ -39,6 +43,8 @@ void SoundFeed::fill(Voice& voice, size_t frames, bool isHeard)
         write(voice);
         if (_times == 0)
             voice.isWhole = true;
+        if (!goesOn && !voice.isWhole && voice.written == voice.played)
+            _enough = _stream->file().size() + A_WHILE;
         if (!goesOn)
             return;
     }

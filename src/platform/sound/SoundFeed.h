@@ -31,6 +31,7 @@ private:
     int _times;
     Mp3Reader _reader;
     std::optional<Resampler> _resampler;
+    size_t _enough = 0; // bytes of the file with which it begins, or goes on
     uint64_t _read = 0; // of this pass, in frames of the file's own rate
     bool _isFirst = true;
     double _length = 0;

@@ -4,12 +4,12 @@
 
 #include <algorithm>
 
-void Voice::start(bool isInTheMiddle)
+void Voice::start(bool fadesIn)
 {
     isStopping = false;
     played = 0;
-    _isNew = true;
-    _fadesIn = isInTheMiddle;
+    _wasSilent = true;
+    _fadesIn = fadesIn;
     state.store(PLAYING, std::memory_order_release);
 }
 
@@ -19,14 +19,14 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
     const uint64_t end = written.load(std::memory_order_acquire);
     const bool isLeaving = isStopping.load(std::memory_order_relaxed);
     const float wanted = isLeaving ? 0 : volume.load(std::memory_order_relaxed);
-    if (_isNew)
+    if (_wasSilent)
         _gain.start(_fadesIn ? 0 : wanted);
-    _isNew = false;
     _gain.aim(wanted);
 
     uint64_t at = played.load(std::memory_order_relaxed);
     size_t left = static_cast<size_t>(std::min<uint64_t>(frames, end - at));
     const size_t heard = left;
+    _wasSilent = heard < frames;
     while (left > 0) {
         const size_t from = (first + at) % length;
         const size_t piece = std::min(left, length - from);

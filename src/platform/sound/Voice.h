@@ -23,15 +23,15 @@ struct Voice {
     size_t first = 0;                  // frame to begin with
     uint64_t endedAt = 0;              // on the mixer's count of frames
 
-    /// Begins; everything above is set, or will be before `written` grows. Whoever begins in the middle of a sound
-    /// fades in.
-    void start(bool isInTheMiddle);
+    /// Begins; everything above is set, or will be before `written` grows. What fades in also does so after it had
+    /// nothing to play.
+    void start(bool fadesIn);
     /// Adds the next frames to `out`, or only moves on when nobody listens. `now` is the mixer's count of frames.
     void mix(float* out, size_t frames, uint64_t now);
 
 private:
     Gain _gain;
-    bool _isNew = true;
+    bool _wasSilent = true;
     bool _fadesIn = false;
 
     void add(float* out, const int16_t* from, size_t frames);

@@ -14,6 +14,7 @@
 namespace {
 
 constexpr double TURN = 1.0 / 60;
+constexpr ptrdiff_t FADE_IN = 2000; // samples at the beginning of a stream
 
 /// Plays on a held clock and listens to what comes out.
 struct MixerTest : testing::Test, Owner {
@@ -178,7 +179,9 @@ TEST_F(MixerTest, repeats_a_stream_without_a_seam)
         const auto channel = watch(stream(file)->play(1, 0, 3));
         const auto heard = hear(2.5);
         EXPECT_NEAR(channel->position(), 500, 0.1);
-        EXPECT_LT(difference(heard, tones::sine(440, 110250)), 0.03);
+        const auto expected = tones::sine(440, 110250);
+        EXPECT_LT(difference({heard.begin() + FADE_IN, heard.end()}, {expected.begin() + FADE_IN, expected.end()}),
+                  0.03);
         const auto end = hear(1);
         EXPECT_GT(tones::peak(end, 21950, 22050), 0.45);
         EXPECT_LT(tones::peak(end, 22070), 0.001);
@@ -196,14 +199,14 @@ TEST_F(MixerTest, begins_a_stream_in_the_middle)
     EXPECT_NEAR(channel->position(), 1900.3, 0.1);
     const std::vector<float> expected(later.begin() + 44126, later.begin() + 44126 + 2 * 17640);
     EXPECT_LT(tones::steepest(heard), 0.07) << "it begins with a click";
-    EXPECT_LT(difference({heard.begin() + 2000, heard.end()}, {expected.begin() + 2000, expected.end()}), 0.03);
+    EXPECT_LT(difference({heard.begin() + FADE_IN, heard.end()}, {expected.begin() + FADE_IN, expected.end()}), 0.03);
     hear(0.2);
     EXPECT_EQ(completions.size(), 1u);
 }
 
 TEST_F(MixerTest, plays_a_stream_while_it_arrives)
 {
-    const std::string file = tones::mp3(tones::sine(440, 88200));
+    const std::string file = tones::mp3(tones::sine(440, 20 * 44100));
     const auto sound = make<SoundStream>();
     const auto channel = watch(sound->play());
     EXPECT_EQ(tones::peak(hear(0.5)), 0);
@@ -211,14 +214,56 @@ TEST_F(MixerTest, plays_a_stream_while_it_arrives)
     sound->append(std::string_view(file).substr(0, file.size() / 2));
     EXPECT_GT(tones::peak(hear(0.5)), 0.45);
     EXPECT_NEAR(channel->position(), 500, 0.1);
-    hear(2);
-    EXPECT_NEAR(channel->position(), 1000, 60) << "it waits for the rest";
+    hear(11);
+    EXPECT_NEAR(channel->position(), 10'000, 60) << "it waits for the rest";
     sound->append(std::string_view(file).substr(file.size() / 2));
     sound->finish();
-    hear(0.9);
+    hear(9.9);
     EXPECT_TRUE(completions.empty());
     hear(0.2);
     EXPECT_EQ(completions.size(), 1u);
+}
+
+/// At half the pace at which it plays.
+TEST_F(MixerTest, music_from_a_weak_network_is_not_heard_in_scraps)
+{
+    constexpr int SECONDS = 60;
+    const std::string file = tones::mp3(tones::sine(440, SECONDS * 44100));
+    const auto sound = make<SoundStream>();
+    const auto channel = sound->play();
+    int breaks = 0;
+    for (int tenth = 0; tenth < 20 * SECONDS; ++tenth) {
+        const size_t arrived = file.size() * tenth / (20 * SECONDS);
+        sound->append(std::string_view(file).substr(sound->file().size(), arrived - sound->file().size()));
+        const double before = channel->position();
+        const bool wasHeard = tones::peak(hear(0.1)) > 0;
+        breaks += wasHeard && channel->position() - before < 99;
+    }
+    EXPECT_GT(channel->position(), 30'000);
+    EXPECT_LE(breaks, 4);
+}
+
+TEST_F(MixerTest, a_stream_begins_and_goes_on_without_a_click)
+{
+    auto song = tones::sine(100, 44100 * 21 / 2);
+    song.erase(song.begin(), song.begin() + 2 * 110); // it begins at a crest, and goes on near one
+    const std::string file = tones::mp3(song);
+    const size_t half = file.size() / 2;
+    const auto sound = make<SoundStream>();
+    std::vector<float> heard = hear(0.1);
+    const auto goOn = [&](double seconds) {
+        const auto more = hear(seconds);
+        heard.insert(heard.end(), more.begin(), more.end());
+        return tones::steepest(heard);
+    };
+    sound->append(std::string_view(file).substr(0, half));
+    sound->play();
+    EXPECT_LT(goOn(1), 0.02);
+    hear(8);
+    heard = hear(0.1); // it has run dry
+    sound->append(std::string_view(file).substr(half));
+    sound->finish();
+    EXPECT_LT(goOn(1), 0.02);
 }
 
 TEST_F(MixerTest, ends_a_stream_that_fails)
