@@ -23,7 +23,7 @@ constexpr int64_t MOST_REPORTED = 20'000'000; // bytes, all reports together
 constexpr size_t LONGEST_NAME = 200;
 constexpr size_t MOST_AT_ONCE = 8;   // requests of a player
 const std::string VERSION = "v15.0"; // of the builds that it serves
-const std::string TABLES = "/assets/mobileData.bin", MUSIC = "/assets/sounds/music/";
+const std::string TABLES = "/assets/mobileData.bin";
 
 std::string orNull(const std::string& text)
 {
@@ -224,8 +224,6 @@ struct GameServer::Implementation {
             http.set_mount_point("/files/" + VERSION, options.content);
         if (!options.tables.isNone())
             offerTables(options.tables);
-        if (!options.tune.empty())
-            offered[MUSIC] = readFile(options.content + options.tune);
         http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
             const std::lock_guard lock(mutex);
             for (const auto& [path, bytes] : offered)
@@ -420,6 +418,11 @@ std::vector<std::string> GameServer::reports() const
     for (const auto& row : _implementation->accounts.database().run("SELECT report FROM reports ORDER BY id"))
         reports.push_back(row[0]);
     return reports;
+}
+
+int64_t GameServer::traffic() const
+{
+    return _implementation->http.traffic;
 }
 
 Value GameServer::player(const std::string& user) const

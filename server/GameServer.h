@@ -22,8 +22,6 @@ public:
         std::string content = {};
         /// Laid over the game's tables there, for this server alone.
         Value tables = {};
-        /// A file of the content that is heard instead of all music: tests need not send megabytes.
-        std::string tune = {};
         /// A live event that is open all the time, by its name: "training", "festival2".
         std::string event = {};
         /// A file of people whom players know from the social network, such as friends.json.
@@ -64,6 +62,8 @@ public:
     std::vector<Call> calls() const;
     /// All reports of the statistics and of errors, as they came.
     std::vector<std::string> reports() const;
+    /// Bytes that have come and gone.
+    int64_t traffic() const;
     /// A player's record; none when there is no such player.
     Value player(const std::string& user) const;
 

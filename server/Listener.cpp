@@ -32,7 +32,10 @@ void reusePort(socket_t socket)
 /// The bytes that come and go.
 class Listener::Connection final : public httplib::Stream {
 public:
-    explicit Connection(socket_t socket) : _socket(socket) { get_remote_ip_and_port(address, _port); }
+    Connection(socket_t socket, std::atomic<int64_t>& traffic) : _socket(socket), _traffic(traffic)
+    {
+        get_remote_ip_and_port(address, _port);
+    }
 
     std::string address;
 
@@ -64,6 +67,7 @@ public:
             if (got <= 0)
                 return got;
             _received += static_cast<size_t>(got);
+            _traffic += got;
             _next = 0;
             _end = static_cast<size_t>(got);
         }
@@ -74,7 +78,9 @@ public:
     }
     ssize_t write(const char* bytes, size_t size) override
     {
-        return is_writable() ? ::send(_socket, bytes, size, MSG_NOSIGNAL) : -1;
+        const ssize_t sent = is_writable() ? ::send(_socket, bytes, size, MSG_NOSIGNAL) : -1;
+        _traffic += std::max<ssize_t>(sent, 0);
+        return sent;
     }
     void get_remote_ip_and_port(std::string& ip, int& port) const override { tell(::getpeername, ip, port); }
     void get_local_ip_and_port(std::string& ip, int& port) const override { tell(::getsockname, ip, port); }
@@ -82,6 +88,7 @@ public:
 
 private:
     const socket_t _socket;
+    std::atomic<int64_t>& _traffic;
     int _port = 0;
     Moment _deadline = RealTime::now() + LONGEST_PAUSE;
     mutable std::atomic<bool> _isWaiting = false;
@@ -177,7 +184,7 @@ int Listener::open(int port)
 /// Who asks for many pieces of a file at once gets the whole file, once.
 bool Listener::process_and_close_socket(socket_t socket)
 {
-    Connection connection(socket);
+    Connection connection(socket, traffic);
     const auto place = [&] {
         const std::lock_guard lock(_mutex);
         if (_isClosing)

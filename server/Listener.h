@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <httplib.h>
 #include <list>
@@ -16,6 +17,9 @@ public:
 
     /// On this machine; 0 takes a free port. Which one it is, or 0 when it is taken.
     int open(int port);
+
+    /// Bytes that have come and gone.
+    std::atomic<int64_t> traffic = 0;
 
 private:
     using Moment = std::chrono::steady_clock::time_point;

@@ -35,7 +35,6 @@ constexpr const char* CONTENT = "build/content";
 /// The server's clock follows the game's. It is not the device's, which a player may set.
 inline std::atomic<int64_t> serverTime; // seconds since 1970
 inline const GameServer::Options SERVER{.content = CONTENT,
-                                        .tune = "/parts/sounds/levelComplete1.mp3",
                                         .now = [] { return serverTime.load(); },
                                         .complain = [](const std::string& text) { ADD_FAILURE() << text; }};
 

@@ -1,5 +1,7 @@
 // The start of the game on every kind of network: for newcomers, for guests and members whom the device knows, with
 // calls that wait, and killed in the middle.
+#include "LevelPlayer.h"
+#include "Progress.h"
 #include "controller/CallsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
@@ -105,6 +107,26 @@ TEST_F(NetworksTest, a_known_player_is_soon_on_the_map_and_misses_nothing)
 }
 
 /// No answer is quicker than eight seconds, for ever.
+/// Of somebody who has won nearly all levels, while the server has newer music than the game.
+TEST_F(NetworksTest, a_short_visit_costs_little)
+{
+    constexpr int LEVEL = 2500;
+    constexpr int64_t MOST = 50'000; // bytes
+    server.announce(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
+    Progress::reach(LEVEL - 1);
+    run->play(6);
+    for (int visit = 0; visit < 3; ++visit) {
+        const int64_t before = server.traffic();
+        begin("on");
+        run->play(6);
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(player.openLevel(LEVEL));
+        run->play(20);
+        if (visit > 0) // the first brings the music
+            EXPECT_LT(server.traffic() - before, MOST) << visit;
+    }
+}
+
 TEST_F(NetworksTest, late_answers_are_taken_over_as_well)
 {
     const int coins = UserModel::current().coins();

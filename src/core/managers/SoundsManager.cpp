@@ -31,31 +31,15 @@ bool SoundsManager::loadSound(const Owner& owner, const std::string& id, const s
 {
     if (_sounds.contains(id) || _categories.contains(id))
         return false;
-    const std::string address = AssetsManager::completePath(path, AssetsManager::REMOTE_BASE_PATH, SOUNDS_REV);
-    const auto onLoaded = [life = owner.lifetime(), callBack = std::move(callBack)] {
-        if (callBack && !life.isOver())
-            callBack();
-    };
-    const Ref<SoundStream> stream = SoundStream::load(address.starts_with("http") ? address : packagedFile(address));
-    stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [onLoaded](const auto&) { onLoaded(); });
-    stream->addListener<SoundStream::Event>(SoundStream::FAILED, *this, [=, this](const auto&) {
-        LogUtil::log("Sound IO Error", address);
-        if (address.starts_with("http"))
-            takePackaged(id, path, onLoaded);
-    });
+    const std::string& remote = AssetsManager::REMOTE_BASE_PATH;
+    const std::string file = AssetsManager::completePath(path, "", SOUNDS_REV);
+    const Ref<SoundStream> stream = SoundStream::load(file, remote.starts_with("http") ? remote : "");
+    if (callBack)
+        stream->addListener<SoundStream::Event>(SoundStream::LOADED, owner,
+                                                [callBack = std::move(callBack)](const auto&) { callBack(); });
+    stream->addListener<SoundStream::Event>(SoundStream::FAILED, *this,
+                                            [file](const auto&) { LogUtil::log("Sound IO Error", file); });
     return loadSound(id, Ref<Sound>(stream), volume, synch);
-}
-
-/// What the network did not bring.
-void SoundsManager::takePackaged(const std::string& id, const std::string& path, const std::function<void()>& onLoaded)
-{
-    const auto sound = _sounds.find(id);
-    if (sound == _sounds.end())
-        return;
-    stopSound(id);
-    const Ref<SoundStream> stream = SoundStream::load(path);
-    stream->addListener<SoundStream::Event>(SoundStream::LOADED, *this, [onLoaded](const auto&) { onLoaded(); });
-    sound->second.sound = stream;
 }
 
 bool SoundsManager::loadSound(const std::string& id, Ref<Sound> sound, double volume, bool synch)

@@ -107,7 +107,6 @@ private:
     Timer _tick;
 
     std::vector<std::string> soundsOf(const std::string& id) const;
-    void takePackaged(const std::string& id, const std::string& path, const std::function<void()>& onLoaded);
     Ref<SoundChannel> begin(const std::string& id, GameSound& sound, double start);
     void tick();
     void stop(GameSound& sound);

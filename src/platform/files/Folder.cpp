@@ -164,6 +164,20 @@ void Folder::tidy() const
             ::unlink(entry->path().c_str());
 }
 
+void Folder::keepWithin(uintmax_t bytes) const
+{
+    tidy();
+    std::error_code error;
+    std::vector<std::pair<fs::file_time_type, fs::path>> files;
+    for (const std::string& name : names())
+        files.emplace_back(fs::last_write_time(_root / name, error), _root / name);
+    std::ranges::sort(files, std::greater());
+    uintmax_t taken = 0;
+    for (const auto& [time, file] : files)
+        if ((taken += fs::file_size(file, error)) > bytes)
+            ::unlink(file.c_str());
+}
+
 bool Folder::remove(std::string_view path) const
 {
     const auto place = find(path);

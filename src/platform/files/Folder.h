@@ -27,6 +27,8 @@ public:
     bool remove(std::string_view path) const;
     /// Clears away what writes left behind here that were cut off.
     void tidy() const;
+    /// The files that were written last stay, as many as take no more than so many bytes.
+    void keepWithin(uintmax_t bytes) const;
 
     Folder folder(std::string_view name) const { return Folder(_root / name); }
 

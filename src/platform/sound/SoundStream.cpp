@@ -1,35 +1,76 @@
 #include "sound/SoundStream.h"
 
 #include "files/Files.h"
+#include "net/DeviceCopies.h"
 #include "net/Http.h"
 #include "sound/Mixer.h"
 #include "sound/Mp3Reader.h"
 #include "sound/SoundFeed.h"
 #include "work/Workers.h"
 
-Ref<SoundStream> SoundStream::load(const std::string& address)
+namespace {
+
+constexpr uintmax_t MOST_KEPT = 40'000'000; // bytes: some forty tunes
+
+/// Networks that want a login first answer everything with a page of their own.
+bool isSound(std::string_view file)
+{
+    std::vector<float> samples;
+    return Mp3Reader().read(file, true, samples) == Mp3Reader::Step::SOUND;
+}
+
+struct Found {
+    std::string file; // empty if there is none
+    bool isNewest = false;
+};
+
+/// Packaged files have no revisions.
+Found findOnDevice(const std::string& path, const DeviceCopies& copies, const Folder& packaged)
+{
+    if (auto copy = copies.read(path); copy && isSound(*copy))
+        return {std::move(*copy), copies.isPresent(path)};
+    const size_t revision = path.find('?');
+    auto file = packaged.read(path.substr(0, revision));
+    return file ? Found{std::move(*file), revision == path.npos} : Found();
+}
+
+Folder keptMusic()
+{
+    return Files::current().own.folder("music");
+}
+
+} // namespace
+
+Ref<SoundStream> SoundStream::load(const std::string& path, const std::string& server)
 {
     const auto stream = make<SoundStream>();
-    if (address.starts_with("http://") || address.starts_with("https://"))
-        stream->download(address);
-    else
-        stream->read(address);
+    const auto look = [path, copies = DeviceCopies(keptMusic()), packaged = Files::current().packaged] {
+        return findOnDevice(path, copies, packaged);
+    };
+    Workers::current().run(*stream, look, [stream = stream.get(), path, server](Found&& found) {
+        stream->append(found.file);
+        if (!found.isNewest && !server.empty())
+            stream->fetch(path, server);
+        if (!found.file.empty() || server.empty())
+            stream->finish();
+    });
     return stream;
 }
 
-void SoundStream::download(const std::string& address)
+/// Plays while it arrives, unless there is an earlier one.
+void SoundStream::fetch(const std::string& path, const std::string& server)
 {
-    HttpRequest request = HttpRequest::get(address);
-    request.onPiece = [this](std::string&& bytes) { append(bytes); };
-    Http::current().send(*this, std::move(request),
-                         [this](HttpAnswer&& answer) { answer.isGood() ? finish() : fail(); });
-}
-
-void SoundStream::read(const std::string& path)
-{
-    const auto work = [folder = Files::current().packaged, path] { return folder.read(path); };
-    Workers::current().run(*this, work, [this](std::optional<std::string>&& file) {
-        append(file.value_or(""));
+    HttpRequest request = HttpRequest::get(server + path);
+    if (_file.empty())
+        request.onPiece = [this](std::string&& bytes) { append(bytes); };
+    Http::current().send(*this, std::move(request), [this, path](HttpAnswer&& answer) {
+        if (!answer.isGood())
+            return fail();
+        const auto keep = [path, folder = keptMusic(), file = answer.body.empty() ? _file : std::move(answer.body)] {
+            if (isSound(file) && DeviceCopies(folder).write(path, file))
+                folder.keepWithin(MOST_KEPT);
+        };
+        Workers::current().run(*this, keep, [] {});
         finish();
     });
 }
@@ -45,8 +86,7 @@ void SoundStream::finish()
 {
     if (isComplete())
         return;
-    std::vector<float> samples;
-    if (Mp3Reader().read(_file, true, samples) != Mp3Reader::Step::SOUND)
+    if (!isSound(_file))
         return fail();
     _file.shrink_to_fit();
     _state = State::LOADED;

@@ -6,15 +6,16 @@
 #include <string>
 #include <string_view>
 
-/// An MP3 that plays while it still arrives.
+/// An MP3, which may play while it still arrives.
 class SoundStream : public Sound, public EventSender, private Owner {
 public:
     struct Event {};
     static constexpr EventType<Event> LOADED{"soundLoaded"};
     static constexpr EventType<Event> FAILED{"soundFailed"};
 
-    /// Fetches it from the network, or from the packaged files when the address is a path.
-    static Ref<SoundStream> load(const std::string& address);
+    /// Plays what the device has: a copy that it kept, or else the packaged file. What it lacks, or has in an earlier
+    /// revision only (see `DeviceCopies`), comes from the server, if one is named, and is kept for the next time.
+    static Ref<SoundStream> load(const std::string& path, const std::string& server = "");
 
     /// Waits where the sound hasn't arrived yet. None once it has failed.
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
@@ -38,6 +39,5 @@ private:
     std::string _file;
     State _state = State::LOADING;
 
-    void download(const std::string& address);
-    void read(const std::string& path);
+    void fetch(const std::string& path, const std::string& server);
 };

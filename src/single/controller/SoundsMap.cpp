@@ -96,12 +96,11 @@ void SoundsMap::loadSounds()
 void SoundsMap::onPlayer()
 {
     SoundsManager& sounds = SoundsManager::current();
-    if (sounds.isMute(SoundsManager::SOUNDS_CATEGORY) == soundsActive())
-        sounds.muteSound(!soundsActive(), SoundsManager::SOUNDS_CATEGORY);
-    if (sounds.isMute(SoundsManager::MUSIC_CATEGORY) != musicActive())
-        return;
-    sounds.muteSound(!musicActive(), SoundsManager::MUSIC_CATEGORY);
-    playCurrentMusic();
+    for (const auto& [category, isActive] :
+         {std::pair(SoundsManager::SOUNDS_CATEGORY, soundsActive()), {SoundsManager::MUSIC_CATEGORY, musicActive()}})
+        if (sounds.isMute(category) == isActive)
+            sounds.muteSound(!isActive, category);
+    onMusicLoaded();
 }
 
 void SoundsMap::initMusic(int map)
@@ -122,17 +121,15 @@ void SoundsMap::loadStoryMusic(int map)
     loadMusic({storyMusic(map)}, false);
 }
 
-/// A track that streams plays before it is whole, so it is mute from the beginning when the player wants it so.
+/// Whoever wants none has none fetched.
 void SoundsMap::loadMusic(const Music& music, bool synch)
 {
-    if (!_requested.insert(music.id).second)
+    if (!musicActive() || !_requested.insert(music.id).second)
         return;
     SoundsManager& sounds = SoundsManager::current();
     sounds.loadSound(*this, music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
                      [this] { onMusicLoaded(); });
     sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {music.id});
-    if (!musicActive())
-        sounds.muteSound(true, music.id);
 }
 
 void SoundsMap::onMusicLoaded()
@@ -181,8 +178,6 @@ void SoundsMap::onScreenUpdate()
     keepPlaces(music.id);
     SoundsManager::current().fadeAllSoundExcept(music.id);
     SoundsManager::current().stopAllMusicExcept(music.id);
-    if (!music.id.empty())
-        loadMusic(music);
     playCurrentMusic();
     cancelLater(&SoundsMap::dropOtherMusic);
     later(OTHERS_ARE_SILENT, &SoundsMap::dropOtherMusic);
@@ -206,7 +201,10 @@ void SoundsMap::playCurrentMusic()
     const Music music = currentMusic();
     SoundsManager& sounds = SoundsManager::current();
     _isSilent = false;
-    if (music.id.empty() || !sounds.hasSound(music.id) || sounds.isMute(music.id))
+    if (music.id.empty())
+        return;
+    loadMusic(music);
+    if (!sounds.hasSound(music.id) || sounds.isMute(music.id))
         return;
     if (sounds.isFading(music.id))
         return sounds.swellSound(music.id);
@@ -222,15 +220,14 @@ void SoundsMap::playCurrentMusic()
 
 void SoundsMap::toggleMusic()
 {
-    SoundsManager::current().toggleSound(SoundsManager::MUSIC_CATEGORY);
-    setActive("music", !SoundsManager::current().isMute(SoundsManager::MUSIC_CATEGORY));
-    playCurrentMusic();
+    setActive("music", !musicActive());
+    onPlayer();
 }
 
 void SoundsMap::toggleSounds()
 {
-    SoundsManager::current().toggleSound(SoundsManager::SOUNDS_CATEGORY);
-    setActive("sounds", !SoundsManager::current().isMute(SoundsManager::SOUNDS_CATEGORY));
+    setActive("sounds", !soundsActive());
+    onPlayer();
 }
 
 /// On other devices an advert silences the game by itself.

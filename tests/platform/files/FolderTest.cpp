@@ -100,4 +100,14 @@ TEST_F(FolderTest, gives_a_whole_file_while_another_thread_replaces_it)
     writer.join();
 }
 
+TEST_F(FolderTest, what_was_written_first_makes_room)
+{
+    for (const char* name : {"c", "a", "b"}) {
+        ASSERT_TRUE(folder.write(name, "1234567890"));
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as exactly as the device notes times
+    }
+    folder.keepWithin(29);
+    EXPECT_EQ(folder.names(), (std::vector{"a"s, "b"s}));
+}
+
 } // namespace

@@ -13,17 +13,7 @@
 
 namespace {
 
-/// With music as long as it is.
-GameServer::Options concert()
-{
-    GameServer::Options options = SERVER;
-    options.tune.clear();
-    return options;
-}
-
 struct SoundsMapTest : GameTest {
-    SoundsMapTest() : GameTest(concert()) {}
-
     static std::string playing()
     {
         std::string all;
@@ -147,6 +137,7 @@ TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
     run->play(1);
     EXPECT_EQ(playing(), "");
     EXPECT_FALSE(SoundsManager::current().playSound("openPanel"));
+    EXPECT_FALSE(SoundsManager::current().hasSound("mapMusic1")) << "nobody would hear it";
     Context::dispatcher().send(SoundEvent::TOGGLE_MUSIC);
     run->play(0.2);
     EXPECT_EQ(playing(), "mapMusic1 ");
