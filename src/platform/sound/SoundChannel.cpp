@@ -12,11 +12,21 @@
 SoundChannel::SoundChannel() = default;
 SoundChannel::~SoundChannel() = default;
 
+double SoundChannel::frames() const
+{
+    return _take ? static_cast<double>(_take->frames()) : _feed ? _feed->length() : 0;
+}
+
+double SoundChannel::length() const
+{
+    return frames() * 1000 / Resampler::RATE;
+}
+
 double SoundChannel::frame() const
 {
     if (!_isPlaying || !_voice)
         return _end;
-    const double length = _take ? static_cast<double>(_take->frames()) : _feed ? _feed->length() : 0;
+    const double length = frames();
     const bool isWhole = _voice->isWhole;
     const uint64_t played = _voice->played;
     if (isWhole && played == _voice->written)

@@ -23,6 +23,8 @@ public:
     bool isPlaying() const { return _isPlaying; }
     /// Milliseconds from the beginning of the sound, also when it is repeated; afterwards where it ended.
     double position() const;
+    /// Milliseconds of the whole sound; 0 as long as that is not known.
+    double length() const;
     /// From 0 to 1. Never changes with a click.
     double volume() const { return _volume; }
     void setVolume(double volume);
@@ -40,5 +42,6 @@ private:
     bool _isPlaying = false;
 
     SoundChannel();
+    double frames() const;
     double frame() const;
 };

@@ -164,12 +164,11 @@ void SoundsMap::keepPlaces(const std::string& except)
             _places[id] = sounds.getPosition(id);
 }
 
-void SoundsMap::fadeMusic()
+void SoundsMap::fadeMusic(double milliseconds)
 {
-    constexpr double QUICKLY = 400;
     keepPlaces();
     _isSilent = true;
-    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, QUICKLY);
+    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, milliseconds);
 }
 
 void SoundsMap::onScreenUpdate()

@@ -1,10 +1,12 @@
 #include "controller/SoundsMap.h"
 
 #include "LevelPlayer.h"
+#include "Progress.h"
 #include "events/SoundEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/WorldPlan.h"
 #include "single/GameTest.h"
 #include "sound/Mixer.h"
 
@@ -143,9 +145,26 @@ TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
     EXPECT_EQ(playing(), "mapMusic1 ");
 }
 
+/// The longest that nothing is heard, in seconds.
+double longestSilence(const std::vector<float>& heard)
+{
+    constexpr size_t MOMENT = 2 * 2205; // samples: 50 ms
+    constexpr double SILENCE = -55;     // decibels
+    size_t moments = 0, longest = 0;
+    for (size_t at = 0; at + MOMENT <= heard.size(); at += MOMENT) {
+        const auto begin = heard.begin() + static_cast<ptrdiff_t>(at);
+        const double power = std::inner_product(begin, begin + MOMENT, begin, 0.0) / MOMENT;
+        moments = 10 * std::log10(power + 1e-9) < SILENCE ? moments + 1 : 0;
+        longest = std::max(longest, moments);
+    }
+    return static_cast<double>(longest) / 20;
+}
+
+constexpr double A_BREATH = 0.35; // seconds, as tunes have them
+
 /// A level that is won, a house, a level that is lost, one whose tune the network would have to bring, and the map
 /// between them, as the ears have it.
-TEST_F(SoundsMapTest, an_evening_has_no_silent_second)
+TEST_F(SoundsMapTest, an_evening_has_no_silence)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(1));
@@ -162,15 +181,30 @@ TEST_F(SoundsMapTest, an_evening_has_no_silent_second)
     GameRun::command("network off");
     ASSERT_TRUE(player.openLevel(4));
     run->play(5);
-
-    constexpr size_t SECOND = 2 * 44'100;
-    constexpr double SILENCE = -55; // decibels
     const std::vector<float> heard = Mixer::current().takeRecord();
-    EXPECT_GT(heard.size(), 50 * SECOND);
-    for (size_t at = 0; at + SECOND <= heard.size(); at += SECOND) {
-        const auto begin = heard.begin() + static_cast<ptrdiff_t>(at);
-        const double power = std::inner_product(begin, begin + SECOND, begin, 0.0) / SECOND;
-        EXPECT_GT(10 * std::log10(power + 1e-9), SILENCE) << "after " << at / SECOND << " seconds";
+    EXPECT_GT(heard.size(), 50 * 2 * 44'100u);
+    EXPECT_LT(longestSilence(heard), A_BREATH);
+}
+
+/// Each world has a fanfare of its own, and some people want none.
+TEST_F(SoundsMapTest, a_victory_leaves_no_silence_behind)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    Mixer::current().record();
+    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
+        if (world % 5 == 0)
+            Context::dispatcher().send(SoundEvent::TOGGLE_SOUNDS);
+        const int level = WorldPlan::levelsBefore(world) + 2;
+        Progress::reach(level - 1);
+        ASSERT_TRUE(player.openLevel(level));
+        run->play(1);
+        Mixer::current().takeRecord();
+        GameModel::current().endGame(GameModel::END_SUCCESS);
+        run->play(8);
+        EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+        const std::vector<float> heard = Mixer::current().takeRecord();
+        EXPECT_LT(longestSilence(heard), A_BREATH) << "in world " << world;
+        EXPECT_LT(std::ranges::max(heard), 0.95) << "it is too loud in world " << world;
     }
 }
 
