@@ -188,6 +188,7 @@ void GameBase::onDeactivate()
         StorageManager::current().flushNow(); // the device may end us without another turn
     }
     _renderer->stop();
+    Window::current().keepLit(false);
     _exitTimeout.stop();
     _exitTimeout = timer(std::chrono::seconds(SetupMap::MAX_APP_SUSPENDED_TIME), &GameBase::exit);
 }

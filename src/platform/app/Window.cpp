@@ -23,6 +23,16 @@ bool Window::isSeen() const
     return _gpu && SDL_GetCurrentVideoDriver() != std::string_view("offscreen");
 }
 
+void Window::keepLit(bool isLit)
+{
+    isLit ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+}
+
+bool Window::isKeptLit() const
+{
+    return _gpu && !SDL_IsScreenSaverEnabled();
+}
+
 Container& Window::overlay() const
 {
     return *_overlay;

@@ -37,6 +37,10 @@ public:
     /// False when nobody sees what is drawn: there is no display.
     bool isSeen() const;
 
+    /// The device turns its screen off after a while without a touch, unless it is kept lit.
+    void keepLit(bool isLit);
+    bool isKeptLit() const;
+
     int width() const { return _width; }
     int height() const { return _height; }
     /// The size it has, or would have, when it fills the screen.

@@ -10,6 +10,7 @@ std::unique_ptr<GpuWindow> GpuWindow::open(const std::string& title, int width, 
 std::unique_ptr<GpuWindow> GpuWindow::open(const std::string& title, int width, int height, Options options)
 {
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
         return nullptr;
     std::unique_ptr<GpuWindow> made(new GpuWindow);

@@ -1,5 +1,6 @@
 #include "systems/attempt/AttemptClock.h"
 
+#include "app/Window.h"
 #include "controller/Wiring.h"
 #include "display/Stage.h"
 #include "events/BoardEvent.h"
@@ -44,6 +45,7 @@ void AttemptClock::onFrame(const FrameEvent& frame)
 {
     constexpr double LONGEST = 0.5; // what takes longer is no time of the player's
     const bool isOn = isRunning();
+    Window::current().keepLit(isOn);
     if (std::exchange(_wasRunning, isOn) != isOn)
         _dispatcher.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
     if (!isOn)

@@ -89,6 +89,26 @@ TEST_F(SettingsBarTest, a_tap_anywhere_ends_the_pause_however_the_device_is_held
     }
 }
 
+/// A phone that is laid aside anywhere else turns its screen off.
+TEST_F(SettingsBarTest, the_screen_stays_on_while_the_level_is_in_play)
+{
+    const auto staysOn = [] { return Window::current().isKeptLit(); };
+    EXPECT_TRUE(staysOn());
+    tapPause();
+    EXPECT_FALSE(staysOn());
+    tapPause();
+    EXPECT_TRUE(staysOn());
+    GameRun::command("leave");
+    EXPECT_FALSE(staysOn());
+    GameRun::command("return");
+    GameModel::current().endGame(GameModel::END_EXIT);
+    run->play(5);
+    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_FALSE(staysOn());
+    start();
+    EXPECT_FALSE(staysOn());
+}
+
 TEST_F(SettingsBarTest, switches_sounds_for_good)
 {
     tapPause();
