@@ -153,6 +153,17 @@ TEST_F(ProgressTest, a_guest_of_two_phones_becomes_two_when_one_signs_in)
     run.reset();
 
     {
+        const TestFolder third;
+        std::filesystem::copy(other.path(), third.path(),
+                              std::filesystem::copy_options::recursive |
+                                  std::filesystem::copy_options::overwrite_existing);
+        GameRun run(server.address(), third);
+        run.command("network slow 3");
+        run.play(5);
+        EXPECT_NE(run.user(), guest);
+        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED) << "he waits for one answer only";
+    }
+    {
         GameRun second(server.address(), other);
         second.command("network off");
         second.play(6);

@@ -1,8 +1,8 @@
 // Somebody who signs in on every kind of network, turns back, wins something, and whose game ends at any moment. What
-// he has won is there in the end, once, whoever he is by then.
-#include "controller/CallsMap.h"
+// he has won is there in the end, once, whoever he is by then. Some have an account already, from another phone: as
+// soon as they are signed in they see how far they have come there.
 #include "managers/StorageManager.h"
-#include "single/GameTest.h"
+#include "single/NewPhoneTest.h"
 #include "single/Setting.h"
 
 #include <random>
@@ -10,13 +10,16 @@
 namespace {
 
 /// KELMARA_SEED=1000 KELMARA_TURNS=500 makes other walks, and more of them.
-struct SignInWalksTest : GameTest, testing::WithParamInterface<int> {
+struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
     static constexpr const char* MEMBER = "100200300";
-    static constexpr int BONUS = 200; // for the account
+    static constexpr int START = 500, BONUS = 200; // for the account
 
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
     std::string network = "on", story;
     int won = 0;
+    const int before = GetParam() % 2 == 0 ? 46 : 0; // levels that he has won on another phone
+    int has = BONUS;                                 // coins there, without what everybody begins with
+    bool isRecordLate = false;                       // the server has to hear first what he has won meanwhile
 
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
     void begin()
@@ -56,7 +59,7 @@ struct SignInWalksTest : GameTest, testing::WithParamInterface<int> {
         case 2:
         case 3:
             story += "signs in; ";
-            if (!Context::isFBConnected())
+            if (SetupMap::DATA_LOADED && !Context::isFBConnected()) // or he sees no button yet
                 CallsMap::current().loginUser();
             return;
         case 4:
@@ -73,16 +76,28 @@ struct SignInWalksTest : GameTest, testing::WithParamInterface<int> {
                 win(1 + choose(9));
         }
     }
+    void expectOwnLevels()
+    {
+        if (run->user() != MEMBER)
+            return void(isRecordLate = ServiceCaller::current().hasCallsInQueue());
+        isRecordLate = isRecordLate && !LoadController::IS_ENDPOINT_INITED;
+        const bool isComing = LoadController::current().state() == LoadController::State::LOADING;
+        if (SetupMap::DATA_LOADED && !isRecordLate && !isComing)
+            EXPECT_GE(UserModel::current().maxCompletedLevel(), before) << story;
+    }
     void wait()
     {
         constexpr double SECONDS[] = {0.1, 0.6, 1, 3, 8, 20, 40};
         const double seconds = SECONDS[choose(std::size(SECONDS))];
         story += std::to_string(static_cast<int>(seconds)) + " s; ";
-        run->play(seconds);
+        for (double passed = 0; passed < seconds; passed += 0.1) {
+            run->play(0.1);
+            expectOwnLevels();
+        }
     }
     void expectAll()
     {
-        const int coins = won + (run->user() == MEMBER ? BONUS : 0);
+        const int coins = won + (run->user() == MEMBER ? has : 0);
         EXPECT_EQ(UserModel::current().coins(), coins) << story;
         EXPECT_EQ(StorageManager::current().getUserData()["userData"]["coins"].whole(), coins) << story;
         EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << story;
@@ -91,6 +106,11 @@ struct SignInWalksTest : GameTest, testing::WithParamInterface<int> {
 
 TEST_P(SignInWalksTest, ends_with_all_that_was_won)
 {
+    if (before > 0) {
+        playElsewhere(before);
+        has = static_cast<int>(stored()["userData"]["coins"].whole()) - START;
+        takeNewPhone();
+    }
     UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1}); // or a story comes
     run->play(1);
     won = UserModel::current().coins();

@@ -69,7 +69,7 @@ bool isGameData(const Value& data)
 auto progress()
 {
     const UserModel& user = UserModel::current();
-    return std::tuple(user.username(), user.getTotalStars(), user.maxCompletedLevel(), UserModel::releasedLevels());
+    return std::tuple(user.getTotalStars(), user.maxCompletedLevel(), UserModel::releasedLevels());
 }
 
 struct GameData {
@@ -143,6 +143,8 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
             loadInitEndpoint(event.clearsGameData);
         return;
     }
+    if (event.clearsGameData)
+        _gameData = {};
     ++_question.number;
     _question.isAskedWhilePlaying = false;
     _question.requestsUntilThen = ServiceCaller::current().requests();
@@ -273,8 +275,8 @@ void LoadController::requestInit(int question)
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
             if (isOther) // this guest has moved into an account, on another device
                 CallsMap::takeOver(user, answer["userData"]["userId"].text());
-            if (question == _question.number &&
-                (isOther || (!isComplete && secret != ServiceCaller::current().secretOf(user))))
+            if (question == _question.number && !isComplete &&
+                (isOther || secret != ServiceCaller::current().secretOf(user)))
                 askServer(); // now it takes what waits
             else if (question == _question.number && (isComplete || !isOwn(answer)))
                 onInitEndpoint(answer);
@@ -627,7 +629,7 @@ void LoadController::openVersionAlert()
 void LoadController::giveControls(bool isOther)
 {
     const std::string screen = ScreensManager::current().currentScreenName();
-    if (screen == ScreensMap::GAME_SCREEN && !isOther)
+    if (screen != ScreensMap::START_SCREEN && !isOther)
         return;
     if (Context::isFBConnected() || !Context::isOnline() || screen == ScreensMap::MAP_SCREEN)
         _wayIn->setCurrentScreen();

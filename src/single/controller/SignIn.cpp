@@ -4,6 +4,7 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
+#include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
@@ -133,13 +134,22 @@ void SignIn::meet(const Login& login)
     if (_wait)
         return;
     _wait = std::make_unique<Owner>();
+    askRecord(login, [this](const Value& record) {
+        const auto ended = std::move(_wait);
+        if (record.isNone())
+            return onLoggedFailed();
+        finalizeLogin(false, record);
+    });
+}
+
+/// None when there is no answer.
+void SignIn::askRecord(const Login& login, std::function<void(const Value& record)> then)
+{
     ServiceCaller::current().ask(*_wait, login.userId, CallsMap::aliasOf("single/initGame"),
                                  CallsMap::aboutDevice(login.token),
-                                 [this, login](const ServiceCaller::Answer& answer) {
-                                     const auto ended = std::move(_wait);
-                                     if (!answer.isGood() || answer.value["userData"]["userId"] != login.userId)
-                                         return onLoggedFailed();
-                                     finalizeLogin(false, answer.value);
+                                 [login, then = std::move(then)](const ServiceCaller::Answer& answer) {
+                                     const bool isOwn = answer.value["userData"]["userId"] == login.userId;
+                                     then(answer.isGood() && isOwn ? answer.value : Value());
                                  });
 }
 
@@ -196,21 +206,38 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
         *_wait, [ask](const Value&) { ask(); }, ask);
 }
 
+/// Whoever is new here begins when the server has told of him, too.
 void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
 {
-    const auto ended = std::move(_wait);
-    if (answer.isGood() || answer.isRefused() || answer.value == Value(false))
+    if (answer.isRefused() || answer.value == Value(false))
         forgetMerge(); // or else it is asked again
-    if (answer.isGood()) {
-        takeOver(guestId, login.userId);
-        _bonus = static_cast<int>(answer.value["bonus"].whole());
-    }
-    ServiceCaller::current().hold(false);
     if (!answer.isGood())
         return onMergeFailed();
+    const auto bonus = static_cast<int>(answer.value["bonus"].whole());
+    if (isKnown(login.userId))
+        return moveIn(guestId, login, bonus);
+    askRecord(login, [this, guestId, login, bonus](const Value& record) {
+        if (record.isNone())
+            return onMergeFailed();
+        moveIn(guestId, login, bonus, record);
+    });
+}
+
+/// What still waits to be reported, the record lacks.
+void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, const Value& record)
+{
+    const auto ended = std::move(_wait);
+    ServiceCaller& caller = ServiceCaller::current();
+    const Value told = caller.hasCallsInQueue() ? Value() : record;
+    forgetMerge();
+    takeOver(guestId, login.userId);
+    if (!told.isNone()) // or else the next start knows the guest's, if the game ends now
+        StorageManager::current().getUserData().set("userData", told["userData"]);
+    _bonus = bonus;
+    caller.hold(false);
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
-    finalizeLogin(true);
+    finalizeLogin(true, told);
 }
 
 /// Until the server has told of the account, the device goes on with what it knows of it, or else with the guest's
@@ -229,10 +256,11 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
     storage.setActiveUser(userId);
 }
 
-/// On the map, once nothing else is open. Before the first level a story and lessons come first.
+/// On the map, once they are there and nothing else is open. Before the first level a story and lessons come first.
 void SignIn::showBonus()
 {
-    if (_bonus > 0 && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+    if (_bonus > 0 && LoadController::IS_ENDPOINT_INITED &&
+        ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showLast([this] {
             if (const int coins = std::exchange(_bonus, 0); coins > 0)
                 _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});
@@ -241,6 +269,8 @@ void SignIn::showBonus()
 
 void SignIn::onMergeFailed()
 {
+    const auto ended = std::move(_wait);
+    ServiceCaller::current().hold(false);
     const Value report = Value::record({{"type", "Merge Error"}});
     LogUtil::logRemotely(report);
     StatsController::current().debugTrace(report);

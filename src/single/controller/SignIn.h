@@ -4,6 +4,7 @@
 #include "native/SocialLogin.h"
 #include "service/ServiceCaller.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -48,10 +49,12 @@ private:
     void doLogin(const Login& login);
     static bool isKnown(const std::string& userId);
     void meet(const Login& login);
+    void askRecord(const Login& login, std::function<void(const Value& record)> then);
     void onLoginLeft();
     static void forgetMerge();
     void mergeGuestToFB(const std::string& guestId, const Login& login);
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
+    void moveIn(const std::string& guestId, const Login& login, int bonus, const Value& record = {});
     void onMergeFailed();
     void showBonus();
     void finalizeLogin(bool reloadData = false, const Value& answer = {});

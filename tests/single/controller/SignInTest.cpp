@@ -6,15 +6,26 @@
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
-#include "single/GameTest.h"
+#include "single/NewPhoneTest.h"
 #include "view/map/Map.h"
 #include "view/screens/MapScreen.h"
+#include "view/screens/WorldsScreen.h"
 
 namespace {
 
-struct SignInTest : GameTest, Owner {
-    std::string heard;
+constexpr const char* MARA = "100200300";
 
+struct SignInTest : NewPhoneTest, Owner {
+    std::string heard;
+    std::vector<std::string> screens; // that have come
+
+    SignInTest() : NewPhoneTest(withNames()) {}
+    static GameServer::Options withNames()
+    {
+        GameServer::Options options = SERVER;
+        options.friends = "server/friends.json";
+        return options;
+    }
     void SetUp() override
     {
         GameTest::SetUp();
@@ -23,6 +34,24 @@ struct SignInTest : GameTest, Owner {
                 type, *this, [this, type](const UserEvent&) { heard += std::string(type.name) + " "; });
     }
     void TearDown() override { endOwnership(); }
+    void watchScreens()
+    {
+        screens.clear();
+        Context::dispatcher().addListener<ScreenEvent>(
+            ScreenEvent::CHANGE_SCREEN, *this,
+            [this](const ScreenEvent& event) { screens.push_back(event.screenName); });
+    }
+    /// A guest who knows the first level.
+    void toMap()
+    {
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
+        SetupMap::FIRST_RUN = false;
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        run->play(8);
+        run->loadPanels();
+        PopUpManager::current().closeAllPanels();
+        watchScreens();
+    }
 };
 
 TEST_F(SignInTest, a_guest_takes_the_progress_along)
@@ -384,20 +413,10 @@ TEST_F(SignInTest, nothing_stays_dark_when_a_login_ends_the_first_run)
 /// On another device he has come to the second world.
 TEST_F(SignInTest, whoever_signs_in_while_the_map_opens_sees_the_ground_of_his_own_world)
 {
-    constexpr int WON = 130, CATCH_UP = 50'000; // the score that asks the game for all that belongs to these levels
-    CallsMap::current().loginUser();
-    run->play(4);
-    for (int level = 1; level <= WON; ++level)
-        CallsMap::current().saveUserData({.levelNo = level, .score = level == WON ? CATCH_UP : 5000, .stars = 1});
-    run->play(3);
-    start();
-    run->play(3);
+    playElsewhere(130);
     ASSERT_EQ(UserModel::current().maxMap(), 2);
     for (const double seconds : {0., 0.1, 0.2, 0.3, 0.4}) {
-        const TestFolder other;
-        run.reset();
-        run = std::make_unique<GameRun>(server.address(), other, Device{.time = serverTime * 1000});
-        run->play(6);
+        takeNewPhone();
         UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
         run->play(1);
         ASSERT_TRUE(run->tap("Just play"));
@@ -409,6 +428,97 @@ TEST_F(SignInTest, whoever_signs_in_while_the_map_opens_sees_the_ground_of_his_o
         ASSERT_TRUE(map);
         EXPECT_TRUE(AssetsManager::current().hasTexture("map" + std::to_string(map->mapNo()) + "-00")) << seconds;
     }
+}
+
+/// He taps on as soon as he can.
+TEST_F(SignInTest, whoever_has_played_elsewhere_goes_on_there_however_slow_the_network_is)
+{
+    constexpr int WON = 46;
+    playElsewhere(WON);
+    for (const char* network : {"on", "slow 2", "slow 5", "slow 8"}) {
+        SCOPED_TRACE(network);
+        takeNewPhone();
+        watchScreens();
+        run->command(std::string("network ") + network);
+        CallsMap::current().loginUser();
+        for (int moment = 0; moment < 100 && screens.empty(); ++moment) {
+            run->play(0.4);
+            if (!PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name))
+                run->tapAtOnce("startGameButton");
+        }
+        run->play(3);
+        EXPECT_EQ(run->user(), MARA);
+        EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON);
+        EXPECT_EQ(screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
+        EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name));
+    }
+}
+
+TEST_F(SignInTest, a_game_that_ends_as_soon_as_he_is_signed_in_knows_how_far_he_has_come)
+{
+    constexpr double FRAME = 0.01;
+    playElsewhere(46);
+    for (int frames = 1; frames < 5; ++frames) {
+        SCOPED_TRACE(frames);
+        takeNewPhone();
+        CallsMap::current().loginUser();
+        while (run->user() != MARA)
+            run->play(FRAME);
+        run->play(frames * FRAME);
+        kill();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->command("network silent");
+        run->play(8);
+        EXPECT_EQ(run->user(), MARA);
+        EXPECT_EQ(UserModel::current().maxCompletedLevel(), 46);
+    }
+}
+
+TEST_F(SignInTest, the_map_stays_as_it_is_and_the_coins_are_there_when_they_are_told_of)
+{
+    const std::pair<const char*, const char*> members[] = {{"jonas", "on"}, {"sofia", "slow 2"}, {"anna", "slow 6"}};
+    for (const auto& [member, network] : members) {
+        SCOPED_TRACE(network);
+        takeNewPhone();
+        toMap();
+        const int coins = UserModel::current().coins();
+        run->command(std::string("network ") + network);
+        run->command(std::string("login as ") + member);
+        CallsMap::current().loginUser();
+        const auto isTold = [] { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); };
+        for (int moment = 0; moment < 500 && !isTold(); ++moment)
+            run->play(0.1);
+        ASSERT_TRUE(isTold());
+        EXPECT_EQ(UserModel::current().coins(), coins + 200);
+        run->play(2.5);
+        EXPECT_TRUE(run->tap("OK"));
+        run->play(30);
+        EXPECT_EQ(screens, std::vector<std::string>());
+    }
+}
+
+/// The server has told of him before it heard what he won meanwhile, and is asked again.
+TEST_F(SignInTest, whoever_looks_at_the_worlds_meanwhile_stays_there)
+{
+    playElsewhere(130);
+    takeNewPhone();
+    toMap();
+    run->command("network slow 6");
+    CallsMap::current().loginUser();
+    run->play(8);
+    UserModel::current().addCoins(5);
+    for (int moment = 0; moment < 200 && PopUpManager::current().panelsNo() > 0; ++moment)
+        run->play(0.1);
+    EXPECT_EQ(run->user(), MARA);
+    run->play(0.5);
+    ASSERT_TRUE(run->tap("worldsButton"));
+    run->play(3);
+    const auto present = [] { return WorldsScreen::getCurrentMapAsTutorialBubble().front().place.center(); };
+    const Point first = present();
+    run->play(30);
+    EXPECT_NE(present(), first) << "another one is open by now";
+    EXPECT_EQ(screens, std::vector<std::string>{ScreensMap::WORLDS_SCREEN});
+    EXPECT_EQ(UserModel::current().maxMap(), 2);
 }
 
 TEST_F(SignInTest, steps_are_reported_once)

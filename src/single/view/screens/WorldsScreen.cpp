@@ -5,6 +5,7 @@
 #include "controller/ScreensMap.h"
 #include "events/AppUIEvent.h"
 #include "events/ScreenEvent.h"
+#include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
 #include "model/TutorialsModel.h"
@@ -34,6 +35,7 @@ void WorldsScreen::show(const InitObject& init)
     _background = addChild(make<Image>(AssetsManager::current().getTexture("backWorlds")));
     layOut();
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &WorldsScreen::layOut);
+    listen(Context::dispatcher(), UserEvent::USER_LOADED, &WorldsScreen::layOut); // more may be open
     listen(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
     listen(Context::dispatcher(), AppUIEvent::LEAVE_SCREEN, &WorldsScreen::onBackKey);
 }

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "controller/CallsMap.h"
+#include "single/GameTest.h"
+
+/// Mara has played on another phone, and signs in on this one.
+struct NewPhoneTest : GameTest {
+    using GameTest::GameTest;
+
+    /// So far she has come there.
+    void playElsewhere(int won)
+    {
+        constexpr int CATCH_UP = 50'000; // the score that asks the game for all that belongs to these levels
+        CallsMap::current().loginUser();
+        run->play(4);
+        for (int level = 1; level <= won; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = level == won ? CATCH_UP : 5000, .stars = 1});
+        run->play(3);
+        start();
+        run->play(3);
+        ASSERT_EQ(UserModel::current().maxCompletedLevel(), won);
+    }
+    void takeNewPhone()
+    {
+        run.reset();
+        std::filesystem::remove_all(folder.path());
+        std::filesystem::create_directories(folder.path());
+        start();
+    }
+};
