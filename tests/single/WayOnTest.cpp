@@ -14,7 +14,7 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
-#include "single/GameTest.h"
+#include "single/NewPhoneTest.h"
 #include "single/Setting.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
@@ -32,11 +32,11 @@
 
 namespace {
 
-struct WayOnTest : GameTest {
+struct WayOnTest : NewPhoneTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     int merchants = 0;
 
-    WayOnTest() : GameTest(withEvent()) {}
+    WayOnTest() : NewPhoneTest(withEvent()) {}
     static GameServer::Options withEvent()
     {
         GameServer::Options options = SERVER;
@@ -260,6 +260,34 @@ TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
             start();
             Window::current().resize(width, height);
             comeToRest(newcomer);
+            expectWayOn();
+        }
+    }
+}
+
+/// As a guest he has looked elsewhere. The map of his own world comes once the server has told of him, and he plays on.
+TEST_F(WayOnTest, whoever_signs_in_on_a_new_phone_is_led_on)
+{
+    for (const auto& [won, seconds] : {std::pair{9, 2}, {46, 5}, {130, 8}}) {
+        SCOPED_TRACE(won);
+        playElsewhere(won);
+        takeNewPhone();
+        MapPlayer person([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(person.playUntil([] { return UserModel::current().isLevelFinished(2); }));
+        comeToRest(person);
+        player.tapPlace(*MapScreen::shownMap()->node(1));
+        run->play(1);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        run->command("network slow " + std::to_string(seconds));
+        ASSERT_TRUE(run->tap("fbEarnButton"));
+        run->play(4 * seconds);
+        comeToRest(person);
+        expectWayOn();
+        for (int victories = 0; victories < 2; ++victories) {
+            const size_t before = countVictories();
+            ASSERT_TRUE(person.playUntil([before] { return countVictories() > before; })) << person.story();
+            comeToRest(person);
             expectWayOn();
         }
     }

@@ -32,6 +32,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "utils/ObjectUtil.h"
+#include "view/map/Map.h"
 
 #include <algorithm>
 #include <cmath>
@@ -376,6 +377,7 @@ void StartScreen::openStory(int world, bool leadsToLevel)
 
 void StartScreen::toMapScreen(int world)
 {
+    Map::memory.change() = {}; // somebody else may have looked elsewhere
     LiveOpsModel::current().checkEventProgress();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
     AdsModel::current().tryAppLaunchTrigger();
