@@ -38,7 +38,8 @@ const std::vector<std::vector<const char*>> VERSIONS{
      "UPDATE players SET seen = json_object('username', record -> '$.userData.username', "
      "'photoPath', record -> '$.userData.photoPath', 'xpLevel', record -> '$.userData.xpLevel', "
      "'levelNums', record -> '$.userData.levelNums', 'highScores', record -> '$.userData.highScores') "
-     "WHERE json_valid(record)"}};
+     "WHERE json_valid(record)"},
+    {"CREATE TABLE deleted (user TEXT PRIMARY KEY)"}};
 
 size_t sizeOf(const Value& call)
 {
@@ -218,7 +219,22 @@ Value Accounts::goOn(const std::string& guest, const std::string& newGuest)
     return find(newGuest);
 }
 
-/// Whoever has a login needs no secret, and gets one. A guest whom nobody knows by a secret is a new one.
+/// Nothing stays of him but that he was here, since his devices still have all: each hears it at its next start, also
+/// where he is still the guest that he was.
+void Accounts::remove(const std::string& user)
+{
+    _database.run("INSERT OR IGNORE INTO deleted SELECT ? UNION SELECT guest FROM merges WHERE user = ?", {user, user});
+    for (const char* table : {"players", "secrets", "open_accounts", "batches", "calls", "merges"})
+        _database.run(("DELETE FROM " + std::string(table) + " WHERE user = ?").c_str(), {user});
+}
+
+bool Accounts::wasDeleted(const std::string& user)
+{
+    return !_database.run("SELECT user FROM deleted WHERE user = ?", {user}).empty();
+}
+
+/// Whoever has a login needs no secret, and gets one. A guest whom nobody knows by a secret is a new one, and so is a
+/// device that has slept through a deletion.
 Value Accounts::initGame(const Request& request)
 {
     const std::string token = request.data["token"].text(), login = token.empty() ? "" : _options.memberOf(token);
@@ -226,9 +242,9 @@ Value Accounts::initGame(const Request& request)
     if (!token.empty() && (login.empty() || (!isNobody && login != request.user)))
         throw Refusal{Refusal::NOT_ALLOWED};
     std::string user = isNobody && !login.empty() ? login : request.user, before;
-    const bool isOpen = _secrets.opens(user, request.secret);
+    const bool isOpen = _secrets.opens(user, request.secret), isDeleted = wasDeleted(user);
     Value record = find(user);
-    if (record.isNone() || (!isOpen && user.starts_with(GUEST))) {
+    if (record.isNone() || (!isOpen && (user.starts_with(GUEST) || (isDeleted && login.empty())))) {
         before = std::exchange(user, login.empty() ? GUEST + Secrets::random(12) : login);
         record = isOpen ? goOn(before, user) : Value();
         if (record.isNone()) {
@@ -240,6 +256,8 @@ Value Accounts::initGame(const Request& request)
     const Value told = PlayerRecord::tell({user, record, request.data, world(), *this});
     if (!before.empty())
         told.set("wasGuest", before);
+    if (isDeleted)
+        told.set("isDeleted", true);
     if (!_secrets.isKnown(user, request.secret))
         told.set("secret", _secrets.give(user));
     return told;

@@ -47,6 +47,7 @@ public:
     /// Takes a batch of reports, each batch once.
     Value processCalls(const Request& request);
     Value answer(const Request& request, Theme::Answer question);
+    void remove(const std::string& user);
 
     Value find(const std::string& user) override;
     Value seen(const std::string& user) override;
@@ -76,6 +77,7 @@ private:
     void keep(const std::string& user, const Value& record);
     Value open(const Request& request);
     bool isOwn(const std::string& user, const Value& params) const;
+    bool wasDeleted(const std::string& user);
     void copyBatches(const std::string& guest, const std::string& user);
     Value goOn(const std::string& guest, const std::string& newGuest);
     void takeOver(const std::string& guest, const std::string& user);

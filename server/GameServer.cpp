@@ -401,6 +401,14 @@ void GameServer::makePlayer(const std::string& user)
     _implementation->accounts.secrets().needsNone(user);
 }
 
+void GameServer::deletePlayer(const std::string& user)
+{
+    const std::lock_guard lock(_implementation->mutex);
+    Database::Transaction transaction(_implementation->accounts.database());
+    _implementation->accounts.remove(user);
+    transaction.commit();
+}
+
 std::vector<GameServer::Call> GameServer::calls() const
 {
     const std::lock_guard lock(_implementation->mutex);

@@ -52,6 +52,8 @@ public:
 
     /// An account without a login, which needs no secret until it has been given one.
     void makePlayer(const std::string& user);
+    /// The player has asked for it.
+    void deletePlayer(const std::string& user);
 
     struct Call {
         std::string user;

@@ -209,14 +209,17 @@ TEST_F(StartTest, a_start_without_the_server_is_made_up_for_on_the_map)
     EXPECT_TRUE(hasAll());
 }
 
+/// He comes to whoever is on the map.
+std::string withoutMerchant(std::string sum)
+{
+    for (size_t line; (line = sum.find("merchant_level")) != sum.npos;)
+        sum.erase(line, sum.find('\n', line) + 1 - line);
+    return sum;
+}
+
 /// Its file is gone. A guest gets another account there, a member the same one.
 TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_devices)
 {
-    const auto withoutMerchant = [](std::string sum) { // he comes to whoever is on the map
-        for (size_t line; (line = sum.find("merchant_level")) != sum.npos;)
-            sum.erase(line, sum.find('\n', line) + 1 - line);
-        return sum;
-    };
     for (const bool isMember : {false, true}) {
         const TestFolder device;
         std::string had;
@@ -252,6 +255,67 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
         EXPECT_NEAR(anew.player(run.user())["lives"]["freeLives"].number(), 3 * 3600, 60) << isMember;
         EXPECT_EQ(withoutMerchant(sumUp(anew.player(run.user()))), had) << isMember;
     }
+}
+
+/// On the device on which he plays, open or not, and on the one that has lain in a drawer meanwhile.
+TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
+{
+    constexpr int WON = 12;
+    const auto win = [](int level) {
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
+    };
+    const auto expectLevels = [this](const GameRun& run, int won) {
+        EXPECT_EQ(UserModel::current().maxCompletedLevel(), won);
+        EXPECT_EQ(withoutMerchant(sumUp(server.player(run.user()))), withoutMerchant(onDevice()));
+        EXPECT_LT(UserModel::current().coins(), 1000);
+    };
+    for (const bool isMember : {false, true})
+        for (const bool isOpen : {false, true})
+            for (const std::string network : {"on", "slow 3", "slow 8"}) {
+                SCOPED_TRACE((isMember ? "member, " : "guest, ") + network + (isOpen ? ", open" : ""));
+                const TestFolder device, drawer;
+                auto run = std::make_unique<GameRun>(server.address(), device);
+                run->play(6);
+                if (isMember)
+                    CallsMap::current().loginUser();
+                run->play(4);
+                for (int level = 1; level <= WON; ++level)
+                    win(level);
+                UserModel::current().addCoins(1000);
+                run->play(2);
+                const std::string user = run->user();
+                Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+                run->play(6);
+                std::filesystem::copy(device.path(), drawer.path(),
+                                      std::filesystem::copy_options::recursive |
+                                          std::filesystem::copy_options::overwrite_existing);
+                server.deletePlayer(user);
+                EXPECT_TRUE(server.player(user).isNone());
+                if (!isOpen) {
+                    run.reset();
+                    run = std::make_unique<GameRun>(server.address(), device);
+                }
+                run->command("network " + network);
+                run->play(3);
+                if (UserModel::current().maxCompletedLevel() > 0) // he has not heard of it yet
+                    win(WON + 1);
+                run->play(100);
+                EXPECT_EQ(run->user() == user, isMember);
+                expectLevels(*run, 0);
+                win(1);
+                run->play(20);
+                expectLevels(*run, 1);
+                run.reset();
+
+                GameRun other(server.address(), drawer);
+                other.command("network off");
+                other.play(6);
+                win(WON + 1);
+                other.play(1);
+                other.command("network " + network);
+                other.play(100);
+                expectLevels(other, isMember ? 1 : 0);
+            }
 }
 
 /// What the server may answer instead of what it should.

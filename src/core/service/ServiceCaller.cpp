@@ -149,11 +149,14 @@ std::string ServiceCaller::secretOf(const std::string& userId) const
     return _storage.data()["users"][userId][SECRET].text();
 }
 
-/// It is the player's whom the answer names, who may be a new one.
+/// It is the player's whom the answer names, who may be a new one. What he had to report before he was deleted nobody
+/// shall hear.
 void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
 {
     if (!answer[SECRET])
         return;
+    if (answer["isDeleted"])
+        forgetCalls(userId);
     const std::string named = answer["userData"]["userId"].text();
     _storage.getUserData(named.empty() ? userId : named).set(SECRET, answer[SECRET]);
     _storage.flushData();

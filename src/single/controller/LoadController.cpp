@@ -275,10 +275,11 @@ void LoadController::requestInit(int question)
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
             if (isOther) // this guest has moved into an account, on another device
                 CallsMap::takeOver(user, answer["userData"]["userId"].text());
-            if (question == _question.number && !isComplete &&
-                (isOther || secret != ServiceCaller::current().secretOf(user)))
+            const bool hasNewSecret = secret != ServiceCaller::current().secretOf(user);
+            const bool isWhole = isComplete || (hasNewSecret && answer["isDeleted"]); // then nothing waits any more
+            if (question == _question.number && !isWhole && (isOther || hasNewSecret))
                 askServer(); // now it takes what waits
-            else if (question == _question.number && (isComplete || !isOwn(answer)))
+            else if (question == _question.number && (isWhole || !isOwn(answer)))
                 onInitEndpoint(answer);
             else if (question == _question.number)
                 onInitEndpointDisk();
@@ -549,7 +550,7 @@ void LoadController::finishLoading()
     AppleSignInManager::current().startAppleAPI();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    const bool isOther = UserModel::userId() != player;
+    const bool isOther = UserModel::userId() != player || progress() < before; // he was deleted, and begins anew
     const bool isOnMap = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
     const bool isPlaying = std::exchange(_question.isAskedWhilePlaying, false) || isOnMap;
     const bool isGreetedSoon = _news.isRunning() || isOther || !isPlaying;
@@ -628,13 +629,11 @@ void LoadController::openVersionAlert()
 
 void LoadController::giveControls(bool isOther)
 {
-    const std::string screen = ScreensManager::current().currentScreenName();
-    if (screen != ScreensMap::START_SCREEN && !isOther)
-        return;
-    if (Context::isFBConnected() || !Context::isOnline() || screen == ScreensMap::MAP_SCREEN)
-        _wayIn->setCurrentScreen();
-    else if (screen == ScreensMap::START_SCREEN)
+    const bool isAtStart = ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN;
+    if (isAtStart && Context::isOnline() && !Context::isFBConnected())
         _wayIn->showButtons();
+    else if (isAtStart || isOther)
+        _wayIn->setCurrentScreen();
 }
 
 void LoadController::reloadInitEndpoint()

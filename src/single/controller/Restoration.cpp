@@ -110,7 +110,7 @@ void reportLoop(const Value& loop, const Value& known)
 
 bool Restoration::isDue(const Value& answer, const UserVO::Levels& known)
 {
-    if (!answer["userData"].isRecord() || Context::isUnidentified())
+    if (!answer["userData"].isRecord() || answer["isDeleted"] || Context::isUnidentified())
         return false;
     const UserVO* playing = UserModel::current().user();
     const UserVO stored(playing ? Value() : StorageManager::current().getUserData()["userData"]);
