@@ -60,9 +60,9 @@ struct StageRun : Owner {
     void tapAtOnce(Point place) { press(place), lift(place); }
 
 private:
-    void tell(void (Touches::*what)(int, Point), Point place, int finger)
+    void tell(void (Touches::*what)(int, Point, double), Point place, int finger)
     {
-        (Touches::current().*what)(finger, place);
+        (Touches::current().*what)(finger, place, Clock::current().seconds());
         play(0.017);
     }
 };

@@ -10,9 +10,9 @@
 struct OtherDevice {
     const GameServer& server;
 
-    void win(int level) const
+    void win(int level, int score = 5000) const
     {
-        report("single/saveUserData", Value::record({{"levelNo", level}, {"score", 5000}, {"stars", 1}}));
+        report("single/saveUserData", Value::record({{"levelNo", level}, {"score", score}, {"stars", 1}}));
     }
     void spend(int coins) const { report("removeCoins", Value::record({{"amount", coins}})); }
 

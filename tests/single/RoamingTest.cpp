@@ -14,6 +14,7 @@
 #include "model/LivesModel.h"
 #include "net/Http.h"
 #include "single/GameTest.h"
+#include "single/OtherDevice.h"
 #include "single/PlayerSum.h"
 #include "single/Setting.h"
 #include "systems/store/UncheckedPurchases.h"
@@ -38,15 +39,20 @@ constexpr Life LIVES[] = {{"a_beginner", 0, ""},
                           {"a_veteran", 1340, "cave_reset"},
                           {"at_the_end_of_the_road", 20, "", 20}};
 
-constexpr double CURTAIN = 4; // seconds, in which it is certainly gone
+constexpr double CURTAIN = 4;    // seconds, in which it is certainly gone
+constexpr int CATCH_UP = 50'000; // the score that asks the game for all that belongs to the levels up to there
+
+Value tablesFor(int released)
+{
+    return *Json::read(R"({"CONFIG": {"LEVELS_BATCHING": {"maxLevel": )" + std::to_string(released) + "}}}");
+}
 
 GameServer::Options serverFor(const Life& life)
 {
     GameServer::Options options = SERVER;
     options.event = life.event;
     if (life.released > 0)
-        options.tables =
-            *Json::read(R"({"CONFIG": {"LEVELS_BATCHING": {"maxLevel": )" + std::to_string(life.released) + "}}}");
+        options.tables = tablesFor(life.released);
     return options;
 }
 
@@ -58,6 +64,8 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelWitness> witness;
     int deviceStarts = 1;
+    int released = GetParam().released;
+    bool hasTablet = false;
 
     RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
 
@@ -68,7 +76,6 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         const int won = GetParam().level;
         if (won == 0)
             return;
-        constexpr int CATCH_UP = 50'000; // the score that asks the game for all that belongs to these levels
         for (int level = 1; level <= won; ++level)
             CallsMap::current().saveUserData(
                 {.levelNo = level, .score = level == won ? CATCH_UP : 5000, .stars = 1 + level % 3});
@@ -90,8 +97,19 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         Random::current().seed(seed);
         run->play(6);
         listen(Context::dispatcher(), GameEvent::START_GAME, &RoamingTest::spend);
+        listen(Context::dispatcher(), UserEvent::USER_LOADED, &RoamingTest::onRecord);
         witness = std::make_unique<LevelWitness>();
-        player.onMoment = [this](double seconds) { witness->look(seconds); };
+        player.onMoment = [this](double seconds) {
+            witness->look(seconds);
+            age();
+        };
+    }
+    /// Who has played for years has an old phone: its frames are few and uneven.
+    void age() const
+    {
+        constexpr double FRAMES[] = {1.0 / 60, 1.0 / 12, 1.0 / 20};
+        if (GetParam().level > 1000)
+            run->application.setFrame(FRAMES[Clock::current().now() / 100 % 3]);
     }
 
     // ---- what happens to players
@@ -101,6 +119,13 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     {
         constexpr int MOST = 180;
         GameRun::setCoins(random.choose(MOST + 1));
+    }
+
+    /// The server tells what he has spent elsewhere, too.
+    void onRecord()
+    {
+        if (hasTablet && witness)
+            witness->countCoins();
     }
 
     void command(const char* line)
@@ -114,9 +139,27 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         random.note("next morning");
         run->sleep(NIGHT);
     }
+    /// He plays on and buys something on his tablet, and new levels may come out.
+    void playElsewhere()
+    {
+        if (stored().isNone()) // a guest who has moved into his account, of which only the server knows yet
+            return;
+        constexpr int64_t TIMES[] = {40, 3600, 3 * 86'400};
+        const int64_t away = TIMES[random.choose(std::size(TIMES))];
+        const int won = UserModel::current().maxCompletedLevel();
+        random.note("on the tablet for " + std::to_string(away));
+        const OtherDevice tablet{server};
+        hasTablet = true;
+        if (GetParam().level > 0) // what comes with a level is not played there
+            tablet.win(won + 1, CATCH_UP);
+        tablet.spend(random.choose(100));
+        if (released > 0)
+            server.release(tablesFor(released += 3));
+        run->freeze(away);
+    }
     void changeSomething()
     {
-        switch (random.choose(14)) {
+        switch (random.choose(17)) {
         case 0:
             return command("network off");
         case 1:
@@ -146,6 +189,10 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         case 10:
             setDate(random.choose(5));
             return random.note("date " + std::to_string(clockError / 86'400'000));
+        case 11:
+        case 12:
+        case 13:
+            return playElsewhere();
         default:
             return;
         }
@@ -218,6 +265,16 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
             << history();
     }
+    /// When he takes up his phone again.
+    void expectNewLevels(int turn)
+    {
+        command("network on");
+        run->freeze(660);
+        run->play(10);
+        ASSERT_EQ(UserModel::releasedLevels(), released)
+            << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+            << history();
+    }
 };
 
 TEST_P(RoamingTest, there_is_always_a_way_on)
@@ -241,6 +298,8 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
             expectNone(MapFaults::ofPlaces(), turn);
         if (GetParam().level == 0) // what the others were given is not played
             expectSameAtServer(turn);
+        if (released > 0)
+            expectNewLevels(turn);
     }
 }
 

@@ -239,7 +239,7 @@ TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
         std::cout << bad << " of " << starts << " starts\n";
 }
 
-/// Upright, with all lessons and some new starts, and held wide by somebody who skips them.
+/// Upright, with all lessons and some new starts, and held wide by somebody who skips them, on a slow phone.
 TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
 {
     constexpr int LAST = 30, LAST_START = 8;
@@ -249,6 +249,7 @@ TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
         isTaught = height > width;
         start();
         Window::current().resize(width, height);
+        run->application.setFrame(isTaught ? 0 : 1.0 / 12);
         MapPlayer newcomer([this](double seconds) { run->play(seconds); });
         while (!UserModel::current().isLevelFinished(LAST)) {
             const size_t before = countVictories();

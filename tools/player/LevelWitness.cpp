@@ -8,7 +8,6 @@
 #include "display/Stage.h"
 #include "events/HelperEvent.h"
 #include "events/OpenAlertEvent.h"
-#include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
@@ -148,7 +147,6 @@ void LevelWitness::checkWayOn(double seconds)
 
 // ---- coins
 
-/// Also when the server has told the player's record anew.
 void LevelWitness::countCoins()
 {
     _coins = UserModel::current().coins();

@@ -22,6 +22,8 @@ public:
 
     /// So much time has passed since the last look; not more than a moment.
     void look(double seconds);
+    /// Anew, after some were spent elsewhere.
+    void countCoins();
     /// The first one; "" for none.
     const std::string& fault() const { return _fault; }
 
@@ -40,7 +42,6 @@ private:
     void note(const std::string& fault);
     void checkTime(double seconds);
     void checkWayOn(double seconds);
-    void countCoins();
     void checkCoins(double seconds);
     void checkAlerts();
 

@@ -55,17 +55,22 @@ void PriceWitness::ask(int coins)
 }
 
 /// The stage hears of a touch last, when the button has done its work. What costs coins by then was asked for by it:
-/// timers and answers come later in a turn.
+/// timers and answers come later in a turn. Of two fingers that leave together, one has done it.
 void PriceWitness::onTouch(const TouchEvent& event)
 {
+    const bool isAsked = std::exchange(_askedAt, -1) == Clock::current().seconds();
+    bool isSeen = false;
+    std::string tapped;
     for (const Touch& touch : event.touches)
         if (touch.phase == Touch::Phase::BEGAN)
             _seen[touch.id] = read(touch.target());
-        else if (touch.phase == Touch::Phase::ENDED && _askedAt == Clock::current().seconds() && _fault.empty()) {
+        else if (touch.phase == Touch::Phase::ENDED && isAsked) {
             const auto& [button, texts] = _seen[touch.id];
-            if (std::ranges::find(texts, StringUtil::addDigitSeparators(int64_t{_asked})) == texts.end())
-                _fault = button + " takes " + std::to_string(_asked) + " coins, and shows no such price";
+            tapped = button;
+            isSeen |= std::ranges::count(texts, StringUtil::addDigitSeparators(int64_t{_asked})) > 0;
         }
+    if (!tapped.empty() && !isSeen && _fault.empty())
+        _fault = tapped + " takes " + std::to_string(_asked) + " coins, and shows no such price";
 }
 
 /// It stands on the button or beside it.

@@ -2,7 +2,6 @@
 
 #include "app/Application.h"
 #include "display/Stage.h"
-#include "time/Clock.h"
 #include "touch/Touches.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
@@ -11,11 +10,12 @@
 
 namespace {
 
-constexpr int64_t DOUBLE_TAP = 300;  // milliseconds
-constexpr int64_t QUICK_PINCH = 400; // milliseconds
+constexpr double DOUBLE_TAP = 0.3;  // seconds
+constexpr double QUICK_PINCH = 0.4; // seconds
 constexpr double QUICK_PINCH_STEPS = 20;
-constexpr double THROW = 10;           // times the finger's last way
-constexpr double GLIDE = 10, JUMP = 5; // from how far on the content glides, or jumps
+constexpr double LONGEST_PINCH_STEP = 2.0 / 60; // seconds; fingers may rest
+constexpr double THROW = 10;                    // times the finger's speed
+constexpr double GLIDE = 10, JUMP = 5;          // from how far on the content glides, or jumps
 constexpr double ZOOM_TIME = 0.3;
 constexpr double END_DELAY = 0.5;
 constexpr double LEAST_SIZE = 1.5; // of the stage
@@ -181,8 +181,7 @@ void TouchSheet::press(const Touch& touch)
     }
     _pinch.reset();
     grab(touch);
-    const int64_t now = Clock::current().now();
-    const bool isDoubleTap = now - std::exchange(_lastPress, now) < DOUBLE_TAP && isOnGround(touch);
+    const bool isDoubleTap = touch.time - std::exchange(_lastPress, touch.time) < DOUBLE_TAP && isOnGround(touch);
     if (!DOUBLE_TAP_TO_ZOOM || lockZoom || !isDoubleTap)
         return;
     const bool isLargest = _contents->scaleX() == 1 + zoomTolerance;
@@ -228,7 +227,7 @@ void TouchSheet::move(const Touch& touch)
         Touches::current().claim(touch.id, *this);
     }
     _focus.reset();
-    _throw = place - touch.beforeIn(*this);
+    _throw = touch.speedIn(*this);
     const Point wanted = floored(_cornerAtPress + place - *_dragOrigin);
     const Rect clamped = clamp({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
     placeCorner({clamped.x, clamped.y});
@@ -276,14 +275,15 @@ void TouchSheet::moveContents(Point place, double seconds)
         .then([this] { change(_contents->position()); });
 }
 
-/// Each step of the fingers zooms by the same amount; a quick pinch by twenty at once, whichever way it went.
+/// Each sixtieth of a second in which the fingers move zooms by the same amount; a quick pinch by twenty at once,
+/// whichever way it went.
 void TouchSheet::pinch(const Touch& one, const Touch& other)
 {
     const double distance = (one.place - other.place).length(), before = (one.before - other.before).length();
     if (distance != before)
         for (const Touch* touch : {&one, &other})
             Touches::current().claim(touch->id, *this);
-    const int64_t now = Clock::current().now();
+    const double now = std::max(one.time, other.time);
     if (one.phase == Touch::Phase::BEGAN || other.phase == Touch::Phase::BEGAN) {
         _lastPress = now;
         _pinch.reset();
@@ -291,7 +291,8 @@ void TouchSheet::pinch(const Touch& one, const Touch& other)
     if (lockZoom || isMoving())
         return;
     if (!_pinch)
-        _pinch = {(one.placeIn(*this) + other.placeIn(*this)) * 0.5, before};
+        _pinch = {(one.placeIn(*this) + other.placeIn(*this)) * 0.5, before, now};
+    const double seconds = std::min(now - std::exchange(_pinch->time, now), LONGEST_PINCH_STEP);
     const auto stepFrom = [distance](double from) {
         return distance == from ? 0 : distance > from ? FINGER_ZOOM_SENSITIVITY : -FINGER_ZOOM_SENSITIVITY;
     };
@@ -299,7 +300,7 @@ void TouchSheet::pinch(const Touch& one, const Touch& other)
     if (isLifted && now - _lastPress < QUICK_PINCH)
         onZoom(QUICK_PINCH_STEPS * stepFrom(_pinch->width), _pinch->middle, true);
     else
-        onZoom(stepFrom(before), _pinch->middle);
+        onZoom(60 * seconds * stepFrom(before), _pinch->middle);
 }
 
 void TouchSheet::onWheel(const WheelEvent& event)

@@ -19,7 +19,7 @@ public:
         static constexpr EventType<Event> CHANGE{"change"}; // the content moved or changed its size
     };
 
-    static constexpr double FINGER_ZOOM_SENSITIVITY = 0.02; // of each step of two fingers
+    static constexpr double FINGER_ZOOM_SENSITIVITY = 0.02; // in each sixtieth of a second
     inline static Static<bool> DOUBLE_TAP_TO_ZOOM{false};
     inline static Static<bool> ROUND_COORDINATES{false};
     static constexpr double THROW_INERTIA_DELAY = 0.45; // seconds
@@ -80,12 +80,13 @@ private:
     const bool _isClipped;
     Point _position;              // where the content lies, or is gliding to
     std::optional<MapPos> _focus; // what was to be shown, until a finger moves the content
-    int64_t _lastPress = -1'000'000;
-    std::optional<int> _finger; // the one that drags
+    double _lastPress = -1000;    // seconds
+    std::optional<int> _finger;   // the one that drags
     std::optional<Point> _press, _dragOrigin;
     struct Pinch {
         Point middle;
         double width; // between the fingers when it began
+        double time;  // of its last event
     };
     std::optional<Pinch> _pinch;
     Point _cornerAtPress;

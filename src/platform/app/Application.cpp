@@ -171,7 +171,9 @@ void Application::play(double seconds)
         if (step < 1e-6)
             return;
         Clock::current().advance(step);
-        turn(step);
+        _sinceTurn += step;
+        if (_sinceTurn + 1e-6 > _frame)
+            turn(std::exchange(_sinceTurn, 0));
     }
 }
 
@@ -218,7 +220,7 @@ bool Application::show()
     if (!window.canDraw())
         return false;
     std::vector<Painter::Layer> layers;
-    if (Renderer::exists() && Renderer::current().isRunning())
+    if (Renderer::exists())
         layers.push_back({Renderer::current().stage(), Renderer::current().viewport()});
     layers.push_back({*window._overlay, {0, 0, double(window.width()), double(window.height())}});
     return _services->painter.show(layers, window.width(), window.height());
@@ -252,10 +254,20 @@ void Application::deactivate()
     _services->tweens.pause();
 }
 
+/// A phone tells at once what a finger does; a desktop only when it is asked, so that all since the last time has to be
+/// spread over that.
 void Application::takeDeviceEvents()
 {
+    const uint32_t before = std::exchange(_asked, SDL_GetTicks());
+    SDL_PumpEvents();
+    const int fingers = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_FINGERDOWN, SDL_FINGERMOTION);
+    int taken = 0;
+    const auto timeOf = [&](const SDL_TouchFingerEvent& finger) {
+        const double part = 1.0 * ++taken / std::max(taken, fingers);
+        return finger.timestamp < _asked ? finger.timestamp : before + part * (_asked - before);
+    };
     SDL_Event event;
-    while (SDL_PollEvent(&event))
+    while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1)
         switch (event.type) {
         case SDL_QUIT:
         case SDL_APP_TERMINATING:
@@ -282,7 +294,7 @@ void Application::takeDeviceEvents()
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
         case SDL_FINGERUP:
-            takeFinger(event.tfinger);
+            takeFinger(event.tfinger, timeOf(event.tfinger) / 1000);
             break;
         }
 }
@@ -324,24 +336,24 @@ void Application::takeWheel(double delta)
 {
     int x, y;
     SDL_GetMouseState(&x, &y);
-    if (Renderer::exists())
+    if (Renderer::exists() && delta != 0) // or else it went sideways
         send(WheelEvent::WHEEL, {delta, Renderer::current().toStage(Point{double(x), double(y)})});
 }
 
-void Application::takeFinger(const SDL_TouchFingerEvent& finger)
+void Application::takeFinger(const SDL_TouchFingerEvent& finger, double time)
 {
     if (!Renderer::exists() || !Renderer::current().isRunning())
         return;
-    const auto tell = [&finger](int id, double x, double y) {
+    const auto tell = [&finger, time](int id, double x, double y) {
         const Point place =
             Renderer::current().toStage({x * Window::current().width(), y * Window::current().height()});
         Touches& touches = *Renderer::current()._touches;
         if (finger.type == SDL_FINGERDOWN)
-            touches.begin(id, place);
+            touches.begin(id, place, time);
         else if (finger.type == SDL_FINGERMOTION)
-            touches.move(id, place);
+            touches.move(id, place, time);
         else
-            touches.end(id, place);
+            touches.end(id, place, time);
     };
     const int id = static_cast<int>(finger.fingerId % SECOND_FINGER);
     tell(id, finger.x, finger.y);

@@ -6,6 +6,7 @@
 #include "event/EventSender.h"
 #include "time/Clock.h"
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <string>
@@ -80,6 +81,8 @@ public:
     /// Lets time pass on a held clock, frame by frame. Work in flight, such as decoding or a request to a server on
     /// this machine, is waited for before each step, so that the same game comes out each time.
     void play(double seconds);
+    /// Plays as on a device that needs so many seconds for a frame, from now on.
+    void setFrame(double seconds) { _frame = seconds; }
     /// What the window shows now.
     Pixels picture();
 
@@ -96,6 +99,9 @@ private:
     bool _isUncovered = false; // the window lost its picture
     bool _isExiting = false;
     int _exitCode = 0;
+    uint32_t _asked = 0;   // when the device was asked for events, in milliseconds
+    double _frame = 0;     // the shortest of a held clock, in seconds
+    double _sinceTurn = 0; // that have passed on it
 
     void turn(double seconds);
     void settle();
@@ -106,5 +112,5 @@ private:
     void takeWindowEvent(int event);
     void takeKey(const SDL_Keysym& key);
     void takeWheel(double delta);
-    void takeFinger(const SDL_TouchFingerEvent& finger);
+    void takeFinger(const SDL_TouchFingerEvent& finger, double time);
 };

@@ -22,7 +22,7 @@ struct RendererEvent {
 };
 
 /// Shows a stage in a part of the window and brings it touches. The root view is made as soon as the graphics card is
-/// ready; nothing is drawn and nothing can be touched until `start`, nor after `stop`.
+/// ready; nothing can be touched until `start`, nor after `stop`.
 class Renderer : public Owner, public EventSender, public Current<Renderer> {
 public:
     using MakeRoot = std::function<Ref<DisplayObject>()>;

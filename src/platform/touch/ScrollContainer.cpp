@@ -3,11 +3,12 @@
 #include "app/Application.h"
 #include "display/Stage.h"
 #include "touch/Touches.h"
+#include "tween/Tweens.h"
 
 namespace {
 
 constexpr double LEAST_DRAG = 17;   // units; a finger that moves less only presses
-constexpr double THROW = 12;        // frames of the finger's last speed that the content glides on for
+constexpr double THROW = 12;        // times the finger's last speed
 constexpr double GLIDE_TIME = 0.45; // seconds
 constexpr double WHEEL_STEP = 60;
 constexpr double THUMB_EDGE = 4;
@@ -70,6 +71,7 @@ void ScrollContainer::showThumb()
         _thumb->setPosition(place, _size.y - _thumb->height() - THUMB_EDGE);
     }
     _thumb->setAlpha(1);
+    Tweens::current().stop(*_thumb);
     tween(*_thumb, 0.3, {.alpha = 0}).after(THUMB_TIME);
 }
 
@@ -107,8 +109,8 @@ void ScrollContainer::drag(const Touch& touch)
         _speed = 0;
         return;
     }
-    _speed = along(touch.beforeIn(*this)) - place;
-    setScroll(_scroll + _speed);
+    _speed = -along(touch.speedIn(*this));
+    setScroll(_scroll + along(touch.beforeIn(*this)) - place);
 }
 
 void ScrollContainer::release()

@@ -43,7 +43,7 @@ private:
     const Ref<Container> _content;
     Ref<DisplayObject> _thumb;
     double _scroll = 0;
-    double _speed = 0; // of the finger, in a frame
+    double _speed = 0; // of the finger, in a sixtieth of a second
     bool _isDragging = false;
     double _pressedAt = 0;
     Tween _glide;

@@ -10,8 +10,10 @@ struct Touch {
 
     int id = 0;
     Phase phase = Phase::BEGAN;
-    Point place;  // on the stage
-    Point before; // where it was at its last event
+    Point place;     // on the stage
+    Point before;    // where it was at its last event
+    Point speed;     // its way in a sixtieth of a second, while it moves
+    double time = 0; // of this event, in seconds
     /// What it came down on, then its parents up to the stage, as they were at that moment.
     std::vector<Ref<DisplayObject>> path;
 
@@ -19,6 +21,7 @@ struct Touch {
     bool isOn(const DisplayObject& object) const;
     Point placeIn(const DisplayObject& space) const { return space.fromGlobal(place); }
     Point beforeIn(const DisplayObject& space) const { return space.fromGlobal(before); }
+    Point speedIn(const DisplayObject& space) const { return placeIn(space) - space.fromGlobal(place - speed); }
 };
 
 /// Reaches the object that a touch came down on and all its parents, and lists all touches of the screen; those that

@@ -4,19 +4,32 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr double MOMENT = 0.02; // seconds: a usual turn has one, a slow device's has several
+
+/// Quick devices tell of a finger more often than sixty times a second.
+Point speedAfter(Point speed, Point way, double seconds)
+{
+    const double steps = 60 * seconds;
+    return steps < 1 ? way + speed * (1 - steps) : way * (1 / steps);
+}
+
+} // namespace
+
 Touches::Touches(Stage& stage) : _stage(stage) {}
 
-void Touches::begin(int id, Point place)
+void Touches::begin(int id, Point place, double time)
 {
-    _reports.push_back({Kind::BEGIN, id, place});
+    _reports.push_back({Kind::BEGIN, id, place, time});
 }
-void Touches::move(int id, Point place)
+void Touches::move(int id, Point place, double time)
 {
-    _reports.push_back({Kind::MOVE, id, place});
+    _reports.push_back({Kind::MOVE, id, place, time});
 }
-void Touches::end(int id, Point place)
+void Touches::end(int id, Point place, double time)
 {
-    _reports.push_back({Kind::END, id, place});
+    _reports.push_back({Kind::END, id, place, time});
 }
 void Touches::cancel(int id)
 {
@@ -38,7 +51,7 @@ void Touches::cancelAll()
         cancel(touch.id);
 }
 
-/// Fingers that moved in the same turn share one event; each further step of one finger gets its own, but for moves,
+/// Fingers that moved in the same moment share one event; each further step of one finger gets its own, but for moves,
 /// of which only the last place counts.
 void Touches::update()
 {
@@ -46,13 +59,15 @@ void Touches::update()
     for (size_t next = 0; next < reports.size();) {
         std::vector<Ref<DisplayObject>> told;
         std::vector<Report> step;
+        const double end = reports[next].time + MOMENT;
         for (; next < reports.size(); ++next) {
             const Report& report = reports[next];
             const auto same = std::ranges::find(step, report.id, &Report::id);
             if (same == step.end())
                 step.push_back(report);
-            else if (same->kind == report.kind && (report.kind == Kind::MOVE || report.kind == Kind::HOVER))
-                same->place = report.place;
+            else if (same->kind == report.kind && report.time < end &&
+                     (report.kind == Kind::MOVE || report.kind == Kind::HOVER))
+                *same = report;
             else
                 break;
         }
@@ -81,11 +96,16 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
     case Kind::BEGIN:
         if (!isNew) // its end was never reported
             _touches.erase(touch);
-        _touches.push_back({report.id, Touch::Phase::BEGAN, report.place, report.place, pathAt(report.place)});
+        _touches.push_back({.id = report.id,
+                            .place = report.place,
+                            .before = report.place,
+                            .time = report.time,
+                            .path = pathAt(report.place)});
         return tellAll(_touches.back().path);
     case Kind::HOVER:
         if (isNew)
-            touch = _touches.insert(touch, {report.id, Touch::Phase::HOVER, report.place, report.place, {}});
+            touch = _touches.insert(
+                touch, {.id = report.id, .phase = Touch::Phase::HOVER, .place = report.place, .before = report.place});
         tellAll(touch->path); // what the pointer leaves hears of it
         touch->path = pathAt(report.place);
         touch->place = report.place;
@@ -95,7 +115,10 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
         if (isNew)
             return;
         touch->phase = report.kind == Kind::MOVE ? Touch::Phase::MOVED : Touch::Phase::ENDED;
+        if (report.kind == Kind::MOVE)
+            touch->speed = speedAfter(touch->speed, report.place - touch->place, report.time - touch->time);
         touch->place = report.place;
+        touch->time = report.time;
         return tellAll(touch->path);
     case Kind::CANCEL:
         if (isNew)

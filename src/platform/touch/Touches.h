@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Current.h"
+#include "time/Clock.h"
 #include "touch/Touch.h"
 
 /// Turns fingers and the mouse into touch events. A touch goes to the topmost visible touchable object at its place and
@@ -9,11 +10,11 @@ class Touches : public Current<Touches> {
 public:
     explicit Touches(Stage& stage);
 
-    // What the device tells, in stage units. It takes effect with the next `update`.
+    // What the device tells, in stage units, and when that was, in seconds. It takes effect with the next `update`.
 
-    void begin(int id, Point place);
-    void move(int id, Point place);
-    void end(int id, Point place);
+    void begin(int id, Point place, double time = Clock::current().seconds());
+    void move(int id, Point place, double time = Clock::current().seconds());
+    void end(int id, Point place, double time = Clock::current().seconds());
     /// The system took the touch away: its target is never told that it ended.
     void cancel(int id);
     void cancelAll();
@@ -39,6 +40,7 @@ private:
         Kind kind;
         int id;
         Point place;
+        double time = 0;
     };
     static constexpr int POINTER = -1;
 

@@ -4,6 +4,7 @@
 #include "display/Quad.h"
 #include "ui/Button.h"
 
+#include <optional>
 #include <random>
 
 namespace {
@@ -157,6 +158,66 @@ TEST_F(TouchSheetTest, fingers_that_move_or_zoom_the_map_press_nothing_on_it)
     EXPECT_EQ(pressed, 1);
 }
 
+/// They tell of themselves 120 times a second. A frame may take longer, and not each as long.
+TEST_F(TouchSheetTest, fingers_throw_and_zoom_the_map_as_far_whatever_the_frames)
+{
+    constexpr double PAUSE = 1.0 / 120;
+    const auto ground = make<Container>();
+    ground->addChild(make<Quad>(2000, 1500));
+    sheet->setContents(ground);
+    int pressed = 0;
+    const Ref<Button> arrow =
+        ground->addChild(Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
+    arrow->setPosition(950, 700);
+    struct Figures {
+        double thrown, zoomed, zoomedQuickly;
+    };
+    std::optional<Figures> usual;
+    for (const std::vector<double>& frames : std::vector<std::vector<double>>{
+             {1.0 / 60}, {1.0 / 120}, {1.0 / 20}, {1.0 / 12}, {1.0 / 12, 1.0 / 60, 1.0 / 30}})
+        for (int phase = 0; phase < 10; ++phase) {
+            const auto begin = [&](double zoom) {
+                application.setFrame(0);
+                sheet->defaultZoom = zoom;
+                sheet->autoZoom({1000, 750});
+                play(1);
+                application.setFrame(frames.front());
+                play(phase * PAUSE);
+            };
+            const auto glide = [&](Point from, Point way, int reports) {
+                Touches::current().begin(1, from);
+                for (int report = 1; report <= reports; ++report) {
+                    application.setFrame(frames[static_cast<size_t>(report) % frames.size()]);
+                    play(PAUSE);
+                    Touches::current().move(1, from + way * (1.0 * report / reports));
+                }
+                Touches::current().end(1, from + way);
+            };
+            const auto pinch = [&](int reports) {
+                begin(0.4);
+                const double before = ground->scaleX();
+                Touches::current().begin(2, {100, 150});
+                glide({120, 150}, {150, 0}, reports);
+                Touches::current().end(2, {100, 150});
+                play(1);
+                return ground->scaleX() / before;
+            };
+            begin(1);
+            const Point before = ground->position();
+            glide({200, 150}, {80, 40}, 12); // from the arrow
+            play(1);
+            const Figures now{(ground->position() - before).length(), pinch(72), pinch(24)};
+            usual = usual.value_or(now);
+            SCOPED_TRACE(testing::Message() << frames.front() << " s a frame, phase " << phase);
+            EXPECT_NEAR(now.thrown, usual->thrown, 0.05 * usual->thrown);
+            EXPECT_NEAR(now.zoomed, usual->zoomed, 0.05);
+            EXPECT_NEAR(now.zoomedQuickly, usual->zoomedQuickly, 0.05);
+            EXPECT_EQ(pressed, 0);
+        }
+    EXPECT_GT(usual->thrown, 150);
+    EXPECT_GT(usual->zoomed, 1.5);
+}
+
 TEST_F(TouchSheetTest, quick_pinches_of_the_same_way_zoom_alike_however_they_end)
 {
     std::vector<double> zooms;
@@ -173,8 +234,8 @@ TEST_F(TouchSheetTest, quick_pinches_of_the_same_way_zoom_alike_however_they_end
         zooms.push_back(map->scaleX());
     }
     EXPECT_GT(zooms[0], 0.7);
-    EXPECT_EQ(zooms[1], zooms[0]);
-    EXPECT_EQ(zooms[2], zooms[0]);
+    EXPECT_NEAR(zooms[1], zooms[0], 1e-6);
+    EXPECT_NEAR(zooms[2], zooms[0], 1e-6);
 }
 
 TEST_F(TouchSheetTest, a_finger_that_stays_down_after_a_double_tap_drags_from_there)

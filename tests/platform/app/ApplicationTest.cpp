@@ -21,6 +21,7 @@ struct Diary : Owner {
     void activated() { text += "activate "; }
     void deactivated() { text += "deactivate "; }
     void exiting() { text += "exit "; }
+    void wheel(const WheelEvent& event) { text += event.delta > 0 ? "wheel up " : "wheel down "; }
     void key(const KeyEvent& event) { text += "key" + std::to_string(event.code) + " "; }
 
     void watch(Application& application, Renderer& renderer)
@@ -32,6 +33,7 @@ struct Diary : Owner {
         listen(application, ApplicationEvent::DEACTIVATE, &Diary::deactivated);
         listen(application, ApplicationEvent::EXITING, &Diary::exiting);
         listen(application, KeyEvent::KEY_DOWN, &Diary::key);
+        listen(application, WheelEvent::WHEEL, &Diary::wheel);
     }
 };
 
@@ -70,6 +72,8 @@ TEST_F(ApplicationTest, shows_the_stage_in_its_viewport_and_brings_it_touches)
     EXPECT_EQ(colorAt(picture, 29, 21), 0xff0000u);
     EXPECT_EQ(colorAt(picture, 31, 21), 0u);
     EXPECT_EQ(colorAt(picture, 29, 19), 0u);
+    renderer.stop(); // another window has the focus, and uncovers this one
+    EXPECT_EQ(colorAt(application.picture(), 29, 21), 0xff0000u);
     EXPECT_EQ(renderer.toStage({60, 60}), (Point{30, 20}));
     EXPECT_EQ(renderer.toWindow({30, 20}), (Point{60, 60}));
 }
@@ -104,13 +108,19 @@ TEST(Application, runs_twice_in_one_process_and_ends_when_asked_from_outside)
         renderer.start();
         Diary diary;
         diary.watch(application, renderer);
+        for (const float delta : {1.0F, 0.0F, -1.0F}) { // 0: it goes sideways alone
+            SDL_Event wheel{.wheel = {.type = SDL_MOUSEWHEEL}};
+            wheel.wheel.preciseX = 1;
+            wheel.wheel.preciseY = delta;
+            SDL_PushEvent(&wheel);
+        }
         SDL_Event key{.key = {.type = SDL_KEYDOWN}};
         key.key.keysym.sym = SDLK_ESCAPE;
         SDL_PushEvent(&key);
         SDL_Event quit{.type = SDL_QUIT};
         SDL_PushEvent(&quit);
         EXPECT_EQ(application.run(), 0);
-        EXPECT_EQ(diary.text, "key16777238 exit context ");
+        EXPECT_EQ(diary.text, "wheel up wheel down key16777238 exit context ");
         EXPECT_EQ(colorAt(application.picture(), 30, 40), 0x00ff00u);
     }
 }
@@ -157,6 +167,47 @@ TEST(Application, tells_the_time_first_when_it_comes_back)
     EXPECT_GE(player.away, ASLEEP.count());
     EXPECT_LT(player.longest, 0.2);
     EXPECT_FALSE(player.hasRung);
+}
+
+/// All at once, after a slow frame: a phone has noted when it was, a desktop has not.
+TEST(Application, tells_of_a_finger_as_often_as_it_moved_however_long_a_frame_takes)
+{
+    struct Hand : Owner {
+        Application application{{.title = "test", .width = 60, .height = 80}};
+        Renderer renderer{[] { return make<Quad>(60, 80); }, {0, 0, 60, 80}};
+        const bool isNoted;
+        int frames = 0, moves = 0;
+
+        explicit Hand(bool isNoted) : isNoted(isNoted)
+        {
+            renderer.start();
+            listen(renderer.stage(), FrameEvent::FRAME, &Hand::onFrame);
+            listen(renderer.stage(), TouchEvent::TOUCH, &Hand::onTouch);
+            application.run();
+        }
+        void onFrame()
+        {
+            if (++frames == 1)
+                glide();
+            else
+                application.exit();
+        }
+        void glide() const
+        {
+            constexpr int REPORTS = 10, PAUSE = 8; // milliseconds
+            const uint32_t start = SDL_GetTicks();
+            std::this_thread::sleep_for(std::chrono::milliseconds(REPORTS * PAUSE));
+            for (int i = 0; i <= REPORTS; ++i) {
+                SDL_Event event{.tfinger = {.type = i == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION}};
+                event.tfinger.timestamp = isNoted ? start + uint32_t(i * PAUSE) : UINT32_MAX;
+                event.tfinger.x = event.tfinger.y = 0.05F * float(i);
+                SDL_PeepEvents(&event, 1, SDL_ADDEVENT, 0, 0); // leaves it its time
+            }
+        }
+        void onTouch(const TouchEvent& event) { moves += event.touches.front().phase == Touch::Phase::MOVED; }
+    };
+    EXPECT_EQ(Hand(true).moves, 4);
+    EXPECT_GE(Hand(false).moves, 4);
 }
 
 /// An unchanged picture is drawn once, and again when the system says that it must, also for a player who is away.

@@ -32,9 +32,9 @@ struct ScrollContainerTest : testing::Test, Owner {
         const Touch* const touch = event.on(*list->content().childAt(0));
         heard += touch ? "hbme"[static_cast<int>(touch->phase)] : '-';
     }
-    void touch(void (Touches::*what)(int, Point), double y)
+    void touch(void (Touches::*what)(int, Point, double), double y)
     {
-        (Touches::current().*what)(1, {50, y});
+        (Touches::current().*what)(1, {50, y}, Clock::current().seconds());
         application.play(0.02);
     }
 };
@@ -73,6 +73,47 @@ TEST_F(ScrollContainerTest, a_throw_glides_on_and_stops_dead_at_the_end)
     EXPECT_EQ(list->scroll(), 500);
     list->setScroll(-20);
     EXPECT_EQ(list->scroll(), 0);
+}
+
+/// It tells of itself 120 times a second. A frame may take longer, and not each as long.
+TEST_F(ScrollContainerTest, a_finger_throws_the_list_as_far_whatever_the_frames)
+{
+    constexpr int REPORTS = 16;
+    constexpr double PAUSE = 1.0 / 120, STEP = 4;
+    double usual = 0;
+    for (const std::vector<double>& frames : std::vector<std::vector<double>>{
+             {1.0 / 60}, {1.0 / 120}, {1.0 / 20}, {1.0 / 12}, {1.0 / 12, 1.0 / 60, 1.0 / 30}})
+        for (int phase = 0; phase < 10; ++phase) {
+            application.setFrame(0);
+            application.play(0.1);
+            list->setScroll(0);
+            application.setFrame(frames.front());
+            application.play(phase * PAUSE);
+            Touches::current().begin(1, {50, 90});
+            for (int report = 1; report <= REPORTS; ++report) {
+                application.setFrame(frames[static_cast<size_t>(report) % frames.size()]);
+                application.play(PAUSE);
+                Touches::current().move(1, {50, 90 - STEP * report});
+            }
+            Touches::current().end(1, {50, 90 - STEP * REPORTS});
+            application.play(1);
+            usual = usual == 0 ? list->scroll() : usual;
+            EXPECT_NEAR(list->scroll(), usual, 0.1 * usual) << frames.front() << " s a frame, phase " << phase;
+        }
+    EXPECT_GT(usual, 120);
+}
+
+TEST_F(ScrollContainerTest, the_thumb_shows_as_long_as_the_list_moves)
+{
+    const Ref<Quad> thumb = make<Quad>(5, 5);
+    list->setThumb(thumb);
+    for (int notch = 1; notch <= 20; ++notch) {
+        list->setScroll(10 * notch);
+        application.play(0.1);
+        ASSERT_EQ(thumb->alpha(), 1) << notch;
+    }
+    application.play(1);
+    EXPECT_EQ(thumb->alpha(), 0);
 }
 
 TEST_F(ScrollContainerTest, content_that_fits_does_not_move)

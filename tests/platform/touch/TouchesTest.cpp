@@ -36,6 +36,7 @@ struct Pad : Container {
 };
 
 struct TouchesTest : testing::Test {
+    Clock clock{Clock::Kind::HELD};
     Ref<Stage> stage = make<Stage>(100, 100);
     Touches touches{*stage};
     Ref<Pad> left = stage->addChild(make<Pad>(Rect{0, 0, 50, 100}));

@@ -210,6 +210,7 @@ TEST_F(MapScreenTest, a_tap_on_a_grey_world_tells_when_it_opens)
 TEST_F(MapScreenTest, fingers_that_move_or_zoom_the_map_open_nothing)
 {
     constexpr int STEPS = 8;
+    constexpr double SLOW = 0.2; // seconds for a frame: the fingers have gone before the next one
     constexpr Point APART{60, 0};
     Progress::reach(LevelsModel::current().getMaxLevelForMap(1) + 5);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
@@ -235,7 +236,8 @@ TEST_F(MapScreenTest, fingers_that_move_or_zoom_the_map_open_nothing)
             things.push_back(child.get());
     ASSERT_GT(things.size(), levels) << "there is no way to another world";
     for (const DisplayObject* thing : things)
-        for (const bool isPinch : {false, true}) {
+        for (const auto& [isPinch, frame] : {std::pair(false, 0.0), {true, 0.0}, {false, SLOW}, {true, SLOW}}) {
+            run->application.setFrame(frame);
             map.sheet().autoZoom(thing->bounds(map).center());
             run->play(1);
             const Point place = thing->bounds(Context::stage()).center();
@@ -243,7 +245,7 @@ TEST_F(MapScreenTest, fingers_that_move_or_zoom_the_map_open_nothing)
             Touches::current().begin(1, place);
             if (isPinch)
                 Touches::current().begin(2, place + APART);
-            run->play(0.5);
+            run->play(3 * SLOW);
             if (isPinch) {
                 glide(2, place + APART, APART);
                 Touches::current().end(1, place);
