@@ -1,6 +1,7 @@
 #include "GameBase.h"
 
 #include "app/Application.h"
+#include "base/Missing.h"
 #include "controller/Context.h"
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
@@ -11,6 +12,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
+#include "files/Files.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
@@ -72,6 +74,9 @@ void GameBase::useDevice()
     device.useWholeScreen();
     device.hideStatusBar();
     device.takeBackKey();
+    const std::string icon = "assets/windowIcon.png";
+    if (!Window::current().setIcon(Files::current().packaged.read(icon).value_or("")))
+        Missing::report("picture", icon);
     DeviceUtil::IS_AMAZON = DeviceUtil::getMobileDeviceInfo().manufacturer == "Amazon";
     if (Reachability::current().isSupported())
         listen(Reachability::current(), Reachability::Event::CHANGE, &GameBase::onNetworkChanged);

@@ -1,5 +1,6 @@
 #include "app/Window.h"
 
+#include "codec/Picture.h"
 #include "display/Stage.h"
 #include "gpu/GpuWindow.h"
 
@@ -69,6 +70,7 @@ void Window::fillRoom()
     SDL_Rect room;
     if (!_gpu || SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(_gpu->window()), &room) != 0)
         return;
+    SDL_PumpEvents(); // the desktop has told of the window's frame
     int top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
     if (SDL_GetWindowBordersSize(_gpu->window(), &top, &left, &bottom, &right) != 0 || top == 0)
         top = 40; // the title's bar, when the desktop does not tell
@@ -79,6 +81,18 @@ void Window::fillRoom()
     SDL_SetWindowPosition(_gpu->window(), room.x + left + static_cast<int>(wide - scaled(width)) / 2, room.y + top);
     SDL_SetWindowSize(_gpu->window(), scaled(width), scaled(height));
     takeSize();
+}
+
+bool Window::setIcon(std::string_view file)
+{
+    std::optional<Pixels> icon = Picture::read(file, Picture::Alpha::APART);
+    if (!icon || !_gpu)
+        return icon.has_value();
+    SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(icon->rgba.data(), icon->width, icon->height, 32,
+                                                                    4 * icon->width, SDL_PIXELFORMAT_RGBA32);
+    SDL_SetWindowIcon(_gpu->window(), surface);
+    SDL_FreeSurface(surface);
+    return true;
 }
 
 /// A minimised window has no size: the last one stays.

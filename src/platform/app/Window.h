@@ -50,6 +50,8 @@ public:
     void resize(int width, int height);
     /// Takes the largest size of its shape that the screen has room for.
     void fillRoom();
+    /// By which a desktop shows the program. False when the file is no picture.
+    bool setIcon(std::string_view file);
 
     /// Lies above everything that the renderer draws, in pixels of the window.
     Container& overlay() const;

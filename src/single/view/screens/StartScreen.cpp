@@ -54,7 +54,7 @@ constexpr Places WIDE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
 
 bool isWide()
 {
-    return AlignUtil::STAGE_WIDTH > AlignUtil::STAGE_HEIGHT;
+    return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT; // or else a button lacks room beside Kel
 }
 
 Rect onStage(Rect Places::*part)

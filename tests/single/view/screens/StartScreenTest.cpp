@@ -5,6 +5,7 @@
 #include "managers/LangManager.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
+#include "utils/AlignUtil.h"
 
 #include <set>
 
@@ -42,6 +43,21 @@ TEST_F(StartScreenTest, there_is_always_a_way_in)
             if (run->sees(way))
                 seen.push_back(way);
         EXPECT_EQ(seen, each.ways) << each.flags;
+    }
+}
+
+/// Also on a phone that unfolds, which is nearly square.
+TEST_F(StartScreenTest, the_ways_in_lie_on_the_screen_whatever_its_shape)
+{
+    constexpr int SIDE = 800;
+    for (double form = 0.4; form < 2.5; form += 0.05) {
+        Window::current().resize(static_cast<int>(SIDE * form), SIDE);
+        for (const char* way : {"Just play", "Sign in"}) {
+            const DisplayObject* button = GameRun::find(Context::stage(), way);
+            ASSERT_TRUE(button) << way;
+            const Rect place = button->bounds(Context::stage());
+            EXPECT_EQ(unite(place, AlignUtil::stageRect()), AlignUtil::stageRect()) << way << " at " << form << ":1";
+        }
     }
 }
 
