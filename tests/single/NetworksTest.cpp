@@ -106,7 +106,6 @@ TEST_F(NetworksTest, a_known_player_is_soon_on_the_map_and_misses_nothing)
     }
 }
 
-/// No answer is quicker than eight seconds, for ever.
 /// Of somebody who has won nearly all levels, while the server has newer music than the game.
 TEST_F(NetworksTest, a_short_visit_costs_little)
 {
@@ -127,6 +126,7 @@ TEST_F(NetworksTest, a_short_visit_costs_little)
     }
 }
 
+/// No answer is quicker than eight seconds, for ever.
 TEST_F(NetworksTest, late_answers_are_taken_over_as_well)
 {
     const int coins = UserModel::current().coins();
