@@ -76,6 +76,7 @@ void GameModel::setState(State state, bool isStoryOn)
 {
     _state = state;
     _isStoryOn = isStoryOn;
+    playing = playing && gameStarted(); // a sign-in may have led out of the level
     _dispatcher.send(SoundEvent::UPDATE_SCREEN);
 }
 
@@ -142,7 +143,7 @@ void GameModel::tellStable()
 
 void GameModel::performGameEnding()
 {
-    if (!gameStarted() || !playing)
+    if (!playing)
         return;
     const bool isEmpty = BoardUtils::current().grid().countTiles() == 0;
     if (isEmpty || checkTaskDone())
@@ -473,7 +474,7 @@ bool GameModel::checkTaskDone(bool includeAllTasks) const
 
 void GameModel::tasksUpdate(const std::vector<std::string>& taskTypes, bool isFinish)
 {
-    if (gameStarted() && playing)
+    if (playing)
         _dispatcher.send(ScoreEvent::TASKS_UPDATE, {.taskTypes = taskTypes, .isFinish = isFinish});
 }
 
@@ -538,7 +539,7 @@ int GameModel::coinsPerSec() const
 
 int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
 {
-    if (!gameStarted() || !playing)
+    if (!playing)
         return 0;
     multiplier = ScoreRules::multiplier(multiplier);
     const UserModel& user = UserModel::current();
@@ -560,7 +561,7 @@ void GameModel::undoScore(int points)
 
 void GameModel::updateFlowersScore(int points, const std::vector<Point>& positions)
 {
-    if (!gameStarted() || !playing)
+    if (!playing)
         return;
     score += points;
     tellScore(points, positions, 0, BoardUtils::current().completePercent(), false);

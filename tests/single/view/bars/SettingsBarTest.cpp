@@ -3,6 +3,7 @@
 #include "controller/SoundsMap.h"
 #include "events/GameEvent.h"
 #include "events/OpenAlertEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
@@ -106,6 +107,12 @@ TEST_F(SettingsBarTest, the_screen_stays_on_while_the_level_is_in_play)
     EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
     EXPECT_FALSE(staysOn());
     start();
+    EXPECT_FALSE(staysOn());
+    ASSERT_TRUE(player.openLevel(3));
+    EXPECT_TRUE(staysOn());
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); // as a sign-in may do
+    run->play(5);
+    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
     EXPECT_FALSE(staysOn());
 }
 
