@@ -61,12 +61,13 @@ Ref<SoundStream> SoundStream::load(const std::string& path, const std::string& s
 void SoundStream::fetch(const std::string& path, const std::string& server)
 {
     HttpRequest request = HttpRequest::get(server + path);
-    if (_file.empty())
+    const bool isFirst = _file.empty();
+    if (isFirst)
         request.onPiece = [this](std::string&& bytes) { append(bytes); };
-    Http::current().send(*this, std::move(request), [this, path](HttpAnswer&& answer) {
+    Http::current().send(*this, std::move(request), [this, path, isFirst](HttpAnswer&& answer) {
         if (!answer.isGood())
             return fail();
-        const auto keep = [path, folder = keptMusic(), file = answer.body.empty() ? _file : std::move(answer.body)] {
+        const auto keep = [path, folder = keptMusic(), file = isFirst ? _file : std::move(answer.body)] {
             if (isSound(file) && DeviceCopies(folder).write(path, file))
                 folder.keepWithin(MOST_KEPT);
         };

@@ -79,6 +79,10 @@ struct MusicServer {
             ++requests;
             response.set_content(file, "audio/mpeg");
         });
+        http.Get("/packaged.mp3", [this](const httplib::Request&, httplib::Response& response) {
+            ++requests;
+            response.status = 204;
+        });
         http.Get("/login.mp3", [this](const httplib::Request&, httplib::Response& response) {
             ++requests;
             response.set_content("<html>Who are you?</html>", "text/html");
@@ -125,6 +129,8 @@ TEST_F(SoundStreamTest, nothing_is_fetched_that_the_device_has)
         {"/song.mp3", true, 0},                               // kept
         {"/song.mp3?rev=2", true, 1},                         // while the earlier one plays
         {"/song.mp3?rev=2", true, 0},                         // kept
+        {"/packaged.mp3?rev=2", true, 1},                     // of which the server has nothing
+        {"/packaged.mp3?rev=2", true, 1},                     // and still may have it later
         {"/login.mp3", false, 1},                             // a network that wants a login first
         {"/login.mp3", false, 1},                             // and is not kept
     };
