@@ -141,7 +141,7 @@ Ref<SoundChannel> Mixer::play(Take take, double volume, double position, int tim
     voice->isWhole = false;
     if (take)
         give(*channel, std::move(take), times);
-    start(channel, *voice, volume, channel->_start > 0);
+    start(channel, *voice, volume);
     return channel;
 }
 
@@ -169,18 +169,18 @@ Ref<SoundChannel> Mixer::play(std::unique_ptr<SoundFeed> feed, double volume, do
     channel->_start = frameAt(position);
     feed->connect(*voice);
     channel->_feed = std::move(feed);
-    start(channel, *voice, volume, true);
+    start(channel, *voice, volume);
     return channel;
 }
 
-void Mixer::start(const Ref<SoundChannel>& channel, Voice& voice, double volume, bool fadesIn)
+void Mixer::start(const Ref<SoundChannel>& channel, Voice& voice, double volume)
 {
     channel->_voice = &voice;
     channel->setVolume(volume);
     voice.volume = static_cast<float>(channel->_volume);
     channel->_isPlaying = true;
     _channels.push_back(channel);
-    voice.start(fadesIn);
+    voice.start(channel->_feed || channel->_start > 0);
 }
 
 void Mixer::update()

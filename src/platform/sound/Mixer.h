@@ -52,7 +52,7 @@ private:
     static void give(SoundChannel& channel, Take take, int times);
     Ref<SoundChannel> play(std::unique_ptr<SoundFeed> feed, double volume, double position);
     Voice* findFreeVoice();
-    void start(const Ref<SoundChannel>& channel, Voice& voice, double volume, bool fadesIn);
+    void start(const Ref<SoundChannel>& channel, Voice& voice, double volume);
 
     void catchUp();
     void fillStreams(size_t frames);
