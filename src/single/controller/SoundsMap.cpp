@@ -164,11 +164,12 @@ void SoundsMap::keepPlaces(const std::string& except)
             _places[id] = sounds.getPosition(id);
 }
 
-void SoundsMap::fadeMusic(double milliseconds)
+void SoundsMap::fadeMusic()
 {
+    constexpr double QUICKLY = 400;
     keepPlaces();
     _isSilent = true;
-    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, milliseconds);
+    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, QUICKLY);
 }
 
 void SoundsMap::onScreenUpdate()

@@ -24,7 +24,7 @@ public:
     void loadMusicByMap(int map);
     void loadStoryMusic(int map);
     /// All music grows silent until the next screen has its own.
-    void fadeMusic(double milliseconds);
+    void fadeMusic();
 
     /// The player's switches.
     static bool musicActive() { return isActive("music"); }

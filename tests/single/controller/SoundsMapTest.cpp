@@ -186,6 +186,21 @@ TEST_F(SoundsMapTest, an_evening_has_no_silence)
     EXPECT_LT(longestSilence(heard), A_BREATH);
 }
 
+/// An old phone needs a while for that.
+TEST_F(SoundsMapTest, a_level_is_heard_until_the_map_is_there)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(2));
+    GameModel::current().endGame(GameModel::END_EXIT);
+    double volume = 0;
+    EXPECT_TRUE(player.playUntil([&volume] {
+        if (!GameModel::current().mapStarted())
+            volume = SoundsManager::current().getVolume("gameMusic1");
+        return GameModel::current().mapStarted();
+    }));
+    EXPECT_EQ(volume, 1);
+}
+
 /// Each world has a fanfare of its own, and some people want none.
 TEST_F(SoundsMapTest, a_victory_leaves_no_silence_behind)
 {

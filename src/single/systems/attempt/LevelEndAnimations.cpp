@@ -19,7 +19,6 @@
 namespace {
 
 constexpr double DIM = 0.7, FAILED_VOLUME = 0.25;
-constexpr double MAKE_ROOM = 400, FADE = 1000; // milliseconds
 constexpr const char* FAILED_JINGLE = "levelFailed";
 constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 30009;
 
@@ -100,7 +99,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
         isWon ? SoundsManager::current().playSound(wonJingle(), SoundsMap::getSoundVolume(wonJingle()))
               : SoundsManager::current().playSound(FAILED_JINGLE, FAILED_VOLUME);
     if (jingle && jingle->length() > 1000 * clip->frameCount() / clip->frameRate())
-        SoundsMap::current().fadeMusic(MAKE_ROOM); // a shorter one would leave silence behind
+        SoundsMap::current().fadeMusic(); // a shorter one would leave silence behind
     if (!isWon)
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);
@@ -139,6 +138,5 @@ void LevelEndAnimations::place()
 void LevelEndAnimations::finish(const Then& then)
 {
     _jingles.clear();
-    SoundsMap::current().fadeMusic(FADE);
     later(0, then);
 }
