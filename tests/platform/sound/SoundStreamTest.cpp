@@ -38,7 +38,7 @@ struct SoundStreamTest : testing::Test, Owner {
     {
         while (!isDone()) {
             workers.update();
-            http.update();
+            Http::current().update();
         }
     }
 };
@@ -119,25 +119,26 @@ TEST_F(SoundStreamTest, plays_while_it_comes_from_the_network)
 TEST_F(SoundStreamTest, nothing_is_fetched_that_the_device_has)
 {
     MusicServer server;
+    Http whole; // waits for each answer, however busy the machine is
     ASSERT_TRUE(files.own.write("packaged.mp3", server.file));
     const struct {
         const char* path;
         bool isHeard;
         int requests;
     } starts[] = {
-        {"/packaged.mp3", true, 0},   {"/song.mp3", true, 1}, // missing
-        {"/song.mp3", true, 0},                               // kept
-        {"/song.mp3?rev=2", true, 1},                         // while the earlier one plays
-        {"/song.mp3?rev=2", true, 0},                         // kept
-        {"/packaged.mp3?rev=2", true, 1},                     // of which the server has nothing
-        {"/packaged.mp3?rev=2", true, 1},                     // and still may have it later
-        {"/login.mp3", false, 1},                             // a network that wants a login first
-        {"/login.mp3", false, 1},                             // and is not kept
+        {"/packaged.mp3", true, 0},       {"/song.mp3", true, 1}, // missing
+        {"/song.mp3", true, 0},                                   // kept
+        {"/song.mp3?rev=2", true, 1},                             // while the earlier one plays
+        {"/song.mp3?rev=2", true, 0},                             // kept
+        {"/packaged.mp3?rev=2", true, 1},                         // of which the server has nothing
+        {"/packaged.mp3?rev=2", true, 1},                         // and still may have it later
+        {"/login.mp3", false, 1},                                 // a network that wants a login first
+        {"/login.mp3", false, 1},                                 // and is not kept
     };
     for (const auto& [path, isHeard, requests] : starts) {
         server.requests = 0;
         const auto song = load(path, server.address);
-        waitFor([&] { return song->isComplete() && !http.isBusy() && !workers.isBusy(); });
+        waitFor([&] { return song->isComplete() && !whole.isBusy() && !workers.isBusy(); });
         EXPECT_EQ(!song->hasFailed(), isHeard) << path;
         EXPECT_EQ(server.requests, requests) << path;
     }
