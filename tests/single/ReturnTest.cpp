@@ -231,6 +231,30 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
         }
 }
 
+/// Around midnight, and once too early.
+TEST_F(ReturnTest, who_comes_every_day_turns_the_machine_day_by_day)
+{
+    std::time_t midnight = serverTime + DAY;
+    std::tm date = *std::localtime(&midnight);
+    date.tm_hour = date.tm_min = date.tm_sec = 0;
+    midnight = std::mktime(&date);
+    const struct {
+        int day, hour, minute, turn; // in a row; 0 for none
+    } visits[] = {{0, 0, 5, 1}, {0, 23, 50, 2}, {1, 23, 30, 3}, {2, 19, 0, 0}, {3, 23, 55, 4}, {5, 0, 10, 5}};
+    for (const auto& [day, hour, minute, turn] : visits) {
+        SCOPED_TRACE("turn " + std::to_string(turn));
+        startAfter(midnight + day * DAY + hour * HOUR + minute * MINUTE - serverTime);
+        EXPECT_EQ(std::ranges::count(closeAll(), OpenPanelEvent::DAILY_BONUS_PANEL.name), turn > 0);
+        if (turn == 0)
+            continue;
+        EXPECT_EQ(DailyBonusModel::current().getSequentialDay() + 1, turn);
+        Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL);
+        run->play(1);
+        EXPECT_TRUE(run->tap("Free spin"));
+        run->play(16);
+    }
+}
+
 /// He looks at it for a moment, and again the next day. The server has answered in between, or just before; then new
 /// game data was still on its way.
 TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
