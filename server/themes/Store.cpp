@@ -117,16 +117,18 @@ Value verify(const PlayerCall& call)
     return verified;
 }
 
-/// The device has given it already, perhaps by a clock that is behind: it is due if it is by now.
+/// The device has given it already, perhaps by a clock that is behind: it is due if it is by now. One that is taken a
+/// few hours late holds up the next one no longer: who comes each day, at whatever hour, has paid for one each day.
 Value giveDailyGift(const PlayerCall& call)
 {
+    constexpr int64_t LATE = 4 * 3600;
     const Value subscription = call.record["server"]["subscription"];
     const int64_t due = subscription["nextGift"].whole(), gifts = giftsLeft(subscription);
     if (subscription["end"].whole() <= call.world.now || due > call.world.heard + CLOCKS_DIFFER || gifts == 0)
         return {};
     subscription.set("gifts", gifts - 1);
-    subscription.set("nextGift",
-                     std::max(due, call.world.now) + amountOf(call.world.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
+    subscription.set("nextGift", std::max(due, call.world.now - LATE) +
+                                     amountOf(call.world.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
     for (const Value& award : call.params["awards"].items())
         credit(call, award);
     return {};

@@ -298,13 +298,13 @@ TEST_F(PlayerCallsTest, a_subscription_gives_once_for_each_day_that_was_paid_for
     EXPECT_EQ(coins(), 700);
     EXPECT_EQ(told({"lives", "lives"}), "7");
     EXPECT_EQ(told({"subscription"}), R"({"expire":604800,"cooldown":72000,"gifts":6})");
-    for (int evening = 1; evening <= 6; ++evening) {
-        now += 80'000; // each a little earlier
+    for (int day = 1; day <= 6; ++day) {
+        now += (day % 2 == 1 ? 27 : 17) * 3600; // in the evening, and the next day in the afternoon
         report("subscriptionAward", gift);
-        EXPECT_EQ(coins(), 700 + 150 * evening);
+        EXPECT_EQ(coins(), 700 + 150 * day);
     }
     now += 80'000;
-    EXPECT_EQ(told({"subscription"}), R"({"expire":44800,"cooldown":44800,"gifts":0})");
+    EXPECT_EQ(told({"subscription"}), R"({"expire":49600,"cooldown":49600,"gifts":0})");
     report("subscriptionAward", gift);
     EXPECT_EQ(coins(), 1600);
 
