@@ -166,7 +166,7 @@ void TouchSheet::onTouch(const TouchEvent& event)
     else if (touch.phase == Touch::Phase::MOVED)
         move(touch);
     else if (touch.phase == Touch::Phase::ENDED)
-        release();
+        release(touch);
 }
 
 void TouchSheet::press(const Touch& touch)
@@ -204,7 +204,6 @@ void TouchSheet::grab(const Touch& touch)
     _press = touch.placeIn(*this);
     _dragOrigin.reset();
     _isDragging = false;
-    _throw = {};
     _cornerAtPress = corner();
 }
 
@@ -227,7 +226,6 @@ void TouchSheet::move(const Touch& touch)
         Touches::current().claim(touch.id, *this);
     }
     _focus.reset();
-    _throw = touch.speedIn(*this);
     const Point wanted = floored(_cornerAtPress + place - *_dragOrigin);
     const Rect clamped = clamp({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
     placeCorner({clamped.x, clamped.y});
@@ -235,16 +233,16 @@ void TouchSheet::move(const Touch& touch)
     change({});
 }
 
-void TouchSheet::release()
+void TouchSheet::release(const Touch& touch)
 {
     _finger.reset();
     if (std::exchange(_pinch, {}))
         return;
     Rect bounds = _contents->bounds();
-    const Point thrown = std::exchange(_throw, {});
-    if (thrown.length() > MIN_THROW_DISTANCE) {
-        bounds.x += THROW * thrown.x;
-        bounds.y += THROW * thrown.y;
+    const Point speed = touch.speedIn(*this);
+    if (std::exchange(_isDragging, false) && speed.length() > MIN_THROW_DISTANCE) {
+        bounds.x += THROW * speed.x;
+        bounds.y += THROW * speed.y;
     }
     const Rect clamped = clamp(bounds, scrollerTolerance);
     const Point target{clamped.x + _contents->pivotX() * _contents->scaleX(),
@@ -262,7 +260,7 @@ void TouchSheet::endMove()
 {
     Tweens::current().stop(*_contents);
     _finger.reset();
-    _throw = {};
+    _isDragging = false;
 }
 
 void TouchSheet::moveContents(Point place, double seconds)
@@ -323,7 +321,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     if (!_contents)
         return;
     Tweens::current().stop(*_contents);
-    _throw = {}; // it was meant for the old size
+    _isDragging = false; // a throw was meant for the old size
     _focus.reset();
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = floored(_contents->matrix().inverse() * about);

@@ -90,7 +90,6 @@ private:
     };
     std::optional<Pinch> _pinch;
     Point _cornerAtPress;
-    Point _throw;
     bool _isDragging = false;
     std::optional<MapPos> _saved;
     DelayedCall _dragEndCall, _zoomEndCall;
@@ -109,7 +108,7 @@ private:
     bool isOnGround(const Touch& touch) const;
     void grab(const Touch& touch);
     void move(const Touch& touch);
-    void release();
+    void release(const Touch& touch);
     void pinch(const Touch& one, const Touch& other);
     void onWheel(const WheelEvent& event);
     void savePosition();

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double LEAST_DRAG = 17;   // units; a finger that moves less only presses
-constexpr double THROW = 12;        // times the finger's last speed
+constexpr double THROW = 12;        // times the finger's speed
 constexpr double GLIDE_TIME = 0.45; // seconds
 constexpr double WHEEL_STEP = 60;
 constexpr double THUMB_EDGE = 4;
@@ -90,12 +90,11 @@ void ScrollContainer::onTouch(const TouchEvent& event)
         _isDragging = false;
     else if (touch->phase == Touch::Phase::BEGAN) {
         _glide.stop();
-        _speed = 0;
         _pressedAt = along(touch->placeIn(*this));
     } else if (touch->phase == Touch::Phase::MOVED)
         drag(*touch);
     else if (touch->phase == Touch::Phase::ENDED)
-        release();
+        release(*touch);
 }
 
 void ScrollContainer::drag(const Touch& touch)
@@ -105,19 +104,17 @@ void ScrollContainer::drag(const Touch& touch)
         if (std::abs(place - _pressedAt) < LEAST_DRAG || largestScroll() == 0)
             return;
         _isDragging = true;
-        Touches::current().claim(touch.id, *this);
-        _speed = 0;
-        return;
+        return Touches::current().claim(touch.id, *this);
     }
-    _speed = -along(touch.speedIn(*this));
     setScroll(_scroll + along(touch.beforeIn(*this)) - place);
 }
 
-void ScrollContainer::release()
+void ScrollContainer::release(const Touch& touch)
 {
-    if (!std::exchange(_isDragging, false) || std::abs(_speed) < 1)
+    const double speed = along(touch.speedIn(*this));
+    if (!std::exchange(_isDragging, false) || std::abs(speed) < 1)
         return;
-    const double target = std::clamp(_scroll + THROW * _speed, 0.0, largestScroll());
+    const double target = std::clamp(_scroll - THROW * speed, 0.0, largestScroll());
     _glide = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*this, GLIDE_TIME, target, Ease::cubicOut);
 }
 

@@ -43,7 +43,6 @@ private:
     const Ref<Container> _content;
     Ref<DisplayObject> _thumb;
     double _scroll = 0;
-    double _speed = 0; // of the finger, in a sixtieth of a second
     bool _isDragging = false;
     double _pressedAt = 0;
     Tween _glide;
@@ -51,7 +50,7 @@ private:
     double along(Point point) const { return _direction == Direction::DOWN ? point.y : point.x; }
     void onTouch(const TouchEvent& event);
     void drag(const Touch& touch);
-    void release();
+    void release(const Touch& touch);
     void onWheel(const WheelEvent& event);
     void showThumb();
 };

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr double MOMENT = 0.02; // seconds: a usual turn has one, a slow device's has several
+constexpr double REST = 0.1;    // seconds after which a finger has come to rest: it tells of moves only
 
 /// Quick devices tell of a finger more often than sixty times a second.
 Point speedAfter(Point speed, Point way, double seconds)
@@ -117,6 +118,8 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
         touch->phase = report.kind == Kind::MOVE ? Touch::Phase::MOVED : Touch::Phase::ENDED;
         if (report.kind == Kind::MOVE)
             touch->speed = speedAfter(touch->speed, report.place - touch->place, report.time - touch->time);
+        else if (report.time - touch->time > REST)
+            touch->speed = {};
         touch->place = report.place;
         touch->time = report.time;
         return tellAll(touch->path);

@@ -42,7 +42,7 @@ TEST_F(TouchSheetTest, a_finger_moves_the_map_once_it_means_it)
     move({230, 150});
     move({260, 170});
     EXPECT_EQ(corner(), (start + Point{30, 20}));
-    move({260, 170}); // holds still, so that nothing is thrown
+    play(0.2); // it holds still, so that nothing is thrown
     lift({260, 170});
     play(1);
     EXPECT_EQ(corner(), (start + Point{30, 20}));

@@ -75,6 +75,17 @@ TEST_F(ScrollContainerTest, a_throw_glides_on_and_stops_dead_at_the_end)
     EXPECT_EQ(list->scroll(), 0);
 }
 
+TEST_F(ScrollContainerTest, a_finger_that_rests_before_it_leaves_throws_nothing)
+{
+    touch(&Touches::begin, 90);
+    touch(&Touches::move, 70);
+    touch(&Touches::move, 20);
+    application.play(0.2);
+    touch(&Touches::end, 20);
+    application.play(1);
+    EXPECT_EQ(list->scroll(), 50);
+}
+
 /// It tells of itself 120 times a second. A frame may take longer, and not each as long.
 TEST_F(ScrollContainerTest, a_finger_throws_the_list_as_far_whatever_the_frames)
 {
