@@ -402,7 +402,7 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
 
 TouchSheet::MapPos TouchSheet::getMapPos() const
 {
-    return _focus ? *_focus : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX()};
+    return _focus ? *_focus : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX(), true};
 }
 
 void TouchSheet::restoreByPos(const MapPos& pos)
@@ -413,7 +413,7 @@ void TouchSheet::restoreByPos(const MapPos& pos)
     _contents->setScale(lockZoom ? std::max(pos.zoom, leastZoom()) : pos.zoom);
     if (!lockZoom)
         clampZoom();
-    _focus = {pos.middle, _contents->scaleX()};
+    _focus = {pos.middle, _contents->scaleX(), pos.isByHand};
     coverWindow();
 }
 

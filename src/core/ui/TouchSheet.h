@@ -47,11 +47,12 @@ public:
     struct MapPos {
         Point middle; // of the window, in the content; or as near to it as the content's edges allow
         double zoom;
+        bool isByHand = false;
     };
     MapPos getMapPos() const;
     void restoreByPos(const MapPos& pos);
-    /// A finger has moved or zoomed it since a place was to be shown.
-    bool isInHand() const { return !_focus; }
+    /// A finger has moved or zoomed it since a place was to be shown. A turned device changes nothing about that.
+    bool isInHand() const { return !_focus || _focus->isByHand; }
     bool haveToMove(Point pos) const { return (pos - _position).length() > 5; }
     /// How far it is scrolled, from 0 to 1 each way.
     Point scrollPos() const;

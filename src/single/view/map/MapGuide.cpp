@@ -355,11 +355,11 @@ void MapGuide::lookAtWayOn(std::vector<Rect> rooms)
 }
 
 /// The other arrow lies on the map, which moves as a whole. It is brought back into view, unless a tutorial has just
-/// found its place there.
+/// found its place there, or the player looks elsewhere.
 void MapGuide::onResize()
 {
     if (_eglArrow)
         showEglArrow();
-    if (_arrow.isShown())
+    if (_arrow.isShown() && !_map.sheet().isInHand())
         lookAtWayOn();
 }

@@ -213,6 +213,38 @@ TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_points_at_it_also_at_the_edge
     EXPECT_GT(read, 1);
 }
 
+/// As long as he has not moved the map, the way on comes back into view.
+TEST_F(MapFlowTest, who_looks_elsewhere_on_the_map_still_does_on_a_turned_device)
+{
+    constexpr int LEVEL = 130;
+    Progress::reach(LEVEL);
+    start();
+    openMap(LevelsModel::current().getMap(LEVEL));
+    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(player.playUntil([] { return GameRun::sees("arrow"); }));
+    const TouchSheet& sheet = MapScreen::shownMap()->sheet();
+    const Point finger = sheet.viewport().center(), before = sheet.getMapPos().middle;
+    for (int drag = 0; drag < 6; ++drag) {
+        Touches::current().begin(1, finger);
+        for (int step = 1; step <= 10; ++step) {
+            run->play(0.02);
+            Touches::current().move(1, finger + Point{30.0 * step, 0});
+        }
+        Touches::current().end(1, finger);
+        run->play(1);
+    }
+    const Point chosen = sheet.getMapPos().middle;
+    ASSERT_GT((chosen - before).length(), 500);
+    for (int turns = 0; turns < 3; ++turns) {
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run->play(1);
+        GameRun::command("leave");
+        GameRun::command("return");
+        run->play(1);
+        EXPECT_LT((sheet.getMapPos().middle - chosen).length(), 5) << turns;
+    }
+}
+
 TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_hides_it_nowhere)
 {
     constexpr int LEVEL = 40;
