@@ -13,7 +13,6 @@
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "systems/attempt/TimeSystem.h"
-#include "time/Clock.h"
 #include "touch/Touch.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
@@ -38,21 +37,20 @@ BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 void BoardTaps::onTouchTile(const TouchEvent& event)
 {
     for (const Touch* touch : event.allOn(_board.screen().playground()))
-        if (touch->phase == Touch::Phase::BEGAN && !isDoubleTap(touch->place))
+        if (touch->phase == Touch::Phase::BEGAN && !isDoubleTap(*touch))
             onTap(touch->place);
 }
 
 /// Many people tap everything twice, or more often: that is one tap, neither a change of mind nor one on the tile
 /// below.
-bool BoardTaps::isDoubleTap(Point place)
+bool BoardTaps::isDoubleTap(const Touch& touch)
 {
     constexpr double QUICK = 0.3; // seconds
     constexpr double NEAR = 36;   // half a tile's width
-    const double now = Clock::current().seconds();
-    const Point spot = _board.fromGlobal(place);
-    const bool isDouble = now - _lastTapTime < QUICK && (spot - _lastTap).length() < NEAR;
+    const Point spot = _board.fromGlobal(touch.place);
+    const bool isDouble = touch.time - _lastTapTime < QUICK && (spot - _lastTap).length() < NEAR;
     _lastTap = spot;
-    _lastTapTime = now;
+    _lastTapTime = touch.time;
     return isDouble;
 }
 

@@ -8,6 +8,7 @@
 
 class Board;
 struct LevelVO;
+struct Touch;
 struct TouchEvent;
 
 /// The player's hand on the board: which tile a touch means, which one is selected, and what a match sets off.
@@ -34,10 +35,9 @@ private:
     double _lastTapTime = -1; // seconds
 
     void onTouchTile(const TouchEvent& event);
-    bool isDoubleTap(Point place);
+    bool isDoubleTap(const Touch& touch);
     void onTap(Point place);
 
-    void select(Tile& tile);
     void refuse(Tile& tile);
     static void shakeHead(Tile& tile);
     void tellLearnt();

@@ -142,15 +142,16 @@ TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
     EXPECT_EQ(ground->childCount(), atRest) << "something is left in the air";
 }
 
-/// Neither does another tap let a tile go, nor does it reach what lay below it.
+/// Neither does another tap let a tile go, nor does it reach what lay below it, on a slow phone either.
 TEST_F(PlayTest, who_taps_everything_several_times_plays_as_well)
 {
-    for (const int taps : {2, 3}) {
+    for (const auto& [taps, frame] : {std::pair(2, 0.0), {3, 0.0}, {2, 1.0 / 12}, {3, 1.0 / 12}}) {
+        application.setFrame(frame);
         deal("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
         for (const Point place : {placeOf(tile(2)), placeOf(tile(3))})
             for (int i = 0; i < taps; ++i) {
                 StageTest::tap(place);
-                play(0.12);
+                play(0.24);
             }
         ASSERT_EQ(board->allTiles().size(), 2u) << taps;
         EXPECT_FALSE(tile(0).isSelected() || tile(1).isSelected()) << taps;
