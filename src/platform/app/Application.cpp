@@ -20,6 +20,7 @@
 
 #include <SDL.h>
 #include <chrono>
+#include <cmath>
 #include <thread>
 #ifdef __GLIBC__
 #include <malloc.h>
@@ -289,7 +290,8 @@ void Application::takeDeviceEvents()
             _services->keyboard.type(event.text.text);
             break;
         case SDL_MOUSEWHEEL:
-            takeWheel(event.wheel.preciseY);
+            if (std::abs(event.wheel.preciseY) > std::abs(event.wheel.preciseX)) // or else it goes sideways
+                takeWheel(event.wheel.preciseY);
             break;
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
@@ -336,7 +338,7 @@ void Application::takeWheel(double delta)
 {
     int x, y;
     SDL_GetMouseState(&x, &y);
-    if (Renderer::exists() && delta != 0) // or else it went sideways
+    if (Renderer::exists())
         send(WheelEvent::WHEEL, {delta, Renderer::current().toStage(Point{double(x), double(y)})});
 }
 

@@ -108,10 +108,10 @@ TEST(Application, runs_twice_in_one_process_and_ends_when_asked_from_outside)
         renderer.start();
         Diary diary;
         diary.watch(application, renderer);
-        for (const float delta : {1.0F, 0.0F, -1.0F}) { // 0: it goes sideways alone
+        for (const auto& [across, up] : {std::pair(0.1F, 1.0F), {1, 0}, {1, 0.1F}, {0, -1}}) { // two go sideways
             SDL_Event wheel{.wheel = {.type = SDL_MOUSEWHEEL}};
-            wheel.wheel.preciseX = 1;
-            wheel.wheel.preciseY = delta;
+            wheel.wheel.preciseX = across;
+            wheel.wheel.preciseY = up;
             SDL_PushEvent(&wheel);
         }
         SDL_Event key{.key = {.type = SDL_KEYDOWN}};
