@@ -255,17 +255,17 @@ void Application::deactivate()
     _services->tweens.pause();
 }
 
-/// A phone tells at once what a finger does; a desktop only when it is asked, so that all since the last time has to be
-/// spread over that.
+/// A phone tells at once what a finger does; a desktop only when it is asked. Its mouse is taken to have moved 120
+/// times a second since then, or more often if it tells of more.
 void Application::takeDeviceEvents()
 {
     const uint32_t before = std::exchange(_asked, SDL_GetTicks());
     SDL_PumpEvents();
     const int fingers = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_FINGERDOWN, SDL_FINGERMOTION);
+    const double pause = std::min(1000.0 / 120, 1.0 * (_asked - before) / std::max(1, fingers));
     int taken = 0;
     const auto timeOf = [&](const SDL_TouchFingerEvent& finger) {
-        const double part = 1.0 * ++taken / std::max(taken, fingers);
-        return finger.timestamp < _asked ? finger.timestamp : before + part * (_asked - before);
+        return finger.timestamp < _asked ? finger.timestamp : before + ++taken * pause;
     };
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1)
