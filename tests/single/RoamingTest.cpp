@@ -97,7 +97,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         Random::current().seed(seed);
         run->play(6);
         listen(Context::dispatcher(), GameEvent::START_GAME, &RoamingTest::spend);
-        listen(Context::dispatcher(), UserEvent::USER_LOADED, &RoamingTest::onRecord);
+        listen(StorageManager::current(), StorageManager::Player::BEGINS, &RoamingTest::onRecord);
         witness = std::make_unique<LevelWitness>();
         player.onMoment = [this](double seconds) {
             witness->look(seconds);
@@ -121,7 +121,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         GameRun::setCoins(random.choose(MOST + 1));
     }
 
-    /// The server tells what he has spent elsewhere, too.
+    /// The server tells what he has spent elsewhere, too. Whoever catches up is `USER_LOADED` later.
     void onRecord()
     {
         if (hasTablet && witness)
