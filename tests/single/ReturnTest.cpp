@@ -265,7 +265,8 @@ TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
     for (const auto& [network, look] :
          {std::pair("network slow 1", 0.5), {"network slow 1", 1.5}, {"network slow 3", 0.5}}) {
         SCOPED_TRACE(network + (", " + std::to_string(look)));
-        server.release(Value::record({{"DATA_VERSION", look}}));
+        const std::string version = network + std::to_string(look);
+        server.release(Value::record({{"DATA_VERSION", version}}));
         while (lives.fullLives() > 0)
             lives.removeLife(1, false, 0, 0);
         run->play(2);
@@ -281,6 +282,7 @@ TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
         EXPECT_NEAR(ServerClock::current().now(), serverTime, 5);
         EXPECT_EQ(lives.fullLives(), lives.lifeSlots());
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+        EXPECT_EQ(*SetupMap::DATA_VERSION, version);
         EXPECT_TRUE(DailyBonusModel::current().freeSpin());
     }
 }

@@ -285,8 +285,8 @@ void LoadController::requestInit(int question)
                 onInitEndpointDisk();
         },
         [this, question, asked = Clock::current().now()] {
-            if (question == _question.number && Context::isUnidentified() && _leftAt > asked)
-                askServer(); // he was called away meanwhile, and needs an account
+            if (question == _question.number && _leftAt > asked)
+                askServer(); // he was called away meanwhile
             else if (question == _question.number)
                 onInitEndpointDisk();
         });
