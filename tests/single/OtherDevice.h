@@ -15,6 +15,14 @@ struct OtherDevice {
         report("single/saveUserData", Value::record({{"levelNo", level}, {"score", score}, {"stars", 1}}));
     }
     void spend(int coins) const { report("removeCoins", Value::record({{"amount", coins}})); }
+    /// The levels of an event up to this one.
+    void winEvent(int event, int last) const
+    {
+        for (int level = 1; level <= last; ++level)
+            report("LiveOpsSaveData", Value::record({{"eventId", event}, {"eventStep", level}, {"success", true}}));
+    }
+    /// That it has ended.
+    void seeEnd(int event) const { report("LiveOpsAckEvent", Value::record({{"eventId", event}})); }
 
 private:
     void report(const char* call, const Value& params) const

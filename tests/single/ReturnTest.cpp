@@ -367,6 +367,40 @@ TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
 
+/// Before him is the start of the event's first level, or the level itself.
+TEST_F(ReturnTest, what_was_won_of_an_event_elsewhere_is_offered_nowhere)
+{
+    const OtherDevice tablet{server};
+    for (const bool isInLevel : {false, true})
+        for (const bool isFinished : {false, true}) {
+            SCOPED_TRACE(std::to_string(isInLevel) + std::to_string(isFinished));
+            startOn(5);
+            closeAll();
+            LiveOpsModel& events = LiveOpsModel::current();
+            const LiveOpVO& event = *events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0];
+            const int id = event.event_id, won = isFinished ? event.levelsNo() : 2;
+            events.openEvent(id);
+            run->play(6);
+            ASSERT_TRUE(events.generateCurrentLevel());
+            Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL);
+            run->play(1);
+            if (isInLevel)
+                tapPlay(*this);
+            run->play(6);
+            tablet.winEvent(id, won);
+            if (isFinished)
+                tablet.seeEnd(id);
+            run->freeze(MINUTE);
+            if (isInLevel)
+                ASSERT_TRUE(player.winLevel());
+            run->play(10);
+            EXPECT_EQ(open(), Panels());
+            EXPECT_EQ(GameRun::screen(), isFinished ? ScreensMap::MAP_SCREEN : ScreensMap::LIVE_OP_MAP_SCREEN);
+            EXPECT_EQ(events.getOpByEventId(id)->maxCompletedLevel(), won);
+            EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole());
+        }
+}
+
 /// Again and again.
 TEST_F(ReturnTest, a_new_version_is_told_of_once_the_player_has_nothing_else_to_look_at)
 {

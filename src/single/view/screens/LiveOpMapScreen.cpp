@@ -9,6 +9,7 @@
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/ToolTipManager.h"
@@ -111,6 +112,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     listen(dispatcher, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
     listen(dispatcher, AppUIEvent::LEAVE_SCREEN, &LiveOpMapScreen::onBackKey);
+    dispatcher.send(UserEvent::CATCH_UP);
 }
 
 void LiveOpMapScreen::closeToolTips()
@@ -170,14 +172,14 @@ void LiveOpMapScreen::onBackKey()
 /// Another player has come, or the server knows better. Who has heard elsewhere that he has won is done here.
 void LiveOpMapScreen::onEventsLoaded()
 {
-    const LiveOpVO* event = op();
-    if (!event || !event->optin || (event->awarded && event->ack))
-        later(0, &LiveOpMapScreen::onClose);
-    else
-        AutoPopController::current().showLast([this] {
-            _map->catchUp();
-            LiveOpsModel::current().checkTimeOut();
-        });
+    if (const LiveOpVO* event = op(); !event || !event->optin)
+        return void(later(0, &LiveOpMapScreen::onClose));
+    AutoPopController::current().showLast([this] {
+        if (const LiveOpVO* event = op(); event && event->awarded && event->ack)
+            return onClose();
+        _map->catchUp();
+        LiveOpsModel::current().checkTimeOut();
+    });
 }
 
 void LiveOpMapScreen::onLoadingHided()

@@ -27,6 +27,8 @@ void LiveOpsLevelStartPanel::createChildren()
     if (!open(events.currentOpVO()->event_id))
         return;
     build();
+    closeOnce(
+        [&events, level = events.nextLevelNo()] { return events.nextLevelNo() != level; }); // won on another device
     timer(10ms, &LiveOpsLevelStartPanel::announceContentReady);
 }
 
