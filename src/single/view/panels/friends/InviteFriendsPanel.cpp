@@ -38,12 +38,17 @@ void InviteFriendsPanel::createChildren()
     announceContentReady();
 }
 
-void InviteFriendsPanel::createItems()
+const std::vector<FriendVO>& InviteFriendsPanel::friends() const
 {
     const FriendsModel& model = FriendsModel::current();
+    return _init.gift.empty() ? model.invitableFriends() : model.gameFriends();
+}
+
+void InviteFriendsPanel::createItems()
+{
     for (const Ref<InviteFriendItem>& item : std::exchange(_allItems, {}))
         item->dispose();
-    for (const FriendVO& one : _init.gift.empty() ? model.invitableFriends() : model.gameFriends()) {
+    for (const FriendVO& one : friends()) {
         _allItems.push_back(make<InviteFriendItem>(one));
         listen(*_allItems.back(), Button::Event::CHANGE, &InviteFriendsPanel::updateButtons);
     }
@@ -114,6 +119,9 @@ void InviteFriendsPanel::onFriendsChange()
 {
     if (!Context::isFBConnected())
         return close();
+    if (std::ranges::equal(
+            _allItems, friends(), {}, [](const auto& item) { return item->userId(); }, &FriendVO::userId))
+        return; // he goes on where he was
     std::set<std::string> chosen;
     for (const Ref<InviteFriendItem>& item : _allItems)
         if (item->isSelected())

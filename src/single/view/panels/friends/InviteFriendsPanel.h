@@ -30,6 +30,7 @@ private:
     Ref<Button> _leftButton, _rightButton, _selectAllButton, _sendButton;
     Tween _paging;
 
+    const std::vector<FriendVO>& friends() const;
     void createItems();
     void build(const std::string& searched);
     void createSearch(const FriendParts& parts, const std::string& searched);

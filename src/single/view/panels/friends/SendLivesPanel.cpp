@@ -89,6 +89,12 @@ void SendLivesPanel::onFriendsChange()
 {
     if (!Context::isFBConnected())
         return close();
+    const auto isAsBefore = [](const Ref<SendLifeItem>& row) {
+        const FriendVO* one = FriendsModel::current().getFriendById(row->userId());
+        return one && FriendsModel::canSendLife(*one) != row->isDisabled();
+    };
+    if (!_rows.empty() && std::ranges::all_of(_rows, isAsBefore))
+        return;
     std::erase_if(_friends, [](const std::string& id) { return !FriendsModel::current().getFriendById(id); });
     if (_friends.empty())
         showFriends();

@@ -13,6 +13,7 @@
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
+#include "touch/ScrollContainer.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapFriends.h"
@@ -196,10 +197,18 @@ TEST_F(FriendsPanelsTest, who_is_chosen_stays_so_and_where_he_is)
         run->tap("Select all");
         for (const char* one : {"Ναταλία-Αλεξάνδρα Παπακωνσταντίνου-Büyükşahin der Ältere 3"})
             run->tap(one);
+        const auto list = [panel] {
+            return dynamic_cast<ScrollContainer*>(
+                PopUpManager::current().getPanel(panel)->childByName("scrollContainer"));
+        };
+        if (list())
+            list()->setScroll(50);
         const std::string before = chosen(panel);
         meet();
         run->play(0.5);
         EXPECT_EQ(chosen(panel), before) << panel;
+        if (list())
+            EXPECT_EQ(list()->scroll(), 50) << panel;
         closeAll();
     }
 }
