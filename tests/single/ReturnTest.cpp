@@ -355,6 +355,16 @@ TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
         EXPECT_EQ(UserModel::releasedLevels(), WON + more);
         EXPECT_FALSE(run->sees("moreLevels"));
     }
+
+    release(WON + 20); // some were taken back
+    run->command("network slow 1");
+    run->freeze(DAY);
+    openLevel();
+    run->play(0.5);
+    tapPlay(*this);
+    run->play(10);
+    EXPECT_EQ(UserModel::releasedLevels(), WON + 20);
+    EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
 }
 
 TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)

@@ -541,6 +541,7 @@ void LoadController::finishLoading()
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
     const auto before = progress();
+    const int stars = UserModel::current().getTotalStars();
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
     StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
@@ -550,7 +551,8 @@ void LoadController::finishLoading()
     AppleSignInManager::current().startAppleAPI();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    const bool isOther = UserModel::userId() != player || progress() < before; // he was deleted, and begins anew
+    const bool isOther = UserModel::userId() != player ||
+                         UserModel::current().getTotalStars() < stars; // he was deleted, and begins anew
     const bool isOnMap = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
     const bool isPlaying = std::exchange(_question.isAskedWhilePlaying, false) || isOnMap;
     const bool isGreetedSoon = _news.isRunning() || isOther || !isPlaying;
