@@ -337,6 +337,24 @@ TEST_F(ReturnTest, whoever_changes_between_phone_and_tablet_goes_on_where_he_was
     }
 }
 
+TEST_F(ReturnTest, no_map_goes_under_a_finger)
+{
+    startOn(2);
+    closeAll();
+    OtherDevice{server}.win(WON + 1);
+    Witness witness;
+    witness.watch();
+    run->command("network slow 1");
+    run->freeze(MINUTE);
+    Touches::current().begin(1, AlignUtil::screenCenter());
+    run->play(3);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON + 1);
+    EXPECT_EQ(witness.screens, std::vector<std::string>());
+    Touches::current().cancelAll();
+    run->play(1);
+    EXPECT_EQ(witness.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
+}
+
 /// The game sleeps from one evening to the next.
 TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
 {

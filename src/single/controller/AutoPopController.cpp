@@ -30,6 +30,7 @@
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "time/Random.h"
+#include "touch/Touches.h"
 #include "view/map/MapCharacter.h"
 
 #include <algorithm>
@@ -147,13 +148,15 @@ void AutoPopController::showLast(std::function<void()> show)
         _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
 }
 
-/// A panel that goes may lead to another one, or to a level.
+/// A panel that goes may lead to another one, or to a level. And nothing comes up under a finger, such as one that
+/// drags the map.
 void AutoPopController::stepLast()
 {
     const PopUpManager& popUps = PopUpManager::current();
-    if (!_last.empty() && !hasEvents() && popUps.panelsNo() == 0 && !popUps.isAnyPanelSeen() &&
-        !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
-        !LoadController::current().isNewsDue()) {
+    const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
+    if (!_last.empty() && !hasEvents() && std::ranges::none_of(Touches::current().present(), isFinger) &&
+        popUps.panelsNo() == 0 && !popUps.isAnyPanelSeen() && !ScreensManager::current().isChanging() &&
+        !TutorialsModel::isTutorialDisplayed() && !LoadController::current().isNewsDue()) {
         const auto next = std::move(_last.front());
         _last.pop_front();
         next();
