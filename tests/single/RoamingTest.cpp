@@ -6,6 +6,7 @@
 #include "MapFaults.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
+#include "ShippedTables.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
@@ -64,7 +65,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelWitness> witness;
     int deviceStarts = 1;
-    int released = GetParam().released;
+    int released = GetParam().released, releases = 0;
     bool hasTablet = false;
 
     RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
@@ -139,7 +140,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         random.note("next morning");
         run->sleep(NIGHT);
     }
-    /// He plays on and buys something on his tablet, and new levels may come out.
+    /// He plays on and buys something on his tablet, and new game data comes out.
     void playElsewhere()
     {
         if (stored().isNone()) // a guest who has moved into his account, of which only the server knows yet
@@ -153,9 +154,19 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         if (GetParam().level > 0) // what comes with a level is not played there
             tablet.win(won + 1, CATCH_UP);
         tablet.spend(random.choose(100));
-        if (released > 0)
-            server.release(tablesFor(released += 3));
+        release();
         run->freeze(away);
+    }
+    /// All levels are read anew then, whatever is open.
+    void release()
+    {
+        ++releases;
+        const Value tables = released > 0 ? tablesFor(released += 3) : Value::record();
+        const Value levels = shippedTables()["LEVELS"];
+        for (const Value& level : levels.items())
+            level[3].set("score", level[3]["score"].whole() + releases);
+        tables.set("LEVELS", levels);
+        server.release(tables);
     }
     void changeSomething()
     {
