@@ -336,10 +336,11 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
 void ProductsModel::take(const Billing::Purchase& purchase)
 {
     const PurchaseVO own = PurchaseVO::from(purchase);
+    const bool isKnown = UncheckedPurchases::find(own.platformId).has_value(); // and told of, if it takes long
     if (_credited.contains(own.orderId))
         finish(purchase);
     else if (UncheckedPurchases::add(own) == UserModel::userId())
-        return await(own);
+        return isKnown ? check(own) : await(own);
     if (purchase.productId != _wanted || !PlacedOrders::takeBack(_wanted))
         return;
     finish(purchase);

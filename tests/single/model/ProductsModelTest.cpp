@@ -167,6 +167,10 @@ TEST_F(ProductsModelTest, whoever_asks_for_it_again_after_a_long_time_waits_for_
     const Belongings expected = onDevice().with("1001");
     run->command("network deaf");
     buy("1001");
+    run->play(1);
+    run->freeze(60);
+    run->play(12);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "he is told once";
     EXPECT_EQ(after(1800), "failed ");
     buy("1001");
     run->play(0.5);
