@@ -331,6 +331,28 @@ TEST_F(EndGameLoopTest, no_level_begins_of_a_set_whose_time_has_run_out)
     }
 }
 
+/// His bank takes a minute, after which the server tells of him anew.
+TEST_F(EndGameLoopTest, whoever_buys_lives_for_the_first_level_goes_on_to_it)
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(8);
+    PopUpManager::current().closeAllPanels();
+    LivesModel& lives = LivesModel::current();
+    while (lives.fullLives() > 0)
+        lives.removeLife(1, false, 0, 0);
+    run->play(1);
+    loop().openStartPanel();
+    run->play(1);
+    ASSERT_TRUE(run->tap("addLivesButton"));
+    run->play(1);
+    run->freeze(60);
+    run->play(2);
+    lives.refillLives();
+    PopUpManager::current().closeAllPanels();
+    run->play(2);
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name));
+}
+
 TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
 {
     const int first = beginLevel();

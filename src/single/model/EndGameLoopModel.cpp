@@ -259,7 +259,7 @@ void EndGameLoopModel::openStartPanel()
                         isOpen(OpenPanelEvent::POI_START_PANEL.name) ||
                         isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
     if (lives.fullLives() > 0 ? !isBusy : ToolTipManager::canDo())
-        lives.openLevel(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0, [this, set = _seed] { return set == _seed; });
+        lives.openLevel(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0, [this] { return isAvailable(); });
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
