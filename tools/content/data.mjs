@@ -34,20 +34,29 @@ function jsonFilesIn(folder) {
     return names.filter(name => name.endsWith('.json')).map(name => path.join(folder, name));
 }
 
-/// What tables refer to beside texts and levels: pictures, and the steps of lessons in the program. It numbers those that end
-/// with "_".
+/// What tables refer to beside texts and levels: pictures, clips, and the steps of lessons in the program. It numbers those
+/// that end with "_".
 function namesOutside(content) {
     const folder = path.join(root, 'src/single/view/tutorials');
     const code = fs.readdirSync(folder).map(name => fs.readFileSync(path.join(folder, name), 'utf8')).join('');
     const steps = [...code.matchAll(/"(\w+)"/g)].flatMap(([, id]) =>
         (id.endsWith('_') ? Array.from({ length: 200 }, (_, number) => id + number) : id));
-    return [...picturesIn(path.join(content, 'art')).map(name => `picture ${name}`), ...steps.map(id => `lesson ${id}`)];
+    const clips = jsonFilesIn(path.join(content, 'clips/LiveOps')).map(file => `clip LiveOps/${path.basename(file, '.json')}`);
+    return [...picturesIn(path.join(content, 'art')).map(name => `picture ${name}`), ...clips, ...steps.map(id => `lesson ${id}`)];
 }
 
 const namesIn = ({ LOCALES: [{ keys }] = [{ keys: {} }], LEVELS = [] }) => [
     ...Object.keys(keys).map(key => `text ${key}`),
     ...LEVELS.filter(([number]) => !houseOf(number)).map(([number]) => `level ${number}`),
 ];
+
+/// The game needs every number that the schema tells of.
+function missingIn(data, folder) {
+    const { CONFIG, tables } = JSON.parse(fs.readFileSync(SCHEMA, 'utf8')).definitions, all = { ...data, ...data.CONFIG };
+    return Object.entries({ ...CONFIG.properties, ...tables.properties })
+        .filter(([name, { description }]) => !(name in all) && !description.startsWith('left out'))
+        .map(([name, { description }]) => new Mistake(path.join(folder, name in CONFIG.properties ? 'CONFIG.json' : ''), 0, `"${name}" is missing (${description}); add it`));
+}
 
 async function makeData(out, layouts, tables, made, outside) {
     const { Rules } = await import('./data/rules.mjs'); // takes a moment, which nobody else needs to wait
@@ -82,6 +91,7 @@ async function makeData(out, layouts, tables, made, outside) {
             else for (const [key, table] of Object.entries(content)) attempt(() => put(key, table, file));
         });
     attempt(() => rules.finish());
+    if (tables.length && !mistakes.length) mistakes.push(...missingIn(data, path.dirname(tables[0])));
     if (mistakes.length) throw new AggregateError(mistakes);
     return data;
 }

@@ -41,7 +41,7 @@ test('every mistake is one line with its place and what to do', async () => {
         'content/layout/Map.json:3: "Map.b" is like this record itself; give one of them its own values',
         'content/tables/A.json:3: "x" is no value; texts stand in quotes, numbers are written like 0.5 (column 12)',
         'content/tables/B.json:2: "a" stands twice in this record; remove one of them (column 2)',
-        'content/tables/C.json:2: "," or "]" is missing before "3]"; add it (column 2)',
+        'content/tables/C.json:1: "," or "]" is missing here; add it (column 6)',
         'content/tables/D.json:1: a text has no end; close it with " (column 7)',
         'content/tables/E.json:1: a "," stands before "]"; remove it (column 12)',
         'content/tables/F.json: no table is called F; tools/content/tables/schema.json has their names',
@@ -55,7 +55,12 @@ const SLIPS = {
     CONFIG: [
         ['{"LEVELS_BATCHING": {"maxLevel": 2600},', 'there is no level 2600; correct this, or add it first'],
         ['"FREE_LIFE_TIMES": 1200,', '"FREE_LIFE_TIMES" means nothing here; perhaps it is "FREE_LIFE_TIME"'],
-        ['"MAX_LIVES_SLOTS": 0}', '0 does not fit here; it must be >= 1'],
+        ['"MAX_LIVES_SLOTS": 0}', '0 does not fit here; write 1 or more (most lives that grow back)'],
+    ],
+    END_GAME: [
+        ['{"info": [{"numLevels": 8, "rewardLevels": [2, 4, 6], "rewards": [{}, {}, {}],', 'there is no gift of set 2 after level 8; correct this, or add it first',
+            '"range" must go on with 1 here; add what is missing, or count anew'],
+        ['"range": [2, 1]}]}', '[2,1] runs backwards; write the smaller number first'],
     ],
     TUTORIALS: [
         ['[{"id": "level1_1_match", "type": "simpelClick"},', '"simpelClick" means nothing here; perhaps it is "simpleClick"'],
@@ -64,10 +69,10 @@ const SLIPS = {
         ['{"id": "level1", "type": "simpleClick"}]', 'there is no lesson level1; correct this, or add it first'],
     ],
     boosters: [
-        ['{"HELPERS": ['],
+        ['{"HELPERS": [', '3 stand here; write 13 or more (what boosters cost, from which level on, how many come free with their first use)'],
         ['["magnifingGlass", "inGame", 50, "coins", true, 7],', '"magnifingGlass" means nothing here; perhaps it is "magnifyingGlass"'],
         ['["lamp", "inGame", "50", "coins", true, 7],', '"50" does not fit here; write a whole number'],
-        ['["bomb", "inGame", -50, "coins", true, 7]]}', '-50 does not fit here; it must be >= 0'],
+        ['["bomb", "inGame", -50, "coins", true, 7]]}', '-50 does not fit here; write 0 or more (price)'],
     ],
     store: [
         ['{"SERVER_PRODUCTS": {"coinPanel": {"packages": []}, "coinsPanel": {"packages": [', '"coinPanel" means nothing here; perhaps it is "coinsPanel"'],
@@ -81,17 +86,19 @@ const SLIPS = {
     ],
     events: [
         ['{"SERVER_LIVE_OPS": ['],
-        ['{"id": 1, "category": "merchant", "type": "counter", "duration": 9, "joinable": 9, "levels": [{"id": 1}],'],
-        ['"opens": [{"weekday": 8, "week": 1, "of": 1}]},', '8 does not fit here; it must be <= 6'],
-        ['{"id": 1, "category": "marchant", "type": "counter", "duration": 0, "levels": [{"id": 1}, {"id": 3}],',
-            'there is another event 1; call one of them differently', '"marchant" means nothing here; perhaps it is "merchant"', '0 does not fit here; it must be >= 1', '"joinable" is missing here; add it',
-            'number 2 is missing; add it, or count anew'],
-        ['"opens": [{"weekday": 6, "week": 1, "of": 1}]},'],
-        ['{"id": 2, "category": "festival", "type": "regular", "duration": 9, "joinable": 9, "levels": [{"id": 1, "artNo": 7, "localeNo": 7}],',
+        ['{"id": 1, "category": "merchant", "type": "counter", "duration": 3600, "joinable": 3600, "levels": [{"id": 1}],'],
+        ['"opens": [{"weekday": 8, "week": 1, "of": 1}]},', '8 does not fit here; write 6 or less (0 is Sunday)'],
+        ['{"id": 1, "category": "merchant", "type": "counter", "duration": 3, "levels": [{"id": 1},', 'there is another event 1; call one of them differently',
+            '3 does not fit here; write 3600 or more (seconds from joining)', '"joinable" is missing here; add it'],
+        ['{"id": 3, "rewards": [{"type": "currency", "name": "coins"}]}],', '"id" must go on with 2 here; add what is missing, or count anew', '"amount" is missing here; add it'],
+        ['"opens": []},', '0 stand here; write 1 or more'],
+        ['{"id": 2, "category": "festival", "type": "regular", "duration": 3600, "joinable": 3600,',
             `there is no ${['Bg', 'Button', 'Picture'].map(name => `picture liveopsEx/festival7${name}`).join(', no ')}, ${
                 ['start', 'win', 'fail'].flatMap(panel => ['title', 'description'].map(text => `no text panel_${panel}_liveop_event_${text}_festival7`)).join(', ')
             }; correct this, or add it first`],
-        ['"opens": [{"weekday": 6, "week": 1, "of": 1}]}]}'],
+        ['"levels": [{"id": 1, "artNo": 7, "localeNo": 7, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0]}],'],
+        ['"opens": [{"weekday": 6, "week": 1, "of": 1}]}],'],
+        ['"ADDITIONAL_LIVE_OPS_SETTINGS": {"festivol": []}}', 'there is no event theme festivol; correct this, or add it first'],
     ],
 };
 
@@ -103,11 +110,18 @@ test('a slip in a table is named by its line', async () => {
     assert.deepEqual((await build({ out, content })).sort(), expected.sort());
 });
 
+test('a number that was removed is named', async () => {
+    write({ 'tables/start.json': '{"DATA_VERSION": "1"}' });
+    const told = await build({ out, content });
+    assert.ok(told.includes('content/tables/CONFIG.json: "FREE_LIFE_TIME" is missing (seconds until a life comes back); add it'));
+    assert.ok(!told.some(line => line.includes('DATA_VERSION')));
+});
+
 test('a translation has the markers of the English text, and no keys of its own', async () => {
     const english = 'key\ttext\tnote\nplay\tPlay %0\tbutton\nok\tOK\tbutton 3\nhint\t|C a tile.%nThen %0.\t\n';
     const right = 'key\ttext\tsame\nplay\tJ %0\nok\tOK\tyes\nhint\t%0%n|C\n';
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
-    write({ ...all, 'texts/en.tsv': english, 'tables/start.json': '{}' });
+    write({ ...all, 'texts/en.tsv': english, 'layout/Map.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     const { LOCALES } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
     assert.deepEqual(LOCALES.map(({ id }) => id).join(' '), 'en es de fr nl it pt tr el sv nb');
@@ -132,7 +146,7 @@ test('a translation has the markers of the English text, and no keys of its own'
 
 test('a text that is not yet translated is shown in English', async () => {
     const all = texts({ 'texts/en.tsv': 'key\ttext\tnote\nplay\tPlay\tbutton\n', 'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\n' });
-    write({ ...all, 'tables/start.json': '{}' });
+    write({ ...all, 'layout/Map.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     const { LOCALES } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
     assert.deepEqual(LOCALES.slice(1, 4).map(({ keys }) => keys.play), ['Play', 'Spielen', 'Play']);
@@ -144,7 +158,7 @@ test('a text that is not yet translated is shown in English', async () => {
 test('a text is no longer than the room that en.tsv tells', async () => {
     const right = 'key\ttext\tsame\ntap_key\tdoigt\nhint\t|C %0\n';
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, right]));
-    write({ ...all, 'texts/en.tsv': 'key\ttext\tnote\ntap_key\ttap\tword 12\nhint\t|c %0\tbutton 7: %0 = number\n', 'tables/start.json': '{}' });
+    write({ ...all, 'texts/en.tsv': 'key\ttext\tnote\ntap_key\ttap\tword 12\nhint\t|c %0\tbutton 7: %0 = number\n', 'layout/Map.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     write({ 'texts/fr.tsv': right.replace('%0', '%0 !') });
     assert.deepEqual(await build({ out, content }), ['content/texts/fr.tsv:3: "hint" has 9 letters, and 7 fit; say it shorter']);
@@ -153,7 +167,7 @@ test('a text is no longer than the room that en.tsv tells', async () => {
 test('numbers in texts look as the counters write them', async () => {
     const textOf = (language, number) => `key\ttext\tnote\ndigit_separator\t${{ en: ',', de: '.' }[language] ?? '\u00a0'}\nall\t${language}: ${number} stones\n`;
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, textOf(name.slice(6, 8), '8\u00a0003')]));
-    write({ ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'), 'tables/start.json': '{}' });
+    write({ ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'), 'layout/Map.json': '{}' });
     assert.deepEqual(await build({ out, content }), []);
     write({ 'texts/es.tsv': textOf('es', 8003), 'texts/de.tsv': textOf('de', '8,003') });
     assert.deepEqual(await build({ out, content }), [

@@ -84,10 +84,9 @@ test('the trigger of every tutorial comes in the game', () => {
 
 const { definitions } = JSON.parse(fs.readFileSync(path.join(root, 'tools/content/tables/schema.json'), 'utf8'));
 
-test('the tables have every number that their schema tells of, and what a player feels', () => {
-    const wrong = ({ properties }, table) => Object.entries(properties).filter(([name, { description }]) =>
-        !description || !(name in table || description.startsWith('left out'))).map(([name]) => name);
-    assert.deepEqual([...wrong(definitions.CONFIG, data.CONFIG), ...wrong(definitions.tables, data)], []);
+test('the schema tells of every number what a player feels', () => {
+    const all = Object.entries({ ...definitions.CONFIG.properties, ...definitions.tables.properties });
+    assert.deepEqual(all.filter(([, { description }]) => !description).map(([name]) => name), []);
 });
 
 test('the schema of the tables has the names that the program knows', () => {

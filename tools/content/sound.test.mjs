@@ -26,8 +26,8 @@ const samplesOf = name => {
 test('only a changed score is rendered again, and the library follows', async () => {
     score('tap', `${TAP}makes tap~1 tap~2\nwood | a5/d6 . |`);
     score('knock', `${TAP}once\nvolume 0.5\nwood | d5 . |`);
-    fs.mkdirSync(path.join(content, 'tables'), { recursive: true });
-    fs.writeFileSync(path.join(content, 'tables/start.json'), '{}');
+    fs.mkdirSync(path.join(content, 'layout'), { recursive: true });
+    fs.writeFileSync(path.join(content, 'layout/Map.json'), '{}');
     assert.deepEqual(await build({ out, content }), []);
     const listed = () => execFileSync('zip', ['-sf', path.join(out, 'assets/sounds/SoundsM.zip')], { encoding: 'utf8' }).match(/\S+\.wav/g).sort();
     assert.deepEqual(listed(), ['knock.wav', 'tap~1.wav', 'tap~2.wav']);

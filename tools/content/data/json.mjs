@@ -39,8 +39,9 @@ export function readJson(file, lines = new Map()) {
         for (;;) {
             skip();
             one();
+            const place = at;
             if (is(end)) return;
-            if (!is(',')) fail(`"," or "${end}" is missing before ${seen()}; add it`);
+            if (!is(',')) fail(`"," or "${end}" is missing here; add it`, place);
             const comma = at - 1;
             if (is(end)) fail(`a "," stands before "${end}"; remove it`, comma);
         }

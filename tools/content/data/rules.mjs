@@ -13,7 +13,7 @@ const show = value => JSON.stringify(value).replace(/^(.{40}).+/, '$1…');
 function stranger(value, names) {
     const turned = text => [...text].reverse().join('');
     const common = (a, b) => [...`${a} `].findIndex((letter, i) => letter !== b[i]);
-    const likeness = name => (common(`${value}`, `${name}`) + common(turned(`${value}`), turned(`${name}`))) / `${name}`.length;
+    const likeness = name => (common(`${value}`, `${name}`) + common(turned(`${value}`), turned(`${name}`))) / `${value}${name}`.length;
     const nearest = names.reduce((best, name) => (likeness(name) > likeness(best) ? name : best));
     return `${show(value)} means nothing here; perhaps it is ${show(nearest)}`;
 }
@@ -23,6 +23,10 @@ const KINDS = {
     object: 'a record',
 };
 
+const limit = how => ({ data, schema, parentSchema: { description } }) =>
+    `${Array.isArray(data) ? `${data.length} stand here` : `${show(data)} does not fit here`}; write ${how(schema)}${description ? ` (${description})` : ''}`;
+const atLeast = limit(least => `${least} or more`), atMost = limit(most => `${most} or less`);
+
 /// By the word of the schema that refuses something; what ajv says of the others is plain enough.
 const SAY = {
     additionalProperties: ({ params, parentSchema }) => stranger(params.additionalProperty, Object.keys(parentSchema.properties)),
@@ -30,15 +34,25 @@ const SAY = {
         .filter(error => error.keyword === 'enum' && error.instancePath === instancePath).flatMap(({ schema }) => schema)),
     required: ({ params }) => `"${params.missingProperty}" is missing here; add it`,
     type: ({ data, schema }) => `${show(data)} does not fit here; write ${[schema].flat().map(kind => KINDS[kind]).join(' or ')}`,
+    minimum: atLeast,
+    minItems: atLeast,
+    exclusiveMinimum: limit(least => `more than ${least}`),
+    maximum: atMost,
+    maxItems: atMost,
+    additionalItems: atMost,
+    minProperties: () => 'this is empty; write what it gives',
     pattern: ({ data, parentSchema }) => `${show(data)} does not fit here; write it like "${parentSchema.examples[0]}"`,
 };
+SAY.dependencies = SAY.required;
 const FOLLOWS = ['anyOf', 'if', 'propertyNames']; // from what was said already
 
-/// Reads JSON files that people write, and names what their schema does not allow. Editors know the same schema, but for three
+/// Reads JSON files that people write, and names what their schema does not allow. Editors know the same schema, but for five
 /// words:
 ///   "refersTo": ["text story{}"]   there is such a text: it is `known`, or something is called so "once"
 ///   "once": "product {}"           nothing else is called so
-///   "numbered": true               the ids of a list run from 1 without gaps
+///   "calls": "event theme {}"      others may be called so, too
+///   "rising": true                 no number of a list is smaller than the one before
+///   "numbered": "id"               the rows of a list have the ids 1, 2, 3 …, or ranges that follow one another like them
 export class Rules {
     constructor(schema, known) {
         Object.assign(this, { known, names: new Set(), references: [], mistakes: new Map() });
@@ -50,26 +64,36 @@ export class Rules {
             if (this.names.has(name)) tell(`there is another ${name}; call one of them differently`);
             this.names.add(name);
         });
-        this._addWord('numbered', (_, list, tell) => {
-            const gap = Array.from(list ?? [], item => item?.id).findIndex((id, i) => id !== i + 1);
-            if (gap >= 0) tell(`number ${gap + 1} is missing; add it, or count anew`);
-        });
+        this._addWord('calls', (pattern, value) => this.names.add(fill(pattern, value)));
+        this._addWord('rising', (_, numbers, tell) => {
+            if (numbers.some((number, i) => number < numbers[i - 1])) tell(`${show(numbers)} runs backwards; write the smaller number first`);
+        }, 'array');
+        this._addWord('numbered', (name, rows, tell) => {
+            let next = 1;
+            for (const [i, row] of rows.entries()) {
+                const [from, to = from] = [row?.[name]].flat();
+                if (from !== next) return tell(`"${name}" must go on with ${next} here; add what is missing, or count anew`, i);
+                next = to + 1;
+            }
+        }, 'array');
         this.schemas.addSchema(JSON.parse(fs.readFileSync(schema, 'utf8')), 'all');
     }
 
-    _addWord(keyword, check) {
+    _addWord(keyword, check, type) {
         const validate = (rule, value, _, { instancePath }) => {
             check(rule, value, this._tellerAt(instancePath, value));
             return true;
         };
-        this.schemas.addKeyword({ keyword, validate });
+        this.schemas.addKeyword({ keyword, type, validate });
     }
 
     /// Of a member when it is its name that is wrong.
     _tellerAt(path, name) {
         const { file, lines, mistakes } = this;
-        const line = lines.get(`${path}/${name}`) ?? lines.get(path) ?? 1;
-        return what => mistakes.set(`${file}:${line} ${what}`, new Mistake(file, line, what));
+        return (what, member = name) => {
+            const line = lines.get(`${path}/${member}`) ?? lines.get(path) ?? 1;
+            mistakes.set(`${file}:${line} ${what}`, new Mistake(file, line, what));
+        };
     }
 
     /// `part` is the definition that tells of the file.
