@@ -88,7 +88,7 @@ async function makeData(out, layouts, tables, made, outside) {
             const name = path.basename(file, '.json'), isOneTable = name === name.toUpperCase();
             const content = rules.read(file, isOneTable ? name : 'tables');
             if (isOneTable) put(name, content, file);
-            else for (const [key, table] of Object.entries(content)) attempt(() => put(key, table, file));
+            else for (const [key, table] of Object.entries(content ?? {})) attempt(() => put(key, table, file));
         });
     attempt(() => rules.finish());
     if (tables.length && !mistakes.length) mistakes.push(...missingIn(data, path.dirname(tables[0])));

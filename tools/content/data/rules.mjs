@@ -23,8 +23,8 @@ const KINDS = {
     object: 'a record',
 };
 
-const limit = how => ({ data, schema, parentSchema: { description } }) =>
-    `${Array.isArray(data) ? `${data.length} stand here` : `${show(data)} does not fit here`}; write ${how(schema)}${description ? ` (${description})` : ''}`;
+const limit = how => ({ data, params, parentSchema: { description } }) =>
+    `${Array.isArray(data) ? `${data.length} stand here` : `${show(data)} does not fit here`}; write ${how(params.limit)}${description ? ` (${description})` : ''}`;
 const atLeast = limit(least => `${least} or more`), atMost = limit(most => `${most} or less`);
 
 /// By the word of the schema that refuses something; what ajv says of the others is plain enough.
