@@ -91,7 +91,7 @@ const SLIPS = {
         ['{"id": 1, "category": "merchant", "type": "counter", "duration": 3, "levels": [{"id": 1},', 'there is another event 1; call one of them differently',
             '3 does not fit here; write 3600 or more (seconds from joining)', '"joinable" is missing here; add it'],
         ['{"id": 3, "rewards": [{"type": "currency", "name": "coins"}]}],', '"id" must go on with 2 here; add what is missing, or count anew', '"amount" is missing here; add it'],
-        ['"opens": []},', '0 stand here; write 1 or more'],
+        ['"opens": []},', '0 stand here; write 1 or more (on which weekdays, each in which week of how many)'],
         ['{"id": 2, "category": "festival", "type": "regular", "duration": 3600, "joinable": 3600,',
             `there is no ${['Bg', 'Button', 'Picture'].map(name => `picture liveopsEx/festival7${name}`).join(', no ')}, ${
                 ['start', 'win', 'fail'].flatMap(panel => ['title', 'description'].map(text => `no text panel_${panel}_liveop_event_${text}_festival7`)).join(', ')

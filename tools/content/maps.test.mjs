@@ -24,7 +24,7 @@ test('a slip in a map is named by its line', async t => {
         lines[line] = lines[line].replace(right, wrong);
         expected.push(...told.map(what => `content/maps/map1.json:${line + 1}: ${what}`));
     };
-    slip('"start": [', '"start": [5, ', '[5,300,2600] does not fit here; it must NOT have more than 2 items');
+    slip('"start": [', '"start": [5, ', '3 stand here; write 2 or less');
     slip('"dolphins"', '"dolphin"', 'there is no thing dolphin; correct this, or add it first');
     slip('"gate"', '"gat"', '"gate" is missing here; add it', '"gat" means nothing here; perhaps it is "gate"');
     fs.writeFileSync(path.join(content, 'maps/map1.json'), lines.join('\n'));
