@@ -19,15 +19,15 @@ std::string contentOf(const std::filesystem::path& file)
 }
 
 /// What stands at the edges of the format: whole numbers of 29 bits, lengths of one to four bytes, repeated texts.
-/// These two tables may hold anything.
+/// A layout may hold anything.
 std::string edges()
 {
     std::string table =
-        R"({"ANIMATIONS":[0,1,-1,127,128,16383,16384,2097151,2097152,268435455,268435456,-268435455,-268435457,)"
+        R"({"list":[0,1,-1,127,128,16383,16384,2097151,2097152,268435455,268435456,-268435455,-268435457,)"
         R"(4294967295,0.1,-2.5,1e+21,1e-7,true,false,null,"","text","text","Ωμέγα 😀",[],{},[[1],{"a":{"b":[null]}}])";
     for (const size_t length : {63, 64, 8191, 8192, 1 << 20})
         table += ",\"" + std::string(length, 'a') + "\"";
-    return table + R"(],"SERVER_ADS":{"text":"ANIMATIONS"}})";
+    return table + R"(],"more":{"text":"list"}})";
 }
 
 } // namespace
@@ -35,8 +35,8 @@ std::string edges()
 TEST(GameDataTest, the_program_reads_what_the_content_compiler_wrote)
 {
     const auto folder = std::filesystem::temp_directory_path() / ("gameData" + std::to_string(std::random_device()()));
-    std::filesystem::create_directories(folder / "content/tables");
-    std::ofstream(folder / "content/tables/edges.json") << edges();
+    std::filesystem::create_directories(folder / "content/layout");
+    std::ofstream(folder / "content/layout/Edges.json") << edges();
     const auto command = "node tools/content/build.mjs " + (folder / "out").string() + " --content " +
                          (folder / "content").string() + " >/dev/null";
     ASSERT_EQ(std::system(command.c_str()), 0);
@@ -46,7 +46,8 @@ TEST(GameDataTest, the_program_reads_what_the_content_compiler_wrote)
     std::string error;
     const auto data = Amf3::read(*unpacked, &error);
     ASSERT_TRUE(data) << error;
-    EXPECT_TRUE(Json::write(*data) == edges());
-    EXPECT_TRUE(contentOf(folder / "out/assets/mobileData.json") == edges());
+    const std::string expected = R"({"LAYOUT":{"Edges":)" + edges() + "}}";
+    EXPECT_TRUE(Json::write(*data) == expected);
+    EXPECT_TRUE(contentOf(folder / "out/assets/mobileData.json") == expected);
     std::filesystem::remove_all(folder);
 }

@@ -40,7 +40,7 @@ const SAY = {
     maximum: atMost,
     maxItems: atMost,
     additionalItems: atMost,
-    minProperties: () => 'this is empty; write what it gives',
+    minProperties: () => 'nothing stands here; add something',
     pattern: ({ data, parentSchema }) => `${show(data)} does not fit here; write it like "${parentSchema.examples[0]}"`,
 };
 SAY.dependencies = SAY.required;
