@@ -242,7 +242,7 @@ Value Accounts::initGame(const Request& request)
     if (!token.empty() && (login.empty() || (!isNobody && login != request.user)))
         throw Refusal{Refusal::NOT_ALLOWED};
     std::string user = isNobody && !login.empty() ? login : request.user, before;
-    const bool isOpen = _secrets.opens(user, request.secret), isDeleted = wasDeleted(user);
+    const bool isOpen = _secrets.opens(user, request.secret), isDeleted = wasDeleted(request.user);
     Value record = find(user);
     if (record.isNone() || (!isOpen && (user.starts_with(GUEST) || (isDeleted && login.empty())))) {
         before = std::exchange(user, login.empty() ? GUEST + Secrets::random(12) : login);

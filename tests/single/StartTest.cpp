@@ -318,6 +318,38 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
             }
 }
 
+/// He has taken a level's last tile, and paid for coins, of which the server has not heard.
+TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else)
+{
+    for (const bool isMember : {false, true}) {
+        SCOPED_TRACE(isMember);
+        const TestFolder device;
+        auto run = std::make_unique<GameRun>(server.address(), device);
+        run->play(6);
+        for (int level = 1; level <= 12; ++level)
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
+        if (isMember)
+            CallsMap::current().loginUser();
+        run->play(6);
+        run->command("network off");
+        ProductsModel::current().purchaseProduct("1001");
+        run->play(10);
+        ASSERT_TRUE(run->tap("OK")); // it is on its way
+        LevelPlayer player([&run](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(player.openLevel(13));
+        ASSERT_TRUE(player.takeAll());
+        run->play(0.1);
+        server.deletePlayer(run->user());
+        GameRun::kill(run, device);
+
+        run = std::make_unique<GameRun>(server.address(), device);
+        run->play(20);
+        EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
+        EXPECT_EQ(UserModel::current().coins(), 500 + ProductsModel::current().getProductById("1001")->award.coins);
+        EXPECT_EQ(server.player(run->user())["userData"]["coins"].whole(), UserModel::current().coins());
+    }
+}
+
 /// What the server may answer instead of what it should.
 TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
 {

@@ -149,14 +149,11 @@ std::string ServiceCaller::secretOf(const std::string& userId) const
     return _storage.data()["users"][userId][SECRET].text();
 }
 
-/// It is the player's whom the answer names, who may be a new one. What he had to report before he was deleted nobody
-/// shall hear.
+/// It is the player's whom the answer names, who may be a new one.
 void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
 {
     if (!answer[SECRET])
         return;
-    if (answer["isDeleted"])
-        forgetCalls(userId);
     const std::string named = answer["userData"]["userId"].text();
     _storage.getUserData(named.empty() ? userId : named).set(SECRET, answer[SECRET]);
     _storage.flushData();
@@ -381,6 +378,16 @@ void ServiceCaller::forgetCalls(const std::string& user)
 {
     queueOf(_storage.getUserData(user)).clear();
     _storage.flushData();
+}
+
+void ServiceCaller::forgetPlayer(const std::string& user)
+{
+    forgetCalls(user);
+    const Value record = _storage.getUserData(user), queue = record[QUEUE], secret = record[SECRET];
+    record.clear();
+    record.set(QUEUE, queue);
+    record.set(SECRET, secret);
+    _clock.store(record);
 }
 
 void ServiceCaller::executePostCalls()

@@ -113,6 +113,8 @@ public:
     void moveCalls(const std::string& from, const std::string& to);
     /// The server hears in another way what this player has to report.
     void forgetCalls(const std::string& user);
+    /// Of all that the device has of him, only that stays by which the server knows him.
+    void forgetPlayer(const std::string& user);
 
     /// Any request, to any server.
     void call(const Owner& owner, HttpRequest request, std::function<void(const std::string& body)> onComplete = {},

@@ -272,11 +272,15 @@ void LoadController::requestInit(int question)
     CallsMap::current().initGame(
         *this,
         [this, question, isComplete, user, secret = calls.secretOf(user)](const Value& answer) {
+            const std::string named = answer["userData"]["userId"].text();
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
             if (isOther) // this guest has moved into an account, on another device
-                CallsMap::takeOver(user, answer["userData"]["userId"].text());
+                CallsMap::takeOver(user, named);
             const bool hasNewSecret = secret != ServiceCaller::current().secretOf(user);
-            const bool isWhole = isComplete || (hasNewSecret && answer["isDeleted"]); // then nothing waits any more
+            const bool isAnew = answer["isDeleted"] && (hasNewSecret || named != user);
+            if (isAnew)
+                CallsMap::beginAnew(user, named);
+            const bool isWhole = isComplete || isAnew; // then nothing waits any more
             if (question == _question.number && !isWhole && (isOther || hasNewSecret))
                 askServer(); // now it takes what waits
             else if (question == _question.number && (isWhole || !isOwn(answer)))
