@@ -19,7 +19,6 @@ struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
     int won = 0;
     const int before = GetParam() % 2 == 0 ? 46 : 0; // levels that he has won on another phone
     int has = BONUS;                                 // coins there, without what everybody begins with
-    bool isRecordLate = false;                       // the server has to hear first what he has won meanwhile
 
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
     void begin()
@@ -78,11 +77,8 @@ struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
     }
     void expectOwnLevels()
     {
-        if (run->user() != MEMBER)
-            return void(isRecordLate = ServiceCaller::current().hasCallsInQueue());
-        isRecordLate = isRecordLate && !LoadController::IS_ENDPOINT_INITED;
         const bool isComing = LoadController::current().state() == LoadController::State::LOADING;
-        if (SetupMap::DATA_LOADED && !isRecordLate && !isComing)
+        if (run->user() == MEMBER && SetupMap::DATA_LOADED && !isComing)
             EXPECT_GE(UserModel::current().maxCompletedLevel(), before) << story;
     }
     void wait()

@@ -147,7 +147,8 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
         _gameData = {};
     ++_question.number;
     _question.isAskedWhilePlaying = false;
-    _question.requestsUntilThen = ServiceCaller::current().requests();
+    const ServiceCaller& calls = ServiceCaller::current();
+    _question.requestsUntilThen = calls.requests() - (calls.hasCallsInQueue() ? 1 : 0); // what waits it lacks
     _question.player.clear();
     onInitEndpoint(event.answer);
 }
@@ -524,8 +525,11 @@ void LoadController::finishLoading()
 {
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
-    if (isOwn(_initData) && _question.requestsUntilThen != ServiceCaller::current().requests())
-        return askServer(); // the player has gone on meanwhile, of which the answer knows nothing
+    // The player has gone on meanwhile, of which the answer knows nothing. Whoever has just signed in sees at once how
+    // far he has come elsewhere, and the rest soon.
+    const bool isLate = isOwn(_initData) && _question.requestsUntilThen != ServiceCaller::current().requests();
+    if (isLate && !_question.player.empty())
+        return askServer();
     const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
     if (!told && _initData.isRecord())
         return prepareLevels();
@@ -574,6 +578,8 @@ void LoadController::finishLoading()
         AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); }); // on another device he went on
     else
         greetLate();
+    if (isLate)
+        onOutOfDate();
 }
 
 /// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another

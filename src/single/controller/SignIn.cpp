@@ -223,21 +223,18 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
     });
 }
 
-/// What still waits to be reported, the record lacks.
 void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, const Value& record)
 {
     const auto ended = std::move(_wait);
-    ServiceCaller& caller = ServiceCaller::current();
-    const Value told = caller.hasCallsInQueue() ? Value() : record;
     forgetMerge();
     takeOver(guestId, login.userId);
-    if (!told.isNone()) // or else the next start knows the guest's, if the game ends now
-        StorageManager::current().getUserData().set("userData", told["userData"]);
+    if (!record.isNone()) // or else the next start knows the guest's, if the game ends now
+        StorageManager::current().getUserData().set("userData", record["userData"]);
     _bonus = bonus;
-    caller.hold(false);
+    ServiceCaller::current().hold(false);
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
-    finalizeLogin(true, told);
+    finalizeLogin(true, record);
 }
 
 /// Until the server has told of the account, the device goes on with what it knows of it, or else with the guest's

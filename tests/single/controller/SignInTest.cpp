@@ -52,6 +52,17 @@ struct SignInTest : NewPhoneTest, Owner {
         PopUpManager::current().closeAllPanels();
         watchScreens();
     }
+    /// Whatever greets him first.
+    void openWorlds()
+    {
+        for (int greetings = 0; greetings < 4; ++greetings) {
+            run->play(1);
+            PopUpManager::current().closeAllPanels();
+        }
+        run->play(0.5);
+        ASSERT_TRUE(run->tap("worldsButton"));
+        run->play(1);
+    }
 };
 
 TEST_F(SignInTest, a_guest_takes_the_progress_along)
@@ -498,11 +509,13 @@ TEST_F(SignInTest, the_map_stays_as_it_is_and_the_coins_are_there_when_they_are_
 }
 
 /// The server has told of him before it heard what he won meanwhile, and is asked again.
-TEST_F(SignInTest, whoever_looks_at_the_worlds_meanwhile_stays_there)
+TEST_F(SignInTest, whoever_wins_something_meanwhile_sees_how_far_he_has_come_and_has_it_soon)
 {
     playElsewhere(130);
+    const auto coins = static_cast<int>(stored()["userData"]["coins"].whole());
     takeNewPhone();
     toMap();
+    const int won = UserModel::current().coins() - 500 + 5; // without what everybody begins with
     run->command("network slow 6");
     CallsMap::current().loginUser();
     run->play(8);
@@ -511,14 +524,32 @@ TEST_F(SignInTest, whoever_looks_at_the_worlds_meanwhile_stays_there)
         run->play(0.1);
     EXPECT_EQ(run->user(), MARA);
     run->play(0.5);
-    ASSERT_TRUE(run->tap("worldsButton"));
-    run->play(3);
+    EXPECT_EQ(UserModel::current().maxMap(), 2);
+    openWorlds();
+    run->play(30);
+    EXPECT_EQ(screens, (std::vector<std::string>{ScreensMap::MAP_SCREEN, ScreensMap::WORLDS_SCREEN}));
+    EXPECT_EQ(UserModel::current().coins(), coins + won);
+}
+
+/// On another device he has come to the second one since.
+TEST_F(SignInTest, a_world_opens_before_the_eyes_of_whoever_looks_at_them)
+{
+    playElsewhere(12);
+    const TestFolder phone;
+    std::filesystem::remove_all(phone.path());
+    std::filesystem::copy(folder.path(), phone.path(), std::filesystem::copy_options::recursive);
+    playElsewhere(130);
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), phone);
+    run->command("network slow 8");
+    run->play(6);
+    openWorlds();
+    watchScreens();
     const auto present = [] { return WorldsScreen::getCurrentMapAsTutorialBubble().front().place.center(); };
     const Point first = present();
     run->play(30);
-    EXPECT_NE(present(), first) << "another one is open by now";
-    EXPECT_EQ(screens, std::vector<std::string>{ScreensMap::WORLDS_SCREEN});
-    EXPECT_EQ(UserModel::current().maxMap(), 2);
+    EXPECT_NE(present(), first);
+    EXPECT_EQ(screens, std::vector<std::string>());
 }
 
 TEST_F(SignInTest, steps_are_reported_once)
