@@ -318,11 +318,12 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
             }
 }
 
-/// He has taken a level's last tile, and paid for coins, of which the server has not heard.
+/// Of which the server has not heard, nor of a level whose last tile he has taken. Without that it is asked twice who
+/// he is, on a slow network.
 TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else)
 {
-    for (const bool isMember : {false, true}) {
-        SCOPED_TRACE(isMember);
+    for (const auto& [isMember, network] : {std::pair{false, "on"}, {false, "slow 8"}, {true, "on"}, {true, "slow 8"}}) {
+        SCOPED_TRACE((isMember ? "member, " : "guest, ") + std::string(network));
         const TestFolder device;
         auto run = std::make_unique<GameRun>(server.address(), device);
         run->play(6);
@@ -335,15 +336,20 @@ TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else
         ProductsModel::current().purchaseProduct("1001");
         run->play(10);
         ASSERT_TRUE(run->tap("OK")); // it is on its way
-        LevelPlayer player([&run](double seconds) { run->play(seconds); });
-        ASSERT_TRUE(player.openLevel(13));
-        ASSERT_TRUE(player.takeAll());
-        run->play(0.1);
+        if (network == std::string("on")) {
+            LevelPlayer player([&run](double seconds) { run->play(seconds); });
+            ASSERT_TRUE(player.openLevel(13));
+            ASSERT_TRUE(player.takeAll());
+            run->play(0.1);
+        }
         server.deletePlayer(run->user());
         GameRun::kill(run, device);
 
         run = std::make_unique<GameRun>(server.address(), device);
-        run->play(20);
+        run->command(std::string("network ") + network);
+        run->play(6);
+        run->tap("Just play");
+        run->play(60);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
         EXPECT_EQ(UserModel::current().coins(), 500 + ProductsModel::current().getProductById("1001")->award.coins);
         EXPECT_EQ(server.player(run->user())["userData"]["coins"].whole(), UserModel::current().coins());

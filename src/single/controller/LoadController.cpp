@@ -28,6 +28,8 @@
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
+#include "systems/store/PlacedOrders.h"
+#include "systems/store/UncheckedPurchases.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
 #include "utils/DeviceUtil.h"
@@ -280,7 +282,7 @@ void LoadController::requestInit(int question)
             const bool hasNewSecret = secret != ServiceCaller::current().secretOf(user);
             const bool isAnew = answer["isDeleted"] && (hasNewSecret || named != user);
             if (isAnew)
-                CallsMap::beginAnew(user, named);
+                CallsMap::beginAnew(user);
             const bool isWhole = isComplete || isAnew; // then nothing waits any more
             if (question == _question.number && !isWhole && (isOther || hasNewSecret))
                 askServer(); // now it takes what waits
@@ -551,6 +553,10 @@ void LoadController::finishLoading()
     const auto before = progress();
     const int stars = UserModel::current().getTotalStars();
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
+    if (_question.player == player && _initData.isRecord() && named != player) { // the same person is another guest now
+        UncheckedPurchases::move(player, named);
+        PlacedOrders::move(player, named);
+    }
     StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
     if (Context::isUnidentified())

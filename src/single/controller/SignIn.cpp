@@ -253,13 +253,12 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
     storage.setActiveUser(userId);
 }
 
-void SignIn::beginAnew(const std::string& userId, const std::string& newId)
+void SignIn::beginAnew(const std::string& userId)
 {
     constexpr const char* NOBODY = StorageManager::UNIDENTIFIED_ACCOUNT;
     UncheckedPurchases::move(userId, NOBODY);
     ServiceCaller::current().forgetPlayer(userId);
-    UncheckedPurchases::move(NOBODY, newId);
-    PlacedOrders::move(userId, newId);
+    UncheckedPurchases::move(NOBODY, userId);
 }
 
 /// On the map, once they are there and nothing else is open. Before the first level a story and lessons come first.

@@ -26,8 +26,8 @@ public:
     /// Makes all that the device has of a guest another player's, who plays from now on.
     static void takeOver(const std::string& guestId, const std::string& userId);
     /// The server has deleted a player. On the device, too, he begins anew, with nothing but what he has paid for and
-    /// not got yet; whoever was a guest is another one now.
-    static void beginAnew(const std::string& userId, const std::string& newId);
+    /// not got yet.
+    static void beginAnew(const std::string& userId);
 
 protected:
     explicit SignIn(EventSender& dispatcher);
