@@ -283,12 +283,15 @@ void LoadController::requestInit(int question)
             const bool isAnew = answer["isDeleted"] && (hasNewSecret || named != user);
             if (isAnew)
                 CallsMap::beginAnew(user);
-            const bool isWhole = isComplete || isAnew; // then nothing waits any more
-            if (question == _question.number && !isWhole && (isOther || hasNewSecret))
-                askServer(); // now it takes what waits
-            else if (question == _question.number && (isWhole || !isOwn(answer)))
+            if (question != _question.number)
+                return;
+            if (isComplete || isAnew) // then nothing waits any more
                 onInitEndpoint(answer);
-            else if (question == _question.number)
+            else if (isOther || hasNewSecret)
+                askServer(); // now it takes what waits
+            else if (!isOwn(answer))
+                onInitEndpoint(answer);
+            else
                 onInitEndpointDisk();
         },
         [this, question, asked = Clock::current().now()] {
