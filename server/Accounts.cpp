@@ -223,9 +223,11 @@ Value Accounts::goOn(const std::string& guest, const std::string& newGuest)
 /// where he is still the guest that he was.
 void Accounts::remove(const std::string& user)
 {
-    _database.run("INSERT OR IGNORE INTO deleted SELECT ? UNION SELECT guest FROM merges WHERE user = ?", {user, user});
-    for (const char* table : {"players", "secrets", "open_accounts", "batches", "calls", "merges"})
-        _database.run(("DELETE FROM " + std::string(table) + " WHERE user = ?").c_str(), {user});
+    for (const auto& row : _database.run("SELECT ? UNION SELECT guest FROM merges WHERE user = ?", {user, user})) {
+        _database.run("INSERT OR IGNORE INTO deleted (user) VALUES (?)", {row[0]});
+        for (const char* table : {"players", "secrets", "open_accounts", "batches", "calls", "merges"})
+            _database.run(("DELETE FROM " + std::string(table) + " WHERE user = ?").c_str(), {row[0]});
+    }
 }
 
 bool Accounts::wasDeleted(const std::string& user)

@@ -322,7 +322,8 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
 /// he is, on a slow network.
 TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else)
 {
-    for (const auto& [isMember, network] : {std::pair{false, "on"}, {false, "slow 8"}, {true, "on"}, {true, "slow 8"}}) {
+    for (const auto& [isMember, network] :
+         {std::pair{false, "on"}, {false, "slow 8"}, {true, "on"}, {true, "slow 8"}}) {
         SCOPED_TRACE((isMember ? "member, " : "guest, ") + std::string(network));
         const TestFolder device;
         auto run = std::make_unique<GameRun>(server.address(), device);
@@ -343,6 +344,8 @@ TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else
             run->play(0.1);
         }
         server.deletePlayer(run->user());
+        for (const GameServer::Call& call : server.calls())
+            EXPECT_NE(call.endpoint, "single/saveUserData") << "nothing stays at the server, also of the guest he was";
         GameRun::kill(run, device);
 
         run = std::make_unique<GameRun>(server.address(), device);
