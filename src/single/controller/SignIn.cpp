@@ -226,6 +226,8 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
 void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, const Value& record)
 {
     const auto ended = std::move(_wait);
+    if (UserModel::userId() != guestId) // an earlier answer has given him another name meanwhile
+        return mergeGuestToFB(UserModel::userId(), login);
     forgetMerge();
     takeOver(guestId, login.userId);
     if (!record.isNone()) // or else the next start knows the guest's, if the game ends now

@@ -319,6 +319,28 @@ TEST_F(SignInTest, a_guest_who_leaves_the_sign_in_stays_one)
     }
 }
 
+/// The server had taken the guest over when he left, and gives him another name while he signs in again.
+TEST_F(SignInTest, nothing_is_lost_when_a_guest_signs_in_again_at_once)
+{
+    const int coins = UserModel::current().coins();
+    const std::string guest = run->user();
+    run->command("network slow 20");
+    CallsMap::current().loginUser();
+    run->play(18);
+    EXPECT_TRUE(run->tap("OK"));
+    run->play(5);
+    CallsMap::current().loginUser();
+    run->play(1);
+    UserModel::current().addCoins(7);
+    run->play(20);
+    EXPECT_NE(run->user(), guest);
+    EXPECT_TRUE(Context::isRegisteredGuest());
+    run->play(150); // four answers
+    EXPECT_EQ(run->user(), MARA);
+    EXPECT_EQ(UserModel::current().coins(), coins + 200 + 7);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 200 + 7);
+}
+
 /// The server has done it already, so that it no longer knows the guest.
 TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_on_the_map)
 {
