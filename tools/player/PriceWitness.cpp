@@ -80,7 +80,8 @@ PriceWitness::Seen PriceWitness::read(const DisplayObject* touched)
         touched = touched->parent();
     if (!touched || !touched->parent())
         return {"What is no button"};
-    Seen seen{touched->name.empty() ? typeid(*touched->parent()).name() : touched->name};
-    collectTexts(*touched->parent(), seen.texts);
+    const DisplayObject& around = *touched->parent();
+    Seen seen{touched->name.empty() ? typeid(around).name() : touched->name};
+    collectTexts(around, seen.texts);
     return seen;
 }
