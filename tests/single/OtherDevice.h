@@ -15,6 +15,12 @@ struct OtherDevice {
         report("single/saveUserData", Value::record({{"levelNo", level}, {"score", score}, {"stars", 1}}));
     }
     void spend(int coins) const { report("removeCoins", Value::record({{"amount", coins}})); }
+    /// The daily pack's.
+    void takeGift(int coins) const
+    {
+        report("subscriptionAward",
+               Value::record({{"awards", Value::list({Value::record({{"coins", coins}})})}}));
+    }
     /// The levels of an event up to this one.
     void winEvent(int event, int last) const
     {

@@ -1,12 +1,12 @@
 #include "model/SubscriptionModel.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
 #include "events/ClockEvent.h"
-#include "events/GameEvent.h"
 #include "events/MapEvent.h"
 #include "events/SubscriptionEvent.h"
 #include "managers/LangManager.h"
@@ -44,7 +44,6 @@ int daysOnSale()
 
 SubscriptionModel::SubscriptionModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, GameEvent::GAME_ACTIVATED, &SubscriptionModel::onActivated);
     listen(dispatcher, ClockEvent::SECOND, &SubscriptionModel::tick);
 }
 
@@ -67,17 +66,17 @@ void SubscriptionModel::setActive(const Value& subscription)
     if (left <= 0)
         return tick();
     enjoy();
-    _giftsLeft = subscription.has("gifts") ? static_cast<int>(subscription["gifts"].whole()) : 1;
-    _nextGift = now + subscription["cooldown"].whole();
-    showAwarding = false;
-    giveWhenDue();
+    showAwarding = subscription["cooldown"].whole() <= 0 && (!subscription.has("gifts") || subscription["gifts"]);
+    if (!showAwarding)
+        return;
+    giveDailyAward();
+    AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already
 }
 
 /// The server alone knows whether a gift is due.
 void SubscriptionModel::resume(int64_t end)
 {
     _end = _benefits.empty() ? 0 : end;
-    _giftsLeft = 0;
     showAwarding = false;
     if (isActive())
         enjoy();
@@ -91,33 +90,10 @@ void SubscriptionModel::setEnd(int64_t end)
     StorageManager::current().flushData();
 }
 
-/// A phone may keep the game for days.
-void SubscriptionModel::onActivated()
-{
-    tick();
-    if (!isActive() || !Context::isOnline())
-        return;
-    giveWhenDue();
-    if (showAwarding)
-        showGift();
-}
-
-void SubscriptionModel::giveWhenDue()
-{
-    const int64_t now = ServerClock::current().now();
-    if (_giftsLeft <= 0 || now < _nextGift)
-        return;
-    --_giftsLeft;
-    _nextGift = now + Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole();
-    showAwarding = true;
-    giveDailyAward();
-}
-
 void SubscriptionModel::startBought(const ProductVO& product)
 {
     if (isActive()) {
         setEnd(_end + product.award.subscription);
-        _giftsLeft += product.award.subscription / DAY;
         return tick();
     }
     setActive(Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].whole()},

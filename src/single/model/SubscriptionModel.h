@@ -56,14 +56,10 @@ private:
     int64_t _end = 0; // by the server's clock; 0 while there is none
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;
-    int _giftsLeft = 0;
-    int64_t _nextGift = 0;
 
     TimeLeft timeLeft() const;
     void setEnd(int64_t end);
     void enjoy();
-    void onActivated();
-    void giveWhenDue();
     void showGift() const;
     void giveDailyAward() const;
     void tick();

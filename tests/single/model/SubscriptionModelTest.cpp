@@ -5,6 +5,7 @@
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
+#include "single/OtherDevice.h"
 
 namespace {
 
@@ -97,6 +98,24 @@ TEST_F(SubscriptionModelTest, there_is_a_gift_for_each_day_that_was_paid_for)
         EXPECT_EQ(coins(), bought + GIFT * std::min(day, DAYS - 1)) << "day " << day;
         EXPECT_EQ(coins(), stored()["userData"]["coins"].whole()) << "day " << day;
     }
+}
+
+/// The phone has slept since yesterday, and thinks that it still has to come.
+TEST_F(SubscriptionModelTest, the_gift_that_was_taken_on_the_tablet_does_not_fall_again)
+{
+    ProductsModel::current().purchaseProduct("4001");
+    run->play(3);
+    run->application.deactivate();
+    Clock::current().advance(86'400);
+    run->tellServer();
+    const OtherDevice tablet{server};
+    tablet.takeGift(150);
+    const int64_t coins = stored()["userData"]["coins"].whole();
+    const int asked = gifts();
+    run->application.activate();
+    run->play(8);
+    EXPECT_EQ(gifts(), asked);
+    EXPECT_EQ(UserModel::current().coins(), coins);
 }
 
 TEST_F(SubscriptionModelTest, the_time_left_is_told_in_its_largest_unit)

@@ -473,11 +473,8 @@ TEST_F(MapFlowTest, a_daily_gift_that_came_in_a_level_falls_onto_the_map_after_i
 {
     Progress::reach(20);
     SubscriptionModel& subscription = SubscriptionModel::current();
-    subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
     ASSERT_TRUE(player.openLevel(21));
-    run->application.deactivate();
-    Clock::current().advance(3600);
-    run->application.activate();
+    subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
     run->play(0.1);
     ASSERT_TRUE(subscription.showAwarding);
     run->command("network off"); // the server would know nothing of all this
