@@ -201,7 +201,7 @@ void winForMerchant(int first, int last)
         MapMerchantModel::current().startGame(level);
         UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
         MapMerchantModel::current().endGame(level, true, false);
-        MapMerchantModel::takeFromMap();
+        MapMerchantModel::current().onGetReward();
     }
 }
 

@@ -257,6 +257,32 @@ TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
     }
 }
 
+/// The phone ends the game while the parcel waits for a tap.
+TEST_F(MapMerchantTest, a_parcel_comes_until_it_was_opened)
+{
+    goToMap();
+    ASSERT_TRUE(run->tap("Continue"));
+    play(1);
+    const int level = merchant().getGiftLevel(1);
+    for (int next = START + 1; next <= level; ++next)
+        win(next);
+    const auto comes = [this] {
+        start();
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        play(10);
+        return isOpen("mapMerchantRewardPanel");
+    };
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_TRUE(comes()) << times;
+        GameRun::kill(run, folder);
+    }
+    ASSERT_TRUE(comes());
+    PopUpManager::current().getPanel<MapMerchantRewardPanel>()->tap();
+    play(1);
+    GameRun::kill(run, folder);
+    EXPECT_FALSE(comes());
+}
+
 /// The phone sleeps in the level that brings it until his time is over.
 TEST_F(MapMerchantTest, a_late_parcel_is_seen_before_he_says_goodbye)
 {

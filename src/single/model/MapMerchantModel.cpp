@@ -371,16 +371,11 @@ int MapMerchantModel::unopenedLevel()
     return static_cast<int>(StorageManager::current().getUserData()[PARCEL].whole());
 }
 
-void MapMerchantModel::takeFromMap()
+void MapMerchantModel::onGetReward()
 {
     StorageManager& storage = StorageManager::current();
     storage.getUserData().remove(PARCEL);
     storage.flushData();
-}
-
-void MapMerchantModel::onGetReward()
-{
-    takeFromMap();
     UserModel::current().landAllCoins();
 }
 

@@ -85,9 +85,8 @@ public:
     /// The last parcel waits to be opened.
     bool waitingReward() const;
     void setWaitingReward(bool isWaiting) { _waitingReward = isWaiting; }
-    /// The level whose parcel was just won and still stands on the map, or 0.
+    /// The level whose parcel was won and not opened yet, or 0.
     static int unopenedLevel();
-    static void takeFromMap();
     /// The parcel is open.
     void onGetReward();
 

@@ -49,7 +49,7 @@ int MapMerchant::parcelOf(int levelNo) const
     if (MapMerchantModel::checkTestLevel(levelNo))
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
-    if (levelNo == merchant.unopenedLevel() || (isAhead && !merchant.doNotShowGiftsBeforPanel &&
+    if ((levelNo == merchant.unopenedLevel() && levelNo != _handedOver) || (isAhead && !merchant.doNotShowGiftsBeforPanel &&
                                                 merchant.canShowTime() && merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
     return 0;
@@ -201,7 +201,7 @@ void MapMerchant::handOver(int levelNo)
         return;
     const auto corner = gift->second->getGlobalPos(), farCorner = gift->second->getGlobalSize();
     const int index = gift->second->index();
-    MapMerchantModel::current().takeFromMap();
+    _handedOver = levelNo;
     removeGift(levelNo);
     if (corner && farCorner)
         Context::dispatcher().send(MerchantEvent::REWARD_ANIMATION_POS,

@@ -30,6 +30,7 @@ private:
     Map& _map;
     std::map<int, Ref<MerchantGift>> _gifts; // by their levels
     std::map<int, Point> _places;            // of those that have come, seen from their levels
+    int _handedOver = 0;                     // the level whose parcel lies on the panel that opens it
 
     int parcelOf(int levelNo) const;
     Matrix placeOf(int levelNo) const;
