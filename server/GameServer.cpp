@@ -142,10 +142,10 @@ struct GameServer::Implementation {
     mutable std::mutex mutex; // requests come on several threads
     Value announced = Value::record();
     std::mutex turns;
-    std::multiset<std::string> served;          // players whose requests are under way
-    std::set<std::string> strangers;            // calls that nobody here knows
-    int64_t reported = 0;                       // bytes that the reports take
-    std::map<std::string, std::string> offered; // instead of what the content has at places that begin so
+    std::multiset<std::string> served; // players whose requests are under way
+    std::set<std::string> strangers;   // calls that nobody here knows
+    int64_t reported = 0;              // bytes that the reports take
+    std::string offeredTables;         // instead of those of the content
     int64_t releases = 0;
     Listener http;
     int port = 0;
@@ -226,23 +226,20 @@ struct GameServer::Implementation {
             offerTables(options.tables);
         http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
             const std::lock_guard lock(mutex);
-            for (const auto& [path, bytes] : offered)
-                if (request.path.starts_with("/files/" + VERSION + path)) {
-                    response.set_content(bytes, "application/octet-stream");
-                    return httplib::Server::HandlerResponse::Handled;
-                }
-            return httplib::Server::HandlerResponse::Unhandled;
+            if (offeredTables.empty() || request.path != "/files/" + VERSION + TABLES)
+                return httplib::Server::HandlerResponse::Unhandled;
+            response.set_content(offeredTables, "application/octet-stream");
+            return httplib::Server::HandlerResponse::Handled;
         });
     }
 
     /// The game plays by the same changes as this server, instead of by the plain file.
     void offerTables(const Value& changes)
     {
-        const auto last = offered.find(TABLES);
-        const auto plain = Zlib::unpack(last == offered.end() ? readFile(options.content + TABLES) : last->second);
+        const auto plain = Zlib::unpack(offeredTables.empty() ? readFile(options.content + TABLES) : offeredTables);
         const Value tables = (plain ? Amf3::read(*plain) : std::nullopt).value_or(Value::record());
         layOver(tables, changes);
-        offered[TABLES] = Zlib::pack(Amf3::write(tables));
+        offeredTables = Zlib::pack(Amf3::write(tables));
     }
 
     /// Each endpoint has a second name, which says nothing.
