@@ -17,7 +17,6 @@
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
-#include "systems/store/PlacedOrders.h"
 #include "systems/store/UncheckedPurchases.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
@@ -245,7 +244,6 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
 {
     ServiceCaller::current().moveCalls(guestId, userId);
     UncheckedPurchases::move(guestId, userId);
-    PlacedOrders::move(guestId, userId);
     StorageManager& storage = StorageManager::current();
     const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
     if (!account.has("userData"))
@@ -258,7 +256,7 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
 void SignIn::beginAnew(const std::string& userId)
 {
     constexpr const char* NOBODY = StorageManager::UNIDENTIFIED_ACCOUNT;
-    UncheckedPurchases::move(userId, NOBODY);
+    UncheckedPurchases::move(userId, NOBODY); // out of the record that is forgotten
     ServiceCaller::current().forgetPlayer(userId);
     UncheckedPurchases::move(NOBODY, userId);
 }

@@ -93,5 +93,6 @@ void UncheckedPurchases::move(const std::string& from, const std::string& to)
     for (const Value& purchase : old.items())
         own.add(purchase);
     old.clear();
+    PlacedOrders::move(from, to);
     storage.flushData();
 }

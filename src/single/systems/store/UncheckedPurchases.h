@@ -39,6 +39,6 @@ struct UncheckedPurchases {
     static std::string add(const PurchaseVO& purchase);
     /// False when it was not there.
     static bool remove(const std::string& transactionId);
-    /// One player becomes another.
+    /// One player becomes another, with what he has ordered, too.
     static void move(const std::string& from, const std::string& to);
 };
