@@ -28,11 +28,9 @@
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
-#include "systems/store/PlacedOrders.h"
 #include "systems/store/UncheckedPurchases.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
-#include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
 #include "utils/OnScreenLogger.h"
 #include "utils/StringUtil.h"
@@ -68,11 +66,13 @@ bool isGameData(const Value& data)
 }
 
 /// As the map shows it.
-auto progress()
-{
-    const UserModel& user = UserModel::current();
-    return std::tuple(user.getTotalStars(), user.maxCompletedLevel(), UserModel::releasedLevels());
-}
+struct Progress {
+    int stars = UserModel::current().getTotalStars();
+    int level = UserModel::current().maxCompletedLevel();
+    int released = UserModel::releasedLevels();
+
+    bool operator==(const Progress&) const = default;
+};
 
 struct GameData {
     Value data; // none if the file is none of ours
@@ -150,7 +150,7 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
     ++_question.number;
     _question.isAskedWhilePlaying = false;
     const ServiceCaller& calls = ServiceCaller::current();
-    _question.requestsUntilThen = calls.requests() - (calls.hasCallsInQueue() ? 1 : 0); // what waits it lacks
+    _question.requestsUntilThen = calls.requests() - (calls.hasCallsInQueue() ? 1 : 0); // what waits makes it late
     _question.player.clear();
     onInitEndpoint(event.answer);
 }
@@ -426,7 +426,7 @@ void LoadController::decode(std::string file, std::function<void(const Value&)> 
         [this, onData = std::move(onData), onError = std::move(onError)](GameData&& read) {
             if (read.data.isNone())
                 return onError();
-            if (_gameData.isNone()) // else it is for the next start
+            if (_gameData.isNone()) // else it is for the next time
                 LevelsModel::current().prepareLevels(std::move(read.levels));
             onData(read.data);
         });
@@ -553,14 +553,9 @@ void LoadController::finishLoading()
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
-    const auto before = progress();
-    const int stars = UserModel::current().getTotalStars();
-    const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
-    if (_question.player == player && _initData.isRecord() && named != player) { // the same person is another guest now
-        UncheckedPurchases::move(player, named);
-        PlacedOrders::move(player, named);
-    }
-    StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
+    const Progress before;
+    const std::string player = UserModel::userId();
+    takeRecord();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
     if (Context::isUnidentified())
         return onError([this] { reloadInitEndpoint(); });
@@ -568,8 +563,25 @@ void LoadController::finishLoading()
     AppleSignInManager::current().startAppleAPI();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    const bool isOther = UserModel::userId() != player ||
-                         UserModel::current().getTotalStars() < stars; // he was deleted, and begins anew
+    const Progress now;
+    const bool beginsAnew = now.stars < before.stars; // he was deleted
+    leadOn(beginsAnew || UserModel::userId() != player, now != before);
+    if (isLate)
+        onOutOfDate();
+}
+
+/// All models read it within this call.
+void LoadController::takeRecord()
+{
+    const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
+    if (_question.player == player && _initData.isRecord() && named != player) // the same person is another guest now
+        UncheckedPurchases::move(player, named);
+    StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
+}
+
+/// Whoever plays already stays where he is, and hears on his map what is new.
+void LoadController::leadOn(bool isOther, bool isMapOld)
+{
     const bool isOnMap = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
     const bool isPlaying = std::exchange(_question.isAskedWhilePlaying, false) || isOnMap;
     const bool isGreetedSoon = _news.isRunning() || isOther || !isPlaying;
@@ -583,12 +595,10 @@ void LoadController::finishLoading()
         openNotices();
     if (isOther || !isPlaying)
         giveControls(isOther);
-    else if (isOnMap && ScreensManager::current().currentScreen()->isShow() && progress() != before)
-        AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); }); // on another device he went on
+    else if (isOnMap && ScreensManager::current().currentScreen()->isShow() && isMapOld)
+        AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); });
     else
         greetLate();
-    if (isLate)
-        onOutOfDate();
 }
 
 /// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another
@@ -597,12 +607,12 @@ void LoadController::onPlayer(const StorageManager::Player& player)
 {
     if (_state != State::DONE && !SetupMap::DATA_LOADED)
         return;
-    const auto before = progress();
+    const Progress before;
     IS_ENDPOINT_INITED = player.answer.isRecord();
     if (!_gameData.isNone())
         _dataInUse = _gameData;
     SetupMap::loadData(_dataInUse, player.answer);
-    if (player.answer.isNone() && progress() != before &&
+    if (player.answer.isNone() && Progress() != before &&
         ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
         _wayIn->setCurrentScreen();
 }

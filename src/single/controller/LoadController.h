@@ -19,7 +19,7 @@ struct ServiceErrorEvent;
 /// pictures. When all of it is here, it is handed on (`SetupMap::loadData`), and the start screen leads the player in.
 /// Without a server, the state of the device serves, and so it does when the server says nothing for a few seconds:
 /// what it has to say is asked for again on the map. A login, a logout or a network that comes back begin anew from the
-/// server's answer; game data and pictures stay.
+/// server's answer; pictures stay, and so does game data until there is newer.
 class LoadController : public Owner, public Current<LoadController> {
 public:
     /// Where the game stands on this road.
@@ -111,6 +111,8 @@ private:
     void onReturn();
     void prepareLevels();
     void finishLoading();
+    void takeRecord();
+    void leadOn(bool isOther, bool isMapOld);
     void tellNotice();
     void openNotices();
     void openVersionAlert();
