@@ -55,7 +55,7 @@ std::string nextLevelMusic()
 
 SoundsMap::SoundsMap(EventSender& dispatcher)
 {
-    listen(dispatcher, UserEvent::USER_LOADED, &SoundsMap::onPlayer);
+    listen(dispatcher, UserEvent::USER_LOADED, &SoundsMap::applySwitches);
     listen(dispatcher, SoundEvent::UPDATE_SCREEN, &SoundsMap::onScreenUpdate);
     listen(dispatcher, SoundEvent::TOGGLE_MUSIC, &SoundsMap::toggleMusic);
     listen(dispatcher, SoundEvent::TOGGLE_SOUNDS, &SoundsMap::toggleSounds);
@@ -87,20 +87,20 @@ void SoundsMap::loadSounds()
         return;
     const auto onLoaded = [this] {
         _areSoundsLoaded = true;
-        onPlayer();
+        applySwitches();
     };
     SoundsManager::current().loadSoundsPackage(*this, "/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
 }
 
-/// Each has switches of his own.
-void SoundsMap::onPlayer()
+/// Each player has his own.
+void SoundsMap::applySwitches()
 {
     SoundsManager& sounds = SoundsManager::current();
     for (const auto& [category, isActive] :
          {std::pair(SoundsManager::SOUNDS_CATEGORY, soundsActive()), {SoundsManager::MUSIC_CATEGORY, musicActive()}})
         if (sounds.isMute(category) == isActive)
             sounds.muteSound(!isActive, category);
-    onMusicLoaded();
+    playUnlessSilent();
 }
 
 void SoundsMap::initMusic(int map)
@@ -128,13 +128,13 @@ void SoundsMap::loadMusic(const Music& music, bool synch)
         return;
     SoundsManager& sounds = SoundsManager::current();
     sounds.loadSound(*this, music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
-                     [this] { onMusicLoaded(); });
+                     [this] { playUnlessSilent(); });
     sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {music.id});
 }
 
-void SoundsMap::onMusicLoaded()
+void SoundsMap::playUnlessSilent()
 {
-    if (musicActive() && !_isSilent)
+    if (!_isSilent)
         playCurrentMusic();
 }
 
@@ -221,13 +221,13 @@ void SoundsMap::playCurrentMusic()
 void SoundsMap::toggleMusic()
 {
     setActive("music", !musicActive());
-    onPlayer();
+    applySwitches();
 }
 
 void SoundsMap::toggleSounds()
 {
     setActive("sounds", !soundsActive());
-    onPlayer();
+    applySwitches();
 }
 
 /// On other devices an advert silences the game by itself.

@@ -46,8 +46,8 @@ private:
     static Music currentMusic();
 
     void loadMusic(const Music& music, bool synch = true);
-    void onMusicLoaded();
-    void onPlayer();
+    void playUnlessSilent();
+    void applySwitches();
     void dropOtherMusic();
     void keepPlaces(const std::string& except = "");
     void onScreenUpdate();
