@@ -121,7 +121,7 @@ Value verify(const PlayerCall& call)
 /// few hours late holds up the next one no longer: who comes each day, at whatever hour, has paid for one each day.
 Value giveDailyGift(const PlayerCall& call)
 {
-    constexpr int64_t LATE = 4 * 3600;
+    constexpr int64_t LATE = 4 * 3600; // seconds
     const Value subscription = call.record["server"]["subscription"];
     const int64_t due = subscription["nextGift"].whole(), gifts = giftsLeft(subscription);
     if (subscription["end"].whole() <= call.world.now || due > call.world.heard + CLOCKS_DIFFER || gifts == 0)

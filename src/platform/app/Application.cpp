@@ -255,8 +255,8 @@ void Application::deactivate()
     _services->tweens.pause();
 }
 
-/// A phone tells at once what a finger does; a desktop only when it is asked. Its mouse is taken to have moved 120
-/// times a second since then, or more often if it tells of more.
+/// A phone notes when a finger moved. A desktop does so only when it is asked: its mouse is taken to have moved 120
+/// times a second since it was asked last, or more often if it tells of more.
 void Application::takeDeviceEvents()
 {
     const uint32_t before = std::exchange(_asked, SDL_GetTicks());

@@ -59,7 +59,7 @@ bool isWon(const GameEndVO& game)
 /// By the player's own calendar. Who was here soon after midnight comes again in the evening.
 bool isSameDay(int64_t unixTime, int64_t other)
 {
-    constexpr int64_t LONGEST = 18 * 3'600'000;
+    constexpr int64_t LONGEST = 18 * 3'600'000; // milliseconds
     if (unixTime - other >= LONGEST)
         return false;
     tzset(); // he may have travelled
