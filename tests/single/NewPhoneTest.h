@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controller/CallsMap.h"
+#include "controller/CheatController.h"
 #include "single/GameTest.h"
 
 /// Mara has played on another phone, and signs in on this one.
@@ -10,11 +11,11 @@ struct NewPhoneTest : GameTest {
     /// So far she has come there.
     void playElsewhere(int won)
     {
-        constexpr int CATCH_UP = 50'000; // the score that asks the game for all that belongs to these levels
         CallsMap::current().loginUser();
         run->play(4);
         for (int level = 1; level <= won; ++level)
-            CallsMap::current().saveUserData({.levelNo = level, .score = level == won ? CATCH_UP : 5000, .stars = 1});
+            CallsMap::current().saveUserData(
+                {.levelNo = level, .score = level == won ? CheatController::MARK : 5000, .stars = 1});
         run->play(3);
         start();
         run->play(3);

@@ -10,6 +10,7 @@
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
+#include "controller/CheatController.h"
 #include "controller/EventsMap.h"
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
@@ -40,8 +41,7 @@ constexpr Life LIVES[] = {{"a_beginner", 0, ""},
                           {"a_veteran", 1340, "cave_reset"},
                           {"at_the_end_of_the_road", 20, "", 20}};
 
-constexpr double CURTAIN = 4;    // seconds, in which it is certainly gone
-constexpr int CATCH_UP = 50'000; // the score that asks the game for all that belongs to the levels up to there
+constexpr double CURTAIN = 4; // seconds, in which it is certainly gone
 
 Value tablesFor(int released)
 {
@@ -79,7 +79,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             return;
         for (int level = 1; level <= won; ++level)
             CallsMap::current().saveUserData(
-                {.levelNo = level, .score = level == won ? CATCH_UP : 5000, .stars = 1 + level % 3});
+                {.levelNo = level, .score = level == won ? CheatController::MARK : 5000, .stars = 1 + level % 3});
         run->play(3);
         begin();
         run->play(3);
@@ -152,7 +152,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         const OtherDevice tablet{server};
         hasTablet = true;
         if (GetParam().level > 0) // what comes with a level is not played there
-            tablet.win(won + 1, CATCH_UP);
+            tablet.win(won + 1, CheatController::MARK);
         tablet.spend(random.choose(100));
         release();
         run->freeze(away);

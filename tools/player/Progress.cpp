@@ -7,11 +7,12 @@
 
 void Progress::reach(int levelNo)
 {
-    constexpr int CATCH_UP = 50'000; // the score that asks for all the rest
     UserVO& user = *UserModel::current().user();
     for (int no = 1; no <= levelNo; ++no)
-        user.levels[no] = {
-            .highScore = no == levelNo ? CATCH_UP : 5'000, .stars = 1 + no % 3, .wins = 1, .isPlayed = true};
+        user.levels[no] = {.highScore = no == levelNo ? CheatController::MARK : 5'000,
+                           .stars = 1 + no % 3,
+                           .wins = 1,
+                           .isPlayed = true};
     CheatController::current().checkCompletedLevels();
     ProfileModel& profile = ProfileModel::current();
     for (int world = WorldPlan::COUNT; world > 0; --world)

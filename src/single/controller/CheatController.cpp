@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int MARK = 50'000, REPORTED_SCORE = 5'000, POI_TIME = 300;
+constexpr int REPORTED_SCORE = 5'000, POI_TIME = 300;
 
 } // namespace
 

@@ -12,11 +12,13 @@
 
 struct LevelVO;
 
-/// Brings a tester's account up to a level: when the player's highest level has the score 50000 and none of its items,
+/// Brings a tester's account up to a level: when the player's highest level has the score `MARK` and none of its items,
 /// everything below is filled in, here and on the server.
 class CheatController : public Owner, public Current<CheatController> {
 public:
     using Owner::timer;
+
+    static constexpr int MARK = 50'000;
 
     /// False when there was nothing to do.
     bool checkCompletedLevels();
