@@ -17,6 +17,12 @@ public:
     }
     ~TestFolder() { std::filesystem::remove_all(_path); }
     std::string path() const { return _path.string(); }
+    /// Holds from now on what the other one does.
+    void copy(const TestFolder& from) const
+    {
+        std::filesystem::remove_all(_path);
+        std::filesystem::copy(from._path, _path, std::filesystem::copy_options::recursive);
+    }
 
 private:
     std::filesystem::path _path;

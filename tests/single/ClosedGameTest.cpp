@@ -273,9 +273,7 @@ const Case CASES[] = {
 TEST(ClosedOnMapTest, an_event_is_introduced_once_however_often_the_game_is_closed)
 {
     const TestFolder folder;
-    GameServer::Options options = SERVER;
-    options.event = "training";
-    const GameServer server(options);
+    const GameServer server(withEvent("training"));
     std::unique_ptr<GameRun> run;
     const auto start = [&] {
         run = std::make_unique<GameRun>(server.address(), folder, Device{.time = serverTime * 1000});

@@ -46,13 +46,7 @@ struct EventPicturesTest : GameTest {
     Files files;
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    EventPicturesTest() : GameTest(withEvent()) {}
-    static GameServer::Options withEvent()
-    {
-        GameServer::Options options = SERVER;
-        options.event = "festival1";
-        return options;
-    }
+    EventPicturesTest() : GameTest(withEvent("festival1")) {}
     void SetUp() override
     {
         announce(7);

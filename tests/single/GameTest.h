@@ -38,6 +38,14 @@ inline const GameServer::Options SERVER{.content = CONTENT,
                                         .now = [] { return serverTime.load(); },
                                         .complain = [](const std::string& text) { ADD_FAILURE() << text; }};
 
+/// The live event can always be joined.
+inline GameServer::Options withEvent(const std::string& event)
+{
+    GameServer::Options options = SERVER;
+    options.event = event;
+    return options;
+}
+
 struct Device {
     int width = 540, height = 960;
     std::string key = {};  // that signs its requests

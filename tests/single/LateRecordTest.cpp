@@ -174,11 +174,9 @@ struct LateRecordTest : testing::Test {
     }
     std::string whatIsSeenAfter(const Start& start, const Known& player)
     {
-        constexpr auto WHOLE =
-            std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing;
         const TestFolder own, at;
-        std::filesystem::copy(device.path(), own.path(), WHOLE);
-        std::filesystem::copy(serverFolder.path(), at.path(), WHOLE);
+        own.copy(device);
+        at.copy(serverFolder);
         panels.clear();
         open(own, at);
         if (start.isAsleep) {

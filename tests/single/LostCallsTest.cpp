@@ -90,16 +90,9 @@ private:
     }
 };
 
-GameServer::Options withAJourney()
-{
-    GameServer::Options options = SERVER;
-    options.event = "training";
-    return options;
-}
-
 struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
     TestFolder folder;
-    GameServer server{withAJourney()};
+    GameServer server{withEvent("training")};
     Road road{server};
     std::unique_ptr<GameRun> run;
 

@@ -48,9 +48,7 @@ struct MapMerchantTest : testing::Test {
 
     void SetUp() override
     {
-        GameServer::Options options = SERVER;
-        options.event = "merchant";
-        server = std::make_unique<GameServer>(options);
+        server = std::make_unique<GameServer>(withEvent("merchant"));
         start();
         for (int level = 1; level <= START; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});

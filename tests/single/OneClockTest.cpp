@@ -18,19 +18,12 @@ namespace {
 
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
 
-GameServer::Options withAJourney()
-{
-    GameServer::Options options = SERVER;
-    options.event = "training";
-    return options;
-}
-
 struct OneClockTest : GameTest {
     TestFolder tablet;
     const TestFolder* device = &folder;
     std::string boot; // names the start of the device; "" is a new one at each start of the game
 
-    OneClockTest() : GameTest(withAJourney()) {}
+    OneClockTest() : GameTest(withEvent("training")) {}
 
     /// Somebody who is on his way.
     void SetUp() override

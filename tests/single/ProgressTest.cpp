@@ -144,7 +144,7 @@ TEST_F(ProgressTest, a_guest_of_two_phones_becomes_two_when_one_signs_in)
     run->play(2);
     run.reset();
     const TestFolder other;
-    std::filesystem::copy(folder.path(), other.path(), std::filesystem::copy_options::recursive);
+    other.copy(folder);
     start();
     CallsMap::current().loginUser();
     run->play(4);
@@ -154,9 +154,7 @@ TEST_F(ProgressTest, a_guest_of_two_phones_becomes_two_when_one_signs_in)
 
     {
         const TestFolder third;
-        std::filesystem::copy(other.path(), third.path(),
-                              std::filesystem::copy_options::recursive |
-                                  std::filesystem::copy_options::overwrite_existing);
+        third.copy(other);
         GameRun run(server.address(), third);
         run.command("network slow 3");
         run.play(5);

@@ -128,7 +128,7 @@ public:
     /// Goes on where another one was killed, on the same device.
     World(const World& other, const Moment& moment) : _user(other._user), _paid(moment.paid), _before(other._before)
     {
-        std::filesystem::copy(other._device.path(), _device.path(), std::filesystem::copy_options::recursive);
+        _device.copy(other._device);
         for (const char* file : STORE)
             std::filesystem::remove(_device.path() + "/" + file);
         write(_device.path(), {{SetupMap::STORAGE_NAME, moment.device}});

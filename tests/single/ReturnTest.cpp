@@ -505,14 +505,6 @@ TEST_F(ReturnTest, a_merchant_who_comes_meanwhile_is_seen)
     EXPECT_TRUE(dynamic_cast<const MerchantGift*>(MapScreen::shownMap()->levels().at(parcel)->childAt(0)));
 }
 
-/// It can always be joined.
-GameServer::Options withEvent(const char* event)
-{
-    GameServer::Options options = SERVER;
-    options.event = event;
-    return options;
-}
-
 struct FestivalTest : ReturnTest {
     FestivalTest() : ReturnTest(withEvent("festival2")) {}
     static std::string joined()

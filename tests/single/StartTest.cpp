@@ -286,9 +286,7 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
                 const std::string user = run->user();
                 Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
                 run->play(6);
-                std::filesystem::copy(device.path(), drawer.path(),
-                                      std::filesystem::copy_options::recursive |
-                                          std::filesystem::copy_options::overwrite_existing);
+                drawer.copy(device);
                 server.deletePlayer(user);
                 EXPECT_TRUE(server.player(user).isNone());
                 if (!isOpen) {
@@ -574,7 +572,7 @@ TEST_F(StartTest, a_rest_of_the_server_locks_out_nobody_after_it)
         GameServer own(options);
         own.announce(revision(number));
         TestFolder kept;
-        std::filesystem::copy(folder.path(), kept.path(), std::filesystem::copy_options::recursive);
+        kept.copy(folder);
         GameRun run(own.address(), number == RESTS ? folder : kept);
         run.command(std::string("network ") + network);
         bool wasTold = false;

@@ -36,13 +36,7 @@ struct WayOnTest : NewPhoneTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     int merchants = 0;
 
-    WayOnTest() : NewPhoneTest(withEvent()) {}
-    static GameServer::Options withEvent()
-    {
-        GameServer::Options options = SERVER;
-        options.event = "festival1"; // whose button lies over the map
-        return options;
-    }
+    WayOnTest() : NewPhoneTest(withEvent("festival1")) {} // whose button lies over the map
 
     /// The player has won the level and brought all that so many houses of its zone need, but did not play them. False
     /// when there are not so many yet.

@@ -223,7 +223,7 @@ TEST_F(ServiceCallerTest, calls_count_once_when_the_game_is_killed_before_it_kno
         session.caller.postAPI("addCoins", coins);
         while (received().empty())
             session.application.play(0.01);
-        std::filesystem::copy(folder.path(), killed.path(), std::filesystem::copy_options::recursive);
+        killed.copy(folder);
     }
     Session session(server, killed, "mara");
     ASSERT_FALSE(session.storage.getUserData()["callsQueue"].items().empty());

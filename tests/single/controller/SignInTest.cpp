@@ -558,8 +558,7 @@ TEST_F(SignInTest, a_world_opens_before_the_eyes_of_whoever_looks_at_them)
 {
     playElsewhere(12);
     const TestFolder phone;
-    std::filesystem::remove_all(phone.path());
-    std::filesystem::copy(folder.path(), phone.path(), std::filesystem::copy_options::recursive);
+    phone.copy(folder);
     playElsewhere(130);
     run.reset();
     run = std::make_unique<GameRun>(server.address(), phone);
