@@ -18,8 +18,7 @@ struct OtherDevice {
     /// The daily pack's.
     void takeGift(int coins) const
     {
-        report("subscriptionAward",
-               Value::record({{"awards", Value::list({Value::record({{"coins", coins}})})}}));
+        report("subscriptionAward", Value::record({{"awards", Value::list({Value::record({{"coins", coins}})})}}));
     }
     /// The levels of an event up to this one.
     void winEvent(int event, int last) const

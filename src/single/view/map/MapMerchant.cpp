@@ -49,8 +49,9 @@ int MapMerchant::parcelOf(int levelNo) const
     if (MapMerchantModel::checkTestLevel(levelNo))
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
-    if ((levelNo == merchant.unopenedLevel() && levelNo != _handedOver) || (isAhead && !merchant.doNotShowGiftsBeforPanel &&
-                                                merchant.canShowTime() && merchant.shouldShowDisabled(levelNo)))
+    if ((levelNo == merchant.unopenedLevel() && levelNo != _handedOver) ||
+        (isAhead && !merchant.doNotShowGiftsBeforPanel && merchant.canShowTime() &&
+         merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
     return 0;
 }
