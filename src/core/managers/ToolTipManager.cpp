@@ -31,7 +31,7 @@ struct ToolTipManager::Tip : Owner {
     Options options;
     DelayedCall showing; // a finger rests on the target
     DelayedCall ending;  // of an answer to a tap
-    Point pressed;       // of the stage, where the finger came down
+    std::optional<Point> pressed; // where the finger came down on the stage, if there was time to see the target
     bool isLeaving = false;
 
     using Owner::later;
@@ -114,7 +114,7 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     const Touch* touch = target ? event.on(*target) : nullptr;
     const bool isInside = touch && target->hitTest(touch->placeIn(*target));
     if (touch && touch->phase == Touch::Phase::BEGAN)
-        tip.pressed = touch->place;
+        tip.pressed = Button::isSeen(*target) ? std::optional(touch->place) : std::nullopt;
     if (isInside && touch->phase != Touch::Phase::ENDED) {
         const auto isNear = [](const auto& each) { return each->showing.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
@@ -125,7 +125,8 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     if (tip.tooltip->parent())
         endReadingLater();
     const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.ending.isPending();
-    const bool isTap = isInside && (touch->place - tip.pressed).length() <= TouchSheet::MIN_MOVE_DISTANCE;
+    const bool isTap =
+        isInside && tip.pressed && (touch->place - *tip.pressed).length() <= TouchSheet::MIN_MOVE_DISTANCE;
     if (isTap && (isOff(*target) || tip.options.isForTaps) && !isSeen)
         answer(tip, touch->place);
     else

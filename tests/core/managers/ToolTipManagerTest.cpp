@@ -67,6 +67,20 @@ TEST_F(ToolTipManagerTest, a_tap_on_a_button_that_is_off_tells_why)
     EXPECT_FALSE(why.parent());
 }
 
+/// The second of two quick taps meets a panel that still comes up, and would leave the answer hanging over another part.
+TEST_F(ToolTipManagerTest, a_tap_on_what_has_only_just_come_is_not_answered)
+{
+    const Ref<Quad> card = root->addChild(make<Quad>(40, 40));
+    card->setPosition(200, 200);
+    toolTips.assignToolTip("First, win this level", *card, {}, {.isForTaps = true});
+    card->renew();
+    for (const bool isSeen : {false, true}) {
+        tapAtOnce({220, 220});
+        play(0.7);
+        EXPECT_EQ(toolTips.getToolTip(*card)->parent() != nullptr, isSeen);
+    }
+}
+
 TEST_F(ToolTipManagerTest, goes_with_its_target)
 {
     const Ref<DisplayObject> shown = tip();
