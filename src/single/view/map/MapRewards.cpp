@@ -5,7 +5,6 @@
 #include "controller/FunnelController.h"
 #include "controller/Wiring.h"
 #include "display/Image.h"
-#include "events/GameEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -74,9 +73,7 @@ MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current()
 {
     _isUnderWay = _game && !ItemsModel::current().lastCollectedItems().empty() &&
                   !AutoPopController::current().isFirstVictory(); // whose things are there at once
-    EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
-    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &MapRewards::finish);
+    listen(Context::dispatcher(), MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
 }
 
 int MapRewards::keysUnderWay(int zone) const

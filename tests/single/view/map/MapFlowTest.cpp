@@ -76,6 +76,9 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     EXPECT_LT(user().shownCoins(), user().coins()) << "they are still to land";
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
+    const int shown = user().shownCoins();
+    run->sleep(40);
+    EXPECT_EQ(user().shownCoins(), shown) << "he has only looked elsewhere, and they still land one by one";
     ASSERT_TRUE(run->tap("chest2"));
     ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isTurnTaken(); }));
     ASSERT_TRUE(becomesFree());
