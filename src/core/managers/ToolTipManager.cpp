@@ -29,8 +29,8 @@ struct ToolTipManager::Tip : Owner {
     Weak<DisplayObject> target;
     Ref<DisplayObject> tooltip;
     Options options;
-    DelayedCall showing; // a finger rests on the target
-    DelayedCall ending;  // of an answer to a tap
+    DelayedCall showing;          // a finger rests on the target
+    DelayedCall ending;           // of an answer to a tap
     std::optional<Point> pressed; // where the finger came down on the stage, if there was time to see the target
     bool isLeaving = false;
 
