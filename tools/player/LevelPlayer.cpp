@@ -181,6 +181,17 @@ void LevelPlayer::tap(const Tile& tile)
     tapAtOnce(_lastTile);
 }
 
+/// Another board may come between two taps.
+void LevelPlayer::tapAll(std::span<ITile* const> tiles)
+{
+    std::vector<Weak<const Tile>> seen;
+    for (const ITile* tile : tiles)
+        seen.emplace_back(static_cast<const Tile*>(tile));
+    for (const auto& tile : seen)
+        if (const Tile* still = tile.get())
+            tap(*still);
+}
+
 void LevelPlayer::tap(const DisplayObject& view)
 {
     tap(view.measure(view.matrixTo(nullptr)).center());
@@ -200,8 +211,7 @@ bool LevelPlayer::takePair()
     const auto pairs = utils.getSelectablePairs();
     if (pairs.empty())
         return false;
-    for (const ITile* tile : pairs.front())
-        tap(static_cast<const Tile&>(*tile));
+    tapAll(pairs.front());
     return true;
 }
 
@@ -218,8 +228,7 @@ bool LevelPlayer::followWay()
                 return grid.isSelectableTile(*tile) && (tiles.size() == 1 || tile->matches(*tiles.front()));
             }))
             return false; // somebody has left the way
-        for (const ITile* tile : tiles)
-            tap(static_cast<const Tile&>(*tile));
+        tapAll(tiles);
         return true;
     }
     return false;

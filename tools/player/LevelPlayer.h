@@ -4,11 +4,13 @@
 #include "display/Geometry.h"
 
 #include <functional>
+#include <span>
 
 class Board;
 class DisplayObject;
 class GameScreen;
 class IMapControl;
+class ITile;
 class Tile;
 
 /// Plays levels of the running game as a person does: by taps on what is on the screen. It needs a held clock.
@@ -61,4 +63,5 @@ private:
 
     static IMapControl* placeOnMap(int level);
     void drag(Point way);
+    void tapAll(std::span<ITile* const> tiles);
 };
