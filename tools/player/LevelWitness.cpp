@@ -8,10 +8,12 @@
 #include "display/Stage.h"
 #include "events/HelperEvent.h"
 #include "events/OpenAlertEvent.h"
+#include "events/ProductEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "model/ProductsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "ui/Button.h"
@@ -57,6 +59,7 @@ LevelWitness::LevelWitness()
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, GameEvent::START_GAME, &LevelWitness::onStart);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
+    listen(dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &LevelWitness::onBuyLives);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
     for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED}) // then it is in stock again
         listen(dispatcher, type, &LevelWitness::onHelperUsed);
@@ -156,10 +159,17 @@ void LevelWitness::checkCoins(double seconds)
 {
     constexpr double LONGEST_WORK = 10;
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
-    if (before > coins)
+    if (before > coins && before - coins != std::exchange(_priceOfLives, 0))
         note(std::to_string(before - coins) + " coins were spent on nothing");
     if (!_bought.empty() && !GamePause::isOn() && (_owed += seconds) > LONGEST_WORK)
         note("nothing came of " + _bought);
+}
+
+/// They are paid for when the server has answered, perhaps in the next level.
+void LevelWitness::onBuyLives(const ProductEvent& event)
+{
+    const ProductVO* lives = ProductsModel::current().getProductById(event.productId);
+    _priceOfLives = lives ? static_cast<int>(lives->price) : 0;
 }
 
 /// It is paid for already. A bomb waits to be thrown.

@@ -8,6 +8,7 @@
 #include <string_view>
 
 struct HelperEvent;
+struct ProductEvent;
 
 /// Watches levels while somebody plays them, and notes what must never happen there: time runs although the board is
 /// covered; an attempt ends twice, or for a reason that nobody can see; nothing on the screen leads on but the loss of
@@ -36,6 +37,7 @@ private:
     int _timeLeft = 0;                // when the board was covered
     double _stuck = 0;                // seconds
     int _coins = 0;
+    int _priceOfLives = 0; // that were ordered last
     std::string _bought; // the booster of which something has to come; "" for none
     double _owed = 0;    // seconds since then
 
@@ -47,6 +49,7 @@ private:
 
     void onStart();
     void onEnd(const GameEvent::End& event);
+    void onBuyLives(const ProductEvent& event);
     void onActivateHelper(const HelperEvent& event);
     void onHelperUsed(const HelperEvent& event);
     bool isSeen(std::string_view alert) const { return _seen.contains(alert); }
