@@ -1,5 +1,7 @@
 #include "controller/CallsMap.h"
+#include "controller/EventsMap.h"
 #include "display/Stage.h"
+#include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
@@ -314,6 +316,27 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
                 other.play(100);
                 expectLevels(other, isMember ? 1 : 0);
             }
+}
+
+/// It would lead out of the first level, which he begins with.
+TEST_F(StartTest, whoever_was_deleted_finds_no_level_of_old_open)
+{
+    GameRun run(server.address(), folder);
+    run.play(6);
+    for (int level = 1; level <= 12; ++level)
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
+    run.play(2);
+    run.tap("Just play");
+    run.play(6);
+    run.loadPanels();
+    Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {13}});
+    run.play(2);
+    ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+    server.deletePlayer(run.user());
+    UserModel::current().addCoins(1); // of which the server will not hear
+    run.play(100);
+    ASSERT_EQ(UserModel::current().maxCompletedLevel(), 0);
+    EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
 /// Of which the server has not heard, nor of a level whose last tile he has taken. Without that it is asked twice who

@@ -582,6 +582,8 @@ void LoadController::takeRecord()
 /// Whoever plays already stays where he is, and hears on his map what is new.
 void LoadController::leadOn(bool isOther, bool isMapOld)
 {
+    if (isOther && ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
+        PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
     const bool isOnMap = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
     const bool isPlaying = std::exchange(_question.isAskedWhilePlaying, false) || isOnMap;
     const bool isGreetedSoon = _news.isRunning() || isOther || !isPlaying;
