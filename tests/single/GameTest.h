@@ -89,15 +89,13 @@ struct GameRun {
     void tellServer() const { serverTime = (Clock::current().unixTime() - clockError) / 1000; }
     static int64_t setClocks(const Device& device)
     {
+        if (device.time == 0)
+            serverTime = Clock::current().unixTime() / 1000;
+        else
+            Clock::current().setUnixTime(device.time);
         if (!device.boot.empty())
             Clock::current().setBoot(device.boot, serverTime * 1000);
-        const int64_t deviceTime = device.time;
-        if (deviceTime == 0) {
-            serverTime = Clock::current().unixTime() / 1000;
-            return 0;
-        }
-        Clock::current().setUnixTime(deviceTime);
-        return deviceTime - serverTime * 1000;
+        return device.time == 0 ? 0 : device.time - serverTime * 1000;
     }
     /// The player sets the device's clock, so many milliseconds ahead of the right time.
     void setDate(int64_t error)

@@ -31,13 +31,14 @@ namespace {
 
 struct Life {
     const char* name;
-    int level;         // that was won last
-    const char* event; // that is open, besides the merchant's
-    int released = 0;  // levels; 0: all
+    int level;                          // that was won last
+    const char* event;                  // that is open, besides the merchant's
+    int released = 0;                   // levels; 0: all
+    const char* network = "network on"; // as a rule
 };
 constexpr Life LIVES[] = {{"a_beginner", 0, ""},
                           {"on_the_road", 25, "festival1"},
-                          {"on_a_journey", 45, "training"},
+                          {"on_a_journey", 45, "training", 0, "network slow 3"},
                           {"a_veteran", 1340, "cave_reset"},
                           {"at_the_end_of_the_road", 20, "", 20}};
 
@@ -66,7 +67,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     std::unique_ptr<LevelWitness> witness;
     int deviceStarts = 1;
     int released = GetParam().released, releases = 0;
-    bool hasTablet = false;
+    bool hasTablet = false, wasDeleted = false;
 
     RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
 
@@ -80,7 +81,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         for (int level = 1; level <= won; ++level)
             CallsMap::current().saveUserData(
                 {.levelNo = level, .score = level == won ? CheatController::MARK : 5000, .stars = 1 + level % 3});
-        run->play(3);
+        run->play(20);
         begin();
         run->play(3);
         ASSERT_EQ(UserModel::current().maxCompletedLevel(), won);
@@ -94,6 +95,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         run = std::make_unique<GameRun>(
             server.address(), folder,
             Device{.time = serverTime * 1000 + clockError, .boot = std::to_string(deviceStarts)});
+        run->command(GetParam().network);
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         Random::current().seed(seed);
         run->play(6);
@@ -105,12 +107,11 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             age();
         };
     }
-    /// Who has played for years has an old phone: its frames are few and uneven.
+    /// An old phone: its frames are few and uneven.
     void age() const
     {
         constexpr double FRAMES[] = {1.0 / 60, 1.0 / 12, 1.0 / 20};
-        if (GetParam().level > 1000)
-            run->application.setFrame(FRAMES[Clock::current().now() / 100 % 3]);
+        run->application.setFrame(FRAMES[Clock::current().now() / 100 % 3]);
     }
 
     // ---- what happens to players
@@ -122,10 +123,11 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         GameRun::setCoins(random.choose(MOST + 1));
     }
 
-    /// The server tells what he has spent elsewhere, too. Whoever catches up is `USER_LOADED` later.
+    /// The server tells what he has spent elsewhere, too, or that he begins anew. Whoever catches up is `USER_LOADED`
+    /// later.
     void onRecord()
     {
-        if (hasTablet && witness)
+        if ((hasTablet || wasDeleted) && witness)
             witness->countCoins();
     }
 
@@ -143,7 +145,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     /// He plays on and buys something on his tablet, and new game data comes out.
     void playElsewhere()
     {
-        if (stored().isNone()) // a guest who has moved into his account, of which only the server knows yet
+        if (stored().isNone() || wasDeleted) // who he is by now, only the server knows
             return;
         constexpr int64_t TIMES[] = {40, 3600, 3 * 86'400};
         const int64_t away = TIMES[random.choose(std::size(TIMES))];
@@ -168,15 +170,36 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         tables.set("LEVELS", levels);
         server.release(tables);
     }
+    void beDeleted()
+    {
+        random.note("deleted");
+        wasDeleted = true;
+        server.deletePlayer(GameRun::user());
+    }
+    /// Its notice leads nowhere, and comes and goes by itself.
+    void waitForServer()
+    {
+        const auto rest = [this](bool isOn) {
+            server.release(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
+                                          {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
+        };
+        random.note("the server rests");
+        rest(true);
+        run->freeze(660);
+        run->play(20);
+        rest(false);
+        run->play(60);
+        witness = std::make_unique<LevelWitness>();
+    }
     void changeSomething()
     {
-        switch (random.choose(17)) {
+        switch (random.choose(20)) {
         case 0:
             return command("network off");
         case 1:
             return command("network deaf");
         case 2:
-            return command("network on");
+            return command(GetParam().network);
         case 3:
             return command("login lost");
         case 4:
@@ -204,6 +227,13 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         case 12:
         case 13:
             return playElsewhere();
+        case 14:
+            random.note("logout");
+            return CallsMap::current().logoutUser();
+        case 15:
+            return beDeleted();
+        case 16:
+            return waitForServer();
         default:
             return;
         }
