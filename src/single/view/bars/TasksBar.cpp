@@ -105,12 +105,20 @@ void TasksBar::tellStable()
 
 // ---- the golden pair
 
+void TasksBar::dispose()
+{
+    for (const Ref<DisplayObject>& gem : std::exchange(_gems, {}))
+        gem->dispose();
+    LevelBar::dispose();
+}
+
 void TasksBar::flyDiamond(ITile& golden)
 {
     Tile& tile = static_cast<Tile&>(golden);
     const Ref<Clip> diamond = tile.goldAnimation();
     if (diamond) {
-        LayersManager::current().maxLayer().adopt(*diamond);
+        LayersManager::current().getLayer(LayersManager::BARS_LAYER)->adopt(*diamond); // below the curtain
+        _gems.push_back(diamond);
         const Point middle = diamond->matrix() * DIAMOND;
         diamond->setPivot(DIAMOND.x, DIAMOND.y);
         diamond->setPosition(middle);

@@ -14,6 +14,7 @@ public:
     inline static Static<bool> HAS_RUNNING_ANIMATION{false};
 
     explicit TasksBar(EventSender& dispatcher);
+    void dispose() override;
 
     /// The middle of its picture, on the stage.
     Point taskPlace() const;
@@ -29,6 +30,7 @@ private:
     Ref<TextField> _amount;
     int _landed = 0; // gems of the golden pair
     int _flying = 0;
+    std::vector<Ref<DisplayObject>> _gems; // that fly, or have landed
     bool _isOver = false;
 
     const TaskControl* control() const;
