@@ -192,6 +192,8 @@ void LevelWitness::onHelperUsed(const HelperEvent& event)
 
 void LevelWitness::onEnd(const GameEvent::End& event)
 {
+    if (!GameModel::current().gameStarted())
+        return; // he was led out of a level that he had won, and now it counts
     if (++_ends > 1)
         note("an attempt ends twice");
     if (!hasReason(event.endType))
