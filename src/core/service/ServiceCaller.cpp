@@ -3,6 +3,7 @@
 #include "codec/Hash.h"
 #include "codec/Json.h"
 #include "codec/XorCipher.h"
+#include "codec/Zlib.h"
 #include "events/ServiceErrorEvent.h"
 #include "managers/StorageManager.h"
 #include "net/Http.h"
@@ -84,7 +85,10 @@ Value queueOf(const Value& record)
 
 ServiceCaller::Answer readAnswer(const HttpAnswer& answer, const std::optional<XorCipher>& cipher)
 {
-    const auto text = cipher ? cipher->decrypt(answer.body) : std::optional(answer.body);
+    const bool isPacked = answer.body.starts_with("\x1f\x8b"); // as no text begins
+    const std::string body =
+        isPacked ? Zlib::unpack(answer.body, Zlib::LARGEST, Zlib::Format::GZIP).value_or("") : answer.body;
+    const auto text = cipher ? cipher->decrypt(body) : std::optional(body);
     const Value value = (text ? Json::read(*text) : std::nullopt).value_or(Value());
     return {answer.isGood() || value["error"] ? value : Value(), answer.status}; // a failure has no other answer
 }
@@ -209,7 +213,8 @@ HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::str
 /// An answer over which the device has slept tells how late it was then. It counts as lost.
 void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd)
 {
-    constexpr size_t LONG = 20'000; // bytes
+    constexpr size_t LONG = 2000; // bytes, perhaps packed
+    request.staysPacked = true;
     const auto end = [onEnd = std::move(onEnd), asked = Clock::current().now()](const Answer& answer) {
         onEnd(Clock::current().now() - asked < Http::LONGEST_CALL ? answer : Answer());
     };

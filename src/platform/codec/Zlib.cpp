@@ -10,7 +10,8 @@ constexpr size_t LARGEST_INPUT = std::numeric_limits<uInt>::max();
 
 int windowBits(Zlib::Format format)
 {
-    return format == Zlib::Format::ZLIB ? MAX_WBITS : -MAX_WBITS;
+    constexpr int GZIP = 16;
+    return format == Zlib::Format::BARE ? -MAX_WBITS : format == Zlib::Format::GZIP ? MAX_WBITS + GZIP : MAX_WBITS;
 }
 
 void setInput(z_stream& stream, std::string_view bytes)

@@ -8,8 +8,8 @@
 /// Packs and unpacks whole buffers.
 class Zlib {
 public:
-    /// BARE has neither head nor checksum, as inside of a zip archive.
-    enum class Format { ZLIB, BARE };
+    /// BARE has neither head nor checksum, as inside of a zip archive; GZIP is how servers pack.
+    enum class Format { ZLIB, BARE, GZIP };
 
     static std::string pack(std::string_view bytes, Format format = Format::ZLIB);
 

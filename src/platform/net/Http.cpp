@@ -66,6 +66,7 @@ struct Http::Call {
         curl_easy_setopt(transfer, CURLOPT_PROXY, "");
         curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
         curl_easy_setopt(transfer, CURLOPT_ACCEPT_ENCODING, "gzip");
+        curl_easy_setopt(transfer, CURLOPT_HTTP_CONTENT_DECODING, request.staysPacked ? 0L : 1L);
         curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, &Call::takeBody);
         curl_easy_setopt(transfer, CURLOPT_WRITEDATA, this);
         curl_easy_setopt(transfer, CURLOPT_HEADERFUNCTION, &Call::takeHeader);

@@ -20,6 +20,8 @@ struct HttpRequest {
     std::string address;
     std::optional<std::string> body = {};
     Fields headers = {};
+    /// A packed answer is handed over as it came: whoever asks unpacks it beside the game.
+    bool staysPacked = false;
 
     /// Hears how many bytes have come, and of how many: 0 if the server does not say.
     std::function<void(int64_t received, int64_t expected)> onProgress = {};
