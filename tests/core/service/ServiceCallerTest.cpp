@@ -8,6 +8,7 @@
 #include "managers/MobileStorageManager.h"
 #include "native/DebugCommands.h"
 #include "net/Http.h"
+#include "utils/StringUtil.h"
 #include "work/Workers.h"
 
 #include <ctime>
@@ -461,7 +462,7 @@ TEST_F(ServiceCallerTest, an_answer_over_which_the_device_has_slept_is_lost)
     constexpr size_t LONG = 100'000;
     constexpr double NIGHT = 8 * 3600;
     for (const bool isLong : {false, true}) {
-        server.announce(Value::record({{"more", std::string(isLong ? LONG : 1, 'a')}}));
+        server.announce(Value::record({{"more", StringUtil::getRandomString(isLong ? LONG : 1)}}));
         Session session(server, folder, "mara");
         std::string outcome;
         Session::network(isLong ? "on" : "slow 2");
