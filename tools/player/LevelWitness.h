@@ -38,8 +38,8 @@ private:
     double _stuck = 0;                // seconds
     int _coins = 0;
     int _priceOfLives = 0; // that were ordered last
-    std::string _bought; // the booster of which something has to come; "" for none
-    double _owed = 0;    // seconds since then
+    std::string _bought;   // the booster of which something has to come; "" for none
+    double _owed = 0;      // seconds since then
 
     void note(const std::string& fault);
     void checkTime(double seconds);

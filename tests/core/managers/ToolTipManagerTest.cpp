@@ -67,7 +67,8 @@ TEST_F(ToolTipManagerTest, a_tap_on_a_button_that_is_off_tells_why)
     EXPECT_FALSE(why.parent());
 }
 
-/// The second of two quick taps meets a panel that still comes up, and would leave the answer hanging over another part.
+/// The second of two quick taps meets a panel that still comes up, and would leave the answer hanging over another
+/// part.
 TEST_F(ToolTipManagerTest, a_tap_on_what_has_only_just_come_is_not_answered)
 {
     const Ref<Quad> card = root->addChild(make<Quad>(40, 40));
