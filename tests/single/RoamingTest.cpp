@@ -298,6 +298,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         };
         for (int second = 0; second < LONGEST && !hasAll(); ++second)
             run->play(1);
+        run->play(0.1); // what has just come is written
         const auto withoutLives = [](std::string sum) {
             const size_t line = sum.find("lives: ");
             return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);

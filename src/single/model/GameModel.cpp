@@ -76,7 +76,10 @@ void GameModel::setState(State state, bool isStoryOn)
 {
     _state = state;
     _isStoryOn = isStoryOn;
-    playing = playing && gameStarted(); // a sign-in may have led out of the level
+    if (playing && !gameStarted()) { // a sign-in has led out of the level, and its questions go with it
+        playing = false;
+        PopUpManager::current().closeAllPanels();
+    }
     _dispatcher.send(SoundEvent::UPDATE_SCREEN);
 }
 

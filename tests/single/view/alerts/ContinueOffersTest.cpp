@@ -2,7 +2,9 @@
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
+#include "events/BoardEvent.h"
 #include "events/GameEvent.h"
+#include "events/ScreenEvent.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -76,6 +78,22 @@ TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
     expectToGoOn();
     EXPECT_EQ(coins(), before - cost);
     EXPECT_EQ(owned(), 0);
+}
+
+/// A sign-in may do so. The countdown would end the next level.
+TEST_F(ContinueOffersTest, go_with_the_level_out_of_which_the_player_is_led)
+{
+    LevelPlayer::endPairs();
+    Context::dispatcher().send(BoardEvent::BOARD_STABLE);
+    ASSERT_TRUE(player.playUntil(isOpen));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    PopUpManager::current().closeAllPanels(); // the level asks again while the curtain comes
+    ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
+    run->play(5);
+    EXPECT_FALSE(isOpen());
+    ASSERT_TRUE(player.openLevel(2));
+    run->play(50);
+    EXPECT_EQ(ending, "");
 }
 
 /// With what it says of its price or its seconds.
