@@ -121,14 +121,17 @@ void SoundsMap::loadStoryMusic(int map)
     loadMusic({storyMusic(map)}, false);
 }
 
-/// Whoever wants none has none fetched.
+/// Whoever wants none has none fetched. It begins once it is there, if it is still the one to be heard.
 void SoundsMap::loadMusic(const Music& music, bool synch)
 {
     if (!musicActive() || !_requested.insert(music.id).second)
         return;
     SoundsManager& sounds = SoundsManager::current();
     sounds.loadSound(*this, music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
-                     [this] { playUnlessSilent(); });
+                     [this, id = music.id] {
+                         if (id == currentMusic().id)
+                             playUnlessSilent();
+                     });
     sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {music.id});
 }
 

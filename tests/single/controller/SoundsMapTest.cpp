@@ -2,6 +2,8 @@
 
 #include "LevelPlayer.h"
 #include "Progress.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
@@ -9,6 +11,8 @@
 #include "model/WorldPlan.h"
 #include "single/GameTest.h"
 #include "sound/Mixer.h"
+#include "view/map/Map.h"
+#include "view/screens/MapScreen.h"
 
 #include <cmath>
 #include <numeric>
@@ -199,6 +203,32 @@ TEST_F(SoundsMapTest, a_level_is_heard_until_the_map_is_there)
         return GameModel::current().mapStarted();
     }));
     EXPECT_EQ(volume, 1);
+}
+
+/// From one map over the story to the next, whose tunes come late on a slow device.
+TEST_F(SoundsMapTest, a_new_world_opens_with_one_tune_at_a_time)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    Progress::reach(WorldPlan::levelsBefore(2));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    run->play(6);
+    PopUpManager::current().closeAllPanels();
+    Map::openWorld(2);
+    const auto isThere = [] { return MapScreen::shownMap() && MapScreen::shownMap()->mapNo() == 2; };
+    std::string last, order;
+    for (int moment = 0; moment < 400 && !isThere(); ++moment) {
+        run->play(0.05);
+        std::string now;
+        for (const char* id : {"mapMusic1", "mapMusic2", "storyMusic2"})
+            if (SoundsManager::current().isPlaying(id) && !SoundsManager::current().isFading(id))
+                now += std::string(id) + " ";
+        if (std::exchange(last, now) != now)
+            order += "/ " + now;
+        if (moment == 100)
+            EXPECT_TRUE(run->tap("closeButton"));
+    }
+    EXPECT_TRUE(isThere());
+    EXPECT_EQ(order, "/ mapMusic1 / storyMusic2 / mapMusic2 ");
 }
 
 /// Each world has a fanfare of its own, and some people want none.
