@@ -2,9 +2,11 @@
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "Progress.h"
+#include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
+#include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
@@ -24,6 +26,7 @@
 #include "view/game/BoardTutorials.h"
 #include "view/map/Map.h"
 #include "view/map/MapGuide.h"
+#include "view/map/MapLevelPoi.h"
 #include "view/panels/events/ExampleEvents.h"
 #include "view/panels/level/LevelStartPanel.h"
 #include "view/panels/tutorial/TutorialPanel.h"
@@ -108,6 +111,18 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
         return {light, beside};
     }
 
+    /// One arrow is enough, and nothing looks out behind the things that a house has got.
+    static void expectCalmMap()
+    {
+        const Map* map = MapScreen::shownMap();
+        if (!map || PopUpManager::current().panelsNo() > 0)
+            return;
+        EXPECT_FALSE(map->layer().childByName("arrow"));
+        for (const auto& [number, house] : map->pois())
+            if (const DisplayObject* sign = house->childByName("sign"); sign && sign->isVisible())
+                EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->slots()).isEmpty()) << number;
+    }
+
     void meet(const TutorialPanel& lesson)
     {
         const TutorialVO step = stepOf(lesson);
@@ -123,6 +138,7 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
         }
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
             return;
+        expectCalmMap();
         const std::string before = below();
         const Point sentence = sentenceOf(lesson);
         const bool isRead = step.type == TutorialVO::Type::SIMPLE_CLICK;
@@ -503,5 +519,37 @@ TEST_P(LessonsTest, in_later_levels)
 
 INSTANTIATE_TEST_SUITE_P(Who, LessonsTest, testing::ValuesIn(DEEDS),
                          [](const auto& deed) { return std::string(deed.param.second); });
+
+struct MerchantsMorningTest : GameTest {
+    MerchantsMorningTest() : GameTest(withEvent("merchant")) { isTaught = true; }
+};
+
+/// The game was started anew, and the merchant says why he is here.
+TEST_F(MerchantsMorningTest, one_arrow_points_at_a_house_that_is_ready)
+{
+    constexpr int WON = 10;
+    for (int level = 1; level <= WON; ++level)
+        CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+    CallsMap::current().saveUserData({.levelNo = LevelsModel::FIRST_HOUSE, .score = 500, .stars = 1});
+    run->play(1);
+    start();
+    run->loadPanels();
+    for (const RequiredItem& item : LevelsModel::current().getLevel(LevelsModel::SECOND_HOUSE)->requiredItems)
+        ItemsModel::current().addItem(item.name, item.amount + 3, "1");
+    Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    bool hasCome = false;
+    for (int looks = 0; looks < 60 && !MapPlayer::hint(); ++looks) {
+        run->play(0.5);
+        if (EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name))
+            hasCome = run->tap("Continue");
+        else
+            PopUpManager::current().closeAllPanels();
+    }
+    EXPECT_TRUE(hasCome);
+    run->play(2);
+    EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("poi2_advance"));
+    EXPECT_FALSE(MapScreen::shownMap()->layer().childByName("arrow")) << "the lesson has its own";
+}
 
 } // namespace

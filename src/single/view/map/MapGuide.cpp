@@ -121,12 +121,13 @@ bool MapGuide::isLessonDue()
 
 void MapGuide::runLesson()
 {
-    if (!TutorialsModel::lessonAt("returnToMap"))
-        showArrow(MapNextStep::wayOn());
-    else if (isBusy())
+    const bool isNext = TutorialsModel::lessonAt("returnToMap");
+    if (TutorialsModel::isTutorialDisplayed() || (isNext && isBusy()))
         later(ASK_AGAIN, &MapGuide::runLesson);
-    else
+    else if (isNext)
         teach("returnToMap", &MapGuide::keepArrow);
+    else
+        showArrow(MapNextStep::wayOn());
 }
 
 void MapGuide::runLevelStartLesson()

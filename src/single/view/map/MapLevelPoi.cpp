@@ -155,6 +155,7 @@ void MapLevelPoi::showItemTargets()
     _itemTargets = parent()->addChild(make<PoiToolTip>(_levelNo));
     _itemTargets->setTouchable(true);
     _itemTargets->update(true);
+    updateSign();
     _isBreaking = !_itemTargets->checkToShowLock();
     const Point own = offset("tooltip");
     const Point place = own == Point() ? pos() : position() + own;
@@ -183,6 +184,7 @@ void MapLevelPoi::removeItemTargets()
     setTouchable(true); // as that would have done
     DisplayUtil::clearTouchActions(*_itemTargets);
     DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), TARGETS_GO);
+    updateSign();
 }
 
 void MapLevelPoi::hideItemTargets()

@@ -37,6 +37,13 @@ void SlotNode::showSign(std::function<void()> onTap)
         {.onRelease = [onTap = std::move(onTap)](Point) { onTap(); }, .noCanDo = true, .viewObject = _sign.get()});
     _sign->setPivot(_sign->width() / 2, _sign->height() / 2);
     _sign->setPosition(offset("sign"));
+    updateSign();
+}
+
+void SlotNode::updateSign()
+{
+    if (_sign)
+        _sign->setVisible(slots().isEmpty());
 }
 
 void SlotNode::addRooms(MapRooms& rooms) const

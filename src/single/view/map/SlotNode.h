@@ -26,6 +26,8 @@ protected:
     void showSign(std::function<void()> onTap);
     Point signTop() const;
     void removeSign(double seconds);
+    /// It steps back while the slots hang there.
+    void updateSign();
 
     /// The icon lies on the map. Its size becomes that of the slot's.
     void flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon, double seconds,
