@@ -66,6 +66,7 @@ void MapLock::showGate()
         setPosition(isOpened() ? lock->posOpened : lock->posClosed);
 }
 
+/// A tap on a gate that is locked is answered by its keys.
 void MapLock::showToolTip()
 {
     if (!button)
@@ -77,7 +78,7 @@ void MapLock::showToolTip()
                                   {.offset = TEXT_OFFSET});
     const Ref<GateToolTip> keys = make<GateToolTip>(_lockNo, true);
     keys->update();
-    tips.assignCustomToolTip(keys, *button, {});
+    tips.assignCustomToolTip(keys, *button, {.isForTaps = _state == State::CLOSED});
 }
 
 void MapLock::onTap()
@@ -121,6 +122,7 @@ void MapLock::showItemTargets()
     _itemTargets = parent()->addChild(make<GateToolTip>(_lockNo));
     _itemTargets->setTouchable(true);
     _itemTargets->update(true);
+    updateSign();
     _itemTargets->setPosition(pos() - Point{_itemTargets->width() / 2, _itemTargets->height()});
     tweenFrom(*_itemTargets, FADE, {.alpha = 0});
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point place) { onTargetsTap(place); }});
@@ -141,6 +143,7 @@ void MapLock::removeItemTargets()
         return;
     DisplayUtil::clearTouchActions(*_itemTargets);
     DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), FADE);
+    updateSign();
 }
 
 /// With the keys that it has got so far.

@@ -296,6 +296,23 @@ TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
               LangManager::current().getLang("poi" + std::to_string(house.level)) + "\nUnlocks at level 21");
 }
 
+TEST_F(MapFlowTest, a_tap_on_a_grey_gate_shows_its_keys)
+{
+    Progress::reach(12);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    MapLock& gate = *MapScreen::shownMap()->lock(2);
+    ASSERT_EQ(gate.state(), MapLock::State::CLOSED);
+    MapScreen::shownMap()->camera().zoomMap(gate.pos(), false);
+    run->play(1);
+    player.tap(gate.bounds(Context::stage()).center());
+    run->play(0.5);
+    const auto* keys = dynamic_cast<const GateToolTip*>(ToolTipManager::current().getToolTip(*gate.childAt(0)));
+    ASSERT_TRUE(keys);
+    EXPECT_TRUE(keys->parent());
+    EXPECT_TRUE(isFree()) << "no panel opens";
+}
+
 /// As a newcomer comes to his first house: its last item has just landed.
 TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
 {
