@@ -54,7 +54,8 @@ function atlasStep(art, list, { name: atlas, scale, pictures: names }) {
 
 export function steps(content) {
     const art = path.join(content, 'art'), list = readList(content), definitions = new Definitions(art);
-    const fileOf = picture => path.join(art, `${picture}.svg`), parts = new Map();
+    const fileOf = picture => path.join(art, `${picture}.svg`), parts = new Map(), mistakes = definitions.mistakes();
+    if (mistakes.length) throw new AggregateError(mistakes);
     for (const { scale, pictures } of list.atlases)
         for (const picture of pictures) {
             const target = partOf(picture, scale);

@@ -105,6 +105,7 @@ test('a change draws again only what shows it, and what is no longer named goes'
     fs.rmSync(graphics('one.png'));
     assert.deepEqual(await redrawn({}), ['one.png', 'one.xml']);
     delete list.atlases.two;
+    fs.rmSync(path.join(content, 'art/c.svg'));
     assert.deepEqual(await redrawn({ 'atlases.json': list }), []);
     assert(!fs.existsSync(graphics('two.png')) && !fs.existsSync(graphics('two.xml')));
 });
@@ -128,22 +129,22 @@ test('a picture goes where it is named most closely; each world has atlases and 
 });
 
 test('every mistake is one line with its place, and leaves nothing half-made', async () => {
-    const alone = ['filter', 'kind', 'name', 'icon', 'colour', 'size', 'grid', 'broken', 'shared', 'good'];
+    const alone = ['filter', 'kind', 'name', 'icon', 'colour', 'style', 'font', 'size', 'grid', 'broken', 'good'];
     write({
         'atlases.json': `{"atlases": {
             "huge": { "scale": 1, "pictures": ["wide"] },
             ${alone.map(name => `"${name}": { "pictures": ["${name}"] }`)}
         }}`,
-        'art/defs.svg': '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n</defs></svg>',
         'art/filter.svg': svg(4, 4, '<filter id="f">\n<feComposite operator="arithmetic"/></filter>'),
         'art/kind.svg': svg(4, 4, '<g id="soft"/>\n<g filter="url(#soft)"/>'),
         'art/name.svg': svg(4, 4, '<rect width="4" height="4" fill="url(#goldd)"/>'),
         'art/icon.svg': svg(4, 4, '\n<use href="icon:bomp" width="4"/>'),
         'art/colour.svg': svg(4, 4, '<rect width="4" height="4" stroke="none" fill="undefined"/>'),
+        'art/style.svg': svg(4, 4, '<rect width="4" height="4" style="stroke:none;fill:#FFF0"/>\n<image href="photo.png"/>'),
+        'art/font.svg': svg(4, 4, '\n<text font-family="Comic">A</text>'),
         'art/size.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"></svg>',
         'art/grid.svg': svg(4, 4, '', ' data-grid="2,2,4,4"'),
         'art/broken.svg': svg(4, 4, '<g>\n</p>'),
-        'art/shared.svg': svg(4, 4, '<use href="#tree"/>'),
         'art/good.svg': svg(4, 4, ''),
         'art/wide.svg': svg(2100, 4, '<rect width="2100" height="4"/>'),
     });
@@ -157,12 +158,24 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'content/art/size.svg:1: has no size',
         'content/art/grid.svg:1: data-grid="2,2,4,4"',
         'content/art/broken.svg:3: can\'t be drawn',
-        'content/art/defs.svg:4: nothing is called "leav"',
+        'content/art/style.svg:2: "#FFF0" is no colour',
+        'content/art/style.svg:3: "photo.png" would be missing',
+        'content/art/font.svg:3: no font is called "Comic"',
         'content/atlases.json:2: "huge" does not fit',
     ])
         assert.equal(lines.filter(line => line.startsWith(start) && !line.includes('\n')).length, 1, `${start}\n${lines.join('\n')}`);
-    assert.equal(lines.length, 10, lines.join('\n'));
+    assert.equal(lines.length, 12, lines.join('\n'));
     assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
+
+    // What all pictures share is looked at before any is drawn.
+    const defs = '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n<g id="sky">\n<rect fill="#12345"/></g>\n<g id="sea">\n<g>\n</g>\n</defs></svg>';
+    write({ 'art/defs.svg': defs });
+    assert.deepEqual((await build({ out, content })).map(line => line.replace(/[;,].*/, '')), [
+        'content/art/defs.svg:4: nothing is called "leav"',
+        'content/art/defs.svg:6: "#12345" is no colour',
+        'content/art/defs.svg:7: "sea" has 2 tags that open and 1 that close',
+    ]);
+    for (const name of alone.slice(0, -1).concat('wide', 'defs')) fs.rmSync(path.join(content, `art/${name}.svg`));
 
     write({ 'atlases.json': '{\n"atlases": { "gone": { "pictures": ["good", "missing"] },\n"empty": { "pictures": ["nowhere/"] } } }' });
     assert.deepEqual((await build({ out, content })).map(line => line.replace(/;.*/, '')), [

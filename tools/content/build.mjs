@@ -16,7 +16,7 @@ import path from 'path';
 import { fork } from 'child_process';
 import { createHash } from 'crypto';
 import { fileURLToPath, pathToFileURL } from 'url';
-import { linesOf } from './mistake.mjs';
+import { linesOf, Mistake } from './mistake.mjs';
 
 const here = path.dirname(fileURLToPath(import.meta.url)), root = path.join(here, '../..');
 
@@ -82,6 +82,17 @@ function sign(steps) {
     };
     for (const step of steps) visit(step);
     return [...signed];
+}
+
+/// Files that somebody has added, and that no step reads. Notes, and what whole folders share, may lie there.
+function strangersIn(content, steps) {
+    const known = new Set(steps.flatMap(step => step.sources).map(file => path.resolve(file)));
+    const isForAll = file => /(^|\/)\.|\.(md|txt)$|~$|^(atlases\.json|art\/(defs|things)\.svg|characters\/.*|texts\/(glossary-\w+|items)\.tsv)$/.test(file);
+    return fs.readdirSync(content, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
+        .map(entry => path.join(entry.path, entry.name))
+        .filter(file => !known.has(file) && !isForAll(path.relative(content, file)))
+        .map(file => new Mistake(file, 1, file.endsWith('.svg') ? 'this picture is in no atlas; name it, or its folder, in content/atlases.json'
+            : 'nothing reads this file; tools/content/README.md tells how others of its kind are called'));
 }
 
 /// For files that live no longer than a step; it goes with this process, however a step ends.
@@ -231,16 +242,17 @@ export async function build({ out, content, jobs = usualJobs(), cache, log = () 
     };
     const remove = targets => targets.forEach(target => fs.rmSync(path.join(out, target), { force: true }));
 
-    const steps = sign(await collectSteps(content, mistakes));
+    const found = await collectSteps(content, mistakes);
+    if (mistakes.length) return mistakes; // steps would wait for those of another module
+    const steps = sign(found);
+    mistakes.push(...linesOf(new AggregateError(strangersIn(path.resolve(content), steps)), content));
     const complete = step => step.targets.every(target => fs.existsSync(path.join(out, target)));
     const stale = steps.filter(step => made[step.name]?.signature !== step.signature || !complete(step));
     fs.mkdirSync(out, { recursive: true });
 
-    if (!mistakes.length) {
-        const targets = new Set(steps.flatMap(step => step.targets)), names = new Set(steps.map(step => step.name));
-        remove(Object.values(made).flatMap(step => step.targets).filter(target => !targets.has(target)));
-        for (const name of Object.keys(made)) if (!names.has(name)) delete made[name];
-    }
+    const targets = new Set(steps.flatMap(step => step.targets)), names = new Set(steps.map(step => step.name));
+    remove(Object.values(made).flatMap(step => step.targets).filter(target => !targets.has(target)));
+    for (const name of Object.keys(made)) if (!names.has(name)) delete made[name];
     for (const step of stale) delete made[step.name];
     save(); // a run that is broken off makes them again
     const toMake = stale.filter(step => {

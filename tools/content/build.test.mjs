@@ -52,3 +52,13 @@ test('who ends the build leaves nothing behind', async () => {
         if (!whole) process.kill(-run.pid);
     }
 });
+
+test('a file that nothing reads is named', async () => {
+    for (const file of ['art/icons/new.svg', 'sound/tap.wav', 'sound/FORMAT.md', '.DS_Store']) {
+        fs.mkdirSync(path.dirname(path.join(content, file)), { recursive: true });
+        fs.writeFileSync(path.join(content, file), '<svg/>');
+    }
+    fs.rmSync(`${content}/sound/song.score`);
+    assert.deepEqual((await build({ out, content })).map(line => line.replace(/;.*/, '')).sort(),
+        ['content/art/icons/new.svg:1: this picture is in no atlas', 'content/sound/tap.wav:1: nothing reads this file']);
+});

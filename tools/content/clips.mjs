@@ -7,6 +7,7 @@ import { execFileSync } from 'child_process';
 import { layOut } from './art/packing.mjs';
 import { encode } from './art/png.mjs';
 import { Definitions, draw } from './art/svg.mjs';
+import { FAMILIES } from './fonts.mjs';
 import { WORLDS } from './levels/world.mjs';
 import { lineAt, Mistake, readJson } from './mistake.mjs';
 
@@ -63,6 +64,8 @@ class Check {
         this.words(part, PART, 'a part');
         if (part.picture && !this.drawings.get(part.picture).exists)
             this.tell(part.picture, `there is no picture "${part.picture}"; draw ${part.picture}.svg beside this file or in content/art`);
+        if (part.font && !(part.font in FAMILIES))
+            this.tell(part.font, `no font is called "${part.font}"; there are ${Object.keys(FAMILIES).join(', ')}`);
         if (part.clip && !this.timelines[part.clip])
             this.tell(part.clip, `there is no timeline "${part.clip}"; write ${part.clip}.json beside this file`);
         if (part.in && !names.has(part.in)) this.tell(part.in, `no part before this one is called "${part.in}"`);

@@ -43,7 +43,8 @@ test('every mistake is one line with its place and what to do', async () => {
         { "frame": 2, "trun": 5 },
         { "frame": 2, "ease": "backout" } ] },
     { "clip": "Glow", "color": "red" },
-    { "clip": "Blink", "on": [2, 6] }
+    { "clip": "Blink", "on": [2, 6] },
+    { "text": "1", "font": "Serif" }
   ]
 }`,
         'clips/One/Blink.json': '{ "frames": 4 }',
@@ -59,6 +60,7 @@ test('every mistake is one line with its place and what to do', async () => {
         'content/clips/One/Chest.json:9: there is no timeline "Glow"',
         'content/clips/One/Chest.json:9: a color is written "#1FA6B4"',
         'content/clips/One/Chest.json:10: Blink begins anew on the last of these frames',
+        'content/clips/One/Chest.json:11: no font is called "Serif"',
     ]);
 });
 

@@ -26,7 +26,7 @@ const isForServer = name => name.startsWith('SERVER_')
 
 const TABLES = 'parts/data/', LAYOUTS = 'parts/layout/';
 const MAKERS = [levels, maps, shapes, sound, texts];
-const SCHEMA = new URL('./tables/schema.json', import.meta.url);
+const SCHEMA = new URL('./tables/schema.json', import.meta.url), LAYOUT_SCHEMA = new URL('./layout/schema.json', import.meta.url);
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..');
 
 function jsonFilesIn(folder) {
@@ -78,7 +78,8 @@ async function makeData(out, layouts, tables, made, outside) {
     for (const file of parts(TABLES)) put(...read(file), file);
     if (layouts.length)
         attempt(() => {
-            const layout = layoutOf(layouts);
+            const rules = new Rules(LAYOUT_SCHEMA), layout = layoutOf(layouts, rules);
+            rules.finish();
             for (const [name, records] of parts(LAYOUTS).map(read)) layout[name] = { ...layout[name], ...records };
             put('LAYOUT', layout, path.dirname(layouts[0]));
         });

@@ -81,8 +81,14 @@ const SLIPS = {
         ['{"id": "3", "platformId": "k.3", "award": {"coins": 100}},', '"price" is missing here; add it'],
         ['{"id": "4", "platformId": "k.4", "price": "1.99", "award": {"coins": "100"}},',
             '"1.99" does not fit here; write it like "$1.99"', '"100" does not fit here; write a whole number'],
-        ['{"id": "5", "platformId": "k.5", "price": "$1.99", "award": {"trigger": "9"}, "locale": "product_5"}]}}}',
+        ['{"id": "5", "platformId": "k.5", "price": "$1.99", "award": {"trigger": "9"}, "locale": "product_5"},',
             'there is no product 9; correct this, or add it first', 'there is no text product_5; correct this, or add it first'],
+        ['{"id": "6", "platformId": "k.6", "price": "$1.99", "award": {"coins": 100}, "priceCut": 20}],', 'it is never shown here; remove it'],
+        ['"sale": "christmas"},', '"christmas" means nothing here; there are valentines, thanksgiving, spring, general, patrick, halloween, xmas, easter'],
+        ['"specialOffer": {"packages": [{"id": "7", "platformId": "k.7", "price": "$1.99", "award": {"coins": 100}},',
+            '2 stand here; write 1 or less (no more are shown)'],
+        ['{"id": "8", "platformId": "k.8", "price": "$1.99", "award": {"coins": 100}}]}},'],
+        ['"SERVER_PROGRESSIVE_SALE": {"defaultClientCooldown": 3600, "pause": 3600, "saleId": "1"}}', 'there is no offer of progressivePanel 1; correct this, or add it first'],
     ],
     events: [
         ['{"SERVER_LIVE_OPS": ['],
@@ -144,6 +150,17 @@ test('a translation has the markers of the English text, and no keys of its own'
     ]);
 });
 
+test('a table of texts that a spreadsheet has changed is refused', async () => {
+    const mistakesIn = async table => {
+        write({ ...texts({ 'texts/en.tsv': table }), 'layout/Map.json': '{}' });
+        return (await build({ out, content })).map(line => line.replace(/;.*/, ''));
+    };
+    const table = 'key\ttext\tnote\nplay\tPlay\t\nletter\t"Dear Kel, café!"\t\n';
+    assert.deepEqual(await mistakesIn(table), []);
+    assert.deepEqual(await mistakesIn(table.replace(/".*"/, '""$&""')), ['content/texts/en.tsv:3: quotation marks stand around texts, and twice in them']);
+    assert.deepEqual(await mistakesIn(Buffer.from(table, 'latin1')), ['content/texts/en.tsv:3: a letter is lost here']);
+});
+
 test('a text that is not yet translated is shown in English', async () => {
     const all = texts({ 'texts/en.tsv': 'key\ttext\tnote\nplay\tPlay\tbutton\n', 'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\n' });
     write({ ...all, 'layout/Map.json': '{}' });
@@ -185,4 +202,20 @@ test('layouts may name colours and take over styles', async () => {
     const { LAYOUT } = JSON.parse(fs.readFileSync(made('assets/mobileData.json')));
     assert.deepEqual(LAYOUT.Map.txtTitle, { size: 66, color: 0, offsets: { x: 1 }, x: 5 });
     assert.equal(LAYOUT.Styles.title.color, 0x4b2147);
+});
+
+test('a slip in a layout is named by its line', async () => {
+    write({ 'layout/Map.json': `{
+        "closeButton": {"left": 5, "y": 0},
+        "txtTitle": {"font": "Kelmara Txt", "widht": 20, "label": {"x": 1}},
+        "txtBody": {"color": "#4B214"},
+        "txtTime": {"x": "5"}}` });
+    const members = /there are like, x, y, width, .*/;
+    assert.deepEqual((await build({ out, content })).map(line => line.replace(members, 'there are …')).sort(), [
+        'content/layout/Map.json:2: "left" means nothing here; there are …',
+        'content/layout/Map.json:3: "Kelmara Txt" means nothing here; perhaps it is "Kelmara Text"',
+        'content/layout/Map.json:3: "widht" means nothing here; perhaps it is "width"',
+        'content/layout/Map.json:4: "#4B214" does not fit here; write it like "#4B2147"',
+        'content/layout/Map.json:5: "5" does not fit here; write a number',
+    ]);
 });

@@ -7,7 +7,7 @@ import { createRequire } from 'module';
 const require = createRequire(import.meta.url);
 
 /// Each family's fonts in the order in which a character is looked for: package, weight, alphabets.
-const FAMILIES = {
+export const FAMILIES = {
     'Kelmara Display': [
         ['baloo-2', 800, ['latin', 'latin-ext']],
         ['m-plus-rounded-1c', 900, ['greek', 'cyrillic', 'cyrillic-ext']],

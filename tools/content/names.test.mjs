@@ -5,6 +5,7 @@ import path from 'node:path';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { readList } from './art/list.mjs';
+import { FAMILIES } from './fonts.mjs';
 import { untranslated } from './texts.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), source = path.join(root, 'src/single');
@@ -96,10 +97,21 @@ test('the schema of the tables has the names that the program knows', () => {
         ['HelpersModel.h', /_TYPE = "(\w+)"/g, HELPERS.items.items[1].enum],
         ['AdMediationModel.h', / AD_\w+ = "(\w+)"/g, placement.enum],
         ['ProductCatalogue.h', /_TYPE = "(\w+)"/g, Object.keys(SERVER_PRODUCTS.properties)],
+        ['ProductCatalogue.h', /SALE_\w+ = "(\w+)"/g, ['coinsPanel', 'specialOffer'].flatMap(shelf => SERVER_PRODUCTS.properties[shelf].properties.sale.enum)],
         ['vos/LiveOpVO.h', /TYPE_\w+ = "(\w+)"/g, event.properties.type.enum],
     ]) {
         const known = [...fs.readFileSync(path.join(source, 'model', header), 'utf8').matchAll(constants)].map(([, name]) => name);
         assert.deepEqual([...names].sort(), known.sort(), header);
     }
     assert.deepEqual(trigger.enum.filter(name => !occasions.some(told => told.name === name)), []);
+});
+
+test('the schema of the layouts has what the program reads, and its fonts', () => {
+    const { part: { properties } } = JSON.parse(fs.readFileSync(path.join(root, 'tools/content/layout/schema.json'), 'utf8')).definitions;
+    const core = name => fs.readFileSync(path.join(root, 'src/core', name), 'utf8');
+    const read = [[core('utils/TextStyle.cpp'), /\bstyle\.(\w+)/g], [core('utils/LayoutManager.cpp'), /record\["(\w+)"\]/g], [core('ui/Parts.cpp'), /\["(\w+)"\]/g]]
+        .flatMap(([code, reading]) => [...code.matchAll(reading)].map(([, name]) => name)).filter(name => name !== 'offsets');
+    const ofOneView = Object.keys(properties).filter(name => quoted.some(({ text }) => text.endsWith(`.${name}`)));
+    assert.deepEqual(Object.keys(properties).sort(), [...new Set(['like', ...read, ...ofOneView])].sort());
+    assert.deepEqual(properties.font.enum, Object.keys(FAMILIES));
 });

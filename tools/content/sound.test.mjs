@@ -87,6 +87,8 @@ test('every mistake in a score is one line with its place and what to do', async
     score('head', 'kind bang\nbar fast\npart wood bambo\npart air air wide 3\nfoo 3\nair | a5 |');
     score('notes', `${TAP}wood | h5 a5 | [a5 d6 |\nsteel | a5 |\nwood | a5`);
     score('later', `${TAP}part air air\nwood | a5 | x | 1 |\nair | a5 |`);
+    score('short', `${TAP}length 0.7\nwood | a5 |`);
+    score('mute', `${TAP}length 20\nwood | . a5 |`);
     const mistakes = await build({ out, content });
     assert.deepEqual(mistakes.map(line => line.split('; ')[0]).sort(), [
         'content/sound/head.score:1: there is no kind "bang"',
@@ -97,9 +99,11 @@ test('every mistake in a score is one line with its place and what to do', async
         'content/sound/later.score:5: "1" is a tone of a chord',
         'content/sound/later.score:5: "x" is no note',
         'content/sound/later.score:6: "air" has 1 bars, but the section has 3',
+        'content/sound/mute.score:4: nothing is heard of it',
         'content/sound/notes.score:4: a "[" is never closed',
         'content/sound/notes.score:5: there is no part "steel"',
         'content/sound/notes.score:6: the last bar is not closed',
+        'content/sound/short.score:4: "length" can\'t be 0.7',
     ]);
 
     score('twin', `${TAP}makes later\nwood | a5 |`);

@@ -4,7 +4,7 @@
 
 import fs from 'fs';
 import path from 'path';
-import { Mistake } from './mistake.mjs';
+import { lineAt, Mistake } from './mistake.mjs';
 
 const LANGUAGES = ['en', 'es', 'de', 'fr', 'nl', 'it', 'pt', 'tr', 'el', 'sv', 'nb'];
 
@@ -16,11 +16,23 @@ const markersOf = text => (text.match(/%\d+|%n|\|[cC]/g) ?? []).map(marker => ma
 const lengthOf = (text, tap) => [...text.replace(/%(\d+|n)/g, ' ').replace(/\|[cC]/g, tap)].length;
 const roomIn = note => Number(note?.match(/^\w+ (\d+)/)?.[1] ?? Infinity);
 
+/// What spreadsheets do to a table.
+function checkFormat(file, table) {
+    for (const [slip, text] of [
+        [/^"|""/m, 'quotation marks stand around texts, and twice in them; save the table as text with tabs, without quotes around its cells'],
+        [/\uFFFD/, 'a letter is lost here; save the table as UTF-8'],
+    ]) {
+        const at = table.search(slip);
+        if (at >= 0) throw new Mistake(file, lineAt(table, at), text);
+    }
+}
+
 function readTexts(file, mistakes) {
-    const texts = new Map();
-    if (!fs.existsSync(file)) mistakes.push(new Mistake(file, 0, 'this language is missing; begin it with a copy of en.tsv'));
+    const texts = new Map(), table = fs.existsSync(file) ? fs.readFileSync(file, 'utf8') : '';
+    checkFormat(file, table);
+    if (!table) mistakes.push(new Mistake(file, 0, 'this language is missing; begin it with a copy of en.tsv'));
     else
-        fs.readFileSync(file, 'utf8').split(/\r?\n/).forEach((row, index) => {
+        table.split(/\r?\n/).forEach((row, index) => {
             if (index === 0 || !row) return; // the head, the end
             const [key, text, note] = row.split('\t');
             const tell = what => mistakes.push(new Mistake(file, index + 1, what));

@@ -6,7 +6,7 @@ import { createRequire } from 'module';
 import { renderAsync } from '@resvg/resvg-js';
 import { guidesIn, putGuides } from './guides.mjs';
 import { icon, ICONS } from './icons.mjs';
-import { FONTS, fontFiles } from '../fonts.mjs';
+import { FAMILIES, FONTS, fontFiles } from '../fonts.mjs';
 import { lineAt, Mistake } from '../mistake.mjs';
 
 const PAINTER = createRequire(import.meta.url).resolve('@resvg/resvg-js/package.json');
@@ -27,6 +27,20 @@ export class Definitions {
 
     get(id) {
         return this._parts.get(id);
+    }
+
+    /// What is wrong with them: whoever waits for the pictures that use one hears it after minutes.
+    mistakes() {
+        return [...this._parts].flatMap(([id, { xml, file, line }]) => {
+            const [opened, closed] = [/<\w+(?:[^>]*[^/>])?>/g, /<\//g].map(tag => xml.match(tag)?.length);
+            return opened === closed ? mistakesIn(file, xml, line, this.tagFrom(xml))
+                : new Mistake(file, line, `"${id}" has ${opened ?? 'no'} tags that open and ${closed ?? 'none'} that close; mend them`);
+        });
+    }
+
+    /// The tag that bears an id, in this drawing or else here.
+    tagFrom(xml) {
+        return id => tagOf(xml, id) ?? tagOf(this._parts.get(id)?.xml ?? '', id);
     }
 
     /// All that a picture uses from here, straight or by way of another definition.
@@ -76,7 +90,8 @@ const KINDS = {
 
 const tagOf = (xml, id) => new RegExp(`<(\\w+)[^>]*\\sid="${id}"`).exec(xml)?.[1];
 
-/// What can't be drawn right, or not at all. `tagOf(id)` tells what is defined by that name.
+/// What can't be drawn right, or not at all. `tagOf(id)` tells what is defined by that name. Icons are known once there is
+/// an `out`.
 function mistakesIn(file, xml, firstLine, tagOf, out) {
     const found = [];
     const tell = (match, text) => found.push(new Mistake(file, firstLine + lineAt(xml, match.index) - 1, text));
@@ -88,10 +103,14 @@ function mistakesIn(file, xml, firstLine, tagOf, out) {
         const tag = tagOf(match[2]), kinds = KINDS[match[1]];
         if (tag && kinds && !kinds.includes(tag)) tell(match, `"${match[2]}" is a <${tag}>; ${match[1]} wants a <${kinds[0]}>`);
     }
-    for (const match of xml.matchAll(/\s(?:fill|stroke|stop-color|flood-color)="(?!none"|url\(#|#(?:[\da-f]{3}){1,2}")([^"]*)"/gi))
+    for (const match of xml.matchAll(/[\s";](?:fill|stroke|stop-color|flood-color)(?:="|:\s*)(?!none|url\(#|#(?:[\da-f]{3}){1,2}[\s";])([^";]*)/gi))
         tell(match, `"${match[1]}" is no colour, and would be black; write it like "#4B2147"`);
+    for (const match of xml.matchAll(/<image[^>]*href="(?!data:)([^"]*)"/g))
+        tell(match, `"${match[1]}" would be missing; draw it, or embed it`);
+    for (const match of xml.matchAll(/\sfont-family="([^"]*)"/g))
+        if (!(match[1] in FAMILIES)) tell(match, `no font is called "${match[1]}", and the text would be missing; there are ${Object.keys(FAMILIES).join(', ')}`);
     for (const match of xml.matchAll(/<use[^>]*href="icon:([^"]*)"/g))
-        if (!icon(out, match[1]))
+        if (out && !icon(out, match[1]))
             tell(match, `no icon is called "${match[1]}"; see icon-sets.iconify.design/fluent-emoji`);
     return found;
 }
@@ -100,10 +119,9 @@ function mistakesIn(file, xml, firstLine, tagOf, out) {
 function complete(file, drawing, definitions, out) {
     const text = putGuides(file, drawing, definitions.art);
     const used = definitions.usedBy(text), icons = new Map();
-    const commonTag = id => tagOf(definitions.get(id)?.xml ?? '', id);
-    const mistakes = mistakesIn(file, text, 1, id => tagOf(text, id) ?? commonTag(id), out);
+    const mistakes = mistakesIn(file, text, 1, definitions.tagFrom(text), out);
     for (const { xml, file: place, line } of used.values())
-        mistakes.push(...mistakesIn(place, xml, line, id => tagOf(xml, id) ?? commonTag(id), out));
+        mistakes.push(...mistakesIn(place, xml, line, definitions.tagFrom(xml), out));
     if (mistakes.length) throw new AggregateError(mistakes);
 
     const putIcons = xml => xml.replace(/<use([^>]*?)\shref="icon:([^"]+)"([^>]*?)\/>/g, (_, before, name, after) => {

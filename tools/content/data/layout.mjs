@@ -1,7 +1,6 @@
 import fs from 'fs';
 import path from 'path';
 import { Mistake, lineAt } from '../mistake.mjs';
-import { readJson } from './json.mjs';
 
 const isRecord = value => typeof value === 'object' && value !== null && !Array.isArray(value);
 const at = (tree, key) => key.split('.').reduce((value, name) => (isRecord(value) ? value[name] : undefined), tree);
@@ -10,11 +9,11 @@ const UNSEEN = 0.001; // the game takes an alpha of 0 for one that is not told
 
 /// All views' places and text styles in one tree, each file under its own name.
 /// A colour may be written as "#4B2147". A record that says "like": "Styles.title" takes over all that it does not say itself.
-export function layoutOf(files) {
+export function layoutOf(files, rules) {
     const [tree, mistakes] = [{}, []];
     for (const file of files)
         try {
-            tree[path.basename(file, '.json')] = readJson(file);
+            tree[path.basename(file, '.json')] = rules.read(file, 'layout');
         } catch (error) {
             mistakes.push(error);
         }

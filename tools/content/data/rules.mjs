@@ -9,13 +9,14 @@ const fill = (pattern, value) => pattern.replace(/{([\w.]*)}/g, (_, path) =>
 
 const show = value => JSON.stringify(value).replace(/^(.{40}).+/, '$1…');
 
-/// Tells which of the names begins and ends most like it.
+/// Tells which of the names begins and ends most like it; when none does much, all of a short list.
 function stranger(value, names) {
     const turned = text => [...text].reverse().join('');
     const common = (a, b) => [...`${a} `].findIndex((letter, i) => letter !== b[i]);
     const likeness = name => (common(`${value}`, `${name}`) + common(turned(`${value}`), turned(`${name}`))) / `${value}${name}`.length;
     const nearest = names.reduce((best, name) => (likeness(name) > likeness(best) ? name : best));
-    return `${show(value)} means nothing here; perhaps it is ${show(nearest)}`;
+    const isAlike = likeness(nearest) > 0.25 || names.length > 50;
+    return `${show(value)} means nothing here; ${isAlike ? `perhaps it is ${show(nearest)}` : `there are ${names.join(', ')}`}`;
 }
 
 const KINDS = {
@@ -33,7 +34,11 @@ const SAY = {
     enum: ({ data, instancePath }, errors) => stranger(data, errors
         .filter(error => error.keyword === 'enum' && error.instancePath === instancePath).flatMap(({ schema }) => schema)),
     required: ({ params }) => `"${params.missingProperty}" is missing here; add it`,
-    type: ({ data, schema }) => `${show(data)} does not fit here; write ${[schema].flat().map(kind => KINDS[kind]).join(' or ')}`,
+    type: ({ data, schema, instancePath, parentSchema: { properties, additionalProperties } }) => {
+        const name = instancePath.split('/').at(-1), mayRecordsHaveAnyName = properties && additionalProperties?.$ref;
+        if (mayRecordsHaveAnyName && !(name in properties)) return stranger(name, Object.keys(properties));
+        return `${show(data)} does not fit here; write ${[schema].flat().map(kind => KINDS[kind]).join(' or ')}`;
+    },
     minimum: atLeast,
     minItems: atLeast,
     exclusiveMinimum: limit(least => `more than ${least}`),
@@ -44,6 +49,7 @@ const SAY = {
     pattern: ({ data, parentSchema }) => `${show(data)} does not fit here; write it like "${parentSchema.examples[0]}"`,
 };
 SAY.dependencies = SAY.required;
+SAY['false schema'] = () => 'it is never shown here; remove it';
 const FOLLOWS = ['anyOf', 'if', 'propertyNames']; // from what was said already
 
 /// Reads JSON files that people write, and names what their schema does not allow. Editors know the same schema, but for five

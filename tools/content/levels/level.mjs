@@ -193,7 +193,8 @@ function checkHead(level) {
             tell('opens', `a house belongs to a level of its zone; write ${Math.max(2, zone.first)} to ${zone.last}`);
         if (!level.needs.every(([item, amount]) => isItem(item) && amount > 0))
             tell('needs', 'a house needs items and how many of each; write for example item1 2, item2 3');
-        if (!(Number(head.time ?? 1) > 0)) tell('time', 'the time is a factor; write for example 1.2 for a fifth more than usual');
+        if (!(head.time === undefined || (head.time > 0 && head.time <= 10)))
+            tell('time', `the time is a factor, not ${head.time} seconds; write for example 1.2 for a fifth more than usual, and 10 at most`);
         return;
     }
     const kinds = level.tasks.map(([kind]) => kind);

@@ -4,7 +4,7 @@ import fs from 'fs';
 import os from 'os';
 import path from 'path';
 import { execFileSync } from 'child_process';
-import { checkSize } from '../mistake.mjs';
+import { checkSize, lineAt, Mistake } from '../mistake.mjs';
 import { LEAD, LOUDNESS, play } from './instruments.mjs';
 import { RATE, loudness, peakOf, reverb, wav } from './samples.mjs';
 import { notesOf, readScore } from './score.mjs';
@@ -72,6 +72,11 @@ function write(samples, score, file) {
     checkSize(file, tag < 0 ? Infinity : made.readUInt32BE(tag + 12)); // lame notes the length, too
 }
 
+function tellMute(file) {
+    const text = fs.readFileSync(file, 'utf8'), line = lineAt(text, Math.max(0, text.search(/^length\b/m)));
+    throw new Mistake(file, line, 'nothing is heard of it; write a longer "length", or notes that begin sooner');
+}
+
 /// Makes the sounds of a score; `fileOf(name)` says where each goes, by its ending as WAV or MP3.
 export async function renderScore(file, fileOf, log = () => {}) {
     const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'score-'));
@@ -79,6 +84,7 @@ export async function renderScore(file, fileOf, log = () => {}) {
         const score = readScore(file);
         for (const [variant, name] of score.makes.entries()) {
             const sound = await render(score, variant, folder);
+            if (!(peakOf(sound) > 0)) tellMute(file);
             write(sound, score, fileOf(name));
             log(`${name}: ${(sound.length / 2 / RATE).toFixed(2)} s, peak ${(20 * Math.log10(peakOf(sound))).toFixed(1)} dB`);
         }

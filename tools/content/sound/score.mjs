@@ -10,12 +10,20 @@ const CHORDS = {
     m7: [0, 3, 7, 10], maj7: [0, 4, 7, 11], maj9: [0, 2, 4, 7, 11], '7sus': [0, 5, 7, 10], '9sus': [0, 2, 5, 7, 10],
 };
 const PART = { gain: 0, pan: 0, room: 0, from: 'a3', strum: 0, early: 0, ring: 0, sing: 0, lowpass: 0, highpass: 0 };
-const NUMBERS = ['tempo', 'beats', 'bar', 'length', 'loud', 'volume'];
+/// The numbers of a score's head: from, to, of what.
+const NUMBERS = {
+    tempo: [20, 300, 'beats a minute'], beats: [1, 16, 'a bar'], bar: [20, 20000, 'milliseconds'], length: [20, 60000, 'milliseconds'],
+    loud: [-50, -10, 'LUFS'], volume: [0.05, 1, 'of the full volume'],
+};
 
 const fail = text => {
     throw Error(text);
 };
 const numberOf = (word, name) => (word && isFinite(word) ? Number(word) : fail(`"${name}" wants a number, not "${word ?? ''}"`));
+function headNumberOf(word, name) {
+    const value = numberOf(word, name), [from, to, unit] = NUMBERS[name];
+    return value >= from && value <= to ? value : fail(`"${name}" can't be ${word}; write ${from} to ${to} (${unit})`);
+}
 
 function pitchOf(name) {
     const [, letter, sign, octave] = /^([a-g])([#b]?)(\d)$/.exec(name) ?? fail(`"${name}" is no note; write one like a4, f#5 or bb3`);
@@ -109,7 +117,7 @@ export function readScore(file) {
         else if (word === 'room') score.room = rest.map(value => numberOf(value, word));
         else if (word === 'play' || word === 'makes') score[word] = rest;
         else if (word === 'once') score.once = true;
-        else if (NUMBERS.includes(word)) score[word] = numberOf(rest[0], word);
+        else if (word in NUMBERS) score[word] = headNumberOf(rest[0], word);
         else fail(`"${word}" means nothing here; FORMAT.md lists the words of a score's head`);
     };
     fs.readFileSync(file, 'utf8').split('\n').forEach((text, index) => {

@@ -83,7 +83,7 @@ void ChestRewardPanel::onResize()
 {
     _tapArea->setWidth(AlignUtil::STAGE_WIDTH);
     _tapArea->setHeight(AlignUtil::STAGE_HEIGHT);
-    const Rect size = LayoutManager::askRectangle(std::string(LAYOUT) + ".size");
+    const Rect size = LayoutManager::askRectangle(std::string(LAYOUT) + ".panel");
     const double scale = std::min({1.0, AlignUtil::STAGE_WIDTH / size.width, AlignUtil::STAGE_HEIGHT / size.height});
     _content->setScale(scale);
     _content->setPosition(AlignUtil::screenCenter() - Point{size.width, size.height} * (scale / 2));
