@@ -184,12 +184,23 @@ test('a text is no longer than the room that en.tsv tells', async () => {
 test('numbers in texts look as the counters write them', async () => {
     const textOf = (language, number) => `key\ttext\tnote\ndigit_separator\t${{ en: ',', de: '.' }[language] ?? '\u00a0'}\nall\t${language}: ${number} stones\n`;
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, textOf(name.slice(6, 8), '8\u00a0003')]));
-    write({ ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'), 'layout/Map.json': '{}' });
+    write({
+        ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'),
+        'texts/es.tsv': textOf('es', '8003, 40\u00a0012'), 'layout/Map.json': '{}',
+    });
     assert.deepEqual(await build({ out, content }), []);
-    write({ 'texts/es.tsv': textOf('es', 8003), 'texts/de.tsv': textOf('de', '8,003') });
+    write({ 'texts/es.tsv': textOf('es', 40012), 'texts/fr.tsv': textOf('fr', 8003), 'texts/de.tsv': textOf('de', '8,003') });
+    assert.deepEqual((await build({ out, content })).sort(), [
+        'content/texts/de.tsv:3: write "8.003" for "8,003", as this language parts thousands',
+        'content/texts/es.tsv:3: write "40\u00a0012" for "40012", as this language parts thousands',
+        'content/texts/fr.tsv:3: write "8\u00a0003" for "8003", as this language parts thousands',
+    ]);
+});
+
+test('texts have the quotation marks and apostrophes of books', async () => {
+    write({ ...texts({ 'texts/en.tsv': 'key\ttext\tnote\nsoup\tKel’s “soup”\t"soup": a joke\nwind\tMara\'s wind\t\n' }), 'layout/Map.json': '{}' });
     assert.deepEqual(await build({ out, content }), [
-        'content/texts/es.tsv:3: write "8\u00a0003" for "8003", with the "digit_separator" between thousands',
-        'content/texts/de.tsv:3: write "8.003" for "8,003", with the "digit_separator" between thousands',
+        'content/texts/en.tsv:3: "wind" has a straight \'; write the language’s own mark, such as “ ” or ’',
     ]);
 });
 

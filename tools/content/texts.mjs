@@ -43,6 +43,13 @@ function readTexts(file, mistakes) {
     return texts;
 }
 
+/// Quotation marks and apostrophes are those of books, not those of a keyboard.
+function checkMarks(file, texts, mistakes) {
+    for (const [key, { text, line }] of texts)
+        if (/["']/.test(text))
+            mistakes.push(new Mistake(file, line, `"${key}" has a straight ${text.match(/["']/)[0]}; write the language’s own mark, such as “ ” or ’`));
+}
+
 function checkLengths(file, texts, english, mistakes) {
     const tap = texts.get('tap_key')?.text ?? '';
     for (const [key, { text, line }] of texts) {
@@ -52,15 +59,17 @@ function checkLengths(file, texts, english, mistakes) {
     }
 }
 
-/// Numbers look as the game's counters write them.
+/// Numbers look as the game's counters write them; within a Spanish sentence one of four digits stays whole.
 function checkNumbers(file, texts, mistakes) {
     const separator = texts.get('digit_separator')?.text;
     if (!separator) return;
+    const whole = path.basename(file) === 'es.tsv' ? 4 : 3;
     for (const { text, line } of texts.values())
         for (const [number] of text.matchAll(/\d{4,}|\d{1,3}(?:[.,\s]\d{3})+(?!\d)/g)) {
-            const right = number.replace(/\D/g, '').replace(/\B(?=(\d{3})+$)/g, separator);
+            const digits = number.replace(/\D/g, '');
+            const right = digits.length > whole ? digits.replace(/\B(?=(\d{3})+$)/g, separator) : digits;
             if (number !== right)
-                mistakes.push(new Mistake(file, line, `write "${right}" for "${number}", with the "digit_separator" between thousands`));
+                mistakes.push(new Mistake(file, line, `write "${right}" for "${number}", as this language parts thousands`));
         }
 }
 
@@ -93,6 +102,7 @@ function locales(folder) {
     for (const [i, texts] of all.entries()) {
         checkLengths(fileOf(LANGUAGES[i]), texts, all[0], mistakes);
         checkNumbers(fileOf(LANGUAGES[i]), texts, mistakes);
+        checkMarks(fileOf(LANGUAGES[i]), texts, mistakes);
     }
     if (mistakes.length) throw new AggregateError(mistakes);
     return all.map((texts, i) =>

@@ -99,7 +99,7 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
     open("giftsPanel");
     EXPECT_TRUE(reads("A gift from Jonas: Shuffle")) << "which the envelope has told of";
     ASSERT_TRUE(run->tap("sendTab"));
-    EXPECT_TRUE(reads("Life")) << "what can be sent";
+    EXPECT_TRUE(reads("Extra life")) << "what can be sent";
     ASSERT_TRUE(run->tap("Received"));
     EXPECT_TRUE(reads("A gift from Jonas: Shuffle"));
     EXPECT_TRUE(reads("Full")) << "no life is missing";
@@ -214,13 +214,13 @@ TEST_F(FriendsPanelsTest, who_is_chosen_stays_so_and_where_he_is)
 }
 
 /// Nothing but emoji, or nothing at all.
-TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_a_friend)
+TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_someone)
 {
     for (const char* name : {"", "  ", "🦊 🐻"}) {
         FriendsModel::current().loadGameFriends(
             Value::list({Value::record({{"userId", "sofia"}, {"username", name}})}));
         open("sendLivesPanel");
-        EXPECT_TRUE(reads("\nFriend\n")) << '"' << name << '"';
+        EXPECT_TRUE(reads("\nsomeone\n")) << '"' << name << '"';
         closeAll();
     }
 }
@@ -326,7 +326,7 @@ TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
         bool isPassed = false;
         for (int panel = 0; panel < 8; ++panel) {
             run->play(1);
-            isPassed |= reads("With level 4 you've passed Jonas");
+            isPassed |= reads("With level 4 you’ve passed Jonas");
             closeAll();
         }
         EXPECT_EQ(isPassed, isTold) << ending << (wasWon ? ", played again" : "");
