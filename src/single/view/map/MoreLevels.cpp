@@ -12,14 +12,15 @@ MoreLevels::MoreLevels()
     const Parts parts(*this, "MoreLevels");
     parts.image("bg", "moreLevelsBg");
     _label = parts.text("label", "");
-    const Ref<TextField> date = parts.text("date", Context::config()["LEVELS_BATCHING"]["releaseDate"].text());
-    if (date->text().empty())
-        _label->setHeight(date->bounds().bottom() - _label->y());
-    showLabel();
-    listen(Context::dispatcher(), UserEvent::LOCALE_CHANGE, &MoreLevels::showLabel);
+    _date = parts.text("date", "");
+    showTexts();
+    listen(Context::dispatcher(), UserEvent::LOCALE_CHANGE, &MoreLevels::showTexts);
 }
 
-void MoreLevels::showLabel()
+void MoreLevels::showTexts()
 {
-    _label->setText(LangManager::current().getLang("more_level_coming_soon"));
+    const LangManager& texts = LangManager::current();
+    _label->setText(texts.getLang("more_level_coming_soon"));
+    const std::string date = Context::config()["LEVELS_BATCHING"]["releaseDate"].text();
+    _date->setText(date.empty() ? texts.getLang("more_level_soon") : date);
 }

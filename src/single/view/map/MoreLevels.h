@@ -9,7 +9,7 @@ public:
     MoreLevels();
 
 private:
-    Ref<TextField> _label;
+    Ref<TextField> _label, _date;
 
-    void showLabel();
+    void showTexts();
 };
