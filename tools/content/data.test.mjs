@@ -155,7 +155,7 @@ test('a table of texts that a spreadsheet has changed is refused', async () => {
         write({ ...texts({ 'texts/en.tsv': table }), 'layout/Map.json': '{}' });
         return (await build({ out, content })).map(line => line.replace(/;.*/, ''));
     };
-    const table = 'key\ttext\tnote\nplay\tPlay\t\nletter\t"Dear Kel, café!"\t\n';
+    const table = 'key\ttext\tnote\nplay\tPlay\t\nletter\t“Dear Kel, café!”\t"soup"\n';
     assert.deepEqual(await mistakesIn(table), []);
     assert.deepEqual(await mistakesIn(table.replace(/".*"/, '""$&""')), ['content/texts/en.tsv:3: quotation marks stand around texts, and twice in them']);
     assert.deepEqual(await mistakesIn(Buffer.from(table, 'latin1')), ['content/texts/en.tsv:3: a letter is lost here']);
