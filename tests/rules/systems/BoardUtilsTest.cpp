@@ -2,6 +2,7 @@
 #include "systems/board/PlainBoard.h"
 #include "time/Random.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 #include <map>
 #include <memory>
@@ -203,6 +204,19 @@ TEST_F(BoardUtilsTest, a_hint_shows_a_pair_before_what_a_single_tap_takes)
         tile(bomb).setHelper(ITile::INCIDENTAL_BOMB);
     for (int i = 0; i < 10; ++i)
         EXPECT_EQ(textOf(board->findGroup("11")), "0 5 ");
+}
+
+TEST_F(BoardUtilsTest, a_hint_shows_what_a_single_tap_takes_when_no_pair_is_left)
+{
+    const std::function<void(ITile&)> changes[] = {[](ITile& tile) { tile.setExtraTime(); },
+                                                   [](ITile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }};
+    for (const auto& change : changes) {
+        lay("0.0,3.0,6.0", {"11", "12", "13"});
+        EXPECT_EQ(textOf(board->findGroup({})), "");
+        change(tile(1));
+        EXPECT_EQ(textOf(board->findGroup({})), "1 ");
+        EXPECT_EQ(textOf(board->findGroup("11")), "1 ");
+    }
 }
 
 TEST_F(BoardUtilsTest, counts_in_whole_percent)

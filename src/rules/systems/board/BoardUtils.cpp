@@ -245,9 +245,12 @@ std::vector<Tiles> BoardUtils::getAllMatchedFor(Tiles tiles, int without)
 
 Tiles BoardUtils::findGroup(const std::optional<std::string>& otherThan) const
 {
-    auto groups = ArrayUtil::shuffle(getAllMatchedFor(_grid.getSelectableTiles()));
-    if (groups.empty())
-        return {};
+    const Tiles free = _grid.getSelectableTiles();
+    const auto groups = ArrayUtil::shuffle(getAllMatchedFor(free));
+    if (groups.empty()) {
+        const auto alone = std::ranges::find_if(free, &ITile::goesAlone);
+        return alone == free.end() ? Tiles() : Tiles{*alone};
+    }
     const auto isUnwanted = [&otherThan](const Tiles& group) {
         const ITile& tile = *group.front();
         return tile.goesAlone()                                                 ? 3

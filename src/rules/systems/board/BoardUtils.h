@@ -96,7 +96,7 @@ public:
     /// All that match the tile, itself included.
     static Tiles getAllPairFor(const ITile& tile, Tiles tiles, int without = NOTHING);
     /// Free tiles that match, for a hint; of another kind than this symbol and not golden, if there are such. What a
-    /// single tap takes needs no advice, and comes last.
+    /// single tap takes needs no advice, and comes last; one such tile may be all that can be taken.
     Tiles findGroup(const std::optional<std::string>& otherThan) const;
     /// Golden tiles take no bomb, nor does what a single tap takes.
     static bool takesBomb(const ITile& tile) { return !tile.isGolden() && !tile.goesAlone(); }

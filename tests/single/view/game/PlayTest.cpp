@@ -323,6 +323,15 @@ TEST_F(PlayTest, a_magnifying_glass_shows_so_many_matches)
         tap(*pair[1]);
     }
     EXPECT_TRUE(shown().empty());
+
+    deal("0.0,4.0,8.0|8.0", {"11", "12", "11", "13"});
+    tile(3).setHelper(ITile::INCIDENTAL_BOMB); // all that can be taken, and it lies on a pair's tile
+    const Ref<Tile> bomb = &tile(3);
+    use("magnifyingGlass");
+    play(0.5);
+    EXPECT_EQ(shown(), std::vector{bomb.get()});
+    tap(*bomb);
+    EXPECT_EQ(shown().size(), 2u) << "the next step";
 }
 
 TEST_F(PlayTest, the_golden_pair_meets_in_the_middle_and_gives_its_diamonds_to_whoever_counts_them)
