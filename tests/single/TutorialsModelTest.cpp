@@ -645,6 +645,22 @@ TEST_F(TutorialsModelTest, plants_and_gems_are_taught_to_newcomers_wherever_they
     }
 }
 
+TEST_F(TutorialsModelTest, a_single_plant_is_no_pair)
+{
+    Progress::reach(40);
+    teach("[]");
+    ASSERT_TRUE(player.openLevel(30));
+    LevelPlayer::endPairs();
+    const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().grid().getSelectableTiles();
+    teach(R"([{"id": "meet_flowers", "trigger": ["a"]}])");
+    tiles[0]->setSymbol("61");
+    tell("a");
+    EXPECT_EQ(shown(), "");
+    tiles[1]->setSymbol("62");
+    tell("a");
+    EXPECT_EQ(shown(), "meet_flowers");
+}
+
 TEST_F(TutorialsModelTest, an_event_asks_for_no_gems_before_it_tells_what_they_are)
 {
     win(4);

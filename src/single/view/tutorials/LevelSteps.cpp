@@ -184,10 +184,10 @@ Tiles specialTiles(std::string_view kind)
     return board() ? board()->getSpecialTilesForTutorial(std::string(kind)) : Tiles();
 }
 
-/// Those that go alone do so also while the player holds a bomb.
+/// Two of them, or one that goes alone, which it does also while the player holds a bomb.
 bool canTake(const Tiles& tiles)
 {
-    return !tiles.empty() && (tiles.front()->goesAlone() ? takesTaps() : isPlayed());
+    return !tiles.empty() && (tiles.front()->goesAlone() ? takesTaps() : tiles.size() > 1 && isPlayed());
 }
 
 /// Tiles that the player meets.
