@@ -89,6 +89,24 @@ TEST_F(AttemptRules, a_chests_time_is_learnt_from_the_ones_before)
     EXPECT_NEAR(limitWithout(2, {}), std::max(tiles * 2, 40), 8);
 }
 
+/// Somebody may have hurried through Easy, and play slowly now.
+TEST_F(AttemptRules, each_loss_brings_more_time_on_the_same_level)
+{
+    LevelResultVO& result = player().levels[3];
+    for (const int stage : {1, 2})
+        for (const int easyTook : {0, 5, 100}) { // unknown, in no time, slowly
+            result.stages = {AttemptVO{.timeToFinish = easyTook}};
+            const int before = TimeLimits::getStageTime(level(), stage);
+            const auto limit = [&](int fails) {
+                result.stages[static_cast<size_t>(stage)] = AttemptVO{.fails = fails};
+                return TimeLimits::getStageTime(level(), stage);
+            };
+            EXPECT_EQ(limit(0), before);
+            EXPECT_GT(limit(2), before) << stage << ", " << easyTook;
+            EXPECT_NEAR(limit(10), 2 * before, 22.5) << stage << ", " << easyTook;
+        }
+}
+
 TEST_F(AttemptRules, a_houses_time_is_learnt_from_the_houses_before)
 {
     TimeLimits::readTuning(json(R"({"POI_START_TIME": 6, "POI_MINIMUM_TIME_GIVEN": 60,

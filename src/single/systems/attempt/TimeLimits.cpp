@@ -37,7 +37,8 @@ double TimeLimits::generousTime(const AttemptVO& attempt)
     return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY)];
 }
 
-/// A stage can be skipped, when its chest is opened after another one's win: then the one that was played tells.
+/// A stage can be skipped, when its chest is opened after another one's win: then the one that was played tells. The
+/// player may have hurried there, so that each loss gives him more.
 int TimeLimits::getStageTime(const LevelVO& level, int stage)
 {
     const bool isLast = stage == 2;
@@ -49,7 +50,8 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
         known ? generousTime(*known) * (isLast ? TUNING->allTiles : 1)
               : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
     const double least = first && first->rigMode == EASY ? TUNING->minimumAfterEasy : TUNING->minimum;
-    const double given = std::floor(std::max(std::floor(time), least));
+    const AttemptVO* own = findAttempt(level.number, stage);
+    const double given = std::max(std::floor(time), least) * (1 + TUNING->perFail * (own ? own->fails : 0));
     return static_cast<int>(std::max(std::max(1.0, MathUtil::round(given / STEP)) * STEP, TUNING->minimum));
 }
 
@@ -89,6 +91,6 @@ int TimeLimits::getPoiTime(const LevelVO& poi)
         return static_cast<int>(TUNING->poiStartMinutes * 60);
     if (isEarly)
         return fitPoiTime(average(times) * poi.timeMultiplier);
-    const double factor = poi.timeMultiplier + TUNING->poiPerFail * attempts.back().fails;
+    const double factor = poi.timeMultiplier + TUNING->perFail * attempts.back().fails;
     return fitPoiTime(std::floor(average(times)) * factor);
 }

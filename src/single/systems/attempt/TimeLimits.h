@@ -14,7 +14,7 @@ struct TimeTuning {
     double poiStartMinutes = 0; // of somebody whose pace we don't know
     double poiMinimum = 0;
     double poiIgnoreSlowest = 0; // percent
-    double poiPerFail = 0;       // more for each time that the last point of interest was lost
+    double perFail = 0;          // so much more for each loss: of the stage itself, or of the last point of interest
 
     static void fields(auto&& field)
     {
@@ -29,7 +29,7 @@ struct TimeTuning {
         field("POI_START_TIME", &TimeTuning::poiStartMinutes);
         field("POI_MINIMUM_TIME_GIVEN", &TimeTuning::poiMinimum);
         field("POI_IGNORE_SLOWEST_PERCENT", &TimeTuning::poiIgnoreSlowest);
-        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::poiPerFail);
+        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::perFail);
     }
 };
 
