@@ -44,7 +44,7 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
       _button(_container->addChild(
           Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
       _amount(_container->addChild(make<CountBadge>("bars/amountSupport"))),
-      _toolTip(make<HelperToolTip>(helper))
+      _toolTip(make<HelperToolTip>())
 {
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled = effects.up; // it is grey then, and not pale
@@ -89,6 +89,8 @@ HelperView::State HelperView::findState(const HelperVO& record) const
         return State::FROZEN;
     if (!isUnlocked(record))
         return State::LOCKED;
+    if (isBombHeld())
+        return State::BOMB_FIRST;
     return isNeeded(helper) ? State::AVAILABLE : State::NOT_NEEDED;
 }
 
@@ -102,9 +104,14 @@ bool HelperView::isNeeded(const std::string& helper)
     return helper != HelpersModel::UNDO || board.hasUndoTiles();
 }
 
+bool HelperView::isBombHeld()
+{
+    return HelpersSystem::exists() && HelpersSystem::current().isBombArmed();
+}
+
 bool HelperView::isArmed() const
 {
-    return helper == HelpersModel::BOMB && HelpersSystem::exists() && HelpersSystem::current().isBombArmed();
+    return helper == HelpersModel::BOMB && isBombHeld();
 }
 
 void HelperView::update()
@@ -119,14 +126,14 @@ void HelperView::update()
         if (_button->isEnabled() != (_state == State::AVAILABLE)) // a press that is under way goes on
             _button->setEnabled(!_button->isEnabled());
         const bool isLit = helper == HelpersModel::LAMP || isArmed();
-        const bool isGrey =
-            _state == State::LOCKED || ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
+        const bool isGrey = _state == State::LOCKED || _state == State::BOMB_FIRST ||
+                            ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
         if (isGrey && !_button->filter())
             DisplayUtil::greyOut(*_button);
         else if (!isGrey)
             DisplayUtil::clearFilter(*_button);
     }
-    _toolTip->update(whyNot(*record));
+    _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, whyNot(*record));
     _amount->setVisible(record->amount > 0 && _state != State::UNLIMITED);
     _amount->setNumber(record->amount);
     showCost(*record);
@@ -143,6 +150,8 @@ std::string HelperView::whyNot(const HelperVO& record) const
                    : texts.getLang("tooltip_unlockHelper_" + helper);
     case State::NOT_NEEDED:
         return texts.getLang("helper_no_need");
+    case State::IN_USE:
+        return isArmed() ? "" : texts.getLang("helper_no_need");
     case State::UNLIMITED:
         return texts.getLang("subscription_lamp");
     default:
@@ -236,10 +245,10 @@ void HelperView::onTouch(const TouchEvent& event)
     const Touch* touch = event.on(*this);
     const bool isOn = touch && touch->phase != Touch::Phase::ENDED && touch->phase != Touch::Phase::HOVER &&
                       hitTest(touch->placeIn(*this));
-    if (isOn && _isTooltipEnabled && _state != State::FROZEN && _state != State::IN_USE)
+    if (isOn && _isTooltipEnabled && _state != State::FROZEN)
         showToolTip();
-    else if (touch && touch->phase == Touch::Phase::ENDED && _toolTip->parent() &&
-             (_state == State::LOCKED || _state == State::NOT_NEEDED))
+    else if (touch && touch->phase == Touch::Phase::ENDED && _toolTip->parent() && _state != State::FROZEN &&
+             _state != State::AVAILABLE)
         tellWhyNot();
     else
         hideToolTip();
@@ -290,12 +299,14 @@ void HelperView::enableTooltip(bool isEnabled)
     update();
 }
 
-/// Whoever has begun to read does not mean to use it, and nobody buys what shows no price: a tap brings that.
+/// Whoever has begun to read does not mean to use it, and nobody buys what shows no price: a tap brings that. Nor does
+/// anybody watch a film for one while another one is at work.
 void HelperView::onClick()
 {
     constexpr double PAUSE = 1;
-    if (isReading())
+    if (isReading() || !GameModel::current().activeHelper.empty())
         return;
+    hideToolTip();
     const HelperVO* record = HelpersModel::current().getHelper(helper);
     if (!_costBar && record && isForSale(*record))
         return enableTooltip(true);
@@ -320,12 +331,6 @@ void HelperView::showHint()
         return shake();
     if (helper == HelpersModel::MAG_GLASS)
         beat();
-}
-
-void HelperView::onActivated()
-{
-    later(0, &HelperView::update);      // the last one, in hand, is paid for
-    later(0.1, &HelperView::showArmed); // the others' hints go first
 }
 
 /// The bomb waits to be thrown.

@@ -17,6 +17,7 @@ public:
     enum class State {
         LOCKED, // the player doesn't have it yet
         NOT_NEEDED,
+        BOMB_FIRST, // the player holds one, and throws it before he does anything else
         AVAILABLE,
         IN_USE,
         UNLIMITED, // a subscriber's lamp, which is always on
@@ -80,13 +81,14 @@ private:
     State findState(const HelperVO& record) const;
     /// Why a tap does nothing; "" when it does.
     std::string whyNot(const HelperVO& record) const;
-    /// A bomb that waits to be thrown.
+    static bool isBombHeld();
+    /// It is the bomb that waits to be thrown.
     bool isArmed() const;
     /// A tap would take coins, or a film.
     bool isForSale(const HelperVO& record) const;
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
-    void onActivated();
+    void onActivated() { later(0.1, &HelperView::showArmed); } // the others' hints go first
     void showArmed();
     void showProgress(bool isShown);
     void onPause();

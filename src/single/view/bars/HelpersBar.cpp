@@ -8,7 +8,6 @@
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "events/UserEvent.h"
-#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "systems/tasks/TasksSystem.h"
@@ -24,7 +23,7 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(*this, TouchEvent::TOUCH, &HelpersBar::onTouch);
     listen(dispatcher, ScreenEvent::RESIZE, &HelpersBar::layOut);
     listen(dispatcher, HelperEvent::HELPERS_DATA_CHANGE, &HelpersBar::updateHelpers);
-    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::updateHelpers);
+    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::onActivated);
     listen(dispatcher, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::MAKE_PAIR, &HelpersBar::updateHelpers);
@@ -137,7 +136,7 @@ void HelpersBar::onHelper(const std::string& helper)
     if (view)
         view->update();
     if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen() ||
-        !TasksSystem::exists() || !GameModel::current().activeHelper.empty())
+        !TasksSystem::exists())
         return;
     if (TutorialsModel::teach(helper))
         return view->setTouchable(true); // it asks for the next tap

@@ -50,6 +50,7 @@ private:
     void createHelpers();
     void layOut();
     void updateUndoTiles();
+    void onActivated() { later(0, &HelpersBar::updateHelpers); } // once it is paid for, and in hand
     void onTouch(const TouchEvent& event);
     void onHelper(const std::string& helper);
 };

@@ -7,9 +7,8 @@
 #include "utils/LayoutManager.h"
 #include "view/game/systems/HelpersSystem.h"
 
-HelperToolTip::HelperToolTip(std::string helper)
-    : _helper(std::move(helper)),
-      _support(addChild(make<NineSlice>(AssetsManager::current().getTexture("toolTip"),
+HelperToolTip::HelperToolTip()
+    : _support(addChild(make<NineSlice>(AssetsManager::current().getTexture("toolTip"),
                                         LayoutManager::askRectangle("HelperToolTip.support.grid")))),
       _txtTitle(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperToolTip.txtTitle")))),
       _txtBody(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperToolTip.txtBody"))))
@@ -19,18 +18,18 @@ HelperToolTip::HelperToolTip(std::string helper)
     setTouchable(false);
 }
 
-std::string HelperToolTip::description() const
+std::string HelperToolTip::description(const std::string& helper)
 {
     const LangManager& texts = LangManager::current();
-    const HelperVO* helper = HelpersModel::current().getHelper(_helper);
-    const std::string key = "helper_" + _helper + "_descr";
-    if (_helper == HelpersModel::LAMP)
+    const HelperVO* record = HelpersModel::current().getHelper(helper);
+    const std::string key = "helper_" + helper + "_descr";
+    if (helper == HelpersModel::LAMP)
         return texts.getLang(key, HelpersSystem::TUNING->lampTime);
-    return helper && _helper == HelpersModel::CLOCK ? texts.getLang(key, helper->extraTime()) : texts.getLang(key);
+    return record && helper == HelpersModel::CLOCK ? texts.getLang(key, record->extraTime()) : texts.getLang(key);
 }
 
-void HelperToolTip::update(const std::string& why)
+void HelperToolTip::update(const std::string& helper, const std::string& why)
 {
-    _txtTitle->setText(LangManager::current().getLang("helper_" + _helper));
-    _txtBody->setText(why.empty() ? description() : why);
+    _txtTitle->setText(LangManager::current().getLang("helper_" + helper));
+    _txtBody->setText(why.empty() ? description(helper) : why);
 }

@@ -7,15 +7,14 @@
 /// Tells what a booster does, or why a tap on it does nothing just now.
 class HelperToolTip : public Container {
 public:
-    explicit HelperToolTip(std::string helper);
+    HelperToolTip();
 
     /// Why a tap does nothing; "" where it does what the booster's description says.
-    void update(const std::string& why);
+    void update(const std::string& helper, const std::string& why);
 
 private:
-    const std::string _helper;
     const Ref<NineSlice> _support;
     const Ref<TextField> _txtTitle, _txtBody;
 
-    std::string description() const;
+    static std::string description(const std::string& helper);
 };

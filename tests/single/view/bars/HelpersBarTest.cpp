@@ -12,6 +12,7 @@
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "touch/Touches.h"
+#include "view/game/elements/Tile.h"
 #include "view/game/elements/TileView.h"
 #include "view/screens/GameScreen.h"
 
@@ -42,6 +43,12 @@ struct HelpersBarTest : GameTest {
     static HelpersBar& bar() { return *LevelPlayer::screen().helpersBar(); }
     static Point placeOf(const char* helper) { return bar().getHelperAsTutorialBubble(helper).center(); }
     void tap(const char* helper) { player.tap(placeOf(helper)); }
+    /// By the tooltip that shows; "" without one.
+    static std::string told()
+    {
+        const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
+        return toolTip ? dynamic_cast<const TextField&>(*toolTip->children().back()).text() : "";
+    }
     static int amount(const char* helper) { return HelpersModel::current().getAmount(helper); }
     static int coins() { return UserModel::current().coins(); }
 };
@@ -60,6 +67,40 @@ TEST_F(HelpersBarTest, a_tap_on_a_booster_that_can_not_be_used_tells_why)
     tap("lamp");
     run->play(0.1);
     EXPECT_FALSE(GameRun::sees("helperToolTip")) << "it works";
+}
+
+TEST_F(HelpersBarTest, what_waits_for_the_bomb_in_hand_says_so)
+{
+    begin("none");
+    for (const char* helper : {"bomb", "lamp"})
+        HelpersModel::current().addHelpers(helper, 1);
+    tap("bomb");
+    run->play(1.5);
+    for (const char* helper : {"magnifyingGlass", "lamp", "shuffle", "undo", "bomb"}) {
+        EXPECT_EQ(bar().find(helper)->state(),
+                  helper == std::string("bomb") ? HelperView::State::IN_USE : HelperView::State::BOMB_FIRST);
+        tap(helper);
+        run->play(0.3);
+        EXPECT_EQ(told(), "Tap a tile. It and its twins can then go one by one.") << helper;
+    }
+    EXPECT_FALSE(bar().hasCost());
+    player.tap(static_cast<const Tile&>(*BoardUtils::current().getSelectablePairs().at(0)[0]));
+    run->play(1);
+    EXPECT_EQ(bar().find("lamp")->state(), HelperView::State::AVAILABLE);
+    EXPECT_EQ(amount("lamp"), 1);
+}
+
+TEST_F(HelpersBarTest, a_magnifier_whose_pair_glows_says_that_it_is_not_needed)
+{
+    begin("none");
+    HelpersModel::current().addHelpers("magnifyingGlass", 2);
+    tap("magnifyingGlass");
+    run->play(3);
+    EXPECT_EQ(told(), "");
+    tap("magnifyingGlass");
+    run->play(0.3);
+    EXPECT_EQ(told(), "You don't need this right now.");
+    EXPECT_EQ(amount("magnifyingGlass"), 1);
 }
 
 TEST_F(HelpersBarTest, taps_on_one_after_the_other_show_one_tooltip_at_a_time)
@@ -189,6 +230,24 @@ TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
 
+/// What it brings could not be used then.
+TEST_F(HelpersBarTest, no_film_comes_for_a_booster_while_another_one_is_at_work)
+{
+    begin("complete");
+    GameRun::setCoins(FEW);
+    HelpersModel::current().addHelpers("shuffle", 1);
+    tap("shuffle");
+    run->play(0.3);
+    tap("lamp");
+    run->play(6);
+    EXPECT_EQ(amount("lamp"), 0);
+    EXPECT_EQ(bar().lampProgressNo(), 0);
+    tap("lamp");
+    run->play(6);
+    EXPECT_EQ(amount("lamp"), 0);
+    EXPECT_GT(bar().lampProgressNo(), 0);
+}
+
 TEST_F(HelpersBarTest, a_film_that_ends_after_the_level_pays_all_the_same)
 {
     begin("complete");
@@ -303,10 +362,7 @@ TEST_F(HelpersBarTest, a_subscribers_lamp_says_that_it_is_there)
         run->play(1);
         Touches::current().begin(1, placeOf("lamp"));
         run->play(1);
-        const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
-        ASSERT_TRUE(toolTip);
-        EXPECT_EQ(dynamic_cast<const TextField&>(*toolTip->children().back()).text(),
-                  isSubscriber ? "The lamp as often as you like" : "Unlocks at level 15");
+        EXPECT_EQ(told(), isSubscriber ? "The lamp as often as you like" : "Unlocks at level 15");
         Touches::current().end(1, placeOf("lamp"));
     }
 }
