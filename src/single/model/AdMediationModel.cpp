@@ -212,6 +212,12 @@ void AdMediationModel::leaveFilm()
         close(Ads::Kind::REWARDED);
 }
 
+bool AdMediationModel::isFilmComing() const
+{
+    constexpr double LONGEST = 10; // seconds until its first picture
+    return _rewarded.isShowing && !_rewarded.isSeen && Clock::current().seconds() - _rewarded.since < LONGEST;
+}
+
 void AdMediationModel::onFilmReady(const Ads::Event& event)
 {
     tellChanges();

@@ -63,6 +63,8 @@ public:
     bool adsShowing() const { return _adsShowing; }
     /// The player waits no more: for a film that does not come, or for the end of one, which pays should it come yet.
     void leaveFilm();
+    /// The device was asked for it just now, and will show it even if nobody waits any more.
+    bool isFilmComing() const;
     /// None came to whoever waited last, or it broke off.
     bool hasFilmFailed() const { return _running && _running->hasFailed; }
     /// From the moment at which the device was asked to show it. The game stands still until it has ended.

@@ -64,6 +64,13 @@ void FilmPanel::show()
     for (const Ref<DisplayObject>& child : children())
         tween(*child, FADE, {.alpha = 1});
     later(FADE, [this] { closeButton->setTouchable(true); });
+    updateCross();
+    repeat(100ms, &FilmPanel::updateCross);
+}
+
+void FilmPanel::updateCross()
+{
+    closeButton->setVisible(!AdMediationModel::current().isFilmComing());
 }
 
 void FilmPanel::ask()

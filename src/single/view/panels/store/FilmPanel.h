@@ -5,7 +5,7 @@
 #include "ui/Panel.h"
 
 /// Is there from the tap on "free" until the film has ended, so that nothing else happens meanwhile: the game is dark,
-/// and a level stands still. When the film takes a while, it says so and can be left.
+/// and a level stands still. When the film takes a while, it says so and can be left, unless it would come all the same.
 ///
 /// Whatever the player has earned is his, also when this panel has gone before.
 class FilmPanel : public Panel {
@@ -24,4 +24,5 @@ private:
     void onEnd();
     void tellFailure();
     void show();
+    void updateCross();
 };

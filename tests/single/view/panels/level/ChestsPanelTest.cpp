@@ -207,6 +207,25 @@ TEST_F(ChestsPanelTest, what_a_film_has_brought_is_there_when_the_game_is_killed
     }
 }
 
+/// It comes all the same.
+TEST_F(ChestsPanelTest, nobody_leaves_a_film_whose_first_picture_takes_long)
+{
+    offerFilms();
+    grantFirst();
+    open();
+    run->tap("chest1");
+    run->play(7);
+    run->command("ad late");
+    ASSERT_TRUE(run->tap("chest2"));
+    run->play(1.2);
+    EXPECT_TRUE(GameRun::sees("txtBody")) << "he is told to wait";
+    run->tap("closeButton");
+    run->play(0.5);
+    run->tap("Claim");
+    run->play(8);
+    expect(2, 500);
+}
+
 TEST_F(ChestsPanelTest, a_film_that_was_left_brings_nothing_once_its_chest_was_bought)
 {
     offerFilms();
