@@ -15,6 +15,7 @@
 #include "model/UserModel.h"
 #include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
+#include "view/screens/LiveOpMapScreen.h"
 
 namespace {
 
@@ -164,11 +165,54 @@ Rect LiveOpMap::seenLevels() const
 {
     Rect all;
     for (const auto& [id, button] : mapLevels)
-        all = all.isEmpty() ? button->face() : unite(all, button->face());
+        for (const Rect& face : button->faces())
+            all = all.isEmpty() ? face : unite(all, face);
     return all;
 }
 
-/// At its own zoom, unless the stage needs a larger ground. No level is cut by the sides that need not be.
+/// How much of the levels and their chests is seen in part only, below bars and buttons or beyond the stage's edges,
+/// when this place is in the middle. The next level has to be seen whole.
+double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
+{
+    constexpr double NEXT = 10;
+    double sum = 0;
+    for (const auto& [id, button] : mapLevels)
+        for (const Rect& face : button->faces()) {
+            const Point corner = window.center() + (Point{face.x, face.y} - place) * scaleX();
+            const Rect onStage{corner.x, corner.y, face.width * scaleX(), face.height * scaleX()};
+            double free = intersect(onStage, window).area();
+            for (const Rect& cover : covers)
+                free -= intersect(onStage, cover).area();
+            const double cut = 1 - std::max(0.0, free) / onStage.area();
+            if (button->state() == LiveOpsMapLevel::CURRENT)
+                sum += NEXT * cut;
+            else if (cut < 1)
+                sum += cut;
+        }
+    return sum;
+}
+
+/// A little higher or lower than wanted, where that shows more levels whole.
+double LiveOpMap::calmHeight(Point place, const Rect& window) const
+{
+    constexpr double STEP = 8, FARTHEST = 160, FAR = 400; // of the stage
+    const std::vector<Rect> covers = LiveOpMapScreen::covers();
+    const double half = window.height / 2 / scaleX();
+    const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };
+    const double usual = onGround(place.y);
+    double best = usual, least = cutAt({place.x, usual}, window, covers);
+    for (double away = STEP; away <= FARTHEST; away += STEP)
+        for (const double way : {-away, away}) {
+            const double y = onGround(usual + way / scaleX());
+            if (const double cut = cutAt({place.x, y}, window, covers) + away / FAR; cut < least) {
+                least = cut;
+                best = y;
+            }
+        }
+    return best;
+}
+
+/// At its own zoom, unless the stage needs a larger ground. No level and no chest is cut by the sides that need not be.
 void LiveOpMap::look(Point place, bool tweened, double duration)
 {
     _seen = place;
@@ -181,6 +225,7 @@ void LiveOpMap::look(Point place, bool tweened, double duration)
     const Rect levels = seenLevels();
     if (const double seen = window.width / scaleX(); levels.width < seen)
         place.x = std::clamp(place.x, levels.right() - seen / 2, levels.x + seen / 2);
+    place.y = calmHeight(place, window);
     sheet->scroll(window.center() - matrix() * place);
     if (tweened)
         tweenFrom(*this, duration < 0 ? USUAL_MOVE : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);

@@ -66,6 +66,8 @@ private:
 
     void build(const LiveOpVO& op);
     Rect seenLevels() const;
+    double calmHeight(Point place, const Rect& window) const;
+    double cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
     void look(Point place, bool tweened, double duration);
     void giveTouchBack();
     MapCharacter::Kept keptFree() const;

@@ -5,6 +5,7 @@
 #include "controller/EventsMap.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/EnergyModel.h"
@@ -21,6 +22,7 @@ namespace {
 constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
 constexpr double FOOT = 150; // of the stage, where it falls no further
 constexpr double TOOLTIP_STAYS = 2;
+constexpr Point ABOVE{0, 60}; // from the finger to a text
 
 int shownNumber(const LiveOpLevelVO& level, int stagePlace)
 {
@@ -53,7 +55,6 @@ LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, con
     }
     button->setScale(_look.scale);
     button->setOffset(_look.hitAreaOffset);
-    button->setAction([this] { onLevel(); });
     button->name = "level" + std::to_string(level.id);
     setPosition(level.pos);
     LiveOpsMapLevel::setState(CLOSED);
@@ -81,12 +82,21 @@ void LiveOpsMapLevel::setState(State state)
     _picture->setTexture(AssetsManager::current().getTexture(_look.pictures[state]));
     TextStyle::applyStyle(*number, LayoutManager::askStyle(key + ".label"));
     LayoutManager::position(button.get(), key);
-    button->setTouchable(state == CURRENT);
+    button->setAction(state == CURRENT ? std::function<void()>([this] { onLevel(); }) : nullptr);
+    button->setTouchable(state != PASSED);
+    showWhatOpensIt();
     DisplayUtil::clearFilter(*view);
     if (state == CLOSED && _look.greysClosed)
         DisplayUtil::greyOut(*view);
     if (state == PASSED && chest && LiveOpsModel::current().currentChestLevelId == -1)
         std::exchange(chest, nullptr)->dispose();
+}
+
+Rect LiveOpsMapLevel::face() const
+{
+    const Rect all = _picture->bounds(*parent());
+    const double x = _look.light * all.width, y = _look.light * all.height;
+    return {all.x + x, all.y + y, all.width - 2 * x, all.height - 2 * y};
 }
 
 std::vector<Rect> LiveOpsMapLevel::faces() const
@@ -107,6 +117,19 @@ LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void()> callback)
 }
 
 // ---- taps
+
+/// A tap on a closed level is answered by the one before it.
+void LiveOpsMapLevel::showWhatOpensIt()
+{
+    ToolTipManager& tips = ToolTipManager::current();
+    tips.clearToolTip(*button);
+    if (_state != CLOSED)
+        return;
+    const int before = static_cast<int>(Value(number->text()).whole()) - 1;
+    tips.assignToolTip(
+        ToolTip::Text([before] { return LangManager::current().getLang("tooltip_dailyBonus_locked", before); }),
+        *button, {}, {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = ABOVE, .isForTaps = true});
+}
 
 void LiveOpsMapLevel::onLevel()
 {

@@ -9,7 +9,8 @@
 #include "view/map/HitAreaButton.h"
 #include "view/map/IMapControl.h"
 
-/// A level on the map of a live event: its number, and its chest if it has one. Only the next one can be played.
+/// A level on the map of a live event: its number, and its chest if it has one. Only the next one can be played; a
+/// later one tells what opens it.
 class LiveOpsMapLevel : public IMapControl {
 public:
     enum State { PASSED, CURRENT, CLOSED };
@@ -25,8 +26,8 @@ public:
     LiveOpRewardInit makeRewardData(std::function<void()> callback) const;
     /// The middle of its button, on the map. What is won here comes out of it.
     virtual Point fixedPos() const;
-    /// What is seen of its button, on the map.
-    Rect face() const { return _picture->bounds(*parent()); }
+    /// What is seen of its button, on the map, without its light.
+    Rect face() const;
     /// The same with its chest, if that is still there.
     std::vector<Rect> faces() const;
     const LiveOpLevelVO& data() const { return level; }
@@ -50,6 +51,7 @@ protected:
         Point hitAreaOffset = {};
         bool greysClosed = true;
         bool greysNumber = true;
+        double light = 0.17; // around the button, a part of its picture
     };
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Look look);
 
@@ -70,6 +72,7 @@ private:
     Weak<LiveOpToolTip> _toolTip;
 
     void createChest();
+    void showWhatOpensIt();
     void onLevel();
     void showTooltip(Point place);
 };

@@ -50,6 +50,7 @@ void LiveOpsMapLevelCart::movePos(int slot, bool immediately)
 {
     const bool isWaiting = slot > static_cast<int>(std::size(SLOTS)), isGone = slot < 0;
     const Slot& to = isWaiting ? IN : slot < 1 ? OUT : SLOTS[slot - 1];
+    setTouchable(!isWaiting && !isGone);
     tween(*this, immediately || isWaiting ? 0 : MOVE,
           {.x = to.x, .y = to.y, .scale = to.scale, .alpha = isWaiting || isGone ? 0.0 : 1.0});
 }

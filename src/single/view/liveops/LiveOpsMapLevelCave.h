@@ -14,7 +14,8 @@ public:
                            .scale = 1,
                            .hitArea = "liveOpsMapLevelCave",
                            .hitAreaOffset = {50, 10},
-                           .greysNumber = false}),
+                           .greysNumber = false,
+                           .light = 0}),
           _next(view->addChild(make<Image>(AssetsManager::current().getTexture("mapLevelCurrent"))))
     {
         LayoutManager::apply(_next.get(), "LiveOpsMapLevelCave.next");

@@ -4,6 +4,7 @@
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"
+#include "display/Stage.h"
 #include "events/AppUIEvent.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
@@ -252,10 +253,26 @@ void LiveOpMapScreen::showTime()
             LangManager::current().getLang("panel_allsales_timer_label", LiveOpsModel::formatTime(event->timeToOut())));
 }
 
+const LiveOpMapScreen* LiveOpMapScreen::current()
+{
+    return dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
+}
+
+std::vector<Rect> LiveOpMapScreen::covers()
+{
+    const LiveOpMapScreen* screen = current();
+    if (!screen || !screen->_bars || !screen->_settingsBar)
+        return {};
+    std::vector<Rect> all{screen->_settingsBar->bounds(Context::stage())};
+    for (const Ref<DisplayObject>& edge : screen->_bars->children())
+        if (edge->isVisible())
+            all.push_back(edge->bounds(Context::stage()));
+    return all;
+}
+
 Point LiveOpMapScreen::coinsPlace()
 {
-    const auto* screen =
-        dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
+    const LiveOpMapScreen* screen = current();
     if (!screen || !screen->_coinsBar)
         return {};
     const DisplayObject* symbol = screen->_coinsBar->childByName("coinsSymbol");
@@ -268,9 +285,9 @@ void LiveOpMapScreen::onResize()
         return;
     if (_sheet)
         _sheet->setViewport(AlignUtil::stageRect());
-    _map->onResize();
     _bars->dispose();
     createBars();
     raise(*_settingsBar);
     _settingsBar->placeInCorner();
+    _map->onResize();
 }

@@ -22,6 +22,8 @@ public:
     void onClose();
     /// Where coins fly to, on the stage.
     static Point coinsPlace();
+    /// What lies over the map, on the stage.
+    static std::vector<Rect> covers();
 
 private:
     int _eventId = 0;
@@ -33,6 +35,7 @@ private:
     Ref<SettingsBar> _settingsBar;
     std::vector<std::string> _ownAssets; // of all stages that were shown
 
+    static const LiveOpMapScreen* current();
     const LiveOpVO* op() const;
     static Ref<LiveOpMap> createMap(const LiveOpVO& op);
     void dropMap();

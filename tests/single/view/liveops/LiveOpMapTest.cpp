@@ -5,12 +5,14 @@
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "managers/SoundsManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/LiveOpsModel.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
 #include "utils/AlignUtil.h"
 #include "view/liveops/LiveOpMapCharacterCart.h"
 #include "view/panels/events/ExampleEvents.h"
+#include "view/screens/LiveOpMapScreen.h"
 
 namespace {
 
@@ -28,6 +30,15 @@ struct LiveOpMapTest : GameTest {
         PopUpManager::current().closeAllPanels();
         run->play(1);
         return dynamic_cast<const Container*>(GameRun::find(Context::stage(), "guide"));
+    }
+    /// Of the present stage.
+    static std::vector<const LiveOpsMapLevel*> levels()
+    {
+        std::vector<const LiveOpsMapLevel*> all;
+        for (int id = 1; id <= LiveOpsModel::current().totalLevels(); ++id)
+            if (const DisplayObject* button = GameRun::find(Context::stage(), "level" + std::to_string(id)))
+                all.push_back(dynamic_cast<const LiveOpsMapLevel*>(button->parent()));
+        return all;
     }
 };
 
@@ -50,6 +61,48 @@ TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
                 const Rect words = speech->bounds(Context::stage()), stage = AlignUtil::stageRect();
                 EXPECT_NEAR(intersect(words, {0, BAR, stage.width, stage.height - BAR}).area(), words.area(), 1);
             }
+}
+
+/// No side of the stage cuts a level or a chest, and nothing lies over the next ones.
+TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
+{
+    constexpr double GEAR = 52, LEVEL = 0.44; // from the middle to the rim; of a level a part of its width
+    for (const auto& [width, height] : {std::pair{540, 960}, {720, 1560}, {768, 1024}, {1024, 768}, {1280, 800}})
+        for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE})
+            for (const int level : {1, 4, 8}) {
+                SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
+                             ", level " + std::to_string(level));
+                Window::current().resize(width, height);
+                ASSERT_TRUE(guideAt(event, level));
+                const Rect stage = AlignUtil::stageRect();
+                for (const LiveOpsMapLevel* each : levels())
+                    for (const Rect& face : each->faces()) {
+                        const Rect place = each->parent()->matrixTo(&Context::stage()).around(face);
+                        EXPECT_TRUE(place.x > -1 && place.right() < stage.width + 1) << each->levelNo();
+                        if (each->state() != LiveOpsMapLevel::CURRENT)
+                            continue;
+                        const std::vector<Rect> covers = LiveOpMapScreen::covers();
+                        EXPECT_GT((place.center() - covers.front().center()).length(), LEVEL * place.width + GEAR);
+                        for (size_t bar = 1; bar < covers.size(); ++bar)
+                            EXPECT_TRUE(intersect(place, covers[bar]).isEmpty()) << bar;
+                    }
+            }
+}
+
+TEST_F(LiveOpMapTest, a_tap_on_a_closed_level_tells_what_opens_it)
+{
+    for (const int event :
+         {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE, ExampleEvents::CART}) {
+        SCOPED_TRACE(event);
+        ASSERT_TRUE(guideAt(event, 2));
+        player.tap(*GameRun::find(Context::stage(), "level3"));
+        run->play(0.5);
+        const DisplayObject* text = ToolTipManager::current().getToolTip(*GameRun::find(Context::stage(), "level3"));
+        ASSERT_TRUE(text && text->parent());
+        EXPECT_EQ(dynamic_cast<const TextField&>(*dynamic_cast<const Container&>(*text).childAt(1)).text(),
+                  "Unlocks when you win level 2");
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+    }
 }
 
 TEST_F(LiveOpMapTest, a_mine_sounds_as_the_level_ended)
