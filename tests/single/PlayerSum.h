@@ -5,9 +5,21 @@
 #include "files/Files.h"
 #include "model/ItemsModel.h"
 #include "single/GameTest.h"
+#include "systems/lives/LifeCounter.h"
 
 #include <map>
 #include <string>
+
+/// Those that can be spent by now: they grow back between two looks at them.
+inline int livesOf(const Value& record)
+{
+    const Value lives = record["lives"], time = lives["time"];
+    const LifeCounter counted{.lives = lives["lives"].number(),
+                              .slots = static_cast<int>(lives["lifeSlots"].whole()),
+                              .unlimitedSeconds = lives["freeLives"].whole(),
+                              .time = (time.isNone() ? record["server"]["livesTime"] : time).whole()};
+    return static_cast<int>(counted.at(serverTime, Context::config()["FREE_LIFE_TIME"].number()).lives);
+}
 
 /// Every number of a player's record, as the server or the device keeps it. Only the merchant comes
 /// and goes as he likes.
@@ -36,7 +48,7 @@ inline std::string sumUp(const Value& record)
                 note(entry["name"].text() + " from", entry["info"]);
             }
     }
-    note("lives", record["lives"]["lives"].whole());
+    note("lives", livesOf(record));
     note("story", profile["storyNo"]);
     note("trophies", profile["trophies"]);
     std::string text;

@@ -102,10 +102,10 @@ struct AttemptTest : GameTest, Owner {
     void expectAgreement()
     {
         run->play(3);
-        const std::string reported = sumUp(stored());
+        const Value reported = stored();
         GameTest::start();
-        EXPECT_EQ(sumUp(stored()), reported);
-        EXPECT_EQ(onDevice(), reported);
+        EXPECT_EQ(sumUp(stored()), sumUp(reported));
+        EXPECT_EQ(onDevice(), sumUp(reported));
     }
 };
 

@@ -88,9 +88,9 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
                                                << player.path();
         run->play(5); // the map receives what was won
     }
-    const std::string reported = sumUp(stored());
+    const Value reported = stored();
     start();
-    EXPECT_EQ(onDevice(), reported);
+    EXPECT_EQ(onDevice(), sumUp(reported));
 }
 
 INSTANTIATE_TEST_SUITE_P(Lives, RandomPlayTest, testing::Range(1u, 9u));
