@@ -3,6 +3,7 @@
 #include "LevelPlayer.h"
 #include "PriceWitness.h"
 #include "app/Window.h"
+#include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
@@ -81,7 +82,7 @@ TEST_F(HelpersBarTest, what_waits_for_the_bomb_in_hand_says_so)
                   helper == std::string("bomb") ? HelperView::State::IN_USE : HelperView::State::BOMB_FIRST);
         tap(helper);
         run->play(0.3);
-        EXPECT_EQ(told(), "Tap a tile. It and its twins can then go one by one.") << helper;
+        EXPECT_EQ(told(), LangManager::current().getLang("helper_bomb_descr")) << helper;
     }
     EXPECT_FALSE(bar().hasCost());
     player.tap(static_cast<const Tile&>(*BoardUtils::current().getSelectablePairs().at(0)[0]));
@@ -99,7 +100,7 @@ TEST_F(HelpersBarTest, a_magnifier_whose_pair_glows_says_that_it_is_not_needed)
     EXPECT_EQ(told(), "");
     tap("magnifyingGlass");
     run->play(0.3);
-    EXPECT_EQ(told(), "You don't need this right now.");
+    EXPECT_EQ(told(), LangManager::current().getLang("helper_no_need"));
     EXPECT_EQ(amount("magnifyingGlass"), 1);
 }
 
