@@ -2,6 +2,7 @@
 
 #include "PlayerRecord.h"
 #include "codec/Json.h"
+#include "systems/lives/LifeCounter.h"
 
 #include <algorithm>
 
@@ -62,6 +63,32 @@ bool isBatch(const Value& batch)
     return batch.isList() && size <= LONGEST_BATCH && std::ranges::all_of(batch.items(), isCall);
 }
 
+/// Of each thing as much as either of them brings.
+Value richest(const Value& award, const Value& other)
+{
+    const auto seconds = [](const Value& one) {
+        return LifeCounter::secondsOf(one["lives"].view()) * amountOf(one["interval"]);
+    };
+    for (const char* thing : {"coins", "cash", "subscription"})
+        if (other.has(thing))
+            raise(award, thing, amountOf(other[thing]));
+    if (seconds(other) > seconds(award))
+        for (const char* part : {"lives", "interval"})
+            award.set(part, other[part]);
+    for (const Value& lost : other["helpers"].items()) {
+        if (!award["helpers"].isList())
+            award.set("helpers", Value::list());
+        const auto helpers = award["helpers"].items();
+        const auto same =
+            std::ranges::find_if(helpers, [&](const Value& own) { return own["helper"] == lost["helper"]; });
+        if (same == helpers.end())
+            award["helpers"].add(lost);
+        else
+            raise(*same, "amount", amountOf(lost["amount"]));
+    }
+    return award;
+}
+
 /// Logins stand in no file.
 std::string writeWithoutLogin(const Value& params)
 {
@@ -95,13 +122,34 @@ void Accounts::update()
     transaction.commit();
 }
 
-/// Somebody may pay for one just when it is no longer sold.
+/// Somebody may pay for one just when it is no longer sold. When it brings something else from now on, whoever has the
+/// store open still reads what it brought before: that counts for another day.
 void Accounts::rememberPackages()
 {
+    constexpr int64_t DAY = 86'400;
     for (const auto [panel, products] : _options.data["SERVER_PRODUCTS"].members())
-        for (const Value& package : products["packages"].items())
+        for (const Value& sold : products["packages"].items()) {
+            const Value package = sold.copy(), known = readPackage(sold["id"].text());
+            const bool hasChanged = known && Json::write(known["award"]) != Json::write(sold["award"]);
+            package.set("promise", hasChanged
+                                       ? Value::record({{"award", promisedBy(known)}, {"until", _options.now() + DAY}})
+                                       : known["promise"]);
             _database.run("INSERT OR REPLACE INTO packages (id, product, package) VALUES (?, ?, ?)",
                           {package["id"].text(), package["platformId"].text(), Json::write(package)});
+        }
+}
+
+Value Accounts::readPackage(const std::string& id)
+{
+    const auto rows = _database.run("SELECT package FROM packages WHERE id = ?", {id});
+    return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
+}
+
+/// What it brings now, and of each thing no less than it has promised.
+Value Accounts::promisedBy(const Value& package) const
+{
+    const Value award = package["award"].copy(), promise = package["promise"];
+    return promise["until"].whole() > _options.now() ? richest(award, promise["award"]) : award;
 }
 
 /// What older records lack is filled in.
@@ -184,11 +232,15 @@ bool Accounts::claimOrder(const std::string& order, const std::string& user)
 
 Value Accounts::findSold(const std::string& package, const std::string& product)
 {
-    const auto rows =
-        package.empty()
-            ? _database.run("SELECT package FROM packages WHERE product = ? ORDER BY rowid DESC LIMIT 1", {product})
-            : _database.run("SELECT package FROM packages WHERE id = ?", {package});
-    return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
+    std::string id = package;
+    if (id.empty())
+        for (const auto& row :
+             _database.run("SELECT id FROM packages WHERE product = ? ORDER BY rowid DESC LIMIT 1", {product}))
+            id = row[0];
+    const Value sold = readPackage(id);
+    if (sold)
+        sold.set("award", promisedBy(sold));
+    return sold;
 }
 
 /// Nobody acts for another: a login and a name that come along are the player's own.

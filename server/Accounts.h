@@ -74,6 +74,8 @@ private:
     World worldOf(const Value& report) const;
     void update();
     void rememberPackages();
+    Value readPackage(const std::string& id);
+    Value promisedBy(const Value& package) const;
     void keep(const std::string& user, const Value& record);
     Value open(const Request& request);
     bool isOwn(const std::string& user, const Value& params) const;

@@ -652,6 +652,33 @@ TEST_F(PlayerCallsTest, newcomers_who_get_more_cost_an_earlier_guest_nothing)
     EXPECT_EQ(server->player(MEMBER)["userData"]["coins"].whole(), 500 + 450 + 200);
 }
 
+/// Whoever has had the store open since, still reads what it has brought before.
+TEST_F(PlayerCallsTest, a_package_that_changes_brings_no_less_for_a_day_than_it_has_promised)
+{
+    int order = 0;
+    const auto buy = [&](const char* when, int64_t coins, const char* bombs) {
+        SCOPED_TRACE(when);
+        user = newGuest();
+        EXPECT_EQ(pay("9001", "stand-in-" + std::to_string(++order)), 800);
+        EXPECT_EQ(this->coins(), 500 + coins);
+        EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":)" + std::string(bombs) + "}]");
+    };
+    const auto release = [&](const char* award) {
+        const Value data = Json::read(tables).value();
+        data["SERVER_PRODUCTS"]["progressivePanel"]["packages"][size_t{0}].set("award", *Json::read(award));
+        write("content/assets/serverData.json", Json::write(data));
+        start();
+    };
+    buy("at first", 1, "3");
+    release(R"({"coins": 7, "helpers": [{"helper": "bomb", "amount": 2}]})");
+    buy("fewer bombs, more coins", 7, "3");
+    now += 80'000;
+    start();
+    buy("the next morning", 7, "3");
+    now += 10'000;
+    buy("a day later", 7, "2");
+}
+
 TEST_F(PlayerCallsTest, daily_packs_of_guest_and_account_add_up_once)
 {
     constexpr int64_t DAY = 86'400;
