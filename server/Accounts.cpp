@@ -75,16 +75,16 @@ Value richest(const Value& award, const Value& other)
     if (seconds(other) > seconds(award))
         for (const char* part : {"lives", "interval"})
             award.set(part, other[part]);
-    for (const Value& lost : other["helpers"].items()) {
+    for (const Value& helper : other["helpers"].items()) {
         if (!award["helpers"].isList())
             award.set("helpers", Value::list());
         const auto helpers = award["helpers"].items();
         const auto same =
-            std::ranges::find_if(helpers, [&](const Value& own) { return own["helper"] == lost["helper"]; });
+            std::ranges::find_if(helpers, [&](const Value& own) { return own["helper"] == helper["helper"]; });
         if (same == helpers.end())
-            award["helpers"].add(lost);
+            award["helpers"].add(helper);
         else
-            raise(*same, "amount", amountOf(lost["amount"]));
+            raise(*same, "amount", amountOf(helper["amount"]));
     }
     return award;
 }

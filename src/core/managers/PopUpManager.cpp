@@ -122,6 +122,7 @@ void PopUpManager::openPanel(Panel& panel)
         std::erase(_holders, &panel); // taken anew, so that the background comes up with it
         holdBackground(&panel);
         panel.parent()->raise(panel);
+        sinkBackground();
     }
     panel.setScale(1);
     panel.setAlpha(1);
@@ -336,9 +337,13 @@ void PopUpManager::fadeBackground()
 }
 
 /// Right below the topmost panel that holds it, which is open to touches then; when only others do, one step back.
+/// While a panel above the whole layer holds it, nothing of the layer is open to touches.
 void PopUpManager::sinkBackground()
 {
     Container& layer = displayRoot();
+    const auto liesAbove = [&layer](const DisplayObject* holder) { return holder && holder->parent() != &layer; };
+    if (std::ranges::any_of(_holders, liesAbove))
+        return layer.raise(*_background);
     for (size_t i = layer.childCount(); i-- > 0;) {
         if (std::ranges::find(_holders, layer.childAt(i)) == _holders.end())
             continue;

@@ -64,6 +64,22 @@ TEST_F(PopUpManagerTest, modal_panels_share_one_background_below_the_topmost)
     EXPECT_TRUE(a->isDisposed());
 }
 
+TEST_F(PopUpManagerTest, below_a_message_above_all_layers_nothing_is_open_to_touches)
+{
+    const Ref<Card> a = open(), b = open(), message = make<Card>();
+    const std::map<const DisplayObject*, char> names{{a.get(), 'a'}, {b.get(), 'b'}, {message.get(), 'm'}};
+    popUps.createPanel(message, {.holder = root.get()});
+    EXPECT_EQ(order(names), "ab_");
+    b->close();
+    play(1);
+    EXPECT_EQ(order(names), "a_") << "though another panel has closed";
+    const Ref<Card> c = open();
+    EXPECT_EQ(order({{a.get(), 'a'}, {c.get(), 'c'}}), "ac_") << "or has come";
+    message->close();
+    play(1);
+    EXPECT_EQ(order({{a.get(), 'a'}, {c.get(), 'c'}}), "a_c");
+}
+
 TEST_F(PopUpManagerTest, a_panel_closes_once_however_often_it_is_asked)
 {
     for (const PanelTransition& way : {PanelTransition(), PopUpManager::panelFade(), PopUpManager::panelNoSlide(),
