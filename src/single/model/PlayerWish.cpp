@@ -11,9 +11,11 @@
 #include "time/Timer.h"
 #include "ui/Panel.h"
 
-void PlayerWish::forCoins(const Good& good, std::function<void()> sell)
+void PlayerWish::forCoins(const Good& good, std::function<void()> sell, const std::function<bool()>& isNeeded)
 {
-    const auto isPossible = [good] { return UserModel::current().balance(good.currency) >= good.price; };
+    const auto isPossible = [good, isNeeded] {
+        return !isNeeded() || UserModel::current().balance(good.currency) >= good.price;
+    };
     const auto wish = make<PlayerWish>(isPossible, std::move(sell));
     wish->good = good;
     wish->listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PlayerWish::onBalance);

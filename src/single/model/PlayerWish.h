@@ -19,8 +19,10 @@ public:
         int price = 0;
         std::string currency;
     };
-    /// Tells the player that he lacks coins. The function sells the good.
-    static void forCoins(const Good& good, std::function<void()> sell);
+    /// Tells the player that he lacks coins. The function sells the good, or does what follows when he needs it no
+    /// more: what brings coins may bring that, too.
+    static void forCoins(
+        const Good& good, std::function<void()> sell, const std::function<bool()>& isNeeded = [] { return true; });
 
     PlayerWish(std::function<bool()> isPossible, std::function<void()> comeTrue);
 

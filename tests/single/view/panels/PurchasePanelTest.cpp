@@ -7,6 +7,7 @@
 #include "events/AppUIEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -168,18 +169,58 @@ TEST_F(PurchasePanelTest, a_deal_waits_until_the_player_has_nothing_else_to_do)
 TEST_F(PurchasePanelTest, coins_that_bring_lives_are_not_spent_on_lives)
 {
     LivesModel& lives = LivesModel::current();
-    lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
-    setCoins(0);
-    lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
-    for (const char* button : {"addLivesButton", "buy3000", "addCurrencyButton", "specialButton"}) {
-        run->play(2);
-        ASSERT_TRUE(run->tap(button)) << button;
+    for (const auto& [wish, bought] : {std::pair("buy5006", 1100), {"buy3000", 3200}}) { // too few, and enough
+        SCOPED_TRACE(wish);
+        lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+        setCoins(0);
+        lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+        for (const char* button : {"addLivesButton", wish, "addCurrencyButton", "specialButton"}) {
+            run->play(2);
+            ASSERT_TRUE(run->tap(button)) << button;
+        }
+        run->play(5);
+        EXPECT_EQ(coins(), bought);
+        EXPECT_TRUE(lives.hasUnlimitedLives());
+        EXPECT_TRUE(isOpen("levelStarPanel"));
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
     }
+}
+
+/// The message lies above all panels.
+TEST_F(PurchasePanelTest, below_the_message_that_a_film_has_failed_nothing_is_sold)
+{
+    AdMediationModel::current().load(*Json::read(R"({"userData": {"ads_profile": {"placements": [
+        {"name": "adCoins", "adshow": true, "awards": [{"name": "coins", "amount": 30}]}]}}})"));
+    open("coins");
+    run->command("ad none");
+    ASSERT_TRUE(run->tap("ads1Btn"));
     run->play(5);
-    EXPECT_EQ(coins(), 1100);
-    EXPECT_TRUE(lives.hasUnlimitedLives());
-    EXPECT_TRUE(isOpen("levelStarPanel"));
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
+    ASSERT_TRUE(isOpen("serverErrorAlert"));
+    EXPECT_FALSE(isOpen(OpenPanelEvent::FILM_PANEL.name));
+    EXPECT_FALSE(run->tap("buy1001"));
+    run->play(3);
+    EXPECT_EQ(orders(), 0u);
+    EXPECT_TRUE(run->tap("okButton"));
+    run->play(1);
+    EXPECT_TRUE(run->tap("buy1001"));
+}
+
+TEST_F(PurchasePanelTest, lives_that_would_bring_nothing_say_so)
+{
+    const auto says = [this](const std::string& ware) {
+        run->tap(ware);
+        run->play(0.5);
+        const DisplayObject* reason = ToolTipManager::current().getToolTip(*GameRun::find(Context::stage(), ware));
+        return reason && reason->stage();
+    };
+    setCoins(0);
+    open("lives"); // all are there
+    EXPECT_TRUE(says("buy3000"));
+    LivesModel::current().removeLife(1, false, 0, 0);
+    EXPECT_FALSE(says("buy3000"));
+    EXPECT_TRUE(isOpen("noCurrencyAlert"));
 }
 
 TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)

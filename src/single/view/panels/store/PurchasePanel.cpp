@@ -347,10 +347,13 @@ void PurchasePanel::buyLives(const std::string& id)
         return close();
     const int price = static_cast<int>(std::ceil(product->price));
     const auto wait = [id, price, store = Weak(this)] {
-        PlayerWish::forCoins({id, price, UserModel::COINS_CURRENCY}, [store, id] {
-            if (store)
-                store->buyLives(id);
-        });
+        PlayerWish::forCoins(
+            {id, price, UserModel::COINS_CURRENCY},
+            [store, id] {
+                if (store)
+                    store->buyLives(id);
+            },
+            [id] { return LivesModel::current().isUseful(id); });
     };
     if (price > UserModel::current().coins())
         return wait();
