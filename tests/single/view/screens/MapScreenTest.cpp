@@ -9,6 +9,7 @@
 #include "events/MapInit.h"
 #include "events/PanelEvent.h"
 #include "gpu/Gpu.h"
+#include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DealsModel.h"
 #include "model/LevelsModel.h"
@@ -59,6 +60,23 @@ TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
         go(ScreensMap::WORLDS_SCREEN);
         EXPECT_FALSE(queue.hasEvents());
     }
+}
+
+TEST_F(MapScreenTest, a_guest_reads_why_he_cant_sign_out)
+{
+    go(ScreensMap::MAP_SCREEN);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    for (const char* button : {"settingsButton", "logOutButton"}) {
+        run->tap(button);
+        run->play(0.5);
+    }
+    const DisplayObject* button = GameRun::find(Context::stage(), "logOutButton");
+    ASSERT_TRUE(button);
+    const auto& answer = dynamic_cast<const Container&>(*ToolTipManager::current().getToolTip(*button));
+    EXPECT_TRUE(answer.stage());
+    EXPECT_EQ(dynamic_cast<const TextField&>(*answer.childAt(1)).text(),
+              LangManager::current().getLang("tooltip_logOut_guest"));
 }
 
 /// A level and anything else, whichever of them hears of it first.

@@ -36,6 +36,10 @@ void SettingsPanel::createChildren()
             dispatcher->send(OpenPanelEvent::LOGOUT_PANEL);
             dispatcher->send(SettingsEvent::SELECT);
         });
+        const auto aboutLogOut = [] {
+            return LangManager::current().getLang(Context::isFBConnected() ? "tooltip_logOut" : "tooltip_logOut_guest");
+        };
+        ToolTipManager::current().assignToolTip(ToolTip::Text(aboutLogOut), *_logOutButton);
         showFlag();
         listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::showFlag);
     }

@@ -1,6 +1,7 @@
 #include "view/panels/store/LifeItem.h"
 
 #include "managers/LangManager.h"
+#include "managers/ToolTipManager.h"
 #include "model/LivesModel.h"
 #include "utils/StringUtil.h"
 
@@ -26,5 +27,11 @@ TextField* LifeItem::writePrice(const std::string& price)
 
 void LifeItem::update()
 {
-    setAvailable(LivesModel::current().isUseful(productId()));
+    const bool isUseful = LivesModel::current().isUseful(productId());
+    setAvailable(isUseful);
+    if (isUseful)
+        ToolTipManager::current().clearToolTip(*_buyButton);
+    else
+        ToolTipManager::current().assignToolTip(LangManager::current().getLang("helper_no_need"), *_buyButton, {},
+                                                {.offset = Point{0, 80}});
 }
