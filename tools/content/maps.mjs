@@ -34,6 +34,7 @@ async function readWorld(file, number) {
         throw new Mistake(file, 0, `it has ${design.zones.length} zones; this world has ${zones.length}`);
     return {
         ...design,
+        sizeLine: rules.lines.get('/size'),
         number,
         firstLevel: zones[0].first,
         buttons: number > 13 ? 0.8 : 1, // the program draws the level buttons of the last two worlds smaller
@@ -49,6 +50,8 @@ export async function makeMap(content, out, number) {
     const file = fileOf(content, number);
     openKit(content, out);
     const world = await readWorld(file, number), plan = layNodes(world, findRoad(world));
+    if (plan.lacking.length)
+        throw new Mistake(file, world.sizeLine, `there is no room for ${plan.lacking.join(', ')}; make the ground larger, or lessen "spacing"`);
     const land = raiseLand(plan), scene = furnish(plan, land);
     const [width, height] = world.size, free = betweenBars([-MARGIN, 0, width + MARGIN, height]);
     placeGuides(plan, land, await silhouetteOf(content, out, number), free);

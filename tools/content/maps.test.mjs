@@ -27,8 +27,13 @@ test('a slip in a map is named by its line', async t => {
     slip('"start": [', '"start": [5, ', '3 stand here; write 2 or less');
     slip('"dolphins"', '"dolphin"', 'there is no thing dolphin; correct this, or add it first');
     slip('"gate"', '"gat"', '"gate" is missing here; add it', '"gat" means nothing here; perhaps it is "gate"');
-    fs.writeFileSync(path.join(content, 'maps/map1.json'), lines.join('\n'));
-    assert.deepEqual(await makeMap(content, built, 1).catch(error => linesOf(error, content, 'map').sort()), expected.sort());
+    const told = text => {
+        fs.writeFileSync(path.join(content, 'maps/map1.json'), text);
+        return makeMap(content, built, 1).catch(error => linesOf(error, content, 'map').sort());
+    };
+    assert.deepEqual(await told(lines.join('\n')), expected.sort());
+    const map = fs.readFileSync(path.join(root, 'content/maps/map1.json'), 'utf8');
+    assert.match((await told(map.replace(/"size": .*/, '"size": [900, 900],'))).join(), /^content\/maps\/map1\.json:3: there is no room for .*house 1, /);
 });
 
 test('each parcel of the merchant stands at its level', () => {

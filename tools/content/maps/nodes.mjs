@@ -22,13 +22,14 @@ export function roomOf({ kind, x, y, size = 1 }) {
     return [x + left * size, y + top * size, x + right * size, y + bottom * size];
 }
 
-/// Everything that later steps need: the road, how far it is (`away`, and `near` by zones), nodes and channels.
+/// Everything that later steps need: the road, how far it is (`away`, and `near` by zones), nodes and channels; and what has
+/// found no room beside it.
 export function layNodes(world, road) {
     const places = points => points.map(p => [p.x, p.y]), zones = [...world.zones.entries()];
     const away = distanceTo(places(road), world.size);
     const near = zones.map(([z, { heart }]) =>
         distanceTo([...places(road.filter(p => p.zone === z)), ...ring(heart, 60)], world.size, 500));
-    const plan = { world, road, away, near, nodes: [], channels: [] }, last = zones.length - 1;
+    const plan = { world, road, away, near, nodes: [], channels: [], lacking: [] }, last = zones.length - 1;
 
     layLevels(plan);
     for (const [, zone] of zones) fitLandmark(zone, plan.nodes);
@@ -173,7 +174,8 @@ function layBeside(plan, kind, number, zone, share, reach) {
         }
     if (best) nodes.push(best);
     else if (reach < 1200) layBeside(plan, kind, number, zone, share, reach * 1.8);
-    else console.warn(`world ${world.number}: no room for ${kind} ${number}; widen the map or lessen "spacing"`);
+    else if (kind === 'decor') console.warn(`world ${world.number}: no room for decor ${number}; widen the map or lessen "spacing"`);
+    else plan.lacking.push(`${kind} ${number}`);
 }
 
 function isOnRoad([left, top, right, bottom], away) {
