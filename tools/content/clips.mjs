@@ -78,6 +78,9 @@ class Check {
         for (const key of [{ ...part, frame: undefined }, ...(part.keys ?? [])]) {
             if (key.ease && !EASES.includes(key.ease)) this.tell(key.ease, `no ease is called "${key.ease}"; there are ${EASES.join(', ')}`);
             if (key.color && !/^#[0-9A-Fa-f]{6}$/.test(key.color)) this.tell(key.color, 'a color is written "#1FA6B4"');
+            for (const word of LOOK.filter(word => word !== 'color' && word in key))
+                if (typeof key[word] !== 'number' || (word === 'alpha' && !(key.alpha >= 0 && key.alpha <= 1)))
+                    this.tell(word, `${word} can't be ${JSON.stringify(key[word])}; write a number${word === 'alpha' ? ' from 0 to 1' : ''}`);
             if (key.frame === undefined) continue;
             this.words(key, ['frame', 'ease', ...LOOK], 'a key');
             if (!this.isFrame(key.frame) || key.frame <= last)

@@ -44,7 +44,8 @@ test('every mistake is one line with its place and what to do', async () => {
         { "frame": 2, "ease": "backout" } ] },
     { "clip": "Glow", "color": "red" },
     { "clip": "Blink", "on": [2, 6] },
-    { "text": "1", "font": "Serif" }
+    { "text": "1", "font": "Serif" },
+    { "name": "spot", "x": "5", "alpha": 50 }
   ]
 }`,
         'clips/One/Blink.json': '{ "frames": 4 }',
@@ -61,6 +62,8 @@ test('every mistake is one line with its place and what to do', async () => {
         'content/clips/One/Chest.json:9: a color is written "#1FA6B4"',
         'content/clips/One/Chest.json:10: Blink begins anew on the last of these frames',
         'content/clips/One/Chest.json:11: no font is called "Serif"',
+        'content/clips/One/Chest.json:12: x can\'t be "5"',
+        'content/clips/One/Chest.json:12: alpha can\'t be 50',
     ]);
 });
 

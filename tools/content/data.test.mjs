@@ -78,7 +78,8 @@ const SLIPS = {
         ['{"SERVER_PRODUCTS": {"coinPanel": {"packages": []}, "coinsPanel": {"packages": [', '"coinPanel" means nothing here; perhaps it is "coinsPanel"'],
         ['{"id": "1", "platformId": "k.1", "price": "$1.99", "award": {"coins": 100}},'],
         ['{"id": "1", "platformId": "k.2", "price": "$1.99", "award": {"coins": 100}},', 'there is another product 1; call one of them differently'],
-        ['{"id": "3", "platformId": "k.3", "award": {"coins": 100}},', '"price" is missing here; add it'],
+        ['{"id": "3", "platformId": "k.3", "award": {"coins": 200}},', '"price" is missing here; add it',
+            'its award.coins is more than that of the one before; put the largest first'],
         ['{"id": "4", "platformId": "k.4", "price": "1.99", "award": {"coins": "100"}},',
             '"1.99" does not fit here; write it like "$1.99"', '"100" does not fit here; write a whole number'],
         ['{"id": "5", "platformId": "k.5", "price": "$1.99", "award": {"trigger": "9"}, "locale": "product_5"},',
@@ -102,8 +103,10 @@ const SLIPS = {
             `there is no ${['Bg', 'Button', 'Picture'].map(name => `picture liveopsEx/festival7${name}`).join(', no ')}, ${
                 ['start', 'win', 'fail'].flatMap(panel => ['title', 'description'].map(text => `no text panel_${panel}_liveop_event_${text}_festival7`)).join(', ')
             }; correct this, or add it first`],
-        ['"levels": [{"id": 1, "artNo": 7, "localeNo": 7, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0]}],'],
-        ['"opens": [{"weekday": 6, "week": 1, "of": 1}]}],'],
+        ['"levels": [{"id": 1, "artNo": 7, "localeNo": 7, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0]},'],
+        ['{"id": 2, "difficultyProbability": [0, 0, 0, 0, 0], "taskProbability": [1, 0, 0], "pos": [1, 1], "chest": {}}],',
+            '0 does not fit here; write more than 0', '"artId" is missing here; add it', '"character" is missing here; add it'],
+        ['"opens": [{"weekday": 6, "week": 3, "of": 2}]}],', '"week" is more than "of"; write 2 or less'],
         ['"ADDITIONAL_LIVE_OPS_SETTINGS": {"festivol": []}}', 'there is no event theme festivol; correct this, or add it first'],
     ],
 };
@@ -137,6 +140,7 @@ test('a translation has the markers of the English text, and no keys of its own'
         'texts/de.tsv': 'key\ttext\tsame\nplay\tSpielen\nhint\t%n|c\nok\tOK\n',
         'texts/fr.tsv': 'key\ttext\tsame\nplay\tJ %0\nhint\t%0%n|C\nold\tVieux\n',
         'texts/it.tsv': 'key\ttext\tsame\nplay\tG %0\nok\t\nhint\t%0%n|C\nplay\tG %0\n',
+        'texts/sv.tsv': 'key\ttext\tsame\nplay\tS %0 \nhint\t%0%n|C\\n\n',
     });
     fs.rmSync(path.join(content, 'texts/nb.tsv'));
     assert.deepEqual((await build({ out, content })).sort(), [
@@ -147,6 +151,8 @@ test('a translation has the markers of the English text, and no keys of its own'
         'content/texts/it.tsv:3: "ok" has no text; write it behind a tab',
         'content/texts/it.tsv:5: "play" stands on line 2, too; remove one of them',
         'content/texts/nb.tsv: this language is missing; begin it with a copy of en.tsv',
+        'content/texts/sv.tsv:2: "play" begins or ends with a blank; remove it',
+        'content/texts/sv.tsv:3: "hint" has a "\\n", which players would read; use %0, %n or |c',
     ]);
 });
 

@@ -28,6 +28,24 @@ test('all pictures of folders are in an atlas', () => {
     assert.deepEqual(strangers(names, quoted.filter(({ text }) => /^\w+\/\w*$/.test(text) && folders.has(text.split('/')[0]))), []);
 });
 
+test('the program loads every atlas, and has those that it loads', () => {
+    const { atlases } = JSON.parse(fs.readFileSync(path.join(root, 'content/atlases.json'), 'utf8'));
+    const loaded = quoted.filter(({ line, text }) => line.includes(`atlas("${text}"`)).map(({ text }) => text.slice(1));
+    assert.deepEqual(Object.keys(atlases).map(name => name.replace('{world}', '')).sort(), [...new Set(loaded.map(name => name.replace(/^zone1$/, 'zone')))].sort());
+});
+
+test('all sounds that the program plays are made', () => {
+    const played = quoted.filter(({ line, text }) => line.includes(`playSound("${text}"`));
+    assert.deepEqual(strangers(Object.keys(data.SOUNDS).flatMap(name => [name, name.replace(/^[a-z]+(_reset)?_/, '')]), played), []);
+});
+
+test('the program hears all events of clips', () => {
+    const clips = path.join(root, 'content/clips'), known = new Set(quoted.map(({ text }) => text));
+    const told = fs.readdirSync(clips, { recursive: true }).filter(file => file.endsWith('.json')).flatMap(file =>
+        Object.keys(JSON.parse(fs.readFileSync(path.join(clips, file), 'utf8')).events ?? {}).map(event => ({ file, event })));
+    assert.deepEqual(told.filter(({ event }) => !known.has(event)), []);
+});
+
 test('all colours of the art are colours', () => { // others would be black
     const art = path.join(root, 'content/art');
     const wrong = fs.readdirSync(art, { recursive: true }).filter(file => file.endsWith('.svg')).flatMap(file =>

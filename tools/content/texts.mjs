@@ -36,7 +36,10 @@ function readTexts(file, mistakes) {
             if (index === 0 || !row) return; // the head, the end
             const [key, text, note] = row.split('\t');
             const tell = what => mistakes.push(new Mistake(file, index + 1, what));
+            const [stranger] = /\\.?|[{}<>]|%[a-mo-z]|\|(?!c)/i.exec(text) ?? [];
             if (!text) tell(`"${key}" has no text; write it behind a tab`);
+            else if (stranger) tell(`"${key}" has a "${stranger}", which players would read; use %0, %n or |c`);
+            else if (/^ | $/.test(text)) tell(`"${key}" begins or ends with a blank; remove it`);
             else if (texts.has(key)) tell(`"${key}" stands on line ${texts.get(key).line}, too; remove one of them`);
             texts.set(key, { text: text ?? '', note, line: index + 1 });
         });

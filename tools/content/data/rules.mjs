@@ -7,6 +7,9 @@ import { readJson } from './json.mjs';
 const fill = (pattern, value) => pattern.replace(/{([\w.]*)}/g, (_, path) =>
     path.split('.').filter(Boolean).reduce((part, name) => part?.[name], value) ?? '');
 
+/// Of a price, too.
+const numberAt = (record, path) => Number(fill(`{${path}}`, record ?? {}).replace('$', '') || NaN);
+
 const show = value => JSON.stringify(value).replace(/^(.{40}).+/, '$1…');
 
 /// Tells which of the names begins and ends most like it; when none does much, all of a short list.
@@ -50,14 +53,16 @@ const SAY = {
 };
 SAY.dependencies = SAY.required;
 SAY['false schema'] = () => 'it is never shown here; remove it';
-const FOLLOWS = ['anyOf', 'if', 'propertyNames']; // from what was said already
+const FOLLOWS = ['anyOf', 'contains', 'if', 'propertyNames']; // from what was said already
 
-/// Reads JSON files that people write, and names what their schema does not allow. Editors know the same schema, but for five
+/// Reads JSON files that people write, and names what their schema does not allow. Editors know the same schema, but for seven
 /// words:
 ///   "refersTo": ["text story{}"]   there is such a text: it is `known`, or something is called so "once"
 ///   "once": "product {}"           nothing else is called so
 ///   "calls": "event theme {}"      others may be called so, too
 ///   "rising": true                 no number of a list is smaller than the one before
+///   "falling": ["price"]           no row has more of these than the one before
+///   "atMost": ["week", "of"]       the first of these members is no larger than the second
 ///   "numbered": "id"               the rows of a list have the ids 1, 2, 3 …, or ranges that follow one another like them
 export class Rules {
     constructor(schema, known) {
@@ -74,6 +79,13 @@ export class Rules {
         this._addWord('rising', (_, numbers, tell) => {
             if (numbers.some((number, i) => number < numbers[i - 1])) tell(`${show(numbers)} runs backwards; write the smaller number first`);
         }, 'array');
+        this._addWord('falling', (paths, rows, tell) => rows.forEach((row, i) => {
+            for (const path of paths)
+                if (numberAt(row, path) > numberAt(rows[i - 1], path)) tell(`its ${path} is more than that of the one before; put the largest first`, i);
+        }), 'array');
+        this._addWord('atMost', ([less, more], record, tell) => {
+            if (numberAt(record, less) > numberAt(record, more)) tell(`"${less}" is more than "${more}"; write ${numberAt(record, more)} or less`, less);
+        });
         this._addWord('numbered', (name, rows, tell) => {
             let next = 1;
             for (const [i, row] of rows.entries()) {

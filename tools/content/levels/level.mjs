@@ -54,6 +54,7 @@ function readHead(level, lines) {
     const known = [...ANY_LINE, ...(level.house ? HOUSE_LINES : LEVEL_LINES)];
     for (const [i, line] of lines.entries()) {
         const [, key, value] = line.match(/^\s*(\S+)\s*(.*?)\s*$/);
+        if (key !== 'same' && key in level.lineOf) level.tell(i + 1, `"${key}" stands on line ${level.lineOf[key]}, too; remove one of them`);
         level.lineOf[key] = i + 1;
         if (!known.includes(key))
             level.tell(i + 1, `"${key}" is unknown here; write one of ${known.join(', ')}, or an empty line above a picture`);

@@ -3,12 +3,18 @@ import fs from 'fs';
 import path from 'path';
 import { guidesIn } from '../art/guides.mjs';
 import { Definitions, draw } from '../art/svg.mjs';
+import { lineAt, Mistake } from '../mistake.mjs';
 
 const SIZE = 0.6, FEET = [190, 292]; // as the clip "idle" of Zone1 shows the drawing
 const CELL = 12; // units of the map
 
 const worldsOf = content => path.join(content, 'characters/worlds.json');
-const drawingOf = (content, world) => path.join(content, 'characters', `${JSON.parse(fs.readFileSync(worldsOf(content), 'utf8'))[world - 1]}.svg`);
+function drawingOf(content, world) {
+    const worlds = fs.readFileSync(worldsOf(content), 'utf8'), name = JSON.parse(worlds)[world - 1];
+    const file = path.join(content, 'characters', `${name}.svg`);
+    if (fs.existsSync(file)) return file;
+    throw new Mistake(worldsOf(content), lineAt(worlds, worlds.indexOf(`"${name}"`)), `no guide is called "${name}"; draw content/characters/${name}.svg`);
+}
 const pictureOf = file => `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="332" viewBox="0 0 400 332">`
     + `<use href="bird:${path.basename(file, '.svg')}/idle" x="0" y="0" width="400"/></svg>`;
 
