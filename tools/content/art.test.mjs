@@ -168,9 +168,10 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
 
     // What all pictures share is looked at before any is drawn.
-    const defs = '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n<g id="sky">\n<rect fill="#12345"/></g>\n<g id="sea">\n<g>\n</g>\n</defs></svg>';
+    const defs = '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n<g id="sky">\n<rect fill="#12345"/></g>\n<g id="sea">\n<g>\n</g>\n<g id="leaf"/>\n</defs></svg>';
     write({ 'art/defs.svg': defs });
     assert.deepEqual((await build({ out, content })).map(line => line.replace(/[;,].*/, '')), [
+        'content/art/defs.svg:10: "leaf" is defined before',
         'content/art/defs.svg:4: nothing is called "leav"',
         'content/art/defs.svg:6: "#12345" is no colour',
         'content/art/defs.svg:7: "sea" has 2 tags that open and 1 that close',

@@ -43,13 +43,14 @@ class Check {
     }
 
     run() {
-        const { frames, labels = {}, events = {}, parts = [] } = this.timeline;
+        const { frames, frameRate = 30, labels = {}, events = {}, parts = [] } = this.timeline;
         this.words(this.timeline, TIMELINE, 'a timeline');
         if (!(Number.isInteger(frames) && frames >= 1 && frames <= 10000))
             this.tell('frames', 'frames is the number of frames, from 1 to 10000');
         for (const [name, marked] of Object.entries({ ...labels, ...events }))
             if (![marked].flat().every(frame => this.isFrame(frame)))
                 this.tell(name, `"${name}" marks a frame that is not there; they go from 1 to ${frames}`);
+        if (!(frameRate >= 1 && frameRate <= 60)) this.tell('frameRate', 'frameRate is how many frames a second has, from 1 to 60');
         const names = new Map();
         for (const part of parts) {
             this.part(part, names);
@@ -66,6 +67,8 @@ class Check {
             this.tell(part.picture, `there is no picture "${part.picture}"; draw ${part.picture}.svg beside this file or in content/art`);
         if (part.font && !(part.font in FAMILIES))
             this.tell(part.font, `no font is called "${part.font}"; there are ${Object.keys(FAMILIES).join(', ')}`);
+        for (const [word, count] of Object.entries({ pivot: 2, copies: 3 }))
+            if (part[word] && part[word].length !== count) this.tell(word, `${word} is a list of ${count} numbers`);
         if (part.clip && !this.timelines[part.clip])
             this.tell(part.clip, `there is no timeline "${part.clip}"; write ${part.clip}.json beside this file`);
         if (part.in && !names.has(part.in)) this.tell(part.in, `no part before this one is called "${part.in}"`);

@@ -45,7 +45,7 @@ test('every mistake is one line with its place and what to do', async () => {
     { "clip": "Glow", "color": "red" },
     { "clip": "Blink", "on": [2, 6] },
     { "text": "1", "font": "Serif" },
-    { "name": "spot", "x": "5", "alpha": 50 }
+    { "name": "spot", "x": "5", "alpha": 50, "pivot": 5 }
   ]
 }`,
         'clips/One/Blink.json': '{ "frames": 4 }',
@@ -62,6 +62,7 @@ test('every mistake is one line with its place and what to do', async () => {
         'content/clips/One/Chest.json:9: a color is written "#1FA6B4"',
         'content/clips/One/Chest.json:10: Blink begins anew on the last of these frames',
         'content/clips/One/Chest.json:11: no font is called "Serif"',
+        'content/clips/One/Chest.json:12: pivot is a list of 2 numbers',
         'content/clips/One/Chest.json:12: x can\'t be "5"',
         'content/clips/One/Chest.json:12: alpha can\'t be 50',
     ]);

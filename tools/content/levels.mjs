@@ -2,7 +2,7 @@
 
 import fs from 'fs';
 import path from 'path';
-import { readLevel, rowOf } from './levels/level.mjs';
+import { POOLS, readLevel, rowOf } from './levels/level.mjs';
 import { WORLDS } from './levels/world.mjs';
 import { nodesOf, placesOf, readNodes } from './maps/tables.mjs';
 import { Mistake } from './mistake.mjs';
@@ -49,7 +49,6 @@ export function worldMistakes(levels) {
     return mistakes;
 }
 
-const POOLS = ['SUPER RELIEF', 'RELIEF', 'BUILD UP', 'BLOCKER', 'SUPER BLOCKER'];
 const HARDNESS = { easy: 0, normal: 1, feast: 1, hard: 2 }, LAST_LESSON = 10;
 
 /// Endless sets and events draw from all levels but the first: five pools of the same size, from the easiest up.

@@ -107,7 +107,7 @@ test('events draw from all levels but the first ten, in pools from the easiest u
 
 test('every slip in a drawing is one line with its place and what to do', async () => {
     write({
-        '001': `name\nfeel odd\nsame a 99\nstars 60 25 100\ncolour red\nsymbols 9,9\ntasks gems 40\n${PLINTH.replaceAll('b', ']')}`,
+        '001': `name\nfeel odd\nsame a 99\nstars 60 25 100\ncolour red\nsymbols 9,9\ntasks gold, gems 40, tiles\nrig easy\n${PLINTH.replaceAll('b', ']')}`,
         '002': 'name Slips\n\n[][][].[\n[][][]\n\n......[]\n',
         '003': 'name Empty\n',
         '005': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`,
@@ -117,7 +117,7 @@ test('every slip in a drawing is one line with its place and what to do', async 
     const found = start => lines.filter(line => line.startsWith(start)).length;
     for (const start of ['001.level:1: it has no name', '001.level:2: "odd" is no feeling', '001.level:3: "99" is no symbol',
         '001.level:4: the three stars must rise', '001.level:5: "colour" is unknown here', '001.level:6: symbols make 54 tiles',
-        '001.level:7: 40 gems',
+        '001.level:7: 40 gems', '001.level:8: "easy" is no segment',
         '002.level:3: "[" in column 8 is half a tile', '002.level:6: the tile in column 7 of layer 2 hangs in the air',
         '002.level:1: 7 tiles can\'t all be paired', '003.level:1: no tile is drawn', '005.level:1: number 4 is missing',
         '30001.level:2: the time is a factor, not 180 seconds', '30001.level:3: "name" stands on line 1'])

@@ -25,13 +25,15 @@ const QUALITY = 82;
 const fileOf = (content, world) => path.join(content, 'maps', `map${world}.json`);
 
 /// The world as designed, with what its zones have in common and the numbers that it bears.
-async function readWorld(file, number) {
+async function readWorld(content, file, number) {
     const { Rules } = await import('./data/rules.mjs');
     const rules = new Rules(new URL('./maps/schema.json', import.meta.url), { has: isThing });
     const design = rules.read(file, 'world'), zones = ZONES.filter(zone => zone.map === number);
     rules.finish();
     if (design.zones.length !== zones.length)
         throw new Mistake(file, 0, `it has ${design.zones.length} zones; this world has ${zones.length}`);
+    const unknown = design.decor.find(kind => !fs.existsSync(path.join(content, `art/decor${kind}.svg`)));
+    if (unknown) throw new Mistake(file, rules.lines.get('/decor'), `there is no picture decor${unknown}; draw content/art/decor${unknown}.svg, or name another`);
     return {
         ...design,
         sizeLine: rules.lines.get('/size'),
@@ -49,7 +51,7 @@ async function readWorld(file, number) {
 export async function makeMap(content, out, number) {
     const file = fileOf(content, number);
     openKit(content, out);
-    const world = await readWorld(file, number), plan = layNodes(world, findRoad(world));
+    const world = await readWorld(content, file, number), plan = layNodes(world, findRoad(world));
     if (plan.lacking.length)
         throw new Mistake(file, world.sizeLine, `there is no room for ${plan.lacking.join(', ')}; make the ground larger, or lessen "spacing"`);
     const land = raiseLand(plan), scene = furnish(plan, land);

@@ -16,9 +16,11 @@ export class Definitions {
     constructor(art) {
         this.art = art;
         this._parts = new Map();
+        this._twins = [];
         for (const file of ['defs.svg', 'things.svg'].map(name => path.join(art, name)).filter(name => fs.existsSync(name))) {
             const text = fs.readFileSync(file, 'utf8'), starts = [...text.matchAll(/^<\w+ id="([^"]+)"/gm)];
             starts.forEach(({ index, 1: id }, i) => {
+                if (this._parts.has(id)) this._twins.push(new Mistake(file, lineAt(text, index), `"${id}" is defined before, too; call one of them differently`));
                 const xml = text.slice(index, starts[i + 1]?.index).replace(/<\/defs>\s*<\/svg>\s*$/, '');
                 this._parts.set(id, { xml, file, line: lineAt(text, index) });
             });
@@ -31,11 +33,11 @@ export class Definitions {
 
     /// What is wrong with them: whoever waits for the pictures that use one hears it after minutes.
     mistakes() {
-        return [...this._parts].flatMap(([id, { xml, file, line }]) => {
+        return this._twins.concat([...this._parts].flatMap(([id, { xml, file, line }]) => {
             const [opened, closed] = [/<\w+(?:[^>]*[^/>])?>/g, /<\//g].map(tag => xml.match(tag)?.length);
             return opened === closed ? mistakesIn(file, xml, line, this.tagFrom(xml))
                 : new Mistake(file, line, `"${id}" has ${opened ?? 'no'} tags that open and ${closed ?? 'none'} that close; mend them`);
-        });
+        }));
     }
 
     /// The tag that bears an id, in this drawing or else here.

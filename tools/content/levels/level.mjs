@@ -15,6 +15,9 @@ const SYMBOLS = ['0', '1', '2'].flatMap(suit => [...'123456789'].map(n => suit +
 const isSymbol = code => SYMBOLS.includes(code) || /^[56][1-4]$/.test(code);
 const sameKind = (a, b) => a === b || (a[0] === b[0] && '56'.includes(a[0]));
 
+/// From the easiest up.
+export const POOLS = ['SUPER RELIEF', 'RELIEF', 'BUILD UP', 'BLOCKER', 'SUPER BLOCKER'];
+
 const ANY_LINE = ['name', 'feel', 'symbols', 'easy', 'same', 'without', 'stars', 'score', 'rig'];
 const LEVEL_LINES = ['tasks', 'gold', 'items'], HOUSE_LINES = ['opens', 'needs', 'time'];
 /// How much of a player's usual time for a house there is for one, two or three boards together. Many have only one.
@@ -169,6 +172,8 @@ function checkHead(level) {
     if (!TILES_PER_SYMBOL[level.feel])
         tell('feel', `"${level.feel}" is no feeling; choose ${Object.keys(TILES_PER_SYMBOL).join(', ')}`);
 
+    if (head.rig && !POOLS.includes(head.rig)) tell('rig', `"${head.rig}" is no segment; choose ${POOLS.join(', ')}`);
+
     const taken = [...level.without, ...level.same.map(group => group.code)].filter(Boolean);
     const there = SYMBOLS.filter(code => !taken.some(other => sameKind(other, code))).length;
     for (const key of ['symbols', 'easy']) {
@@ -199,8 +204,7 @@ function checkHead(level) {
         return;
     }
     const kinds = level.tasks.map(([kind]) => kind);
-    if (kinds.some(kind => !['gold', 'gems', 'tiles'].includes(kind)) || new Set(kinds).size < kinds.length)
-        tell('tasks', 'tasks are gold, gems and tiles, each once; mend the line');
+    if ([...kinds].sort().join() !== 'gems,gold,tiles') tell('tasks', 'tasks are gold, gems and tiles, each once; mend the line');
     const [, gems] = level.tasks.find(([kind]) => kind === 'gems') ?? [];
     if (gems !== undefined && !(gems >= 2 && gems <= tiles.length / 2))
         tell('tasks', `${gems} gems can't be asked for; write 4 to 8, or no number`);
