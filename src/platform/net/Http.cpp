@@ -64,6 +64,7 @@ struct Http::Call {
         curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, isCall() ? 0L : 1L);
         curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, static_cast<long>(MOST_REDIRECTS));
         curl_easy_setopt(transfer, CURLOPT_PROXY, "");
+        curl_easy_setopt(transfer, CURLOPT_QUICK_EXIT, 1L); // waits for no name that still resolves
         curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
         curl_easy_setopt(transfer, CURLOPT_ACCEPT_ENCODING, "gzip");
         curl_easy_setopt(transfer, CURLOPT_HTTP_CONTENT_DECODING, request.staysPacked ? 0L : 1L);

@@ -3,13 +3,32 @@
 #include "app/Application.h"
 #include "net/DeviceCopies.h"
 
+#include <atomic>
+#include <dlfcn.h>
 #include <filesystem>
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <httplib.h>
+#include <netdb.h>
 
 using namespace std::chrono_literals;
+
+/// The name "late" is this machine's. Of two who look it up at once, the first one knows it at once.
+static std::atomic<int> lookups;
+static std::promise<void> lastLookup;
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found)
+{
+    static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    const bool isLate = name && name == std::string_view("late");
+    if (isLate && ++lookups == 2) {
+        lastLookup.get_future().wait_for(3s);
+        ++lookups;
+    }
+    while (isLate && lookups < 2)
+        std::this_thread::yield();
+    return real(isLate ? "127.0.0.1" : name, service, hints, found);
+}
 
 namespace {
 
@@ -223,6 +242,25 @@ TEST(HttpSilence, ends_a_request_after_30_seconds_of_the_game)
     clock.advance(0.2);
     http.update();
     EXPECT_EQ(asker.error, "no answer");
+}
+
+TEST(HttpNames, the_game_goes_on_while_one_is_looked_up)
+{
+    struct Asker : Owner {
+    } asker;
+    Server server;
+    Clock clock(Clock::Kind::HELD);
+    Http http(1s);
+    int answers = 0;
+    for (int i = 0; i < 2; ++i)
+        http.send(asker, HttpRequest::get("http://late:" + std::to_string(server.port) + "/hello"),
+                  [&answers](HttpAnswer&& answer) { answers += answer.isGood() ? 1 : 0; });
+    while (http.isBusy())
+        http.update();
+    http.update();
+    EXPECT_EQ(answers, 2) << "one has found the name for both";
+    EXPECT_EQ(lookups, 2) << "the other lookup has kept everybody waiting";
+    lastLookup.set_value();
 }
 
 /// A byte every ten seconds.
