@@ -497,10 +497,17 @@ bool ServiceCaller::wasSent(const Value& call) const
     return std::ranges::find(_sent, call) != _sent.end();
 }
 
+/// A record says that all was done, unless somebody waits for a list or a number. A network on the way may have
+/// answered with one of its own.
+static bool isTaken(const ServiceCaller::Answer& answer)
+{
+    return answer.isGood() && (!answer.value.isRecord() || answer.value["success"]);
+}
+
 void ServiceCaller::onBatchEnd(const Answer& answer)
 {
     _state = State::IDLE;
-    if (answer.isGood())
+    if (isTaken(answer))
         onBatchSuccess(answer.value);
     else if (answer.isRefused() || (answer.isTooLarge() && _sent.size() > 1))
         onBatchRefused();

@@ -342,6 +342,7 @@ TEST_F(ServiceCallerTest, a_server_that_takes_nothing_gets_the_calls_again)
                                                    {200, ""},
                                                    {200, "false"},
                                                    {200, "<html>Welcome to our hotel</html>"},
+                                                   {200, R"({"welcome": "to our hotel"})"},
                                                    {400, "<html>Pay first</html>"},
                                                    {404, R"({"error": "no such player"})"},
                                                    {503, R"({"success": true})"}};
