@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <map>
 #include <set>
 #include <stdexcept>
 #include <thread>
@@ -124,11 +125,15 @@ std::string fieldOf(std::string_view form, std::string_view name)
     return "";
 }
 
-/// The stand-in for the social network signs in Mara, unless it is told another member.
+/// The stand-in for the social network signs in Mara, unless it is told another member. Behind a colon the token tells
+/// which login it is of: "0" is one that was revoked.
 std::string standInMember(const std::string& token)
 {
     constexpr std::string_view OTHERS = "stand-in-";
-    return token == "stand-in" ? "100200300" : token.starts_with(OTHERS) ? token.substr(OTHERS.size()) : "";
+    const std::string name = token.substr(0, token.find(':'));
+    if (token.ends_with(":0"))
+        return "";
+    return name == "stand-in" ? "100200300" : name.starts_with(OTHERS) ? name.substr(OTHERS.size()) : "";
 }
 
 } // namespace
@@ -142,10 +147,11 @@ struct GameServer::Implementation {
     mutable std::mutex mutex; // requests come on several threads
     Value announced = Value::record();
     std::mutex turns;
-    std::multiset<std::string> served; // players whose requests are under way
-    std::set<std::string> strangers;   // calls that nobody here knows
-    int64_t reported = 0;              // bytes that the reports take
-    std::string offeredTables;         // instead of those of the content
+    std::multiset<std::string> served;     // players whose requests are under way
+    std::set<std::string> strangers;       // calls that nobody here knows
+    std::map<std::string, int64_t> logins; // when the stand-in's were first shown here
+    int64_t reported = 0;                  // bytes that the reports take
+    std::string offeredTables;             // instead of those of the content
     int64_t releases = 0;
     Listener http;
     int port = 0;
@@ -158,7 +164,8 @@ struct GameServer::Implementation {
                     .data = readTables(options),
                     .people = people,
                     .now = options.now ? options.now : machineTime,
-                    .memberOf = options.memberOf ? options.memberOf : standInMember,
+                    .memberOf = options.memberOf ? options.memberOf
+                                                 : [this](const std::string& token) { return memberOf(token); },
                     .onStranger = [this](const std::string& endpoint) { noteStranger(endpoint); }})
     {
         countReports();
@@ -180,6 +187,14 @@ struct GameServer::Implementation {
     }
 
     std::string address() const { return "http://127.0.0.1:" + std::to_string(port); }
+
+    /// Logins end after sixty days by the right time, whatever date the device has.
+    std::string memberOf(const std::string& token)
+    {
+        constexpr int64_t SIXTY_DAYS = 60 * 86'400;
+        const int64_t now = accounts.world().now;
+        return now < logins.try_emplace(token, now).first->second + SIXTY_DAYS ? standInMember(token) : "";
+    }
 
     /// A call that nothing here knows is misspelt, or its answer waits to be written.
     void noteStranger(const std::string& endpoint)

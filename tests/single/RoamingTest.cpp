@@ -234,6 +234,8 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             return beDeleted();
         case 16:
             return waitForServer();
+        case 17:
+            return command("login revoked"); // which the next start hears of
         default:
             return;
         }

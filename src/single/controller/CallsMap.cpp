@@ -69,10 +69,26 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
 
 // ---- account, levels, lives
 
+/// A login that has ended is refused. Then the player's secret speaks for him, and he is signed out.
 void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
-    ServiceCaller::current().callAPI(owner, aliasOf("single/initGame"), aboutDevice(UserModel::current().token()),
-                                     std::move(onAnswer), std::move(onError));
+    const std::string user = UserModel::userId(), token = UserModel::current().token();
+    const auto ask = [&owner, user](const std::string& login, std::function<void(const ServiceCaller::Answer&)> onEnd) {
+        ServiceCaller::current().ask(owner, user, aliasOf("single/initGame"), aboutDevice(login), std::move(onEnd));
+    };
+    ask(token, [this, ask, token, onAnswer, onError](const ServiceCaller::Answer& answer) {
+        if (answer.isGood())
+            onAnswer(answer.value);
+        else if (token.empty() || !answer.isOfStranger())
+            onError();
+        else
+            ask("", [this, onAnswer, onError](const ServiceCaller::Answer& other) {
+                if (!other.isGood())
+                    return onError();
+                endLogin();
+                onAnswer(other.value);
+            });
+    });
 }
 
 Value CallsMap::aboutDevice(const std::string& token)

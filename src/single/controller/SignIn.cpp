@@ -308,9 +308,17 @@ void SignIn::onLoggedFailed()
         onLoggedOut();
 }
 
+void SignIn::endLogin()
+{
+    _login = {};
+    onPlayer();
+    SocialLogin::current().logOut();
+}
+
 void SignIn::onProfileChanged(const SocialLogin::Event& event)
 {
-    if (!event.oldProfile.id.empty() && event.profile.id.empty())
+    const bool isKnown = _login.userId.empty() && !_explicitLogin;
+    if (!event.oldProfile.id.empty() && event.profile.id.empty() && !isKnown)
         onLoggedOut();
 }
 

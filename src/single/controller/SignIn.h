@@ -31,6 +31,8 @@ public:
 
 protected:
     explicit SignIn(EventSender& dispatcher);
+    /// The network does not stand for the player any more: he was away for long, or has a new password.
+    void endLogin();
 
     EventSender& _dispatcher;
 
