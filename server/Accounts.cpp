@@ -307,6 +307,10 @@ Value Accounts::initGame(const Request& request)
         }
     } else if (!isOpen && login.empty())
         throw Refusal{Refusal::NOT_ALLOWED};
+    if (!login.empty() && record["server"]["hadMergeBonus"].isText()) { // he hears of it
+        record["server"].set("hadMergeBonus", true);
+        store(user, record);
+    }
     const Value told = PlayerRecord::tell({user, record, request.data, world(), *this});
     if (!before.empty())
         told.set("wasGuest", before);
@@ -330,7 +334,7 @@ Value Accounts::mergeGuest(const Request& request)
     return Value::record({{"secret", _secrets.give(user)}, {"bonus", bonus}});
 }
 
-/// This guest, or one from whom he went on since he never heard of it.
+/// This guest, or one from whom he went on since he never heard of it. Nobody, once the account has begun to play.
 bool Accounts::hasBroughtBonus(std::string guest, const std::string& user)
 {
     const Value bringer = find(user)["server"]["hadMergeBonus"];

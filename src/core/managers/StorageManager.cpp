@@ -12,6 +12,8 @@ namespace {
 /// What the opened chests gave, a line for each level: "12:item1,0,undo".
 constexpr const char* CHESTS = "chests";
 
+constexpr const char* NAMELESS = "GUDID"; // begins the id of a device that tells none
+
 std::string writeChests(std::string_view level, const Value& names)
 {
     std::string line(level);
@@ -165,12 +167,24 @@ void StorageManager::setAppleSignIn(const Value& record)
 
 std::string StorageManager::deviceId()
 {
-    if (!_data["deviceId"]) {
-        const std::string own = DeviceInfo::current().read().uniqueId;
-        _data.set("deviceId", own.empty() ? "GUDID" + ObjectUtil::getGUID() : own);
-        flushData();
-    }
+    if (!_data["deviceId"])
+        makeOwn();
     return _data["deviceId"].text();
+}
+
+bool StorageManager::isFromBackup() const
+{
+    const std::string own = DeviceInfo::current().read().uniqueId, kept = _data["deviceId"].text();
+    return !own.empty() && !kept.empty() && !kept.starts_with(NAMELESS) && kept != own;
+}
+
+void StorageManager::makeOwn()
+{
+    if (_data["deviceId"] && !isFromBackup())
+        return;
+    const std::string own = DeviceInfo::current().read().uniqueId;
+    _data.set("deviceId", own.empty() ? NAMELESS + ObjectUtil::getGUID() : own);
+    flushData();
 }
 
 void StorageManager::cacheGameData(const Value& remoteData, int rev, const std::string& version,

@@ -66,6 +66,9 @@ public:
     void setAppleSignIn(const Value& record);
     /// Made once; the same in every later run.
     std::string deviceId();
+    /// A new device was set up from a backup, which may be old. What the other one did since, the server knows.
+    bool isFromBackup() const;
+    void makeOwn();
 
     /// Game data that came from the server, for starts without it. Data of the same revision and version stays.
     void cacheGameData(const Value& remoteData, int rev, const std::string& version, const Value& additionalData);

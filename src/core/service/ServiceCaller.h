@@ -95,6 +95,8 @@ public:
     void postAPI(const std::string& endpoint, const Value& params = {}, bool postponeCall = false);
     /// Reports a change whose answer somebody waits for, however long the call does.
     void postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
+    /// What is reported from now on belongs to the next batch.
+    void closeBatch() { _room = 0; }
     /// Sends what waits, unless that is under way.
     void executePostCalls();
     /// Begins anew with all that the active player has to report, before the server is asked what depends on it;

@@ -42,6 +42,7 @@
 namespace {
 
 constexpr auto PATIENCE = 4s;            // of a player whom the device knows
+constexpr auto BACKUP_PATIENCE = 12s;    // if it knows him as he was on another one
 constexpr auto CATCH_UP_PAUSE = 15s;     // between two tries to hear from the server while the game goes on
 constexpr int64_t GLANCE = 30'000;       // milliseconds elsewhere, in which no other device was played on
 constexpr const char* PACKED = "packed"; // the server's file, in the device's copy of the game data
@@ -108,12 +109,18 @@ void LoadController::startLoadingChain()
 {
     CallsMap::current().startFacebookAPI();
     FunnelController::funnel(FunnelController::FUNNEL_INIT);
-    _patience = timer(PATIENCE, &LoadController::onPatienceOver);
+    beginToWait();
     timer(0ms, &LoadController::showStartScreen);
     if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isMergeOpen()))
         loadInitEndpoint();
-    else
-        timer(1500ms, &LoadController::checkAuthentication); // the network may need a moment to know its player
+    else // the network may need a moment to know its player
+        timer(CallsMap::isFacebookAuthenticated() ? 0ms : 1500ms, &LoadController::checkAuthentication);
+}
+
+void LoadController::beginToWait()
+{
+    _patience =
+        timer(StorageManager::current().isFromBackup() ? BACKUP_PATIENCE : PATIENCE, &LoadController::onPatienceOver);
 }
 
 void LoadController::checkAuthentication()
@@ -130,7 +137,7 @@ void LoadController::onPatienceOver()
 {
     if (_state == State::LOADING && _gameData.isNone())
         return readCachedData();
-    if (_state != State::ASKING || !StorageManager::current().getUserData().has("userData"))
+    if (_state != State::ASKING || !_question.isAwaited || !StorageManager::current().getUserData().has("userData"))
         return;
     if (!Context::isRegisteredGuest() && _question.number == 0)
         _dispatcher.send(UserEvent::LOGIN_LEFT); // of somebody who is new here
@@ -147,11 +154,8 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
     }
     if (event.clearsGameData)
         _gameData = {};
-    ++_question.number;
-    _question.isAskedWhilePlaying = false;
     const ServiceCaller& calls = ServiceCaller::current();
-    _question.requestsUntilThen = calls.requests() - (calls.hasCallsInQueue() ? 1 : 0); // what waits makes it late
-    _question.player.clear();
+    _question = {_question.number + 1, true, "", !calls.hasCallsInQueue(), calls.requests()};
     onInitEndpoint(event.answer);
 }
 
@@ -167,7 +171,7 @@ void LoadController::catchUp()
         greetLate();
         return ServiceCaller::current().executePostCalls();
     }
-    _question.isAskedWhilePlaying = true;
+    _question.isAwaited = false;
     askServer();
 }
 
@@ -204,6 +208,7 @@ void LoadController::onLeave()
 /// which would have ended itself long before: it greets the player, and takes new game data, as a new start does.
 void LoadController::onReturn()
 {
+    ServiceCaller::current().closeBatch(); // a backup may hold it, with which another device goes on
     const int64_t away = Clock::current().now() - _leftAt;
     if (away < GLANCE)
         return;
@@ -216,10 +221,7 @@ void LoadController::onReturn()
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
     if (Context::isOnline())
-        _news = timer(PATIENCE, [this] {
-            if (_state == State::LOADING)
-                onPatienceOver();
-        });
+        beginToWait();
     AutoPopController::current().greet();
 }
 
@@ -239,17 +241,16 @@ void LoadController::catchUpLater()
 
 void LoadController::loadInitEndpoint(bool clearGameData)
 {
-    _question.isAskedWhilePlaying = !clearGameData && _state == State::DONE &&
-                                    ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN;
     if (clearGameData)
         _gameData = {};
+    _question.isAwaited = !isPlaying();
     askServer();
 }
 
 void LoadController::askServer()
 {
-    if (!_question.isAskedWhilePlaying && !_patience.isRunning())
-        _patience = timer(PATIENCE, &LoadController::onPatienceOver);
+    if (_question.isAwaited && !_patience.isRunning())
+        beginToWait();
     const int question = ++_question.number;
     _initData = {};
     _state = State::ASKING;
@@ -270,11 +271,11 @@ void LoadController::requestInit(int question)
         timer(100ms, &LoadController::requestInit, question);
         return;
     }
-    const bool isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
+    _question.isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
     const std::string user = _question.player = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
-        [this, question, isComplete, user, secret = calls.secretOf(user)](const Value& answer) {
+        [this, question, user, secret = calls.secretOf(user)](const Value& answer) {
             const std::string named = answer["userData"]["userId"].text();
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
             if (isOther) // this guest has moved into an account, on another device
@@ -283,9 +284,11 @@ void LoadController::requestInit(int question)
             const bool isAnew = answer["isDeleted"] && (hasNewSecret || named != user);
             if (isAnew)
                 CallsMap::beginAnew(user);
+            _beginsAnew = _beginsAnew || isAnew;
             if (question != _question.number)
                 return;
-            if (isComplete || isAnew) // then nothing waits any more
+            _question.isComplete |= isAnew; // then nothing waits any more
+            if (_question.isComplete)
                 onInitEndpoint(answer);
             else if (isOther || hasNewSecret)
                 askServer(); // now it takes what waits
@@ -343,8 +346,8 @@ void LoadController::onInitEndpoint(const Value& answer)
 void LoadController::onInitEndpointDisk()
 {
     catchUpLater();
-    _news.stop();
-    if (std::exchange(_question.isAskedWhilePlaying, false)) {
+    if (!_question.isAwaited) {
+        _patience.stop();
         _state = State::DONE;
         return;
     }
@@ -371,12 +374,12 @@ void LoadController::loadGameData(bool isLocal)
     const bool isNeeded = !isLocal && mustDownload();
     if (isNeeded && std::exchange(_askedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
         downloadGameData();
-    if (isNeeded ? _news.isRunning() : _dataRevision != StorageManager::current().gameDataRev())
+    if (isNeeded ? _patience.isRunning() : _dataRevision != StorageManager::current().gameDataRev())
         _gameData = {};
     if (!_gameData.isNone())
         return finishLoading();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
-    if (!isNeeded || !(_patience.isRunning() || _news.isRunning()))
+    if (!isNeeded || !_patience.isRunning())
         readCachedData();
 }
 
@@ -532,7 +535,8 @@ void LoadController::finishLoading()
         return;
     // The player has gone on meanwhile, of which the answer knows nothing. Whoever has just signed in sees at once how
     // far he has come elsewhere, and the rest soon.
-    const bool isLate = isOwn(_initData) && _question.requestsUntilThen != ServiceCaller::current().requests();
+    const bool isLate = isOwn(_initData) &&
+                        (!_question.isComplete || _question.requestsUntilThen != ServiceCaller::current().requests());
     if (isLate && !_question.player.empty())
         return askServer();
     const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
@@ -545,7 +549,6 @@ void LoadController::finishLoading()
         return askServer();
     }
     _state = State::DONE; // whatever else arrives
-    _patience.stop();
     _wayIn->updateProgress(1);
     if (_isDataMissing)
         return onError([this] { reloadInitEndpoint(); });
@@ -563,9 +566,7 @@ void LoadController::finishLoading()
     AppleSignInManager::current().startAppleAPI();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    const Progress now;
-    const bool beginsAnew = now.stars < before.stars; // he was deleted
-    leadOn(beginsAnew || UserModel::userId() != player, now != before);
+    leadOn(std::exchange(_beginsAnew, false) || UserModel::userId() != player, Progress() != before);
     if (isLate)
         onOutOfDate();
 }
@@ -576,28 +577,35 @@ void LoadController::takeRecord()
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
     if (_question.player == player && _initData.isRecord() && named != player) // the same person is another guest now
         UncheckedPurchases::move(player, named);
+    if (_initData.isRecord())
+        StorageManager::current().makeOwn();
     StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
 }
 
-/// Whoever plays already stays where he is, and hears on his map what is new.
+/// Somebody has passed the start screen.
+bool LoadController::isPlaying()
+{
+    return SetupMap::DATA_LOADED && ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN;
+}
+
+/// The player is at the start, or somebody else than before, or plays on and hears on his map what is new.
 void LoadController::leadOn(bool isOther, bool isMapOld)
 {
-    if (isOther && ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
-        PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
-    const bool isOnMap = ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN;
-    const bool isPlaying = std::exchange(_question.isAskedWhilePlaying, false) || isOnMap;
-    const bool isGreetedSoon = _news.isRunning() || isOther || !isPlaying;
-    _news.stop();
-    if (isGreetedSoon)
+    const ScreensManager& screens = ScreensManager::current();
+    if (!isPlaying() || isOther || _patience.isRunning()) // he is greeted with what there is now
         _isGreetingDue = _initData.isNone();
-    _isNoticeDue = isPlaying;
-    if (isPlaying)
-        tellNotice();
-    else
-        openNotices();
-    if (isOther || !isPlaying)
-        giveControls(isOther);
-    else if (isOnMap && ScreensManager::current().currentScreen()->isShow() && isMapOld)
+    _patience.stop();
+    _isNoticeDue = true;
+    tellNotice();
+    if (!isPlaying()) {
+        if (Context::isOnline() && !Context::isFBConnected())
+            _wayIn->showButtons();
+        else if (_question.isAwaited)
+            _wayIn->setCurrentScreen();
+    } else if (isOther) {
+        PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
+        _wayIn->setCurrentScreen();
+    } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow())
         AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); });
     else
         greetLate();
@@ -619,14 +627,17 @@ void LoadController::onPlayer(const StorageManager::Player& player)
         _wayIn->setCurrentScreen();
 }
 
-/// On the map, once the player has nothing else to look at.
+/// At the start or on the map, once the player has nothing else to look at.
 void LoadController::tellNotice()
 {
-    if (_isNoticeDue && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showLast([this] {
-            if (std::exchange(_isNoticeDue, false))
-                openNotices();
-        });
+    const auto tell = [this] {
+        if (std::exchange(_isNoticeDue, false))
+            openNotices();
+    };
+    if (!isPlaying() && PopUpManager::current().panelsNo() == 0)
+        tell();
+    else if (_isNoticeDue && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        AutoPopController::current().showLast(tell);
 }
 
 /// That the server rests, only its own word tells: the game data that the device has kept may be older.
@@ -660,17 +671,9 @@ void LoadController::openVersionAlert()
         _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
 
-void LoadController::giveControls(bool isOther)
-{
-    const bool isAtStart = ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN;
-    if (isAtStart && Context::isOnline() && !Context::isFBConnected())
-        _wayIn->showButtons();
-    else if (isAtStart || isOther)
-        _wayIn->setCurrentScreen();
-}
-
 void LoadController::reloadInitEndpoint()
 {
+    _patience.stop();
     timer(300ms, [this] { loadInitEndpoint(); });
 }
 

@@ -49,8 +49,8 @@ public:
 
     void startLoadingChain();
     void loadInitEndpoint(bool clearGameData = false);
-    /// The player is back after a long time, and the server is about to tell what is new.
-    bool isNewsDue() const { return _news.isRunning(); }
+    /// The server is about to tell what the player waits for.
+    bool isNewsDue() const { return _patience.isRunning(); }
     /// By which the game goes now.
     const Value& gameData() const { return _dataInUse; }
 
@@ -59,14 +59,15 @@ private:
     /// To the server, who plays. An answer to an earlier one does nothing.
     struct Question {
         int number = 0;
-        bool isAskedWhilePlaying = false; // then the game stays as it is when nothing comes of it
-        std::string player;               // nobody when a login has brought the answer
-        int requestsUntilThen = 0;        // whoever has made more since then knows better
+        bool isAwaited = true;     // the player stands before it; or else he plays on whatever comes of it
+        std::string player;        // nobody when a login has brought the answer
+        bool isComplete = false;   // the server had heard all that there was to report
+        int requestsUntilThen = 0; // whoever has made more since then knows better
     };
     Question _question;
-    Timer _patience;             // runs while the player waits for the server
+    Timer _patience;             // runs while the player waits for the server, or what comes by itself does
     Timer _nextTry;              // to hear from it, while the game goes on
-    Timer _news;                 // runs as long as what comes by itself waits for it
+    bool _beginsAnew = false;    // he was deleted
     bool _isGreetingDue = false; // the map was shown without the server, which brings what it shows at first
     Value _initData;             // the server's answer; none when the device's own state serves
     bool _hasRestoredServer = false;
@@ -82,6 +83,7 @@ private:
     std::string _missingScreen; // whose pictures could not be loaded
     std::set<std::string> _toldNotices;
 
+    void beginToWait();
     void checkAuthentication();
     void onPatienceOver();
     void askServer();
@@ -112,11 +114,11 @@ private:
     void prepareLevels();
     void finishLoading();
     void takeRecord();
+    static bool isPlaying();
     void leadOn(bool isOther, bool isMapOld);
     void tellNotice();
     void openNotices();
     void openVersionAlert();
-    void giveControls(bool isOther);
     void reloadInitEndpoint();
     void onAskPlayer(const UserEvent::Ask& event);
     void onPlayer(const StorageManager::Player& player);

@@ -7,6 +7,7 @@
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
 #include "single/NewPhoneTest.h"
+#include "single/OtherDevice.h"
 #include "view/map/Map.h"
 #include "view/screens/MapScreen.h"
 #include "view/screens/WorldsScreen.h"
@@ -571,6 +572,44 @@ TEST_F(SignInTest, a_world_opens_before_the_eyes_of_whoever_looks_at_them)
     run->play(30);
     EXPECT_NE(present(), first);
     EXPECT_EQ(screens, std::vector<std::string>());
+}
+
+/// He was away for two months, or has a new password.
+TEST_F(SignInTest, a_login_that_has_ended_costs_a_tap_and_nothing_else)
+{
+    playElsewhere(12);
+    for (const bool isRevoked : {false, true}) {
+        SCOPED_TRACE(isRevoked);
+        ASSERT_TRUE(Context::isFBConnected());
+        if (isRevoked)
+            run->command("login revoked");
+        else
+            serverTime = serverTime + 61 * 86'400;
+        start();
+        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+        EXPECT_EQ(run->user(), MARA);
+        EXPECT_EQ(UserModel::current().maxCompletedLevel(), 12);
+        EXPECT_FALSE(Context::isFBConnected()) << "or nobody offers to sign in";
+        CallsMap::current().loginUser();
+        run->play(4);
+        EXPECT_TRUE(Context::isFBConnected());
+        start();
+        EXPECT_TRUE(Context::isFBConnected()) << "this one goes on";
+    }
+}
+
+/// Answers take three seconds, and the device knows less.
+TEST_F(SignInTest, a_member_begins_where_he_has_come_on_his_tablet)
+{
+    playElsewhere(12);
+    OtherDevice{server}.win(13);
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->command("network slow 3");
+    do
+        run->play(0.1);
+    while (run->screen() != ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), 13);
 }
 
 TEST_F(SignInTest, steps_are_reported_once)
