@@ -51,6 +51,7 @@ constexpr double LEAST_COLUMN = 340; // of a text beside its picture
 constexpr double ARROW = 114;        // between that text and the edge
 constexpr double CROSS = 90;         // above it, and as much below
 constexpr double TEXT_OVERLAP = 25;  // of the picture with the box of the text, as far as that is free
+constexpr double SLIVER = 0.03;      // of the picture's field: so little doesn't stay dark
 constexpr double SLANT = 180;        // of the edge that uncovers the text
 
 /// Behind such a page the next one can be seen as well.
@@ -221,7 +222,8 @@ double StoryMobilePanel::placePicture(const Rect& stage)
     AlignUtil::centerBottom(stage, _text.get(), {0, -BELOW_TEXT});
     const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
     const Rect area{0, 0, stage.width, _text->y() + overlap};
-    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false});
+    const double shape = own.isEmpty() ? 0 : area.width * own.height / (area.height * own.width);
+    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < SLIVER});
     const double end = _picture->y() + own.bottom() * _picture->scaleY(); // the text has the room below it
     _text->setY((end + stage.height - _text->height()) / 2);
     return area.height;
