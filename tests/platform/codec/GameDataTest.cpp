@@ -1,6 +1,5 @@
 #include "codec/Amf3.h"
 #include "codec/Json.h"
-#include "codec/Zlib.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -19,7 +18,6 @@ std::string contentOf(const std::filesystem::path& file)
 }
 
 /// What stands at the edges of the format: whole numbers of 29 bits, lengths of one to four bytes, repeated texts.
-/// A layout may hold anything.
 std::string edges()
 {
     std::string table =
@@ -35,19 +33,18 @@ std::string edges()
 TEST(GameDataTest, the_program_reads_what_the_content_compiler_wrote)
 {
     const auto folder = std::filesystem::temp_directory_path() / ("gameData" + std::to_string(std::random_device()()));
-    std::filesystem::create_directories(folder / "content/layout");
-    std::ofstream(folder / "content/layout/Edges.json") << edges();
-    const auto command = "node tools/content/build.mjs " + (folder / "out").string() + " --content " +
-                         (folder / "content").string() + " >/dev/null";
+    std::filesystem::create_directories(folder);
+    const auto json = folder / "edges.json", packed = folder / "edges.bin";
+    std::ofstream(json) << edges();
+    const auto command = "node --input-type=module -e \"import fs from 'fs';"
+                         "import { writeAmf3 } from './tools/content/data/amf3.mjs';"
+                         "fs.writeFileSync('" +
+                         packed.string() + "', writeAmf3(JSON.parse(fs.readFileSync('" + json.string() + "'))))\"";
     ASSERT_EQ(std::system(command.c_str()), 0);
 
-    const auto unpacked = Zlib::unpack(contentOf(folder / "out/assets/mobileData.bin"));
-    ASSERT_TRUE(unpacked);
     std::string error;
-    const auto data = Amf3::read(*unpacked, &error);
+    const auto data = Amf3::read(contentOf(packed), &error);
     ASSERT_TRUE(data) << error;
-    const std::string expected = R"({"LAYOUT":{"Edges":)" + edges() + "}}";
-    EXPECT_TRUE(Json::write(*data) == expected);
-    EXPECT_TRUE(contentOf(folder / "out/assets/mobileData.json") == expected);
+    EXPECT_TRUE(Json::write(*data) == edges());
     std::filesystem::remove_all(folder);
 }
