@@ -544,6 +544,19 @@ TEST_F(GameServerTest, accounts_of_an_older_server_are_filled_in)
     EXPECT_EQ(answer["lives"]["lives"].whole(), 4);
 }
 
+/// Weeks are counted as tools/content/tables/calendar.mjs tells them.
+TEST_F(GameServerTest, an_event_opens_in_its_week)
+{
+    constexpr int64_t FRIDAY = 20'840 * 86'400; // 22 January 2027
+    write("content/assets/serverData.json", R"({"SERVER_LIVE_OPS": [{"category": "festival", "joinable": 86400,
+        "opens": [{"weekday": 5, "week": 1, "of": 3}], "levels": [{"id": 1}]}]})");
+    start();
+    for (const int week : {0, 1, 2, 3}) {
+        now = FRIDAY + week * 7 * 86'400;
+        EXPECT_EQ(startGame("unidentified")["userData"]["liveOps"].size(), week % 3 == 0 ? 1u : 0u) << week;
+    }
+}
+
 /// By the calendar that is shipped, whichever week it is.
 TEST_F(GameServerTest, two_events_of_different_kinds_open_each_week)
 {

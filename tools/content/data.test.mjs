@@ -4,6 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { build } from './build.mjs';
+import { calendarOf } from './tables/calendar.mjs';
 import { untranslated } from './texts.mjs';
 
 const home = fs.mkdtempSync(path.join(os.tmpdir(), 'content-'));
@@ -117,6 +118,13 @@ test('a slip in a table is named by its line', async () => {
     const expected = Object.entries(SLIPS).flatMap(([name, lines]) =>
         lines.flatMap(([, ...told], i) => told.map(what => `content/tables/${name}.json:${i + 1}: ${what}`)));
     assert.deepEqual((await build({ out, content })).sort(), expected.sort());
+});
+
+test('the calendar of events names each week as their table does', () => { // GameServerTest opens one at the same moment
+    const event = (category, type, opens) => ({ category, type, opens, levels: [{ id: 1, localeNo: 2 }] });
+    const events = [event('festival', 'regular', [{ weekday: 5, week: 1, of: 3 }]), event('merchant', 'counter', [{ weekday: 1, week: 1, of: 1 }])];
+    assert.deepEqual(calendarOf(events, 1.8e12), ['10 January, week 3 of 3: Mon merchant',
+        '17 January, week 1 of 3: Mon merchant, Fri festival2', '24 January, week 2 of 3: Mon merchant']);
 });
 
 test('a number that was removed is named', async () => {

@@ -6,15 +6,20 @@
 #include "model/UserModel.h"
 #include "service/ServerClock.h"
 
+#include <algorithm>
+#include <vector>
+
 static Static<Value> offers;
 static const Wiring::Tables tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
 
 void ExampleEvents::load()
 {
     const Value events = Value::list();
-    for (const Value& offer : offers->items()) {
+    std::vector<Value> known(offers->items().begin(), offers->items().end());
+    std::ranges::sort(known, {}, [](const Value& offer) { return offer["id"].whole(); }); // of each theme one runs
+    for (const Value& offer : known) {
         const Value event = offer.copy();
-        event.set("event_id", events.size() + 1);
+        event.set("event_id", offer["id"].whole() + 1);
         event.set("optin", true);
         event.set("event_start", ServerClock::current().now());
         event.set("event_end", ServerClock::current().now() + offer["duration"].whole());

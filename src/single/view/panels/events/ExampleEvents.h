@@ -4,7 +4,8 @@
 
 /// Live events for whoever only wants to look at their panels: those that the game's own tables offer, all at once.
 struct ExampleEvents {
-    static constexpr int FESTIVAL = 1, JOURNEY = 4, CAVE = 5, SKY = 6, CART = 7; // by their places in the table
+    /// Their ids in the table, and one more: 0 is none.
+    static constexpr int FESTIVAL = 1, JOURNEY = 4, CAVE = 5, SKY = 6, CART = 7;
 
     struct Map {
         const char* name;
