@@ -113,14 +113,15 @@ void tell(const PlayerCall& call)
         for (const char* name : {"username", "photoPath"})
             if (person.has(name))
                 call.record["userData"].set(name, person[name]);
-        for (const std::string& id : call.players.members(call.user)) {
+        const std::vector<std::string> members = call.players.members(call.user);
+        for (const std::string& id : members) {
             const Value one = friendOf(call, id);
             const int64_t sent = call.record["server"]["livesSent"][id].whole();
             one.set("sendLifeCooldown", std::max<int64_t>(0, sent + pause - call.world.now));
             friends.add(one);
         }
         for (const auto [id, other] : call.world.people.members())
-            if (other["isInvitable"])
+            if (other["isInvitable"] && std::ranges::find(members, id) == members.end())
                 others.add(Value::record(
                     {{"userId", id}, {"username", other["username"]}, {"photoPath", other["photoPath"]}}));
     }

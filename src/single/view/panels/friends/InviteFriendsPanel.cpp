@@ -25,6 +25,12 @@ static const EventsMap::Route<InviteFriendsPanel> route{OpenPanelEvent::INVITE_F
 
 constexpr double PAGE_TIME = 0.3, PAGE_EDGE = 8; // how near to the end counts as there
 
+/// The capital of a Turkish "Işıl" does not tell which i it is.
+static std::string searchable(const std::string& name)
+{
+    return StringUtil::replace(StringUtil::toLower(name), "ı", "i");
+}
+
 void InviteFriendsPanel::createChildren()
 {
     _init = initObj.as<InviteFriendsInit>();
@@ -141,12 +147,11 @@ void InviteFriendsPanel::clearSearch()
 /// Those whose names begin like what is searched for; of too many some by chance. All by name.
 void InviteFriendsPanel::showItems()
 {
-    const std::string searched = StringUtil::toLower(_search->text());
+    const std::string searched = searchable(_search->text());
     _grid->isUpdateBlocked = true;
     _grid->removeChildren();
     std::vector<Ref<InviteFriendItem>> found = _allItems;
-    std::erase_if(found,
-                  [&](const auto& item) { return !StringUtil::toLower(item->username()).starts_with(searched); });
+    std::erase_if(found, [&](const auto& item) { return !searchable(item->username()).starts_with(searched); });
     found = ArrayUtil::shuffle(found);
     found.resize(std::min(found.size(), CallsMap::MAX_FRIENDS));
     std::ranges::stable_sort(found, {}, [](const auto& item) { return item->username(); });

@@ -5,6 +5,7 @@
 #include "controller/EventsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
@@ -12,6 +13,7 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
+#include "text/Keyboard.h"
 #include "text/TextField.h"
 #include "touch/ScrollContainer.h"
 #include "view/map/Map.h"
@@ -42,7 +44,7 @@ struct FriendsPanelsTest : testing::Test {
         closeAll(); // after the story the first level begins by itself
         run->play(6);
         for (int level = 1; level <= 4; ++level)
-            UserModel::current().user()->levels[level] = {.highScore = 900, .stars = 1, .isPlayed = true};
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 1});
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         run->play(8);
         closeAll();
@@ -239,6 +241,38 @@ TEST_F(FriendsPanelsTest, friends_who_do_not_play_yet_are_invited_by_a_tap)
         EXPECT_EQ(reads("Luca"), !isSent);
         closeAll();
         run->command("login ok");
+    }
+}
+
+TEST_F(FriendsPanelsTest, a_friend_who_plays_by_now_is_not_invited)
+{
+    server.makePlayer("luca");
+    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    run->play(2);
+    EXPECT_TRUE(FriendsModel::current().getFriendById("luca"));
+    std::vector<std::string> invitable;
+    for (const FriendVO* one : FriendsModel::current().getFriendsToInvite())
+        invitable.push_back(one->username);
+    EXPECT_EQ(invitable, (std::vector<std::string>{"Ingrid", "Pablo"}));
+}
+
+TEST_F(FriendsPanelsTest, friends_are_found_by_how_their_names_begin)
+{
+    const Value friends = Value::list();
+    for (const char* name : {"Işıl", "Ilgaz", "İpek", "Anna", "andrew", "Joan", "Ωmega"})
+        friends.add(Value::record({{"userId", name}, {"username", name}}));
+    FriendsModel::current().loadInvitableFriends(friends);
+    const std::pair<const char*, std::vector<const char*>> cases[] = {
+        {"ışıl", {"Işıl"}}, {"IŞ", {"Işıl"}}, {"ipek", {"İpek"}}, {"an", {"Anna", "andrew"}}, {"ω", {"Ωmega"}}};
+    open("inviteFriendsPanel");
+    ASSERT_TRUE(run->tap("txtSearch"));
+    for (const auto& [written, found] : cases) {
+        Keyboard::current().press(TextKey::SELECT_ALL);
+        Keyboard::current().type(written);
+        run->play(0.5);
+        for (const Value& one : friends.items())
+            EXPECT_EQ(reads(one["username"].text()), std::ranges::count(found, one["username"].text()) == 1)
+                << written << ": " << one["username"].text();
     }
 }
 
