@@ -6,19 +6,28 @@
 
 #include <httplib.h>
 
-/// What the player does on another device meanwhile: the server hears of it, and this game does not.
+/// What the player does on another device meanwhile, or a friend on his own: the server hears of it, and this game does
+/// not.
 struct OtherDevice {
     const GameServer& server;
+    const std::string friendId = {}; // who needs no login; "" for the player
 
     void win(int level, int score = 5000) const
     {
         report("single/saveUserData", Value::record({{"levelNo", level}, {"score", score}, {"stars", 1}}));
     }
     void spend(int coins) const { report("removeCoins", Value::record({{"amount", coins}})); }
+    void speak(const std::string& locale) const { report("changeLocale", Value::record({{"locale", locale}})); }
     /// The daily pack's.
     void takeGift(int coins) const
     {
         report("subscriptionAward", Value::record({{"awards", Value::list({Value::record({{"coins", coins}})})}}));
+    }
+    void sendLife(const std::string& receiver) const
+    {
+        report("sendGift", Value::record({{"src_user_id", user()},
+                                          {"dst_users", Json::write(Value::list({receiver}))},
+                                          {"payload", R"({"gift": "life", "qty": 1})"}}));
     }
     /// The levels of an event up to this one.
     void winEvent(int event, int last) const
@@ -30,13 +39,13 @@ struct OtherDevice {
     void seeEnd(int event) const { report("LiveOpsAckEvent", Value::record({{"eventId", event}})); }
 
 private:
+    std::string user() const { return friendId.empty() ? GameRun::user() : friendId; }
     void report(const char* call, const Value& params) const
     {
-        const std::string user = GameRun::user();
         const Value calls = Value::list({Value::record({{"endpoint", call}, {"params", params}})});
         const auto answer =
             httplib::Client("127.0.0.1", server.port())
-                .Post("/api/processCalls", {{"USERID", user}, {"SECRET", ServiceCaller::current().secretOf(user)}},
+                .Post("/api/processCalls", {{"USERID", user()}, {"SECRET", ServiceCaller::current().secretOf(user())}},
                       httplib::Params{{"data", Json::write(calls)}});
         EXPECT_TRUE(answer && answer->status == 200) << call;
     }

@@ -11,6 +11,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
+#include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
@@ -103,6 +104,8 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
     StorageManager& storage = StorageManager::current();
     storage.getUserData().set(LAST_VICTORY, Value::record({{"levelNo", game.levelNo}}));
     storage.flushData();
+    if (!FriendsModel::current().getLevelFriends(game.levelNo).empty())
+        _dispatcher.send(UserEvent::OUT_OF_DATE); // they may have played on
 }
 
 // ---- the queue
@@ -397,7 +400,8 @@ void AutoPopController::addCrossPromotion()
           OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = CrossPromotionModel::MORE_GAMES_SLOT}});
 }
 
-/// A friend stands where the player has just won for the first time, and is told of then only.
+/// A friend stands where the player has just won for the first time, and is told of then only, if the server has said
+/// so since.
 void AutoPopController::addPassedFriend(const GameEndVO& game)
 {
     const int levelNo = game.levelNo;
@@ -405,12 +409,18 @@ void AutoPopController::addPassedFriend(const GameEndVO& game)
         levelNo >= LevelsModel::current().maxLevel() || levelNo != UserModel::current().maxCompletedLevel() ||
         !Context::isOnline() || !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
         return;
-    if (const auto friends = FriendsModel::current().getLevelFriends(levelNo); !friends.empty())
-        add(OpenPanelEvent::PASSED_FRIEND_PANEL, {.initObj = {.friendName = friends.front()->username,
-                                                              .friendId = friends.front()->userId,
-                                                              .level = levelNo,
-                                                              .myPicturePath = UserModel::current().photoPath(),
-                                                              .opponentPicturePath = friends.front()->photoPath}});
+    const auto passed = [levelNo] { return FriendsModel::current().getLevelFriends(levelNo); };
+    _events.push_back(
+        {[passed] { return LoadController::IS_ENDPOINT_INITED && !passed().empty(); },
+         [this, passed, levelNo] {
+             const FriendVO& first = *passed().front();
+             _dispatcher.send(OpenPanelEvent::PASSED_FRIEND_PANEL,
+                              {.initObj = {.friendName = first.username,
+                                           .friendId = first.userId,
+                                           .level = levelNo,
+                                           .myPicturePath = UserModel::current().photoPath(),
+                                           .opponentPicturePath = first.photoPath}});
+         }});
 }
 
 void AutoPopController::addFlight(const GameEndVO& game)

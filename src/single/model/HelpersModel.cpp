@@ -423,8 +423,8 @@ bool HelpersModel::bombIsUnlocked() const
 
 // ---- gifts of friends
 
-/// A friend's device names the gift: only what may be given counts. What was accepted the server has forgotten, and can
-/// still be answered.
+/// A friend's device names the gift: only what may be given counts. What was accepted the server has forgotten; it stays
+/// as long as it can be answered.
 void HelpersModel::registerMessages(const Value& requests)
 {
     const std::vector<MessageVO> before = std::exchange(_messages, {});
@@ -441,7 +441,7 @@ void HelpersModel::registerMessages(const Value& requests)
                                  .senderId = request["from"]["id"].text()});
     }
     for (size_t place = 0; place < before.size(); ++place)
-        if (before[place].accepted)
+        if (before[place].accepted && (before[place].isBeingAnswered || canAnswer(before[place])))
             _messages.insert(std::next(_messages.begin(), std::min(place, _messages.size())), before[place]);
     _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
 }
@@ -489,8 +489,13 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
 bool HelpersModel::canSendGiftBack(const std::string& requestId) const
 {
     const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
-    return message != _messages.end() && !message->isBeingAnswered &&
-           (message->gift != LIFE_GIFT || FriendsModel::current().canSendLife(message->senderId));
+    return message != _messages.end() && !message->isBeingAnswered && canAnswer(*message);
+}
+
+/// Nobody gets two lives a day.
+bool HelpersModel::canAnswer(const MessageVO& message)
+{
+    return message.gift != LIFE_GIFT || FriendsModel::current().canSendLife(message.senderId);
 }
 
 void HelpersModel::sendGiftBack(const std::string& requestId)

@@ -118,6 +118,7 @@ private:
     template <class Test>
     std::vector<const HelperVO*> select(Test test) const;
     static bool isTooLate(const HelperVO& helper);
+    static bool canAnswer(const MessageVO& message);
     void takeOne(HelperVO& helper, const Use& how);
     bool buy(HelperVO& helper, const Use& how);
     void chargeHelper(const HelperVO& helper);

@@ -351,13 +351,15 @@ void MapScreen::onLogin()
                                    {.initObj = {.error = "alert_serverError_offline"}});
 }
 
+/// A friend may have sent one just now.
 void MapScreen::onGifts()
 {
-    if (Context::isOnline())
-        Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
-    else
-        Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,
-                                   {.initObj = {.error = "alert_serverError_offline"}});
+    if (!Context::isOnline())
+        return Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,
+                                          {.initObj = {.error = "alert_serverError_offline"}});
+    Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
+    if (Context::isFBConnected())
+        Context::dispatcher().send(UserEvent::OUT_OF_DATE);
 }
 
 void MapScreen::toWorldsScreen()
