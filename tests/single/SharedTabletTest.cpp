@@ -433,7 +433,7 @@ struct EveningTest : SharedTabletTest, testing::WithParamInterface<int> {
         case 6:
             return signIn(any({MARA, ADA, KIM}));
         case 7:
-            story += run->tap("OK") ? "OK; " : "";
+            story += run->tap("OK") || run->tap("closeButton") ? "leaves; " : "";
             return;
         case 8:
             story += run->tap("startGameButton") ? "just plays; " : "";

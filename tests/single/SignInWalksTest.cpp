@@ -62,7 +62,7 @@ struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
                 CallsMap::current().loginUser();
             return;
         case 4:
-            story += run->tap("OK") ? "OK; " : "";
+            story += run->tap("OK") || run->tap("closeButton") ? "leaves; " : "";
             return;
         case 5:
             return end();

@@ -185,19 +185,18 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     EXPECT_TRUE(run->tap("OK"));
     run->play(1);
     run->command("network on");
-    for (const char* button : {"OK", "closeButton"}) {
-        heard.clear();
-        run->command("network silent");
-        CallsMap::current().loginUser();
-        run->play(7);
-        EXPECT_EQ(heard, "");
-        EXPECT_TRUE(run->tap(button)) << "nobody has to wait for long";
-        run->command("network on");
-        run->play(2);
-        EXPECT_EQ(heard, "userLogout ") << button;
-        EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name));
-        EXPECT_EQ(run->user(), "100200300") << button;
-    }
+    heard.clear();
+    run->command("network silent");
+    CallsMap::current().loginUser();
+    run->play(7);
+    EXPECT_EQ(heard, "");
+    EXPECT_FALSE(run->sees("OK")) << "whoever agrees to wait would leave";
+    EXPECT_TRUE(run->tap("closeButton")) << "nobody has to wait for long";
+    run->command("network on");
+    run->play(2);
+    EXPECT_EQ(heard, "userLogout ");
+    EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name));
+    EXPECT_EQ(run->user(), "100200300");
     kill();
     start();
     EXPECT_EQ(run->user(), "100200300") << "what was left does not happen later";
@@ -234,7 +233,7 @@ TEST_F(SignInTest, a_sign_in_that_came_to_nothing_is_over)
         run->command(std::string("network ") + network);
         CallsMap::current().loginUser();
         run->play(7);
-        EXPECT_TRUE(run->tap("OK")) << network;
+        EXPECT_TRUE(run->tap("closeButton")) << network;
         run->play(1);
         EXPECT_FALSE(CallsMap::isFacebookAuthenticated()) << network;
         start();
@@ -279,7 +278,7 @@ TEST_F(SignInTest, a_bonus_is_told_of_whenever_it_comes)
     run->command("network slow 8");
     CallsMap::current().loginUser();
     run->play(7);
-    EXPECT_TRUE(run->tap("OK"));
+    EXPECT_TRUE(run->tap("closeButton"));
     run->command("network on");
     run->play(25);
     ASSERT_TRUE(run->user().starts_with("GUEST"));
@@ -306,7 +305,7 @@ TEST_F(SignInTest, a_guest_who_leaves_the_sign_in_stays_one)
         const int coins = UserModel::current().coins();
         CallsMap::current().loginUser();
         run->play(network == std::string("silent") ? 7 : 15);
-        EXPECT_TRUE(run->tap("OK")) << network;
+        EXPECT_TRUE(run->tap("closeButton")) << network;
         run->command("network on");
         run->play(5);
         EXPECT_TRUE(run->user().starts_with("GUEST")) << network;
@@ -328,7 +327,7 @@ TEST_F(SignInTest, nothing_is_lost_when_a_guest_signs_in_again_at_once)
     run->command("network slow 20");
     CallsMap::current().loginUser();
     run->play(18);
-    EXPECT_TRUE(run->tap("OK"));
+    EXPECT_TRUE(run->tap("closeButton"));
     run->play(5);
     CallsMap::current().loginUser();
     run->play(1);

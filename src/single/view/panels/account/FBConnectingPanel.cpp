@@ -12,8 +12,6 @@ static const EventsMap::Route<FBConnectingPanel> route{
     OpenPanelEvent::FB_CONNECTING_PANEL,
     {{"connecting"}, {"failed", {}, {}, [] { Context::dispatcher().send(UserEvent::USER_LOGIN_FAILED); }}}};
 
-constexpr auto PATIENCE = 5s; // until the player may leave
-
 void FBConnectingPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
@@ -26,7 +24,6 @@ void FBConnectingPanel::createChildren()
     _okButton = parts.button("okButton", "panels/okButton", texts.getLang("button_ok"), [this] { close(); });
     _okButton->addShadow();
     _okButton->setVisible(false);
-    timer(PATIENCE, [this] { _okButton->setVisible(true); });
     listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onPlayer);
     listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onEnd);
     listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onFailed);
