@@ -7,6 +7,7 @@
 #include "events/OpenAlertEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "managers/LangManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
@@ -353,6 +354,17 @@ TEST_F(ReturnTest, no_map_goes_under_a_finger)
     Touches::current().cancelAll();
     run->play(1);
     EXPECT_EQ(witness.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
+}
+
+TEST_F(ReturnTest, the_map_speaks_the_language_that_was_chosen_on_the_tablet)
+{
+    startOn(2);
+    closeAll();
+    ASSERT_TRUE(run->sees(LangManager::current().getLang("button_sale")));
+    OtherDevice{server}.speak("de");
+    run->freeze(MINUTE);
+    run->play(3);
+    EXPECT_TRUE(run->sees(LangManager::current().getLangIn("de", "button_sale")));
 }
 
 /// The game sleeps from one evening to the next.

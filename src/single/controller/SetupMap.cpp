@@ -82,6 +82,7 @@ void SetupMap::genericSetup()
 
 void SetupMap::loadData(const Value& gameData, const Value& initData)
 {
+    const std::string language = LangManager::current().locale();
     const Value data = FeaturesProfileModel::current().loadData(gameData, initData);
     setTuning(data);
     Wiring::readTuning(data);
@@ -95,6 +96,8 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
         loadStoredPlayer();
     StatsController::current().startOnlinePinging();
     setGenericAlert();
+    if (LangManager::current().locale() != language)
+        Context::dispatcher().send(UserEvent::LOCALE_CHANGE);
     if (CheatController::current().checkCompletedLevels())
         CheatController::current().timer(UserModel::current().maxCompletedLevel() * 11ms, finishDataLoad);
     else

@@ -230,19 +230,9 @@ void StartScreen::readServerFlags()
 
 void StartScreen::onGuest()
 {
-    if (_isLeaving)
-        return;
-    if (UserModel::current().maxCompletedLevel() > 0)
-        return setCurrentScreen();
-    FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
-    if (UserModel::current().hasChosenLocale())
-        return setCurrentScreen(); // he left during the first level
-    const auto leadOn = [this] {
-        if (isShow()) // or else a login has led on while the player chose
-            setCurrentScreen();
-    };
-    Context::dispatcher().send(OpenPanelEvent::LOCALES_PANEL,
-                               {.initObj = {.callback = leadOn, .fromStartScreen = true}});
+    if (UserModel::current().maxCompletedLevel() == 0)
+        FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
+    setCurrentScreen();
 }
 
 void StartScreen::onFacebook()
@@ -343,6 +333,8 @@ void StartScreen::setCurrentScreen()
     const LevelsModel& levels = LevelsModel::current();
     const ProfileModel& profile = ProfileModel::current();
     const int completed = user.maxCompletedLevel(), world = user.maxMap();
+    if (completed == 0 && !user.hasChosenLocale())
+        return askLocale();
     if (completed == 0)
         return openStory(world, true);
     const int lastWorld = levels.getMap(completed);
@@ -354,6 +346,17 @@ void StartScreen::setCurrentScreen()
         openStory(world, false);
     else
         toMapScreen();
+}
+
+/// Before the story tells anything. Meanwhile the server may have told how far the player is.
+void StartScreen::askLocale()
+{
+    const auto leadOn = [this] {
+        _isLeaving = false;
+        setCurrentScreen();
+    };
+    Context::dispatcher().send(OpenPanelEvent::LOCALES_PANEL,
+                               {.initObj = {.callback = leadOn, .fromStartScreen = true}});
 }
 
 void StartScreen::openStory(int world, bool leadsToLevel)

@@ -54,6 +54,7 @@ private:
     void enableButtons(bool areEnabled);
     void onLogout();
 
+    void askLocale();
     void openStory(int world, bool leadsToLevel);
     /// Without a world to that of the next level.
     void toMapScreen(int world = 0);

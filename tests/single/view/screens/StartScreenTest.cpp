@@ -96,30 +96,31 @@ TEST_F(StartScreenTest, whoever_leaves_during_the_first_level_is_not_asked_for_h
     EXPECT_EQ(openPanels("storyPanel"), 1);
 }
 
-TEST_F(StartScreenTest, a_language_that_is_chosen_above_the_first_level_leaves_the_level_on)
+TEST_F(StartScreenTest, nothing_leads_past_the_choice_of_a_language)
 {
     ASSERT_TRUE(run->tap("Just play"));
     run->play(1);
     screen().setCurrentScreen(); // a login is answered
     run->play(1);
-    PopUpManager::current().getPanel("storyPanel")->close();
-    run->play(10);
-    const Board* board = LevelPlayer::board();
-    ASSERT_TRUE(board);
-    ASSERT_TRUE(run->tap("Select"));
-    run->play(10);
+    EXPECT_EQ(openPanels("localesPanel"), 1);
     EXPECT_EQ(openPanels("storyPanel"), 0);
-    EXPECT_EQ(LevelPlayer::board(), board);
+    ASSERT_TRUE(run->tap("Select"));
+    run->play(1);
+    EXPECT_EQ(openPanels("storyPanel"), 1);
 }
 
-TEST_F(StartScreenTest, whoever_has_signed_in_is_not_asked_again)
+TEST_F(StartScreenTest, whoever_signs_in_at_once_chooses_a_language_too)
 {
     ASSERT_TRUE(run->tap("Sign in"));
     EXPECT_EQ(openPanels("fbConnectingPanel"), 1);
     run->play(4);
-    EXPECT_EQ(openPanels("fbConnectingPanel"), 0) << "it would lie below the story";
+    EXPECT_EQ(openPanels("fbConnectingPanel"), 0) << "it would lie below the choice";
+    ASSERT_TRUE(run->tap("Deutsch"));
+    ASSERT_TRUE(run->tap("Auswählen"));
+    run->play(1);
     EXPECT_EQ(openPanels("storyPanel"), 1);
     EXPECT_FALSE(run->sees("Sign in"));
+    EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
 }
 
 TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
@@ -137,6 +138,7 @@ TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
 /// Whoever ends the game in the first level has all lives when it begins anew.
 TEST_F(StartScreenTest, a_beginning_that_was_broken_off_costs_no_life)
 {
+    UserModel::current().setLocale("en");
     for (int beginning = 0; beginning < 6; ++beginning) {
         screen().setCurrentScreen();
         run->play(1);
