@@ -62,6 +62,13 @@ test('all places and text styles are in a layout', () => {
     assert.deepEqual(strangers(keysOf(data.LAYOUT, ''), asked), []);
 });
 
+test('a part of a view has one name, whichever way the device is held', () => {
+    const both = Object.keys(data.LAYOUT).filter(view => data.LAYOUT[`${view}_Portrait`] && view !== 'GameScreen'); // its bars differ
+    const wrong = both.map(view => [view, `${view}_Portrait`].map(name => Object.keys(data.LAYOUT[name])))
+        .map(([wide, upright]) => [wide.filter(name => !upright.includes(name)), upright.filter(name => !wide.includes(name))]);
+    assert.deepEqual(wrong.filter(([wide, upright]) => wide.length && upright.length), []);
+});
+
 test('no label of a round button on the map goes beyond its plate', () => {
     const art = path.join(root, 'content/art'), events = fs.readdirSync(path.join(art, 'liveopsEx')).filter(name => name.endsWith('Button.svg'));
     const buttons = { saleButton: ['saleButton.svg'], mapAdButton: ['mapAdButton.svg'], liveOpButton: events.map(name => `liveopsEx/${name}`) };

@@ -87,7 +87,7 @@ test('every mistake in a score is one line with its place and what to do', async
     score('head', 'kind bang\nbar fast\npart wood bambo\npart air air wide 3\nfoo 3\nair | a5 |');
     score('notes', `${TAP}wood | h5 a5 | [a5 d6 |\nsteel | a5 |\nwood | a5`);
     score('later', `${TAP}part air air\nwood | a5 | x | 1 |\nair | a5 |`);
-    score('short', `${TAP}length 0.7\nwood | a5 |`);
+    score('short', `${TAP}length 0.7\nkind trail\nwood | a5 |`);
     score('mute', `${TAP}length 20\nwood | . a5 |`);
     const mistakes = await build({ out, content });
     assert.deepEqual(mistakes.map(line => line.split('; ')[0]).sort(), [
@@ -104,6 +104,7 @@ test('every mistake in a score is one line with its place and what to do', async
         'content/sound/notes.score:5: there is no part "steel"',
         'content/sound/notes.score:6: the last bar is not closed',
         'content/sound/short.score:4: "length" can\'t be 0.7',
+        'content/sound/short.score:5: "kind" stands here a second time',
     ]);
 
     score('twin', `${TAP}makes later\nwood | a5 |`);

@@ -11,9 +11,13 @@ const number = (xml, name) => Number(new RegExp(`\\s${name}="([^"]*)"`).exec(xml
 const folderOf = art => path.join(art, '../characters');
 const posesOf = folder => JSON.parse(fs.readFileSync(path.join(folder, 'poses.json'), 'utf8')).poses;
 
-function pose(svg, parts) {
+function pose(drawing, parts) {
+    const svg = fs.readFileSync(drawing, 'utf8');
     const joints = new Map([...svg.matchAll(/<g id="([^"]+)" data-pivot="([^,]+),([^"]+)"(?: data-parent="([^"]+)")?/g)]
         .map(([, id, x, y, parent]) => [id, { x: Number(x), y: Number(y), parent }]));
+    for (const [id, { parent }] of joints)
+        if (!parts[id] || (parent && !joints.has(parent)))
+            throw new Mistake(drawing, lineAt(svg, svg.indexOf(`<g id="${id}"`)), `"${parts[id] ? parent : id}" is no part that poses.json moves; call it as the other guides do`);
     const move = id => {
         const { x, y, parent } = joints.get(id), { turn, place, scale } = parts[id];
         return `${parent ? move(parent) : ''}translate(${x + place[0]} ${y + place[1]})rotate(${turn})scale(${scale})translate(${-x} ${-y})`;
@@ -31,7 +35,7 @@ export function putGuides(file, text, art) {
         const parts = posesOf(folder)[stance];
         if (!parts) throw new Mistake(file, lineAt(text, index), `no pose is called "${stance}"; see content/characters/poses.json`);
         const place = `translate(${number(rest, 'x')} ${number(rest, 'y')}) scale(${number(rest, 'width') / WIDTH})`;
-        return `<g transform="${place}">${pose(fs.readFileSync(drawing, 'utf8'), parts)}</g>`;
+        return `<g transform="${place}">${pose(drawing, parts)}</g>`;
     });
 }
 

@@ -97,6 +97,7 @@ class Mistakes {
 export function readScore(file) {
     const score = { kind: 'touch', beats: 4, volume: 1, room: [50, 50, 60], makes: [path.basename(file, '.score')], parts: {}, sections: {} };
     const mistakes = new Mistakes(file);
+    const seen = new Set();
     let section;
     const readBars = (line, number) => {
         const [title, ...bars] = line.split('|');
@@ -108,6 +109,9 @@ export function readScore(file) {
         section[name].bars.push(...bars.slice(0, -1).map(bar => ({ words: barOf(bar), line: number })));
     };
     const readWord = ([word, ...rest]) => {
+        const name = ['part', 'section'].includes(word) ? `${word} ${rest[0]}` : word;
+        if (seen.has(name)) fail(`"${name}" stands here a second time; remove one of them`);
+        seen.add(name);
         if (word === 'section') section = score.sections[rest[0]] = {};
         else if (word === 'part') {
             score.parts[rest[0]] = null; // known, even if the rest of the line is wrong
