@@ -12,6 +12,8 @@
 #include "controller/CallsMap.h"
 #include "controller/CheatController.h"
 #include "controller/EventsMap.h"
+#include "events/OpenPanelEvent.h"
+#include "events/PanelEvent.h"
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
 #include "net/Http.h"
@@ -21,6 +23,7 @@
 #include "single/Setting.h"
 #include "systems/store/UncheckedPurchases.h"
 #include "time/Random.h"
+#include "ui/Panel.h"
 #include "ui/TouchSheet.h"
 #include "view/game/Game.h"
 #include "view/map/Map.h"
@@ -35,9 +38,10 @@ struct Life {
     const char* event;                  // that is open, besides the merchant's
     int released = 0;                   // levels; 0: all
     const char* network = "network on"; // as a rule
+    bool hasFriend = false;             // who plays at the same time
 };
 constexpr Life LIVES[] = {{"a_beginner", 0, ""},
-                          {"on_the_road", 25, "festival1"},
+                          {"on_the_road", 25, "festival1", 0, "network on", true},
                           {"on_a_journey", 45, "training", 0, "network slow 3"},
                           {"a_veteran", 1340, "cave_reset"},
                           {"at_the_end_of_the_road", 20, "", 20}};
@@ -65,6 +69,8 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     LevelPlayer player{[this](double seconds) { interruptions.play(seconds); }};
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelWitness> witness;
+    const OtherDevice ada{server, "ada"};
+    int adasLevel = 0; // that she has won last
     int deviceStarts = 1;
     int released = GetParam().released, releases = 0;
     bool hasTablet = false, wasDeleted = false;
@@ -75,6 +81,11 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     {
         serverTime = 0; // the usual time
         begin();
+        if (GetParam().hasFriend) {
+            server.makePlayer(ada.friendId);
+            CallsMap::current().loginUser();
+            run->play(4);
+        }
         const int won = GetParam().level;
         if (won == 0)
             return;
@@ -100,6 +111,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         Random::current().seed(seed);
         run->play(6);
         listen(Context::dispatcher(), GameEvent::START_GAME, &RoamingTest::spend);
+        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &RoamingTest::onPanel);
         listen(StorageManager::current(), StorageManager::Player::BEGINS, &RoamingTest::onRecord);
         witness = std::make_unique<LevelWitness>();
         player.onMoment = [this](double seconds) {
@@ -121,6 +133,20 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     {
         constexpr int MOST = 180;
         GameRun::setCoins(random.choose(MOST + 1));
+        if (GetParam().hasFriend)
+            playWithFriend();
+    }
+    /// She is about as far as he, and thinks of him.
+    void playWithFriend()
+    {
+        const int level = UserModel::current().nextLevel() + random.choose(2);
+        ada.win(adasLevel = std::max(adasLevel, level));
+        ada.sendLife(GameRun::user());
+    }
+    void onPanel(const PanelEvent& event)
+    {
+        if (event.panel->name == OpenPanelEvent::PASSED_FRIEND_PANEL.name)
+            EXPECT_EQ(event.panel->initObj.as<PassedFriendInit>().level, adasLevel) << history();
     }
 
     /// The server tells what he has spent elsewhere, too, or that he begins anew. Whoever catches up is `USER_LOADED`
