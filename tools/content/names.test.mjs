@@ -85,6 +85,11 @@ test('all texts are written', () => {
     assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
 });
 
+test('lives last as long as the store says', () => {
+    const { keys } = data.LOCALES[0], timed = data.SERVER_BUY_LIVES_PACKAGES.filter(({ award }) => award.interval);
+    assert.deepEqual(timed.filter(({ locale, award }) => !keys[locale].replace(/\s/g, ' ').includes(` ${award.interval} ${award.lives}`)), []);
+});
+
 test('all texts are translated', () => assert.deepEqual(untranslated(path.join(root, 'content')), []));
 
 /// What has a space is no name of a text. The game's own name, and its channels', belong to no
