@@ -182,6 +182,16 @@ struct WayOnTest : NewPhoneTest {
         EXPECT_TRUE(found.empty()) << "before " << MapNextStep::wayOn() << " on a stage of " << AlignUtil::STAGE_WIDTH
                                    << ": " << testing::PrintToString(found);
     }
+    /// Of the panel that shows, of a level or a house.
+    static int openedLevel()
+    {
+        for (const std::string_view name :
+             {OpenPanelEvent::LEVEL_START_PANEL.name, OpenPanelEvent::POI_START_PANEL.name,
+              OpenPanelEvent::POI_UNLOCK_PANEL.name})
+            if (const Panel* panel = PopUpManager::current().getPanel(name))
+                return panel->initObj.as<LevelInit>().levelNo;
+        return 0;
+    }
     /// What keeps the player from going on by a tap on it.
     std::vector<std::string> faults()
     {
@@ -195,15 +205,14 @@ struct WayOnTest : NewPhoneTest {
             const DisplayObject* arrow = map.layer().childByName("arrow");
             if (!arrow && part == std::string("arrow"))
                 continue;
-            Map::memory.change().levelNo = Map::memory.change().poiNo = 0;
             player.tap(part == std::string("arrow") ? arrow->bounds(Context::stage()).center()
                                                     : map.layer().toGlobal(place->pos()));
             run->play(0.6);
-            if (const int opened = place->isPoi() ? Map::memory->poiNo : Map::memory->levelNo; opened != next)
+            if (const int opened = openedLevel(); opened != next)
                 found.push_back("a tap on its " + std::string(part) + " opens " + std::to_string(opened));
             closeAll(2);
         }
-        for (const std::string& fault : MapFaults::ofNextStep()) // the guide stands there now
+        for (const std::string& fault : MapFaults::ofNextStep())
             found.push_back("after a look " + fault);
         return found;
     }
@@ -323,6 +332,30 @@ TEST_F(WayOnTest, the_guide_leads_on_from_level_to_level_and_from_house_to_house
         EXPECT_EQ(LevelsModel::isPoi(MapNextStep::wayOn()), houses > 1);
         expectWayOn();
     }
+}
+
+/// The buttons of all events lie at the map's side.
+TEST_F(WayOnTest, beside_a_level_that_was_played_again_the_arrow_to_the_next_one_is_seen)
+{
+    run->loadPanels();
+    for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {768, 1024}})
+        for (const auto& [won, again] : {std::pair{6, 5}, {8, 8}, {9, 8}}) {
+            SCOPED_TRACE(std::to_string(again) + " again after " + std::to_string(won) + " on a screen of " +
+                         std::to_string(width));
+            Window::current().resize(width, height);
+            UserModel::current().user()->levels.clear();
+            ASSERT_TRUE(reach(won, 0));
+            ASSERT_NO_FATAL_FAILURE(startGame(false));
+            ExampleEvents::load();
+            ASSERT_TRUE(player.openLevel(again));
+            ASSERT_TRUE(player.winLevel());
+            MapPlayer person([this](double seconds) { run->play(seconds); });
+            comeToRest(person);
+            EXPECT_TRUE(MapScreen::shownMap()->layer().childByName("arrow"));
+            EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>());
+            const Rect guide = MapScreen::shownMap()->character().room(), window = AlignUtil::stageRect();
+            EXPECT_TRUE(window.contains(MapScreen::shownMap()->layer().toGlobal(guide.center())));
+        }
 }
 
 /// Held wide, a screen has little height; at a few places there is no room for both.

@@ -7,6 +7,7 @@
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "display/Stage.h"
+#include "events/GameInit.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
@@ -16,6 +17,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -206,6 +208,7 @@ void Map::start(TouchSheet& sheet)
     listen(dispatcher, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
     listen(dispatcher, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanel);
     listen(dispatcher, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanel);
+    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &Map::onLeave);
     listen(dispatcher, UserEvent::FRIENDS_CHANGE, &Map::placeTimesAndFriends);
     listen(dispatcher, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
@@ -329,8 +332,8 @@ int Map::highestLevel() const
     return std::min(UserModel::current().nextLevel(), lastLevel());
 }
 
-/// The highest level is hidden behind the gate that guards it. What the player has chosen counts until there is a
-/// higher one.
+/// The highest level is hidden behind the gate that guards it. What the player has played again counts until there
+/// is a higher one.
 void Map::chooseCurrentLevel()
 {
     const int highest = highestLevel();
@@ -358,18 +361,26 @@ bool Map::isEndOfAll() const
 
 // ---- what others ask of it
 
-void Map::onPanelRequest(int levelNo)
+void Map::onLevelPanel()
 {
     _guide->cancelFirstTimeTutorial();
     removeHighlighting();
+}
+
+/// To a level or a house, where the guide waits when the player comes back. Who only looks at its panel leaves him
+/// where he is.
+void Map::onLeave(const ScreenEvent& event)
+{
+    if (event.screenName != ScreensMap::GAME_SCREEN)
+        return;
+    const auto [levelNo, mode] = event.initObj.as<GameInit>();
+    if (mode == GameModel::EGL_MODE || mode == GameModel::LIVE_OP_MODE)
+        return;
     MapMemory& place = memory.change();
     const bool isHouse = LevelsModel::isPoi(levelNo);
     place.maxLevel = highestLevel();
     place.poiNo = isHouse ? levelNo : 0;
     place.levelNo = isHouse ? place.maxLevel : levelNo;
-    if (!isHouse)
-        _currentLevel = nodeOf(_levels, levelNo);
-    _character->toControl(node(levelNo), true, true);
 }
 
 void Map::onCheckAvailable()

@@ -23,13 +23,14 @@ class MapMerchant;
 class MapRewards;
 class MapRooms;
 class MoreLevels;
+struct ScreenEvent;
 
 /// Where the player was on the map; it outlives the map.
 struct MapMemory {
     int shownMap = 0;
-    int levelNo = 0;  // whose panel was opened last
+    int levelNo = 0;  // that was played last from here
     int maxLevel = 0; // the highest one that was shown then
-    int poiNo = 0;    // the house whose panel was opened last
+    int poiNo = 0;    // the house that was played last
     int lockNo = 0;   // the next gate to open
     bool isFirstTimeStart = true;
     std::map<int, TouchSheet::MapPos> cameras = {}; // of the worlds
@@ -82,7 +83,7 @@ public:
     int fullTreasure() const;
     const std::map<int, Ref<MapLevel>>& levels() const { return _levels; }
     const std::map<int, Ref<MapLevelPoi>>& pois() const { return _pois; }
-    /// The level that is played next, or that the player has chosen.
+    /// The level that is played next, or that was just played again.
     MapLevel* currentLevel() const { return _currentLevel; }
     MapLock* currentLock() const { return _currentLock; }
     int lastLevel() const; // of this world
@@ -129,9 +130,9 @@ private:
     void chooseCurrentLevel();
     void placeCharacter();
 
-    void onPanelRequest(int levelNo);
+    void onLevelPanel();
+    void onLeave(const ScreenEvent& event);
     void closeToolTips();
-    void onLevelPanel(const OpenPanel<LevelInit>& event) { onPanelRequest(event.initObj.levelNo); }
     void onCheckAvailable();
     void onFocus(const MapEvent::Focus& event);
     void onHighlight(const MapEvent::Highlight& event);

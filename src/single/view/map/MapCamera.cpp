@@ -119,26 +119,31 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 }
 
 /// The middle of a window with the node, its sign and the arrow, or with the promise of more behind the last level. The
-/// guide, and beside a house the next level, are not cut by the edge or covered by a button if there is room for all.
+/// guide and the next level are not cut by the edge or covered by a button if there is room for all. Beside a level
+/// that was played again the next one has the arrow.
 Point MapCamera::viewOf(const IMapControl& node) const
 {
     constexpr double SIGN = 70; // of a house
     constexpr double STEP = 40, FARTHEST = 640;
     constexpr int DIRECTIONS = 16;
     const MoreLevels* promise = node.levelNo() == _map.lastLevel() ? _map.moreLevels() : nullptr;
-    const Rect arrow = _map.guide().arrowRoomAt(node);
+    const IMapControl* way = _map.node(MapNextStep::wayOn());
+    const Rect arrow = way ? _map.guide().arrowRoomAt(*way) : Rect();
     const auto withAll = [&](Point middle) {
         if (promise)
             return nearestView(middle, promise->bounds());
-        const Point withNode = nearestView(middle, node.bounds());
-        return arrow.isEmpty() ? withNode : nearestView(withNode, arrow);
+        const Point withNode = nearestView(middle, node.room());
+        return way == &node && !arrow.isEmpty() ? nearestView(withNode, arrow) : withNode;
     };
-    const MapLevel* level = node.isPoi() ? _map.currentLevel() : nullptr;
-    const Rect next = level && level->isVisible() ? level->number() : Rect(), guide = _map.character().room();
+    const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
+    const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
+    const Rect next = hasArrow ? unite(level->number(), arrow) : isOther ? level->number() : Rect();
+    const Rect guide = _map.character().room();
     const std::vector<Rect> buttons = MapScreen::buttons();
     const auto faults = [&](Point middle) {
         const Point shown = onGround(middle);
-        return 2 * isCut(next, shown, buttons) + isCut(guide, shown, buttons);
+        const bool isAway = hasArrow && intersect(next, around(shown, window())).isEmpty();
+        return 2 * isCut(next, shown, buttons) + isAway + isCut(guide, shown, buttons);
     };
     Point best = withAll(node.pos() - Point{0, node.isPoi() ? SIGN : 0});
     const Point usual = onGround(best);
@@ -158,14 +163,18 @@ Point MapCamera::viewOf(const IMapControl& node) const
 /// It is seen in part only, or below a button.
 bool MapCamera::isCut(const Rect& room, Point middle, const std::vector<Rect>& buttons) const
 {
+    constexpr double SOFT = 16; // the shadow of a button, and the light of a level
     const Rect stage = _map.sheet().viewport(), seen = around(middle, window());
     if (intersect(room, seen).isEmpty())
         return false;
     const double zoom = stage.width / seen.width;
     const Rect onStage{stage.x + (room.x - seen.x) * zoom, stage.y + (room.y - seen.y) * zoom, room.width * zoom,
                        room.height * zoom};
-    return unite(seen, room) != seen ||
-           std::ranges::any_of(buttons, [&](const Rect& button) { return !intersect(button, onStage).isEmpty(); });
+    return room.x < seen.x || room.y < seen.y || room.right() > seen.right() || room.bottom() > seen.bottom() ||
+           std::ranges::any_of(buttons, [&](const Rect& button) {
+               const Rect covered = intersect(button, onStage);
+               return std::min(covered.width, covered.height) > SOFT;
+           });
 }
 
 double MapCamera::focus(std::vector<int>& levelNos, bool tweened)

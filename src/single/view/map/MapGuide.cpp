@@ -286,7 +286,8 @@ void MapGuide::keepArrow()
         showArrow(MapNextStep::wayOn());
 }
 
-/// What the player has to see on the stage: the next level or house with its number or sign, and the arrow.
+/// What the player has to see on the stage: the next level or house with its number or sign, the arrow, and the things
+/// that have flown into a house or a gate.
 std::vector<Rect> MapGuide::nextStepRooms() const
 {
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
@@ -297,6 +298,9 @@ std::vector<Rect> MapGuide::nextStepRooms() const
             rooms.push_back(toStage.around(next->room()));
     if (_arrow.isShown())
         rooms.push_back(toStage.around(_arrow.room()));
+    for (const Ref<DisplayObject>& child : _map.layer().children())
+        if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && !node->slots().isEmpty())
+            rooms.push_back(toStage.around(node->slots()));
     return rooms;
 }
 

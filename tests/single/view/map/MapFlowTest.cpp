@@ -296,6 +296,49 @@ TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
               LangManager::current().getLang("poi" + std::to_string(house.level)) + "\nUnlocks at level 21");
 }
 
+TEST_F(MapFlowTest, the_guide_waits_where_he_is_while_the_player_only_looks_at_other_levels)
+{
+    Progress::reach(14);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    const Map& map = *MapScreen::shownMap();
+    const Rect place = map.character().room();
+    for (const int level : {13, 12, 15}) {
+        while (!player.tapPlace(*map.node(level)))
+            run->play(0.5);
+        run->play(1);
+        ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name)) << level;
+        ASSERT_TRUE(run->tap("closeButton"));
+        run->play(2);
+        EXPECT_EQ(map.character().room(), place) << level;
+        EXPECT_EQ(map.currentLevel()->levelNo(), 15);
+    }
+}
+
+/// Something has just been brought to the houses beside him.
+TEST_F(MapFlowTest, his_words_cover_no_things_of_a_house)
+{
+    int speeches = 0;
+    for (int won = 3; won < 100; won += 6) {
+        Progress::reach(won);
+        openMap(LevelsModel::current().getMap(won + 1));
+        ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+        const Map& map = *MapScreen::shownMap();
+        for (const auto& [number, house] : map.pois())
+            if (house->zone() == LevelsModel::current().getZone(won + 1))
+                house->asTutorialBubble(); // shows them
+        run->play(1);
+        player.tap(map.character().view()->toGlobal({0, -50}));
+        run->play(0.5);
+        const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
+        speeches += speech != nullptr;
+        const Rect words = speech ? speech->bounds(map.layer()) : Rect();
+        for (const auto& [number, house] : map.pois())
+            EXPECT_TRUE(intersect(words, house->slots()).isEmpty()) << number << " after " << won;
+    }
+    EXPECT_GT(speeches, 8);
+}
+
 TEST_F(MapFlowTest, a_tap_on_a_grey_gate_shows_its_keys)
 {
     Progress::reach(12);
