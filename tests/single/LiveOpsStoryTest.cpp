@@ -640,8 +640,11 @@ TEST_F(EventMapsTest, all_maps_answer_taps)
         for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {540, 960}}) {
             Window::current().resize(width, height);
             run->play(3);
-            EXPECT_FALSE(run->tap("level" + std::to_string(level - 1)) || run->tap("level" + std::to_string(level + 1)))
-                << name << width << ": only the next level can be played";
+            for (const int other : {level - 1, level + 1}) {
+                run->tap("level" + std::to_string(other));
+                run->play(1);
+                EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << name << width << ": only the next one can be played";
+            }
             EXPECT_TRUE(run->tap("level" + std::to_string(level))) << name << width;
             run->play(1);
             EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name)) << name << width;
