@@ -88,9 +88,8 @@ function sign(steps) {
 function strangersIn(content, steps) {
     const known = new Set(steps.flatMap(step => step.sources).map(file => path.resolve(file)));
     const isForAll = file => /(^|\/)\.|\.(md|txt)$|~$|^(atlases\.json|art\/(defs|things)\.svg|characters\/.*|texts\/(glossary-\w+|items)\.tsv)$/.test(file);
-    return fs.readdirSync(content, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
-        .map(entry => path.join(entry.path, entry.name))
-        .filter(file => !known.has(file) && !isForAll(path.relative(content, file)))
+    return fs.readdirSync(content, { recursive: true }).filter(file => path.extname(file) && !isForAll(file))
+        .map(file => path.join(content, file)).filter(file => !known.has(file))
         .map(file => new Mistake(file, 1, file.endsWith('.svg') ? 'this picture is in no atlas; name it, or its folder, in content/atlases.json'
             : 'nothing reads this file; tools/content/README.md tells how others of its kind are called'));
 }
