@@ -165,8 +165,7 @@ Rect LiveOpMap::seenLevels() const
 {
     Rect all;
     for (const auto& [id, button] : mapLevels)
-        for (const Rect& face : button->faces())
-            all = all.isEmpty() ? face : unite(all, face);
+        all = all.isEmpty() ? button->room() : unite(all, button->room());
     return all;
 }
 

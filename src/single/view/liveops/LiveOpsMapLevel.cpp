@@ -104,6 +104,11 @@ std::vector<Rect> LiveOpsMapLevel::faces() const
     return chest ? std::vector{face(), chest->bounds(*parent())} : std::vector{face()};
 }
 
+Rect LiveOpsMapLevel::room() const
+{
+    return chest ? unite(face(), chest->bounds(*parent())) : face();
+}
+
 LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void()> callback) const
 {
     LiveOpRewardInit init{.rewards = level.rewards, .callback = std::move(callback)};

@@ -30,6 +30,7 @@ public:
     Rect face() const;
     /// The same with its chest, if that is still there.
     std::vector<Rect> faces() const;
+    Rect room() const override;
     const LiveOpLevelVO& data() const { return level; }
 
     int levelNo() const override { return level.id; }

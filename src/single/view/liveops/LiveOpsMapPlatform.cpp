@@ -5,10 +5,11 @@
 #include "utils/MathUtil.h"
 
 LiveOpsMapPlatform::LiveOpsMapPlatform(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
-    : LiveOpsMapLevel(level, stagePlace, category)
+    : LiveOpsMapLevel(level, stagePlace, category),
+      _platform(addChildAt(
+          make<Image>(AssetsManager::current().getTexture(category + "Platform" + std::to_string(level.type))), 0))
 {
-    const std::string picture = category + "Platform" + std::to_string(level.type);
-    addChildAt(make<Image>(AssetsManager::current().getTexture(picture)), 0)->setTouchable(false);
+    _platform->setTouchable(false);
     LiveOpsMapPlatform::setState(CLOSED);
 }
 

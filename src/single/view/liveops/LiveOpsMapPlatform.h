@@ -8,6 +8,10 @@ public:
     LiveOpsMapPlatform(const LiveOpLevelVO& level, int stagePlace, const std::string& category);
 
     void setState(State state) override;
+    Rect room() const override { return unite(LiveOpsMapLevel::room(), _platform->bounds(*parent())); }
     Point characterPos() const override { return position() + level.character.place; }
     Point flyingItemDestination(double height) const override;
+
+private:
+    const Ref<Image> _platform;
 };

@@ -75,17 +75,20 @@ TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
                 Window::current().resize(width, height);
                 ASSERT_TRUE(guideAt(event, level));
                 const Rect stage = AlignUtil::stageRect();
-                for (const LiveOpsMapLevel* each : levels())
+                for (const LiveOpsMapLevel* each : levels()) {
+                    const Matrix toStage = each->parent()->matrixTo(&Context::stage());
+                    const Rect all = toStage.around(each->room());
+                    EXPECT_TRUE(all.x > -1 && all.right() < stage.width + 1) << each->levelNo();
+                    if (each->state() != LiveOpsMapLevel::CURRENT)
+                        continue;
                     for (const Rect& face : each->faces()) {
-                        const Rect place = each->parent()->matrixTo(&Context::stage()).around(face);
-                        EXPECT_TRUE(place.x > -1 && place.right() < stage.width + 1) << each->levelNo();
-                        if (each->state() != LiveOpsMapLevel::CURRENT)
-                            continue;
+                        const Rect place = toStage.around(face);
                         const std::vector<Rect> covers = LiveOpMapScreen::covers();
                         EXPECT_GT((place.center() - covers.front().center()).length(), LEVEL * place.width + GEAR);
                         for (size_t bar = 1; bar < covers.size(); ++bar)
                             EXPECT_TRUE(intersect(place, covers[bar]).isEmpty()) << bar;
                     }
+                }
             }
 }
 
