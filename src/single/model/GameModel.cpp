@@ -76,10 +76,7 @@ void GameModel::setState(State state, bool isStoryOn)
 {
     _state = state;
     _isStoryOn = isStoryOn;
-    if (playing && !gameStarted()) { // a sign-in has led out of the level, and its questions go with it
-        playing = false;
-        PopUpManager::current().closeAllPanels();
-    }
+    playing = playing && gameStarted(); // a sign-in may have led out of the level
     _dispatcher.send(SoundEvent::UPDATE_SCREEN);
 }
 

@@ -68,8 +68,8 @@ void MapMerchantModel::loadStored()
 LiveOpVO* MapMerchantModel::choose() const
 {
     const LiveOpsModel::Ops all = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_COUNTER);
-    auto found = std::ranges::find_if(
-        all, [](const Ref<LiveOpVO>& event) { return event->optin && (!event->ack || event->showEnd); });
+    auto found =
+        std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->optin && !event->isEndSeen(); });
     if (found == all.end())
         found = std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->isActiveAvailable(); });
     return found == all.end() ? nullptr : found->get();
@@ -152,9 +152,7 @@ bool MapMerchantModel::farFromTheEndLevel(const LiveOpVO& event)
 
 bool MapMerchantModel::shouldShowStartPanel() const
 {
-    const LiveOpVO* event = activeEvent();
-    return (event && event->showIntro) ||
-           (Context::config()["MERCHANT_SHOW_INTRO_PANEL_AFTER_STARTED"] && !haveFinished());
+    return canStartEvent() || (Context::config()["MERCHANT_SHOW_INTRO_PANEL_AFTER_STARTED"] && !haveFinished());
 }
 
 bool MapMerchantModel::willStartMerchantPanel() const
@@ -330,7 +328,6 @@ void MapMerchantModel::startGame(int levelNo)
 /// The level counts as won already, for him not yet. He may have gone meanwhile, and it may have been won elsewhere.
 void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 {
-    _waitingReward = false;
     LiveOpVO* event = activeEvent();
     if (!isWon || levelNo != _newLevel || GameModel::current().lastEnd.wasLevelPassed || !isActivated() || event->ack)
         return;
@@ -339,8 +336,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
         return;
     const auto step = static_cast<int>(level["id"].whole());
     event->noteVictory(step);
-    _waitingReward = hasParcel(level) && isLevelHasReward(levelNo) == totalRewards();
-    if (_waitingReward)
+    if (hasParcel(level) && isLevelHasReward(levelNo) == totalRewards())
         event->completed = true; // after the last parcel he can't fail any more
     LiveOpsModel::current().liveOpsSaveData(event->event_id, step, true, isFuuu);
     StatsController& reports = StatsController::current();
@@ -363,7 +359,8 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 bool MapMerchantModel::waitingReward() const
 {
     const LiveOpVO* event = activeEvent();
-    return event && ((event->ack && !event->showEnd) || _waitingReward);
+    const int parcel = isLevelHasReward(unopenedLevel());
+    return event && (event->isEndSeen() || (parcel > 0 && parcel == totalRewards()));
 }
 
 int MapMerchantModel::unopenedLevel()

@@ -84,7 +84,6 @@ public:
     void endGame(int levelNo, bool isWon, bool isFuuu);
     /// The last parcel waits to be opened.
     bool waitingReward() const;
-    void setWaitingReward(bool isWaiting) { _waitingReward = isWaiting; }
     /// The level whose parcel was won and not opened yet, or 0.
     static int unopenedLevel();
     /// The parcel is open.
@@ -102,7 +101,6 @@ private:
     EventSender& _dispatcher;
     std::optional<int> _eventId;
     int _newLevel = 0; // the one in play, if it is his and new
-    bool _waitingReward = false;
 
     Value levels() const;
     /// The place of the level among his, from 0, or none.

@@ -84,6 +84,8 @@ public:
     bool isInactiveStarted() const { return isOver() && !completed && !ack; }
     /// The last level was won, and the game ended before it said so.
     bool isVictoryUnseen() const { return optin && awarded && !ack; }
+    /// The player has read of its end.
+    bool isEndSeen() const { return ack && !showEnd; }
     /// For whoever has joined.
     int64_t ownEnd() const { return event_start + duration; }
     /// In seconds: to join it, then to play it.

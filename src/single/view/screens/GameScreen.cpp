@@ -15,6 +15,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
+#include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -133,6 +134,7 @@ void GameScreen::show(const InitObject& init)
 void GameScreen::hide()
 {
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
+    PopUpManager::current().closeAllPanels(); // a sign-in may have led out of the level, whose questions go with it
     _isShown = false;
     Screen::hide();
     removeChildrenOfLevel();

@@ -102,26 +102,29 @@ void PoiStartPanel::createAdsButton(const Parts& parts)
     Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
 }
 
-bool PoiStartPanel::isTimeFree() const
+PoiStartPanel::EndlessTime PoiStartPanel::endlessTime() const
 {
     const int number = poi().level;
-    return number == Context::config()["MIN_INFINITY_TIME_LEVEL"].whole() &&
-           !ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
+    const auto first = static_cast<int>(Context::config()["MIN_INFINITY_TIME_LEVEL"].whole());
+    if (number < first)
+        return EndlessTime::LOCKED;
+    if (ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number))
+        return EndlessTime::OWNED;
+    if (number == first)
+        return EndlessTime::FREE;
+    return AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME) ? EndlessTime::FOR_FILM
+                                                                                : EndlessTime::FOR_COINS;
 }
 
-/// Time without end comes with a later point of interest, as a present; after that it is for sale, while no film can be
-/// had for it. Once it is the player's it stays.
 void PoiStartPanel::update()
 {
     for (const Ref<UnlockPoiItem>& item : items())
         item->update();
-    const int number = poi().level;
-    const bool isLocked = number < Context::config()["MIN_INFINITY_TIME_LEVEL"].whole();
-    const bool isOwned = !isLocked && ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number);
-    const bool isFree = isTimeFree();
-    _adsButton->setVisible(!isLocked && !isOwned && !isFree &&
-                           AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME));
-    _buyTimeButton->setPrice(_adsButton->isVisible() ? Button::FILM : "");
+    _endlessTime = endlessTime();
+    const bool isLocked = _endlessTime == EndlessTime::LOCKED, isOwned = _endlessTime == EndlessTime::OWNED,
+               isForFilm = _endlessTime == EndlessTime::FOR_FILM;
+    _adsButton->setVisible(isForFilm);
+    _buyTimeButton->setPrice(isForFilm ? Button::FILM : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
     if (isLocked || isOwned)
@@ -129,7 +132,7 @@ void PoiStartPanel::update()
     else
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
-    const bool isForCoins = !isOwned && !isFree && !_adsButton->isVisible();
+    const bool isForCoins = isLocked || _endlessTime == EndlessTime::FOR_COINS; // once it has come
     _coinIcon->setVisible(isForCoins);
     _buyTimeButton->setSkin(Button::UP_STATE,
                             AssetsManager::current().getTexture(isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
@@ -140,15 +143,15 @@ void PoiStartPanel::update()
     _timeMark->setVisible(isOwned);
     _txtInfo->setText(
         LangManager::current().getLang(isOwned ? "panel_start_poi_info_infinityTime" : "panel_start_poi_info"));
-    if (!isLocked && !isOwned && number == 2)
+    if (!isLocked && !isOwned && poi().level == 2)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL);
 }
 
 void PoiStartPanel::onItemsChange()
 {
-    const bool wasOwned = _ownedMark->isVisible();
+    const EndlessTime before = _endlessTime;
     update();
-    if (!wasOwned && _ownedMark->isVisible())
+    if (before != _endlessTime && _endlessTime == EndlessTime::OWNED)
         AssetsManager::current().loadAssets(*this, AssetsMap::getHelperClips(),
                                             [] { GameScreen::announceHelper(ItemsModel::INFINITY_TIME); });
 }
@@ -177,7 +180,7 @@ void PoiStartPanel::onBuyTime()
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     }
-    if (_adsButton->isVisible())
+    if (_endlessTime == EndlessTime::FOR_FILM)
         return onFilm();
     if (const ItemVO* item = items.getItem(ItemsModel::INFINITY_TIME))
         dispatcher->send(

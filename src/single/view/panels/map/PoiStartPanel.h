@@ -13,7 +13,7 @@ public:
     void createChildren() override;
 
     /// The first one that there is costs nothing, and no film.
-    bool isTimeFree() const;
+    bool isTimeFree() const { return _endlessTime == EndlessTime::FREE; }
 
     // For tutorials.
 
@@ -24,6 +24,11 @@ public:
     }
 
 private:
+    /// It comes with a later point of interest, as a present; after that it is for sale, while no film can be had for
+    /// it. Once it is the player's it stays.
+    enum class EndlessTime { LOCKED, FREE, FOR_FILM, FOR_COINS, OWNED };
+
+    EndlessTime _endlessTime = EndlessTime::LOCKED; // as it is shown
     Ref<TextField> _txtInfo, _txtTime;
     Ref<Image> _infinityIcon, _coinIcon, _timeMark, _ownedMark;
     Ref<Button> _playButton, _buyTimeButton, _adsButton;
@@ -32,6 +37,7 @@ private:
     void createPlayButton(const Parts& parts);
     void createBuyTimeButton(const Parts& parts);
     void createAdsButton(const Parts& parts);
+    EndlessTime endlessTime() const;
     void update();
     void onItemsChange();
 

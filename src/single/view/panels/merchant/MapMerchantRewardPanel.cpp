@@ -267,9 +267,7 @@ void MapMerchantRewardPanel::close(std::function<void()> onClose)
     if (std::exchange(_isClosed, true))
         return;
     _autoClaim.cancel();
-    MapMerchantModel& merchant = MapMerchantModel::current();
-    merchant.setWaitingReward(false);
-    if (_boxIndex == merchant.totalRewards())
+    if (_boxIndex == MapMerchantModel::current().totalRewards())
         dispatcher->send(OpenPanelEvent::MAP_MERCHANT_WIN);
     Panel::close(std::move(onClose));
 }

@@ -10,7 +10,6 @@ static const EventsMap::Route<MapMerchantWinPanel> route{OpenPanelEvent::MAP_MER
 void MapMerchantWinPanel::createChildren()
 {
     sounds = {"merchantWin", "closePanel"};
-    MapMerchantModel::current().setWaitingReward(false);
     MapMerchantModel::current().removeMerchantLevel();
     build("map_merchant_win", "merchantWinIcon");
 }
