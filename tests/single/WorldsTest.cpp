@@ -245,6 +245,29 @@ TEST_F(WorldsTest, each_new_world_begins_with_its_first_page_once)
     }
 }
 
+TEST_F(WorldsTest, arrows_lead_back_to_the_world_before_and_on_again)
+{
+    for (int world = 2; world <= WorldPlan::COUNT; ++world) {
+        Progress::reach(WorldPlan::levelsBefore(world) + 1);
+        ASSERT_TRUE(ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, 1)));
+        ASSERT_NO_FATAL_FAILURE(openMap(world));
+        EXPECT_FALSE(run->sees("nextMapButton")) << "he has not come further";
+        for (const auto& [arrow, leadsTo] : {std::pair("previousMapButton", world - 1), {"nextMapButton", world}}) {
+            const Map& map = *MapScreen::shownMap();
+            const DisplayObject* button = GameRun::find(map, arrow);
+            ASSERT_TRUE(button) << arrow << " of " << map.mapNo();
+            map.camera().zoomMap(button->bounds(map.layer()).center(), false);
+            run->play(1);
+            EXPECT_TRUE(run->tap(arrow)) << arrow << " of " << map.mapNo();
+            run->play(6);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+            ASSERT_TRUE(MapScreen::shownMap());
+            ASSERT_EQ(MapScreen::shownMap()->mapNo(), leadsTo);
+        }
+    }
+}
+
 /// A world's last gate is followed by its postcard, without a touch.
 TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
 {

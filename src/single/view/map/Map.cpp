@@ -146,7 +146,7 @@ void Map::createWorldButtons()
 {
     if (_mapNo > 1)
         addWorldButton("previousMapButton", "changeMapButton", _mapNo - 1);
-    if (_mapNo < std::min(NO_OF_MAPS, UserModel::current().maxMap()))
+    if (_mapNo < UserModel::current().maxMap())
         addWorldButton("nextMapButton", "nextMapArrow", _mapNo + 1);
 }
 
@@ -157,6 +157,7 @@ void Map::addWorldButton(const std::string& name, const std::string& texture, in
             forgetPlace();
             openWorld(mapNo);
         }));
+    button->name = name;
     LayoutManager::apply(button.get(), "MapScreen." + name + ".map" + std::to_string(_mapNo));
 }
 

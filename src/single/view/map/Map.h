@@ -41,8 +41,6 @@ struct MapMemory {
 /// (`MapGuide`).
 class Map : public Container {
 public:
-    static constexpr int NO_OF_MAPS = 4; // that the arrows on the maps lead to
-
     inline static Static<MapMemory> memory;
     /// The next map begins where the player's record says.
     static void forgetPlace();
