@@ -1,5 +1,5 @@
 // Whatever a level has brought and was not shown yet is shown at the next start, whenever the game was closed; what was
-// seen does not come again.
+// seen does not come again. And whoever only looks elsewhere misses nothing.
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "codec/Json.h"
@@ -24,6 +24,7 @@
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"
 
+#include <cmath>
 #include <set>
 
 namespace {
@@ -59,6 +60,7 @@ struct ClosedGameTest : testing::TestWithParam<Case> {
     std::unique_ptr<GameRun> run;
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     Names opened, closed; // in this run, without celebrations
+    Names celebrations;
 
     ClosedGameTest() { serverTime = 0; } // the usual time, whatever came before
     static std::string nameOf(const Panel& panel)
@@ -76,15 +78,20 @@ struct ClosedGameTest : testing::TestWithParam<Case> {
         server = std::make_unique<GameServer>(options);
         run = std::make_unique<GameRun>(server->address(), device, Device{.time = serverTime * 1000});
         TutorialsModel::TUTORIALS_ENABLED = GetParam().isTaught;
-        opened.clear();
-        closed.clear();
+        forget();
         run->play(1);
         for (auto& [type, names] : {std::pair(PanelEvent::PANEL_OPENED, &opened), {PanelEvent::PANEL_CLOSED, &closed}})
-            Context::dispatcher().addListener<PanelEvent>(type, run->game, [names = names](const PanelEvent& event) {
-                if (const std::string name = nameOf(*event.panel); !CELEBRATIONS.contains(name))
-                    names->insert(name);
-            });
+            Context::dispatcher().addListener<PanelEvent>(
+                type, run->game, [this, names = names](const PanelEvent& event) {
+                    const std::string name = nameOf(*event.panel);
+                    (CELEBRATIONS.contains(name) ? celebrations : *names).insert(name);
+                });
         run->play(5);
+    }
+    void forget()
+    {
+        for (Names* names : {&opened, &closed, &celebrations})
+            names->clear();
     }
     static void copy(const std::filesystem::path& from, const std::filesystem::path& to)
     {
@@ -145,26 +152,34 @@ struct ClosedGameTest : testing::TestWithParam<Case> {
         run->tap("Just play");
         comeToRest();
     }
+    /// The player of this case comes to his map.
+    void prepare()
+    {
+        start();
+        GetParam().prepare();
+        run->play(1);
+        start();
+        if (UserModel::current().maxCompletedLevel() > 0) {
+            goToMap();
+            run->loadPanels();
+            comeToRest();
+        }
+        GetParam().goOn();
+        run->play(1);
+    }
+    void takeAll()
+    {
+        ASSERT_TRUE(player.openLevel(GetParam().level));
+        ASSERT_TRUE(player.takeAll());
+        forget();
+    }
 };
 
 TEST_P(ClosedGameTest, shows_at_the_next_start_what_was_not_seen_yet)
 {
     const int level = GetParam().level;
-    start();
-    GetParam().prepare();
-    run->play(1);
-    start();
-    if (UserModel::current().maxCompletedLevel() > 0) {
-        goToMap();
-        run->loadPanels();
-        comeToRest();
-    }
-    GetParam().goOn();
-    run->play(1);
-    ASSERT_TRUE(player.openLevel(level));
-    ASSERT_TRUE(player.takeAll());
-    opened.clear();
-    closed.clear();
+    prepare();
+    ASSERT_NO_FATAL_FAILURE(takeAll());
     std::vector<Moment> all;
     comeToRest([&](double seconds) {
         Moment moment = keep(seconds);
@@ -185,6 +200,32 @@ TEST_P(ClosedGameTest, shows_at_the_next_start_what_was_not_seen_yet)
             EXPECT_FALSE(opened.contains(name)) << name << " came again";
         if (HasFailure())
             break;
+    }
+}
+
+/// Again and again, at other moments each time. The server tells him anew all that he has.
+TEST_P(ClosedGameTest, shows_the_same_to_whoever_looks_elsewhere_for_half_a_minute)
+{
+    constexpr double BETWEEN = 7, STEP = 0.5;
+    prepare();
+    const Moment before = keep(0);
+    Names seen;
+    for (double first = -1; first < BETWEEN && !HasFailure(); first += first < 0 ? 1 : STEP) {
+        SCOPED_TRACE(first);
+        restart(before);
+        if (UserModel::current().maxCompletedLevel() > 0)
+            goToMap();
+        ASSERT_NO_FATAL_FAILURE(takeAll());
+        comeToRest([&](double seconds) {
+            if (first >= 0 && std::fmod(seconds - first, BETWEEN) == 0)
+                run->freeze(40);
+        });
+        opened.merge(celebrations);
+        opened.erase(""); // the level pauses
+        if (first < 0)
+            seen = opened;
+        EXPECT_EQ(opened, seen);
+        EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
     }
 }
 

@@ -59,11 +59,10 @@ void UserModel::loadUserData(const Value& source)
     UserVO next = preparedLevels(source) ? UserVO(source, std::move(_prepared.levels))
                                          : UserVO(source.isRecord() ? source : newPlayer());
     _prepared = {};
-    const UserVO known = _user && _user->userId == next.userId
-                             ? std::move(*_user)
-                             : UserVO(StorageManager::current().getUserData()["userData"]);
+    const bool isSame = _user && _user->userId == next.userId;
+    const UserVO known = isSame ? std::move(*_user) : UserVO(StorageManager::current().getUserData()["userData"]);
     _user = std::move(next);
-    _coinsUnderWay = 0;
+    _coinsUnderWay = isSame ? std::min(_coinsUnderWay, coins()) : 0;
     LangManager::current().setLocale(_user->locale);
     for (const auto& [number, level] : known.levels) // the device knows its own boards best
         if (level.firstStart != 0 || level.lastStart != 0) {

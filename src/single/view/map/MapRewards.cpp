@@ -263,7 +263,7 @@ void MapRewards::flyCoin(const Ref<Image>& coin, double delay, int value, bool i
 
 void MapRewards::onAllLanded(bool isGate)
 {
-    _isUnderWay = false;
+    _isUnderWay = isGate; // the next gate is chosen once this one was celebrated
     report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH);
     double wait = 0;
     for (IMapControl* target : std::exchange(_targets, {}))
@@ -273,6 +273,7 @@ void MapRewards::onAllLanded(bool isGate)
 
 void MapRewards::settle(bool isGate)
 {
+    _isUnderWay = false;
     const AutoPopController::Turn turn = std::move(_turn);
     const MapLock* lock = _map.currentLock();
     Map::memory.change().poiNo = 0;

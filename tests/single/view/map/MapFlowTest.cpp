@@ -78,6 +78,7 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     run->play(1);
     const int shown = user().shownCoins();
     run->sleep(40);
+    run->play(1); // the server has told his coins anew
     EXPECT_EQ(user().shownCoins(), shown) << "he has only looked elsewhere, and they still land one by one";
     ASSERT_TRUE(run->tap("chest2"));
     ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isTurnTaken(); }));
