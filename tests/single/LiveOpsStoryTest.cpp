@@ -368,6 +368,26 @@ TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
     EXPECT_EQ(UserModel::current().coins(), coins + 2 * 10 + 70);
 }
 
+/// The server is asked again then, and its answer comes with the map. A slow phone leaves more time between two steps.
+TEST_F(LiveOpsStoryTest, half_a_minute_elsewhere_during_a_level_takes_no_chest)
+{
+    AutoPopController::current().setRules({});
+    run->application.setFrame(1.0 / 12);
+    openMap();
+    for (int level = 1; level <= op()->levelsNo(); ++level) {
+        SCOPED_TRACE(level);
+        beginLevel(level);
+        run->freeze(40);
+        LevelPlayer player([this](double seconds) { run->play(seconds); });
+        ASSERT_TRUE(player.winLevel());
+        run->play(6);
+        if (op()->isChestLevel(level))
+            ASSERT_NO_FATAL_FAILURE(openChest());
+        run->play(6);
+    }
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name));
+}
+
 /// The game was ended before that, or he has left the event's map.
 TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
 {

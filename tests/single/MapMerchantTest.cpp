@@ -577,8 +577,9 @@ TEST_F(MapMerchantTest, he_explains_himself_on_every_device)
 TEST_F(MapMerchantTest, missed)
 {
     goToMap();
-    win(START + 1);
     for (const bool isKilled : {false, true}) {
+        const int won = START + 1 + isKilled;
+        win(won);
         const int first = merchant().getEventId();
         start(8 * DAY);
         goToMap();
@@ -591,7 +592,7 @@ TEST_F(MapMerchantTest, missed)
             ASSERT_TRUE(run->tap("Continue"));
         play(1);
         EXPECT_NE(merchant().getEventId(), first);
-        EXPECT_EQ(merchant().merchantLevel(), START + 1) << "the old start does not count";
+        EXPECT_EQ(merchant().merchantLevel(), won) << "the old start does not count";
         EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved());
         EXPECT_TRUE(merchant().canStartEvent()) << "he says his first words";
     }

@@ -407,6 +407,34 @@ TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
 
+/// Whoever comes now and then has joined events that began behind another panel.
+TEST_F(ReturnTest, nothing_says_goodbye_of_which_he_has_not_heard_or_that_was_over_long_ago)
+{
+    const auto areAllJoined = [] {
+        const auto events = LiveOpsModel::current().getActiveOpsByType();
+        return std::ranges::all_of(events, [](const Ref<LiveOpVO>& event) { return event->optin; });
+    };
+    const struct {
+        bool hasHeard;
+        int64_t away;
+        int farewells;
+    } cases[] = {{false, WEEK, 0}, {true, WEEK, 1}, {true, 7 * WEEK, 0}};
+    for (const auto& [hasHeard, away, farewells] : cases) {
+        SCOPED_TRACE(std::to_string(hasHeard) + ", " + std::to_string(away / DAY) + " days");
+        startOn(3); // the merchant is here, and a journey begins
+        run->play(4);
+        ASSERT_TRUE(areAllJoined());
+        if (hasHeard)
+            closeAll();
+        startAfter(away);
+        const Panels seen = closeAll();
+        for (const std::string_view farewell :
+             {OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name, OpenPanelEvent::MAP_MERCHANT_FAIL.name})
+            EXPECT_EQ(std::ranges::count(seen, farewell), farewells) << farewell;
+        EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::MAP_MERCHANT_PANEL.name), 1) << "the next one is here";
+    }
+}
+
 /// Before him is the start of the event's first level, or the level itself.
 TEST_F(ReturnTest, what_was_won_of_an_event_elsewhere_is_offered_nowhere)
 {

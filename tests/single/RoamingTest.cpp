@@ -15,6 +15,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "model/GameModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "net/Http.h"
 #include "single/GameTest.h"
@@ -275,6 +276,13 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         return map && map->isTouchable() && MapScreen::mapTouchSheet()->enabled &&
                PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents();
     }
+    /// On the event's map, although he has won it and nothing else is to come.
+    static bool isChestForgotten()
+    {
+        return GameRun::screen() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging() &&
+               !AutoPopController::current().hasEvents() && !PopUpManager::current().isAnyPanelSeen() &&
+               LiveOpsModel::current().currentChestLevelId != -1;
+    }
     static std::string situation()
     {
         std::string text = GameRun::screen() + ", level " + std::to_string(GameModel::current().levelNo()) +
@@ -358,6 +366,8 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
             ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
             ASSERT_NO_FATAL_FAILURE(expectNone(CurtainFaults::find(), turn));
             ASSERT_NO_FATAL_FAILURE(expectTime(turn));
+            ASSERT_FALSE(isChestForgotten()) << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+                                             << history();
         }
         changeSomething();
         expectWayOn(turn);

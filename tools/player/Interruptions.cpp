@@ -23,13 +23,17 @@ void Interruptions::play(double seconds)
 void Interruptions::interrupt()
 {
     constexpr size_t LONGEST_STORY = 1000;
+    constexpr int HOUR = 3600;
     Window& window = Window::current();
     switch (std::uniform_int_distribution(0, 5)(_random)) {
     case 0:
         _story += "hours, ";
-        beAway(std::uniform_int_distribution(1, 30)(_random));
+        beAway(std::uniform_int_distribution(1, 30)(_random) * HOUR);
         break;
-    case 1:
+    case 1: // after which the server is asked anew
+        _story += "half a minute, ";
+        beAway(40);
+        break;
     case 2:
         _story += "away, ";
         beAway(0);
@@ -42,12 +46,11 @@ void Interruptions::interrupt()
         _story.erase(0, _story.size() - LONGEST_STORY);
 }
 
-/// For hours the program stands still.
-void Interruptions::beAway(int hours)
+/// The program stands still, but for a moment.
+void Interruptions::beAway(int seconds)
 {
-    constexpr double HOUR = 3600;
     Application::current().deactivate();
-    Clock::current().advance(hours * HOUR);
-    _play(hours > 0 ? 0 : 0.5);
+    Clock::current().advance(seconds);
+    _play(seconds > 0 ? 0 : 0.5);
     Application::current().activate();
 }

@@ -23,5 +23,5 @@ private:
     std::string _story;
 
     void interrupt();
-    void beAway(int hours);
+    void beAway(int seconds);
 };

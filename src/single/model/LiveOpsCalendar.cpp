@@ -87,7 +87,7 @@ void LiveOpsCalendar::recallUntold()
     const Value stored = StorageManager::current().getUserData()["liveOps"];
     for (const Value& known : stored.items())
         if (LiveOpVO* op = getOpByEventId(static_cast<int>(known["event_id"].whole()))) {
-            op->showIntro = known["showIntro"] && op->isActiveStarted();
+            op->showIntro = known["showIntro"] && !op->isEndSeen();
             op->showEnd = op->ack && known["showEnd"];
         }
 }
@@ -217,9 +217,9 @@ void LiveOpsCalendar::endTime(int eventId)
     });
 }
 
-void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
+void LiveOpsCalendar::openFailPanel(const LiveOpVO& op)
 {
-    if (!op.ack || op.showEnd)
+    if (!op.isEndSeen())
         failPanelOf(op)();
 }
 
@@ -389,14 +389,38 @@ std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
 }
 
 /// The merchant stays as long as he has something to give.
-std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
+std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op)
 {
-    if (!op.isCounter())
-        return [this, id = op.event_id] { openPanel(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, {id}); };
     return [this, id = op.event_id] {
-        if (!MapMerchantModel::current().waitingReward())
+        const LiveOpVO* event = getOpByEventId(id);
+        if (!event || (event->isCounter() && MapMerchantModel::current().waitingReward()))
+            return;
+        if (!isFarewellDue(*event))
+            endSilently(*event);
+        else if (event->isCounter())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});
+        else
+            openPanel(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, {id});
     };
+}
+
+/// Nobody wants to read of the end of what he has never heard of, or of what was over weeks ago. Whoever is on its map
+/// is led out.
+bool LiveOpsCalendar::isFarewellDue(const LiveOpVO& op) const
+{
+    constexpr int LATEST = 2 * WEEK;
+    const bool isKnown = !op.showIntro || op.progress.size() > 0;
+    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.ownEnd() < LATEST);
+}
+
+/// As its panel does it.
+void LiveOpsCalendar::endSilently(const LiveOpVO& op)
+{
+    sendStat(op.event_id, "end", false);
+    if (!op.isCounter())
+        return liveOpsAckEvent(op.event_id);
+    MapMerchantModel::current().fail(op.event_id);
+    MapMerchantModel::current().checkNewEventAfterFinished();
 }
 
 std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op) const
@@ -406,11 +430,11 @@ std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op) const
     };
 }
 
-std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents() const
+std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents()
 {
     std::vector<std::function<void()>> ends, reminders, intros;
     for (const Ref<LiveOpVO>& op : _ops) {
-        if (op->showIntro) {
+        if (op->showIntro && op->isActiveStarted()) {
             if (isIntroductionDue(*op))
                 intros.push_back(startPanelOf(*op));
         } else if (op->isActiveStarted())

@@ -55,7 +55,7 @@ public:
     /// The player comes to the map: ends what has run out, then joins what is new.
     void checkEventProgress();
     /// Opens what is to be told of the events, one call for each panel, in their order.
-    std::vector<std::function<void()>> getStartEvents() const;
+    std::vector<std::function<void()>> getStartEvents();
     /// On the map, where the player is. Once nothing else is to be told.
     void introduce(int eventId) const;
     /// The panel of its start, in this run.
@@ -69,7 +69,7 @@ protected:
     /// Which events run may have changed.
     void updateActiveOps();
     /// Unless the player has seen it.
-    void openFailPanel(const LiveOpVO& op) const;
+    void openFailPanel(const LiveOpVO& op);
     /// All records are new.
     virtual void onLoaded() {}
     /// The player is on its map, or in one of its levels.
@@ -101,7 +101,9 @@ private:
     void openPanel(const Panel& panel, const LiveOpInit& init) const;
     bool isIntroductionDue(const LiveOpVO& op) const;
     std::function<void()> startPanelOf(const LiveOpVO& op) const;
-    std::function<void()> failPanelOf(const LiveOpVO& op) const;
+    std::function<void()> failPanelOf(const LiveOpVO& op);
+    bool isFarewellDue(const LiveOpVO& op) const;
+    void endSilently(const LiveOpVO& op);
     std::function<void()> winPanelOf(const LiveOpVO& op) const;
     int countReminders(const LiveOpVO& op) const;
 };

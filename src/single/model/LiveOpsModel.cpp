@@ -93,13 +93,13 @@ void LiveOpsModel::openEvent(int eventId)
 
 void LiveOpsModel::finishOp()
 {
-    if (!_op)
+    if (!_op || _op->isEndSeen()) // on another device
         return;
     dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.initObj = {.eventId = _op->event_id}});
     setCurrentOpVO(nullptr);
 }
 
-bool LiveOpsModel::checkTimeOut(bool showPanel) const
+bool LiveOpsModel::checkTimeOut(bool showPanel)
 {
     if (!_op || !_op->isOver())
         return false;

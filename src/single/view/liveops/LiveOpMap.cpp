@@ -326,7 +326,7 @@ void LiveOpMap::openNextStage()
 /// A journey begins its stage anew.
 void LiveOpMap::goBack()
 {
-    const LiveOpsModel& events = LiveOpsModel::current();
+    LiveOpsModel& events = LiveOpsModel::current();
     const LiveOpsMapLevel* next = levelButton(events.nextLevelNo());
     const LiveOpVO* event = op();
     if (events.checkTimeOut() || !event || !event->isTraining() || events.isCurrentLevelFirst() || !next)

@@ -183,12 +183,8 @@ void LiveOpMapScreen::onEventsLoaded()
     });
 }
 
+/// What the level has brought comes at once: whatever waits for a quiet moment would be quicker than it.
 void LiveOpMapScreen::onLoadingHided()
-{
-    later(0.01, &LiveOpMapScreen::startEvents);
-}
-
-void LiveOpMapScreen::startEvents()
 {
     listen(Context::dispatcher(), MapEvent::CHECK_MAP_AVAILABLE, &LiveOpMapScreen::onCheckAvailable);
     AutoPopController::current().showAutoPopElements();

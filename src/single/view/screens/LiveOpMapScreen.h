@@ -44,7 +44,6 @@ private:
     void showTime();
     void onBackKey();
     void onLoadingHided();
-    void startEvents();
     void onCheckAvailable();
     void onEventsLoaded();
     void closeToolTips();
