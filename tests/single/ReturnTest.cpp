@@ -10,9 +10,12 @@
 #include "managers/LangManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
+#include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
+#include "model/ProfileModel.h"
 #include "single/GameTest.h"
 #include "single/OtherDevice.h"
 #include "ui/Panel.h"
@@ -208,6 +211,7 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
             closeAll();
             place.go(*this);
             ASSERT_FALSE(HasFatalFailure());
+            const bool hasHeard = !LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->showIntro;
             Witness witness;
             witness.watch();
             run->command(network);
@@ -228,7 +232,7 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
             EXPECT_EQ(witness.late, Panels());
             const auto count = [&](std::string_view panel) { return std::ranges::count(witness.opened, panel); };
             EXPECT_EQ(count(OpenPanelEvent::DAILY_BONUS_PANEL.name), away >= DAY);
-            EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), away > WEEK);
+            EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), hasHeard && away > WEEK);
         }
 }
 
@@ -395,6 +399,51 @@ TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
     run->play(10);
     EXPECT_EQ(UserModel::releasedLevels(), WON + 20);
     EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
+}
+
+/// He opens an event as soon as he is back, and another time. What another device has won, or new levels lead on there.
+TEST_F(ReturnTest, a_new_world_is_told_of_also_to_whoever_plays_something_else_first)
+{
+    const OtherDevice tablet{server};
+    for (const int world : {1, 2}) {
+        SCOPED_TRACE(world);
+        const LevelsModel& levels = LevelsModel::current();
+        const int last = levels.getMaxLevelForMap(world);
+        const bool isReleased = world == 2;
+        const auto release = [&](int highest) {
+            const Value batch = Value::record({{"maxLevel", highest}});
+            server.release(Value::record({{"CONFIG", Value::record({{"LEVELS_BATCHING", batch}})}}));
+        };
+        release(isReleased ? last : last + 40);
+        for (int level = UserModel::current().nextLevel(); level < last + isReleased; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
+        for (const LevelVO* house : levels.pois())
+            if (house->map == world && house->order == 1) {
+                CallsMap::current().saveUserData({.levelNo = house->number, .score = 5000, .stars = 1});
+                ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(house->level));
+            }
+        ProfileModel::current().setStory(levels.getStoryNo(world + 1, 1) - 1);
+        run->play(2);
+        startOn(5);
+        closeAll();
+        ASSERT_EQ(MapScreen::shownMap()->mapNo(), world);
+
+        if (isReleased)
+            release(last + 40);
+        else
+            tablet.win(last);
+        run->freeze(DAY);
+        for (int times = 0; times < 2; ++times) {
+            LiveOpsModel& events = LiveOpsModel::current();
+            events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->event_id);
+            run->play(6);
+            ASSERT_EQ(GameRun::screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+            ASSERT_TRUE(run->tap("closeButton"));
+            run->play(2);
+        }
+        EXPECT_EQ(std::ranges::count(closeAll(), OpenPanelEvent::STORY_PANEL.name), 1);
+        EXPECT_EQ(MapScreen::shownMap()->mapNo(), world + 1);
+    }
 }
 
 TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)

@@ -605,10 +605,12 @@ void LoadController::leadOn(bool isOther, bool isMapOld)
     } else if (isOther) {
         PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
         _wayIn->setCurrentScreen();
-    } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow())
-        AutoPopController::current().showLast([this] { _wayIn->setCurrentScreen(); });
-    else
+    } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
+        showWayOn();
+    } else {
+        _isWayOnDue = _isWayOnDue || isMapOld;
         greetLate();
+    }
 }
 
 /// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another
@@ -625,6 +627,16 @@ void LoadController::onPlayer(const StorageManager::Player& player)
     if (player.answer.isNone() && Progress() != before &&
         ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
         _wayIn->setCurrentScreen();
+}
+
+/// From a map that is old. Whoever plays something else first is led to a new world afterwards.
+void LoadController::showWayOn()
+{
+    _isWayOnDue = true;
+    AutoPopController::current().showLast([this] {
+        if (std::exchange(_isWayOnDue, false))
+            _wayIn->setCurrentScreen();
+    });
 }
 
 /// At the start or on the map, once the player has nothing else to look at.
@@ -700,6 +712,10 @@ void LoadController::onScreenShown()
     _missingScreen.clear();
     OnScreenLogger::removeDebugWindow();
     tellNotice();
+    if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
+        return;
+    if (std::exchange(_isWayOnDue, false) && LevelsModel::SELECTED_MAP != UserModel::current().maxMap())
+        showWayOn();
 }
 
 /// Whoever has tried twice in vain gets back to the map, which is on the device.

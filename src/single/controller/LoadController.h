@@ -79,6 +79,7 @@ private:
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
     bool _isNoticeDue = false;  // the server has told something while the game went on
+    bool _isWayOnDue = false;   // the same, and the map has not shown it yet
     int64_t _leftAt = 0;        // the game was put away last, by the clock
     std::string _missingScreen; // whose pictures could not be loaded
     std::set<std::string> _toldNotices;
@@ -116,6 +117,7 @@ private:
     void takeRecord();
     static bool isPlaying();
     void leadOn(bool isOther, bool isMapOld);
+    void showWayOn();
     void tellNotice();
     void openNotices();
     void openVersionAlert();
