@@ -368,26 +368,6 @@ TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
     EXPECT_EQ(UserModel::current().coins(), coins + 2 * 10 + 70);
 }
 
-/// The server is asked again then, and its answer comes with the map. A slow phone leaves more time between two steps.
-TEST_F(LiveOpsStoryTest, half_a_minute_elsewhere_during_a_level_takes_no_chest)
-{
-    AutoPopController::current().setRules({});
-    run->application.setFrame(1.0 / 12);
-    openMap();
-    for (int level = 1; level <= op()->levelsNo(); ++level) {
-        SCOPED_TRACE(level);
-        beginLevel(level);
-        run->freeze(40);
-        LevelPlayer player([this](double seconds) { run->play(seconds); });
-        ASSERT_TRUE(player.winLevel());
-        run->play(6);
-        if (op()->isChestLevel(level))
-            ASSERT_NO_FATAL_FAILURE(openChest());
-        run->play(6);
-    }
-    EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name));
-}
-
 /// The game was ended before that, or he has left the event's map.
 TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
 {
@@ -579,6 +559,54 @@ TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_a
     const auto all = events().getOpsByType(LiveOpVO::TYPE_TRAINING);
     EXPECT_TRUE(std::ranges::any_of(all, [](const Ref<LiveOpVO>& event) { return event->isActiveStarted(); }));
     EXPECT_TRUE(run->sees(op()->artName() + "Button"));
+}
+
+/// Each stage is one level with a chest.
+struct ChestsTest : LiveOpsStoryTest {
+    static constexpr int STAGES = 20;
+
+    ChestsTest() : LiveOpsStoryTest(withChests()) {}
+    static GameServer::Options withChests()
+    {
+        GameServer::Options options = withJourney();
+        const Value event = options.tables["SERVER_LIVE_OPS"][size_t{0}], levels = Value::list();
+        for (int id = 1; id <= STAGES; ++id) {
+            const Value level = event["levels"][size_t{0}].copy();
+            level.set("id", id);
+            for (const char* part : {"chest", "rewards"})
+                level.set(part, event["levels"][size_t{1}][part]);
+            levels.add(level);
+        }
+        event.set("levels", levels);
+        return options;
+    }
+};
+
+/// At any moment after the last pair. The server is asked again then. A slow phone leaves it more time between two
+/// steps.
+TEST_F(ChestsTest, half_a_minute_elsewhere_takes_none)
+{
+    constexpr double BETWEEN = 1.5, LONGEST = 60; // seconds, until the chest is there
+    AutoPopController::current().setRules({});
+    run->application.setFrame(1.0 / 12);
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    openMap();
+    for (int level = 1; level <= STAGES; ++level) {
+        SCOPED_TRACE(level);
+        beginLevel(level);
+        ASSERT_TRUE(player.takeAll());
+        run->play(BETWEEN * (level - 1));
+        run->freeze(40);
+        ASSERT_TRUE(player.playUntil(
+            [this] {
+                run->tap("resumeButton"); // while it was a pause
+                return isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name);
+            },
+            LONGEST));
+        ASSERT_NO_FATAL_FAILURE(openChest());
+        run->play(6);
+    }
+    EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name));
 }
 
 /// With the events of the game itself.
