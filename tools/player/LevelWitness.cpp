@@ -45,7 +45,7 @@ std::string nameOf(const DisplayObject* view)
 bool leadsOn(const Button& button)
 {
     constexpr const char* NAMES[] = {"settingsButton", "resumeButton",   "helperButton",   "useButton", "adsButton",
-                                     "cancelButton",   "continueButton", "purchaseButton", "okButton"};
+                                     "cancelButton",   "continueButton", "purchaseButton", "okButton",  "selectButton"};
     const auto* offer = PopUpManager::current().getTopPanel<BuyHelperAlert>();
     if (button.name == "closeButton")
         return !offer || !button.isInside(*offer); // that of a store leads back to it
