@@ -410,17 +410,16 @@ void AutoPopController::addPassedFriend(const GameEndVO& game)
         !Context::isOnline() || !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
         return;
     const auto passed = [levelNo] { return FriendsModel::current().getLevelFriends(levelNo); };
-    _events.push_back(
-        {[passed] { return LoadController::IS_ENDPOINT_INITED && !passed().empty(); },
-         [this, passed, levelNo] {
-             const FriendVO& first = *passed().front();
-             _dispatcher.send(OpenPanelEvent::PASSED_FRIEND_PANEL,
-                              {.initObj = {.friendName = first.username,
-                                           .friendId = first.userId,
-                                           .level = levelNo,
-                                           .myPicturePath = UserModel::current().photoPath(),
-                                           .opponentPicturePath = first.photoPath}});
-         }});
+    _events.push_back({[passed] { return LoadController::IS_ENDPOINT_INITED && !passed().empty(); },
+                       [this, passed, levelNo] {
+                           const FriendVO& first = *passed().front();
+                           _dispatcher.send(OpenPanelEvent::PASSED_FRIEND_PANEL,
+                                            {.initObj = {.friendName = first.username,
+                                                         .friendId = first.userId,
+                                                         .level = levelNo,
+                                                         .myPicturePath = UserModel::current().photoPath(),
+                                                         .opponentPicturePath = first.photoPath}});
+                       }});
 }
 
 void AutoPopController::addFlight(const GameEndVO& game)

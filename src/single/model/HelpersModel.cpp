@@ -423,8 +423,8 @@ bool HelpersModel::bombIsUnlocked() const
 
 // ---- gifts of friends
 
-/// A friend's device names the gift: only what may be given counts. What was accepted the server has forgotten; it stays
-/// as long as it can be answered.
+/// A friend's device names the gift: only what may be given counts. What was accepted the server has forgotten; it
+/// stays as long as it can be answered.
 void HelpersModel::registerMessages(const Value& requests)
 {
     const std::vector<MessageVO> before = std::exchange(_messages, {});
