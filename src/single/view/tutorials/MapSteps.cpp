@@ -87,7 +87,7 @@ void closePanels()
 /// The map alone, whatever was about to open there.
 void clearMap()
 {
-    AutoPopController::current().clearPendingEvents(false);
+    AutoPopController::current().clearPendingEvents();
     closePanels();
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(true);
