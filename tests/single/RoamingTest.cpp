@@ -374,6 +374,10 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
         if (!isMapFree())
             continue;
         run->play(CURTAIN);
+        if (isMapFree())
+            ASSERT_EQ(UserModel::current().shownCoins(), UserModel::current().coins())
+                << "all have landed; seed " << seed << ", turn " << turn << ":\n"
+                << history();
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             expectNone(MapFaults::ofPlaces(), turn);
         if (GetParam().level == 0) // what the others were given is not played
