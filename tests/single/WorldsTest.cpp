@@ -29,6 +29,12 @@ namespace {
 struct WorldsTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
+    /// Levels that are still closed have their places, too.
+    void SetUp() override
+    {
+        GameTest::SetUp();
+        Context::config().set("LEVELS_BATCHING", Value::record({{"maxLevel", WorldPlan::ALL.back().lastLevel}}));
+    }
     void openMap(int world)
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});

@@ -111,6 +111,7 @@ test('every slip in a drawing is one line with its place and what to do', async 
         '002': 'name Slips\n\n[][][].[\n[][][]\n\n......[]\n',
         '003': 'name Empty\n',
         '005': `name Plinth\n${PLINTH.replaceAll(/[ab]/g, ']')}`,
+        9999: 'name Beyond\n\n[][]\n[][]\n',
         30001: 'name Tower\ntime 180\nname Keep\n\n[]..[]\n[]..[]\n[]..[]\n',
     });
     const lines = (await build({ out, content })).map(line => line.replace('content/levels/', ''));
@@ -120,6 +121,7 @@ test('every slip in a drawing is one line with its place and what to do', async 
         '001.level:7: 40 gems', '001.level:8: "easy" is no segment',
         '002.level:3: "[" in column 8 is half a tile', '002.level:6: the tile in column 7 of layer 2 hangs in the air',
         '002.level:1: 7 tiles can\'t all be paired', '003.level:1: no tile is drawn', '005.level:1: number 4 is missing',
+        '9999.level:1: no zone has this number',
         '30001.level:2: the time is a factor, not 180 seconds', '30001.level:3: "name" stands on line 1'])
         assert.equal(found(start), 1, `${start}\n${lines.join('\n')}`);
     assert.ok(lines.every(line => line.includes('; ')), 'each says what to do');

@@ -5,9 +5,11 @@ import os from 'node:os';
 import path from 'node:path';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
+import { ZONES } from './levels/world.mjs';
 import { makeMap } from './maps.mjs';
 import { linesOf } from './mistake.mjs';
 import { parcelAway, readNodes, unseenParcels } from './maps/tables.mjs';
+import { steps } from './shapes.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), built = path.join(root, 'build/content');
 const { LAYOUT: { MapOffsets } } = JSON.parse(fs.readFileSync(path.join(built, 'assets/mobileData.json'), 'utf8'));
@@ -76,4 +78,12 @@ test('no level hides the sign that calls the player to a house or gate', () => {
         return levelsOf(nodes).filter(isOver).map(({ number }) => `level ${number} hides that of ${own.kind} ${own.number}`);
     }));
     assert.deepEqual(hidden, []);
+});
+
+test('a zone that lacks a picture names it', t => {
+    const content = fs.mkdtempSync(path.join(os.tmpdir(), 'zones-'));
+    t.after(() => fs.rmSync(content, { recursive: true }));
+    fs.mkdirSync(path.join(content, 'maps'));
+    fs.writeFileSync(path.join(content, 'atlases.json'), '{"atlases": {"zone{world}": {"pictures": ["items/key{house}", "bird"]}}}');
+    assert.throws(() => steps(content), ({ errors }) => errors.length === 3 * ZONES.length && errors[3].file.endsWith('art/items/key4.svg'));
 });

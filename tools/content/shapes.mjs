@@ -6,12 +6,22 @@ import { WORLDS } from './levels/world.mjs';
 import { betweenBars, MARGIN } from './maps/grid.mjs';
 import { picturesWithShapes, shapesOfNodes } from './maps/shapes.mjs';
 import { nodesOf, readNodes } from './maps/tables.mjs';
-import { readJson } from './mistake.mjs';
+import { Mistake, readJson } from './mistake.mjs';
 
 const freeOf = ([width, height]) => betweenBars([0, 0, width + 2 * MARGIN, height]);
 
+/// Each world, gate and house has its own picture wherever atlases.json says {world}, {gate} or {house}.
+function checkPictures(content) {
+    const words = Object.values(readJson(path.join(content, 'atlases.json')).atlases).flatMap(({ pictures }) => pictures);
+    const names = WORLDS.flatMap(numbers => words.flatMap(word => [numbers[word.match(/{(\w+)}/)?.[1]] ?? []].flat()
+        .map(number => word.replace(/{\w+}/, number))));
+    const missing = names.map(name => path.join(content, 'art', `${name}.svg`)).filter(file => !fs.existsSync(file));
+    if (missing.length) throw new AggregateError(missing.map(file => new Mistake(file, 0, 'is missing; draw it, or begin with a copy of another one')));
+}
+
 export function steps(content) {
     if (!fs.existsSync(path.join(content, 'maps'))) return [];
+    checkPictures(content);
     const art = path.join(content, 'art'), definitions = new Definitions(art);
     const files = picturesWithShapes().map(name => path.join(art, `${name}.svg`));
     const targets = ['parts/data/HIT_AREAS.json', 'parts/layout/MapOffsets.json'];

@@ -9,6 +9,7 @@
 #include "model/LevelsModel.h"
 #include "model/PlayerWish.h"
 #include "model/UserModel.h"
+#include "model/WorldPlan.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 #include "utils/MathUtil.h"
@@ -27,7 +28,7 @@ ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
 void ItemsModel::loadItems(const Value& rows)
 {
-    constexpr int NUMBERED_ITEMS = 183;
+    constexpr int NUMBERED_ITEMS = 3 * WorldPlan::zoneOf(WorldPlan::ALL.back().lastLevel); // three of each zone
     _items.clear();
     _places.clear();
     const auto add = [this](ItemVO item) {

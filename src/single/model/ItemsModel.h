@@ -18,7 +18,7 @@ public:
 
     explicit ItemsModel(EventSender& dispatcher);
 
-    /// The catalogue: the table's items, then item1 to item183.
+    /// The catalogue: the table's items, then item1, item2 … of all zones.
     void loadItems(const Value& rows);
     /// What the player has of it; anything else is passed over.
     void loadUserItems(const Value& items);

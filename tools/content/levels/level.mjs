@@ -4,7 +4,7 @@
 import fs from 'fs';
 import path from 'path';
 import { Mistake } from '../mistake.mjs';
-import { houseOf, zoneOfLevel } from './world.mjs';
+import { houseOf, zoneOfLevel, ZONES } from './world.mjs';
 
 /// What a level can feel like, and how many tiles share a symbol then. tools/levels tells whether it does.
 const TILES_PER_SYMBOL = { easy: 6, normal: 5, hard: 4, feast: 5 };
@@ -22,7 +22,8 @@ const ANY_LINE = ['name', 'feel', 'symbols', 'easy', 'same', 'without', 'stars',
 const LEVEL_LINES = ['tasks', 'gold', 'items'], HOUSE_LINES = ['opens', 'needs', 'time'];
 /// How much of a player's usual time for a house there is for one, two or three boards together. Many have only one.
 export const TIMES = [1.6, 2, 2.4];
-const GRID = 24, WIDEST = 18, MOST_LAYERS = 15, MOST_ITEMS = 183; // in half tiles
+const GRID = 24, WIDEST = 18, MOST_LAYERS = 15; // in half tiles
+const MOST_ITEMS = 3 * ZONES.length;
 
 const sum = list => list.reduce((a, b) => a + b, 0);
 const words = text => (text ?? '').split(/[\s,]+/).filter(Boolean);
@@ -167,7 +168,7 @@ function checkBoard({ tiles, tell, width, height, layers }) {
 
 function checkHead(level) {
     const { tell, tiles, head, house, zone } = level, isItem = item => /^item\d+$/.test(item) && item.slice(4) <= MOST_ITEMS;
-    if (!zone) tell(1, 'no world has this number; see tools/content/levels/world.mjs');
+    if (!zone) tell(1, 'no zone has this number, and levels come in whole zones; content/levels/README.md tells how to add one');
     if (!level.name) tell(1, 'it has no name; write "name" and what the shape is');
     if (!TILES_PER_SYMBOL[level.feel])
         tell('feel', `"${level.feel}" is no feeling; choose ${Object.keys(TILES_PER_SYMBOL).join(', ')}`);
