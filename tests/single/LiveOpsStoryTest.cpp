@@ -389,6 +389,15 @@ TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
     EXPECT_EQ(UserModel::current().coins(), coins) << "he had it all";
     comeBack();
     EXPECT_FALSE(greetings.contains(chest)) << "it is open";
+
+    openMap();
+    win(3);
+    run->play(5);
+    win(4);
+    kill();
+    comeBack();
+    EXPECT_TRUE(greetings.contains(chest)) << "the last one is the fullest";
+    EXPECT_TRUE(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)));
 }
 
 TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)

@@ -327,10 +327,9 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
     _op->noteVictory(level.id);
 }
 
-/// The last one's is told with the victory.
 void LiveOpsModel::rememberChest(const LiveOpLevelVO& level) const
 {
-    if (level.chest && level.id != _op->levelsNo())
+    if (level.chest)
         StorageManager::current().getUserData().set(CHEST,
                                                     Value::record({{"clip", level.chest->clip()},
                                                                    {"bundle", level.chest->bundle(_op->category)},
