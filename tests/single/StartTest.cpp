@@ -297,8 +297,10 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
                 }
                 run->command("network " + network);
                 run->play(3);
-                if (UserModel::current().maxCompletedLevel() > 0) // he has not heard of it yet
-                    win(WON + 1);
+                for (int level = WON; level < 5 * WON && UserModel::current().maxCompletedLevel() > 0; ++level) {
+                    win(level + 1); // he has not heard of it yet
+                    run->play(2);
+                }
                 run->play(100);
                 EXPECT_EQ(run->user() == user, isMember);
                 expectLevels(*run, 0);

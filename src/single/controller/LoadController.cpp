@@ -534,8 +534,8 @@ void LoadController::finishLoading()
     if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
         return;
     // The player has gone on meanwhile, of which the answer knows nothing. Whoever has just signed in sees at once how
-    // far he has come elsewhere, and the rest soon.
-    const bool isLate = isOwn(_initData) &&
+    // far he has come elsewhere, and the rest soon. Who begins anew takes nothing along.
+    const bool isLate = !_beginsAnew && isOwn(_initData) &&
                         (!_question.isComplete || _question.requestsUntilThen != ServiceCaller::current().requests());
     if (isLate && !_question.player.empty())
         return askServer();
