@@ -1,3 +1,4 @@
+#include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "display/Stage.h"
@@ -6,8 +7,10 @@
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
+#include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
+#include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "net/Http.h"
@@ -339,6 +342,31 @@ TEST_F(StartTest, whoever_was_deleted_finds_no_level_of_old_open)
     run.play(100);
     ASSERT_EQ(UserModel::current().maxCompletedLevel(), 0);
     EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+}
+
+/// The map is about to tell of a house that he has just lost.
+TEST_F(StartTest, whoever_was_deleted_hears_nothing_of_his_last_game)
+{
+    GameRun run(server.address(), folder);
+    run.play(6);
+    for (int level = 1; level <= 12; ++level)
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
+    run.play(2);
+    run.tap("Just play");
+    run.play(6);
+    run.loadPanels();
+    PopUpManager::current().closeAllPanels();
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+    run.play(4);
+    server.deletePlayer(run.user());
+    AutoPopController::current().registerGameEndData(
+        {.levelNo = LevelsModel::FIRST_POI + 1, .mode = GameModel::POI_MODE, .ending = GameModel::END_TIMEOUT});
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    LoadController::current().loadInitEndpoint();
+    run.play(5);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LOCALES_PANEL.name));
+    EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::POI_END_PANEL.name));
 }
 
 /// Of which the server has not heard, nor of a level whose last tile he has taken. Without that it is asked twice who

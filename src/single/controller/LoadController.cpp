@@ -604,6 +604,7 @@ void LoadController::leadOn(bool isOther, bool isMapOld)
             _wayIn->setCurrentScreen();
     } else if (isOther) {
         PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
+        AutoPopController::current().clearGameEndData();
         _wayIn->setCurrentScreen();
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
         showWayOn();

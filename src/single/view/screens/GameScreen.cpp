@@ -134,7 +134,8 @@ void GameScreen::show(const InitObject& init)
 void GameScreen::hide()
 {
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
-    PopUpManager::current().closeAllPanels(); // a sign-in may have led out of the level, whose questions go with it
+    if (GameModel::current().playing) // a sign-in has led out of the level, whose questions go with it
+        PopUpManager::current().closeAllPanels();
     _isShown = false;
     Screen::hide();
     removeChildrenOfLevel();
