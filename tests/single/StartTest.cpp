@@ -57,6 +57,17 @@ struct StartTest : testing::Test {
     {
         return PopUpManager::current().getPanel<Alert>();
     }
+    /// A guest who has won twelve levels.
+    static void beginOnMap(GameRun& run)
+    {
+        run.play(6);
+        for (int level = 1; level <= 12; ++level)
+            UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
+        run.play(2);
+        run.tap("Just play");
+        run.play(6);
+        run.loadPanels();
+    }
 };
 
 TEST_F(StartTest, the_first_start_makes_an_account_and_offers_the_ways_in)
@@ -327,13 +338,7 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
 TEST_F(StartTest, whoever_was_deleted_finds_no_level_of_old_open)
 {
     GameRun run(server.address(), folder);
-    run.play(6);
-    for (int level = 1; level <= 12; ++level)
-        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
-    run.play(2);
-    run.tap("Just play");
-    run.play(6);
-    run.loadPanels();
+    beginOnMap(run);
     Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {13}});
     run.play(2);
     ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
@@ -348,13 +353,7 @@ TEST_F(StartTest, whoever_was_deleted_finds_no_level_of_old_open)
 TEST_F(StartTest, whoever_was_deleted_hears_nothing_of_his_last_game)
 {
     GameRun run(server.address(), folder);
-    run.play(6);
-    for (int level = 1; level <= 12; ++level)
-        UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
-    run.play(2);
-    run.tap("Just play");
-    run.play(6);
-    run.loadPanels();
+    beginOnMap(run);
     PopUpManager::current().closeAllPanels();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
     run.play(4);

@@ -317,8 +317,8 @@ void SignIn::endLogin()
 
 void SignIn::onProfileChanged(const SocialLogin::Event& event)
 {
-    const bool isKnown = _login.userId.empty() && !_explicitLogin;
-    if (!event.oldProfile.id.empty() && event.profile.id.empty() && !isKnown)
+    const bool hasEnded = _login.userId.empty() && !_explicitLogin; // `endLogin` has told all already
+    if (!event.oldProfile.id.empty() && event.profile.id.empty() && !hasEnded)
         onLoggedOut();
 }
 
