@@ -46,6 +46,22 @@ std::pair<std::string_view, std::string_view> split(std::string_view word)
     return {word.substr(0, hyphen), word.substr(std::min(hyphen + 1, word.size()))};
 }
 
+/// The nearest place at which the object is seen whole, with half its width to spare for the bend.
+Point inSight(const DisplayObject& object, Point place)
+{
+    const Stage* stage = object.stage();
+    if (!stage)
+        return place;
+    const Matrix toStage = object.parent()->matrixTo(stage);
+    const Rect bounds = toStage.around(object.bounds());
+    const Point middle = bounds.center() + toStage * place - toStage * object.position();
+    const auto within = [room = bounds.width](double coordinate, double size) {
+        return std::max(std::min(coordinate, size - room), std::min(room, size / 2));
+    };
+    const Point seen{within(middle.x, AlignUtil::STAGE_WIDTH), within(middle.y, AlignUtil::STAGE_HEIGHT)};
+    return toStage.inverse() * (toStage * place + seen - middle);
+}
+
 } // namespace
 
 std::string AlignUtil::oppositeDirection(std::string_view alignType)
@@ -324,6 +340,8 @@ Tween AlignUtil::flyPath(Owner& owner, DisplayObject& target, Point destination,
             aside.y = -std::abs(aside.y);
         flight.points.push_back((target.position() + destination) * 0.5 + aside);
     }
+    for (Point& point : flight.points)
+        point = inSight(target, point);
     flight.points.push_back(destination);
     const double seconds = flight.duration == 0 ? FLY_PATH_DURATION : flight.duration;
     const DisplayValues values{.path = Path::through(flight.points),

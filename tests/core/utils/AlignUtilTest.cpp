@@ -73,17 +73,38 @@ TEST_F(AlignUtilTest, finds_room_beside_a_region)
 TEST_F(AlignUtilTest, flies_to_the_destination_and_shows_itself_when_it_starts)
 {
     const Ref<Quad> coin = quad(10, 10);
+    coin->setPosition(300, 300);
     coin->setVisible(false);
-    AlignUtil::flyBalisticPath(*this, *coin, {100, 0}, {.scale = 2, .duration = 1, .delay = 1});
+    AlignUtil::flyBalisticPath(*this, *coin, {400, 300}, {.scale = 2, .duration = 1, .delay = 1});
     application.play(0.9);
     EXPECT_FALSE(coin->isVisible());
     application.play(0.62);
     EXPECT_TRUE(coin->isVisible());
-    EXPECT_NEAR(coin->x(), 50, 10);
-    EXPECT_LT(coin->y(), -25) << "a flight to the right bends up";
+    EXPECT_NEAR(coin->x(), 350, 10);
+    EXPECT_LT(coin->y(), 275) << "a flight to the right bends up";
     application.play(0.6);
-    EXPECT_EQ(coin->position(), (Point{100, 0}));
+    EXPECT_EQ(coin->position(), (Point{400, 300}));
     EXPECT_EQ(coin->scaleX(), 2);
+}
+
+TEST_F(AlignUtilTest, what_flies_stays_on_the_stage)
+{
+    const Ref<Container> map = stage->addChild(make<Container>()); // moved and scaled, as a map is
+    map->setPosition(-300, -2000);
+    map->setScale(0.5);
+    std::vector<Ref<Quad>> coins;
+    for (int i = 0; i < 200; ++i) {
+        const Ref<Quad> coin = coins.emplace_back(map->addChild(make<Quad>(120, 120)));
+        coin->setPosition(map->fromGlobal({30.0 + i % 2 * 640, 620.0}));
+        AlignUtil::flyPath(*this, *coin, map->fromGlobal({30, 30}), {.duration = 1});
+    }
+    for (int frame = 0; frame < 60; ++frame) {
+        application.play(1.0 / 60);
+        for (const Ref<Quad>& coin : coins) {
+            const Point middle = coin->bounds(*stage).center();
+            ASSERT_TRUE(AlignUtil::stageRect().contains(middle)) << middle.x << ", " << middle.y;
+        }
+    }
 }
 
 TEST_F(AlignUtilTest, layouts_place_what_they_name)
