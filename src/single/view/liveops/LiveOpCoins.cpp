@@ -58,6 +58,7 @@ void LiveOpCoins::fly(const LiveOpsMapLevel& level)
     const auto wanted = static_cast<int>(MathUtil::round(1.0 * coins / MapRewards::DEFAULT_COIN_FLY_VALUE));
     const int count = std::max(1, std::min(*MapRewards::MAXIMUM_NUMBER_OF_COINS_FLY,
                                            std::max(wanted, *MapRewards::MINIMUM_NUMBER_OF_COINS_FLY)));
+    _flying = count;
 
     const Ref<Image> symbol = _layer.addChild(createCoin());
     const Point start = level.fixedPos(), end = level.flyingItemDestination(symbol->height());
@@ -93,7 +94,7 @@ void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
         const double delay = BETWEEN * (i + 1);
         later(delay, [this, coin, endScale, value = MathUtil::share(coins, count, i)] {
             play("useBombHelper");
-            AlignUtil::flyPath(*this, *coin, {}, {.scale = endScale, .duration = FLIGHT}).then([coin, value] {
+            AlignUtil::flyPath(*this, *coin, {}, {.scale = endScale, .duration = FLIGHT}).then([this, coin, value] {
                 land(coin, value);
             });
         });
@@ -108,4 +109,14 @@ void LiveOpCoins::land(const Ref<Image>& coin, int value)
 {
     DisplayUtil::fade(*coin);
     UserModel::current().landCoins(value);
+    if (--_flying == 0 && _then)
+        std::exchange(_then, nullptr)();
+}
+
+void LiveOpCoins::whenLanded(std::function<void()> then)
+{
+    if (_flying > 0)
+        _then = std::move(then);
+    else
+        then();
 }

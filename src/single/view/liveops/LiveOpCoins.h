@@ -2,6 +2,7 @@
 
 #include "display/Image.h"
 
+#include <functional>
 #include <vector>
 
 class LiveOpsMapLevel;
@@ -15,12 +16,16 @@ public:
     ~LiveOpCoins() override;
 
     void fly(const LiveOpsMapLevel& level);
+    /// At once when none is on its way.
+    void whenLanded(std::function<void()> then);
 
 private:
     Container& _layer;
     std::vector<Ref<DisplayObject>> _pictures;
+    int _flying = 0;
+    std::function<void()> _then;
 
     Ref<Image> createCoin();
     void split(const Ref<Image>& symbol, int count, int coins);
-    static void land(const Ref<Image>& coin, int value);
+    void land(const Ref<Image>& coin, int value);
 };

@@ -19,8 +19,7 @@
 
 namespace {
 
-constexpr double COINS_FIRST = 2;   // seconds, before a chest comes up
-constexpr double TOUCH_AFTER = 0.5; // a move of the camera
+constexpr double TOUCH_AFTER = 0.5; // seconds, a move of the camera
 constexpr double ZOOM = 0.5, USUAL_MOVE = 0.45;
 
 } // namespace
@@ -93,6 +92,9 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
     }
     character = createCharacter(op);
     character->keptFree = [map = Weak(this)] { return map ? map->keptFree() : MapCharacter::Kept(); };
+    character->hasToWait = [map = Weak(this)] { // while the camera follows him
+        return map && (!map->isTouchable() || Tweens::current().isMoving(*map.get()));
+    };
 }
 
 /// The next level, with its chest.
@@ -170,19 +172,23 @@ Rect LiveOpMap::seenLevels() const
 }
 
 /// How much of the levels and their chests is seen in part only, below bars and buttons or beyond the stage's edges,
-/// when this place is in the middle. The next level has to be seen whole.
+/// when this place is in the middle. The next level has to be seen whole, and whoever stands there.
 double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
 {
     constexpr double NEXT = 10;
-    double sum = 0;
+    const auto cutOf = [&](const Rect& face) {
+        const Point corner = window.center() + (Point{face.x, face.y} - place) * scaleX();
+        const Rect onStage{corner.x, corner.y, face.width * scaleX(), face.height * scaleX()};
+        double free = intersect(onStage, window).area();
+        for (const Rect& cover : covers)
+            free -= intersect(onStage, cover).area();
+        return 1 - std::max(0.0, free) / onStage.area();
+    };
+    const Rect figure = character->figure();
+    double sum = figure.isEmpty() ? 0 : NEXT * cutOf(figure);
     for (const auto& [id, button] : mapLevels)
         for (const Rect& face : button->faces()) {
-            const Point corner = window.center() + (Point{face.x, face.y} - place) * scaleX();
-            const Rect onStage{corner.x, corner.y, face.width * scaleX(), face.height * scaleX()};
-            double free = intersect(onStage, window).area();
-            for (const Rect& cover : covers)
-                free -= intersect(onStage, cover).area();
-            const double cut = 1 - std::max(0.0, free) / onStage.area();
+            const double cut = cutOf(face);
             if (button->state() == LiveOpsMapLevel::CURRENT)
                 sum += NEXT * cut;
             else if (cut < 1)
@@ -277,8 +283,7 @@ void LiveOpMap::onEmotionEnd(bool isWon)
         return checkToFinal();
     if (const auto& end = played->data().endPos)
         character->flyToPos(played->pos() + end->place, end->dir);
-    later(events.passLevelCoins() > 0 ? COINS_FIRST : 0,
-          [this, turn = AutoPopController::current().takeTurn()] { openChest(); });
+    _coins->whenLanded([this, turn = AutoPopController::current().takeTurn()] { openChest(); });
 }
 
 void LiveOpMap::openChest()

@@ -90,8 +90,10 @@ void LiveOpMapCart::moveToNextLevel(bool immediately)
 
 void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
 {
-    character->fly(&next);
-    later(TO_NEXT_LEVEL, &LiveOpMapCart::moveToNextLevel, false);
+    later(TO_NEXT_LEVEL, [this, next = Weak(&next)] {
+        character->fly(next.get());
+        moveToNextLevel(false);
+    });
 }
 
 void LiveOpMapCart::moveToNextStage()

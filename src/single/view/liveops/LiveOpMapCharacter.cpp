@@ -11,6 +11,11 @@ LiveOpMapCharacter::LiveOpMapCharacter(Container& parent, std::string category)
 {
 }
 
+Rect LiveOpMapCharacter::figure() const
+{
+    return body() ? Matrix{.a = scale, .d = scale, .tx = place.x, .ty = place.y}.around(body()->ownBounds()) : Rect();
+}
+
 void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)
 {
     setCallBack(std::move(callBack));
@@ -22,7 +27,10 @@ void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)
     runCallBack();
 }
 
-void LiveOpMapCharacter::playSound(const char* name)
+void LiveOpMapCharacter::playSound(const char* name, double delay)
 {
-    later(0.2, [id = category + "_" + name] { SoundsManager::current().playSound(id); });
+    later(delay, [this, id = category + "_" + name] {
+        if (container->stage())
+            SoundsManager::current().playSound(id);
+    });
 }

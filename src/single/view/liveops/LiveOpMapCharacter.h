@@ -12,12 +12,17 @@ public:
     /// Beside a chest that was won.
     virtual void flyToPos(Point /*target*/, int /*facing*/) {}
     /// Seconds until the way back begins.
-    virtual double flyFailDelay() const { return FLY_DELAY; }
+    virtual double flyFailDelay() const { return flyDelay(); }
+    /// What is seen of it where it stands or is flying to.
+    Rect figure() const;
 
 protected:
     const std::string category; // has the clips and sounds of those who are the event's own
 
+    /// Clip and vehicle; none while it is away.
+    virtual const Clip* body() const { return clip.get(); }
     /// For those who move in a way of their own: `flyToPos`, unless they are there.
     void flyTo(const IMapControl* node, Callback callBack);
-    void playSound(const char* name);
+    /// If it is still seen by then.
+    void playSound(const char* name, double delay = 0.2);
 };

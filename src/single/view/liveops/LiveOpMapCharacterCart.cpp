@@ -37,17 +37,25 @@ void LiveOpMapCharacterCart::addAnimation(const std::string& name)
     if (clip)
         return;
     clip = _cart->addChild(AssetsManager::current().createClip("mole", category));
+    listen(*clip, ClipEvent::named("rested"), &LiveOpMapCharacterCart::rest);
+    rest();
+}
+
+void LiveOpMapCharacterCart::rest()
+{
     clip->playFrom(1);
 }
 
-void LiveOpMapCharacterCart::emotion(const IMapControl*, bool, Callback callBack, const std::string&)
+void LiveOpMapCharacterCart::emotion(const IMapControl*, bool isWon, Callback callBack, const std::string&)
 {
+    if (isWon && clip)
+        clip->playFrom("joy");
     later(0.5, std::move(callBack));
 }
 
 void LiveOpMapCharacterCart::fly(const IMapControl* node, Callback callBack, const std::string&)
 {
-    playSound("win_jump");
+    playSound("win_jump", 0);
     goTo(node, std::move(callBack));
 }
 

@@ -29,5 +29,6 @@ private:
     Ref<Clip> _gold;
 
     void build();
+    void rest();
     void goTo(const IMapControl* node, Callback callBack);
 };

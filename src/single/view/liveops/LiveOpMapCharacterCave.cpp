@@ -37,7 +37,10 @@ void LiveOpMapCharacterCave::sink(const Weak<const IMapControl>& node, const Cal
     if (Clip* water = shell->nested("water"))
         water->playFrom(1);
     tween(*shell, FADES, {.alpha = 0}).after(FILLS).then([this, node, callBack] {
-        toControl(node.get(), true, true);
-        tween(*shell, FADES, {.alpha = 1}).after(GONE).then(callBack);
+        toControl(node.get(), false, true);
+        tween(*shell, FADES, {.alpha = 1}).after(GONE).then([this, callBack] {
+            checkDialogue();
+            callBack();
+        });
     });
 }

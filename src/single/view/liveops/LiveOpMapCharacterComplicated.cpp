@@ -42,10 +42,12 @@ void LiveOpMapCharacterComplicated::failFly(const IMapControl* node, Callback ca
 
 void LiveOpMapCharacterComplicated::flyToPos(Point target, int facing)
 {
+    removeDialogue();
     place = target;
     direction = facing;
     tween(*shell, flyDuration(), {.x = target.x, .y = target.y}, Ease::cubicOut).then([this] {
         face();
+        checkDialogue();
         runCallBack();
     });
 }

@@ -10,11 +10,13 @@ public:
     void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
     void failFly(const IMapControl* node, Callback callBack) override;
     void flyToPos(Point target, int facing) override;
+    double flyDelay() const override { return 0; }
     double flyDuration() const override { return 2; }
 
 protected:
     Ref<Clip> shell;
 
+    const Clip* body() const override { return shell.get(); }
     void addAnimation(const std::string& name) override;
     /// Who looks to where it goes: the guide.
     virtual void face();

@@ -11,6 +11,8 @@ public:
     void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
     void failFly(const IMapControl* node, Callback callBack) override;
     void flyToPos(Point target, int facing) override;
+    double flyDelay() const override { return 0.5; }
+    double flyDuration() const override { return 1.5; }
 
 protected:
     Ref<Clip> createClip(const std::string& name) const override;

@@ -1,9 +1,16 @@
 #include "view/liveops/LiveOpMapNormal.h"
 
+#include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/ScreensManager.h"
 #include "tween/Tween.h"
 #include "view/liveops/LiveOpMapCharacterSimple.h"
 #include "view/liveops/LiveOpsMapPlatform.h"
+
+LiveOpMapNormal::LiveOpMapNormal()
+{
+    listen(dispatcher, ScreenEvent::LOADING_HIDED, &LiveOpMapNormal::lightLanterns);
+}
 
 Ref<LiveOpsMapLevel> LiveOpMapNormal::createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace)
 {
@@ -28,7 +35,7 @@ void LiveOpMapNormal::createChildren(const LiveOpVO& op)
         if (level->lantern) {
             const Ref<Image> lantern = make<Image>(AssetsManager::current().getTexture("festivalLantern"));
             lantern->setTouchable(false);
-            lantern->setVisible(false);
+            lantern->setVisible(level->id <= op.maxCompletedLevel());
             lantern->setPivot(FOOT.x, FOOT.y);
             lantern->setScale(LiveOpsMapLevel::SCALE);
             lantern->setPosition(level->pos + *level->lantern);
@@ -40,16 +47,17 @@ void LiveOpMapNormal::createChildren(const LiveOpVO& op)
 void LiveOpMapNormal::update(bool makeZoom, bool tweenedZoom)
 {
     LiveOpMap::update(makeZoom, tweenedZoom);
-    lightLanterns();
+    if (!ScreensManager::current().isChanging())
+        lightLanterns();
 }
 
 /// The player sees the new ones go on.
 void LiveOpMapNormal::lightLanterns()
 {
-    constexpr double WAIT = 1, GLOW = 0.8;
+    constexpr double GLOW = 0.8;
     for (const auto& [id, lantern] : _lanterns)
         if (levelButton(id)->state() == LiveOpsMapLevel::PASSED && !lantern->isVisible()) {
             lantern->setVisible(true);
-            tweenFrom(*lantern, GLOW, {.alpha = 0}).after(WAIT);
+            tweenFrom(*lantern, GLOW, {.alpha = 0});
         }
 }

@@ -5,6 +5,9 @@
 /// A map over which the world's own guide walks, or in a journey somebody who learns to fly. At some festivals each
 /// victory lights a lantern.
 class LiveOpMapNormal : public LiveOpMap {
+public:
+    LiveOpMapNormal();
+
 protected:
     Ref<LiveOpsMapLevel> createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace) override;
     std::unique_ptr<LiveOpMapCharacter> createCharacter(const LiveOpVO& op) override;

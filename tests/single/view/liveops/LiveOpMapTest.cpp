@@ -2,11 +2,15 @@
 
 #include "LevelPlayer.h"
 #include "app/Window.h"
+#include "controller/EventsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/UserModel.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
 #include "utils/AlignUtil.h"
@@ -30,6 +34,18 @@ struct LiveOpMapTest : GameTest {
         PopUpManager::current().closeAllPanels();
         run->play(1);
         return dynamic_cast<const Container*>(GameRun::find(Context::stage(), "guide"));
+    }
+    /// Plays the next level, and comes back to the map as soon as that is seen.
+    void endLevel(const std::string& ending)
+    {
+        ASSERT_TRUE(run->tap("level" + std::to_string(LiveOpsModel::current().nextLevelNo())));
+        run->play(1.5);
+        ASSERT_TRUE(run->tap("Play"));
+        ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
+        GameModel::current().endGame(ending);
+        ASSERT_TRUE(player.playUntil([this] {
+            return run->screen() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging();
+        }));
     }
     /// Of the present stage.
     static std::vector<const LiveOpsMapLevel*> levels()
@@ -92,6 +108,52 @@ TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
             }
 }
 
+/// On arrival, with joy, on the way on, and on the way back. Nobody speaks meanwhile.
+TEST_F(LiveOpMapTest, a_balloon_is_seen_whole_wherever_it_flies)
+{
+    constexpr double BAR = 80, LITTLE = 12; // the highest jump may reach over the edge
+    const auto expectWhole = [&](const char* when) {
+        const DisplayObject* guide = GameRun::find(Context::stage(), "guide");
+        ASSERT_TRUE(guide) << when;
+        const Rect balloon = guide->bounds(Context::stage()), stage = AlignUtil::stageRect();
+        EXPECT_GT(balloon.x, -LITTLE) << when;
+        EXPECT_LT(balloon.right(), stage.width + LITTLE) << when;
+        EXPECT_GT(balloon.y, BAR) << when;
+    };
+    for (const auto& [width, height] : {std::pair{540, 960}, {720, 1560}, {960, 540}, {1024, 768}}) {
+        Window::current().resize(width, height);
+        for (const int level : {1, 4, 5, 10}) {
+            guideAt(ExampleEvents::SKY, level);
+            expectWhole(std::to_string(width).c_str());
+        }
+    }
+    Window::current().resize(540, 960);
+    guideAt(ExampleEvents::SKY, 1);
+    for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_MOVESOUT}) {
+        endLevel(ending);
+        double before = 0;
+        for (int moment = 0; moment < 70; ++moment, run->play(0.1)) {
+            expectWhole(ending);
+            const double x = GameRun::find(Context::stage(), "guide")->bounds(Context::stage()).x;
+            const bool isFlying = std::abs(x - std::exchange(before, x)) > 3;
+            EXPECT_FALSE(isFlying && GameRun::find(Context::stage(), "dialogue")) << ending << moment;
+        }
+    }
+}
+
+TEST_F(LiveOpMapTest, a_chest_comes_up_when_the_coins_have_landed)
+{
+    run->loadPanels();
+    for (const int event : {ExampleEvents::JOURNEY, ExampleEvents::CART, ExampleEvents::SKY}) {
+        guideAt(event, 5);
+        const int coins = UserModel::current().shownCoins();
+        endLevel(GameModel::END_SUCCESS);
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+        EXPECT_EQ(UserModel::current().shownCoins(), coins + 10) << event;
+        PopUpManager::current().closeAllPanels();
+    }
+}
+
 TEST_F(LiveOpMapTest, a_tap_on_a_closed_level_tells_what_opens_it)
 {
     for (const int event :
@@ -110,7 +172,7 @@ TEST_F(LiveOpMapTest, a_tap_on_a_closed_level_tells_what_opens_it)
 
 TEST_F(LiveOpMapTest, a_mine_sounds_as_the_level_ended)
 {
-    const Ref<Container> map = make<Container>();
+    const Ref<Container> map = Context::stage().addChild(make<Container>());
     LiveOpMapCharacterCart mole(*map, "cart_reset");
     std::vector<std::string> sounds;
     SoundsManager::current().onPlay = [&sounds](const std::string& id, const auto&) { sounds.push_back(id); };
@@ -118,6 +180,32 @@ TEST_F(LiveOpMapTest, a_mine_sounds_as_the_level_ended)
     run->play(1);
     SoundsManager::current().onPlay = {};
     EXPECT_EQ(std::ranges::count_if(sounds, [](const std::string& id) { return id.ends_with("fail_jump"); }), 1);
+}
+
+TEST_F(LiveOpMapTest, in_a_mine_rails_are_heard_when_carts_roll_and_joy_belongs_to_victories)
+{
+    guideAt(ExampleEvents::CART, 2);
+    const auto molly = [] { return GameRun::find(Context::stage(), "molly")->y(); };
+    const auto cart = [] { return GameRun::find(Context::stage(), "level2")->toGlobal({}).y; };
+    for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_MOVESOUT}) {
+        const bool isWon = ending == std::string(GameModel::END_SUCCESS);
+        endLevel(ending);
+        int rolls = -1, rattles = -1, moment = 0;
+        SoundsManager::current().onPlay = [&](const std::string& id, const auto&) {
+            if (id.ends_with("win_jump"))
+                rattles = moment;
+        };
+        double highest = molly();
+        for (const double start = cart(); moment < 120; ++moment, run->play(0.1)) {
+            highest = std::min(highest, molly());
+            if (rolls < 0 && std::abs(cart() - start) > 5)
+                rolls = moment;
+        }
+        SoundsManager::current().onPlay = {};
+        EXPECT_EQ(highest < -40, isWon);
+        EXPECT_EQ(rolls > 0, isWon);
+        EXPECT_NEAR(rattles, rolls, 1);
+    }
 }
 
 TEST_F(LiveOpMapTest, who_says_nothing_shakes_at_least)
