@@ -240,6 +240,31 @@ TEST_F(NetworksTest, a_newcomer_without_a_network_is_told_so_and_begins_once_the
     EXPECT_TRUE(run->sees("Just play"));
 }
 
+/// As on a train. The game may also have ended in between.
+TEST_F(NetworksTest, a_newcomer_whose_first_request_fails_gets_in_on_a_slow_network)
+{
+    for (const bool isStartedAnew : {false, true})
+        for (const char* network : {"slow 5", "slow 20"}) {
+            SCOPED_TRACE(std::string(network) + (isStartedAnew ? ", started anew" : ""));
+            const TestFolder device;
+            run.reset();
+            run = std::make_unique<GameRun>(server.address(), device);
+            run->command("network off");
+            run->play(6);
+            if (isStartedAnew) {
+                run.reset();
+                run = std::make_unique<GameRun>(server.address(), device);
+            }
+            run->command(std::string("network ") + network);
+            run->tap("okButton");
+            double seconds = 0;
+            for (; !run->sees("Just play") && seconds < LONGEST; seconds += 0.25)
+                run->play(0.25);
+            EXPECT_LE(seconds, 22);
+            EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());
+        }
+}
+
 /// He would begin anew each time without knowing why.
 TEST_F(NetworksTest, a_newcomer_on_a_full_device_is_told_so_once)
 {

@@ -137,7 +137,8 @@ void LoadController::onPatienceOver()
 {
     if (_state == State::LOADING && _gameData.isNone())
         return readCachedData();
-    if (_state != State::ASKING || !_question.isAwaited || !StorageManager::current().getUserData().has("userData"))
+    const bool isKnown = !Context::isUnidentified() && StorageManager::current().getUserData().has("userData");
+    if (_state != State::ASKING || !_question.isAwaited || !isKnown)
         return;
     if (!Context::isRegisteredGuest() && _question.number == 0)
         _dispatcher.send(UserEvent::LOGIN_LEFT); // of somebody who is new here
