@@ -390,6 +390,18 @@ TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
         EXPECT_FALSE(run->sees("moreLevels"));
     }
 
+    release(WON + 90);
+    run->command("network off"); // on his way home, and bad when he looks in
+    UserModel::current().addCoins(1);
+    run->play(10);
+    run->command("network silent");
+    run->freeze(MINUTE);
+    run->play(40);
+    run->command("network on");
+    run->freeze(HOUR);
+    run->play(5);
+    EXPECT_EQ(UserModel::releasedLevels(), WON + 90);
+
     release(WON + 20); // some were taken back
     run->command("network slow 1");
     run->freeze(DAY);

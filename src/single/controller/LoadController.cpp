@@ -119,6 +119,7 @@ void LoadController::startLoadingChain()
 
 void LoadController::beginToWait()
 {
+    _patience.stop();
     _patience =
         timer(StorageManager::current().isFromBackup() ? BACKUP_PATIENCE : PATIENCE, &LoadController::onPatienceOver);
 }
@@ -214,6 +215,8 @@ void LoadController::onReturn()
     if (away < GLANCE)
         return;
     onOutOfDate();
+    if (_state == State::ASKING)
+        askServer(); // anew: what it says to the earlier question is out of date, too
     if (away < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
         return;
     _isGreetingDue = true;
