@@ -13,7 +13,6 @@ public:
 protected:
     void addAnimation(const std::string& name) override;
     void face() override;
-    double dialogueLift() const override { return -5; }
 
 private:
     void sink(const Weak<const IMapControl>& node, const Callback& callBack);

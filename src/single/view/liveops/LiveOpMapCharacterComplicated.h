@@ -21,5 +21,4 @@ protected:
     /// Who looks to where it goes: the guide.
     virtual void face();
     std::string dialogueDirection() const override;
-    double dialogueLift() const override { return -55; }
 };

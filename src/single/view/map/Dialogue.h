@@ -1,26 +1,24 @@
 #pragma once
 
 #include "clip/Clip.h"
-#include "text/TextField.h"
 
 #include <functional>
 #include <string>
 
-/// A speech bubble beside the map's character.
+/// A speech bubble beside the map's character. It hangs from the end of its tip, which is its place.
 class Dialogue : public Container {
 public:
-    /// Two letters: L or R of him, T above or B below.
-    Dialogue(int mapNo, const std::string& direction);
+    static constexpr double SLIDE = 176; // so far its paper can move along the tip, towards him
 
-    /// He stands at the place in the same space; his head is at the top.
-    void update(const std::string& text, const Rect& character, Point foot, double scale = 1);
-    /// Opens, waits so many seconds, closes, calls, and is gone.
+    /// Two letters: L or R of him, T above or B below.
+    Dialogue(int mapNo, const std::string& direction, const std::string& text, double slide);
+
+    /// Opens, waits so many seconds, closes, and calls.
     void play(double seconds, std::function<void()> then);
     /// Its paper and tip, at their full size also while it opens.
     Rect measure(const Matrix& space) const override;
 
 private:
-    const bool _isLeft, _isAbove;
-    Ref<Clip> _animation;
-    Ref<TextField> _txtDialogue;
+    const double _slide; // to the right
+    const Ref<Clip> _animation;
 };

@@ -19,6 +19,7 @@
 #include "view/map/IMapControl.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 
@@ -44,35 +45,14 @@ private:
     const Ref<Clip>& _clip; // the one that shows him now
 };
 
-bool touches(const Rect& bubble, const std::vector<Rect>& rooms)
+/// It is seen whole, below the bars and above the buttons, and hides none of the rooms.
+bool isFree(const Rect& bubble, const MapCharacter::Kept& kept)
 {
-    return std::ranges::any_of(rooms, [&bubble](const Rect& room) { return !intersect(bubble, room).isEmpty(); });
-}
-
-/// The way that a bubble has to take from its usual place to be seen whole and hide none of the rooms: up when it hangs
-/// above him, else down; and aside from the buttons at the stage's sides. None when there is no such place.
-std::optional<Point> wayOut(const Rect& usual, const MapCharacter::Kept& kept, bool isAbove)
-{
-    constexpr double HEAD = 90, FOOT = 150, SIDE = 8;      // of the stage, with bars and buttons
-    constexpr double FARTHEST_ASIDE = 160, FARTHEST = 260; // so that it still belongs to him
-    Rect bubble = usual;
-    const double lowest = AlignUtil::STAGE_HEIGHT - FOOT - bubble.height;
-    bubble.x = std::clamp(bubble.x, SIDE, AlignUtil::STAGE_WIDTH - SIDE - bubble.width);
-    bubble.y = std::clamp(bubble.y, HEAD, std::max(HEAD, lowest));
-    for (size_t again = 0; again <= kept.rooms.size(); ++again) {
-        for (const Rect& side : kept.sides)
-            if (!intersect(bubble, side).isEmpty())
-                bubble.x = side.center().x < AlignUtil::STAGE_WIDTH / 2 ? side.right() : side.x - bubble.width;
-        for (const Rect& room : kept.rooms)
-            if (!intersect(bubble, room).isEmpty())
-                bubble.y = isAbove ? room.y - bubble.height : room.bottom();
-    }
-    const Point way{bubble.x - usual.x, bubble.y - usual.y};
-    const bool isSeen = bubble.y >= HEAD && bubble.y <= lowest;
-    if (!isSeen || touches(bubble, kept.rooms) || touches(bubble, kept.sides) || std::abs(way.x) > FARTHEST_ASIDE ||
-        way.length() > FARTHEST)
-        return {};
-    return way;
+    constexpr double HEAD = 90, FOOT = 150, SIDE = 8; // of the stage
+    const auto isHidden = [&bubble](const Rect& room) { return !intersect(bubble, room).isEmpty(); };
+    return bubble.x >= SIDE && bubble.right() <= AlignUtil::STAGE_WIDTH - SIDE && bubble.y >= HEAD &&
+           bubble.bottom() <= AlignUtil::STAGE_HEIGHT - FOOT && std::ranges::none_of(kept.rooms, isHidden) &&
+           std::ranges::none_of(kept.sides, isHidden);
 }
 
 } // namespace
@@ -227,9 +207,10 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
         return;
     report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
            FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
+    constexpr double NEAR = 30; // he stands there already
     const Point target = placeAt(*node);
-    if (target == place) {
-        DialoguesModel::current().currentLevel = node->levelNo();
+    if ((target - place).length() <= NEAR) {
+        arrive(node->levelNo());
         return runCallBack();
     }
     removeDialogue();
@@ -245,15 +226,15 @@ void MapCharacter::takeOff(Point target, int levelNo, bool callsInTheAir)
             runCallBack();
         clip->stop();
         tween(*clip, flyDuration(), {.x = target.x, .y = target.y}, Ease::cubicOut).then([this, levelNo] {
-            land(levelNo);
+            clip->play();
+            arrive(levelNo);
         });
     };
     clip->addListener<ClipEvent>(ClipEvent::named("stopAnimation"), *this, onAir);
 }
 
-void MapCharacter::land(int levelNo)
+void MapCharacter::arrive(int levelNo)
 {
-    clip->play();
     DialoguesModel::current().currentLevel = levelNo;
     report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_FINISHED,
            FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED);
@@ -316,50 +297,63 @@ void MapCharacter::showDialogue(Callback callBack)
 void MapCharacter::speak(double seconds)
 {
     const std::optional<Hold> hold = freeHold();
-    removeDialogue();
     if (!hold)
-        return _speech.then ? _speech.then() : void();
+        return fallSilent();
     hang(*hold);
-    dialogue->play(seconds, _speech.then);
+    dialogue->play(seconds, [this] { fallSilent(); });
 }
 
 /// His bubble hangs where there is room now.
 void MapCharacter::onMapMoved()
 {
     constexpr double LEAST = 1;
-    if (dialogue)
-        speak(std::max(LEAST, static_cast<double>(_speech.end - Clock::current().now()) / 1000));
+    if (const double left = static_cast<double>(_speech.end - Clock::current().now()) / 1000; dialogue && left > LEAST)
+        speak(left);
 }
 
 void MapCharacter::hang(const Hold& hold)
 {
-    constexpr double LARGEST = 1.1; // to the stage, however near the map is
+    constexpr Rect HEAD{-50, -105, 100, 50}; // seen from his feet, with some air; the tip ends at an upper corner
+    constexpr double LARGEST = 1.1;          // to the stage, however near the map is
     const double size = std::min(scale, LARGEST / root.matrixTo(&Context::stage()).a);
+    const Rect head = clip->matrixTo(&root).around(HEAD);
     removeDialogue();
-    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction));
-    dialogue->update(_speech.text, clip->bounds(root), AlignUtil::localToLocal(clip.get(), &root, {}), size);
-    dialogue->setPosition(dialogue->position() + hold.way);
-    if (scale > 1)
-        dialogue->setY(dialogue->y() + (hold.direction.ends_with('T') ? -dialogueLift() : dialogueLift()) * scale);
+    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.slide));
+    dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} + hold.away * size);
+    dialogue->setScale(size);
 }
 
-/// The usual one, unless the bubble would hide something there or reach over the stage's edge; then the nearest.
+/// The usual side, unless the bubble would hide something there or reach over the stage's edge; then the one on which
+/// its tip ends nearest to his head.
 std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
-    const std::string usual = dialogueDirection();
-    constexpr Rect MIDDLE{-5, -115, 10, 110}; // seen from his feet
+    constexpr Rect BODY{-30, -115, 60, 110}; // seen from his feet
+    constexpr double STEP = 8, FARTHEST = 240;
     Kept kept = keptFree ? keptFree() : Kept();
-    kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(MIDDLE));
+    kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(BODY));
     std::optional<Hold> best;
+    double least = FARTHEST;
     for (const std::string& direction :
-         {usual, std::string("LT"), std::string("RT"), std::string("LB"), std::string("RB")}) {
+         {dialogueDirection(), std::string("LT"), std::string("RT"), std::string("LB"), std::string("RB")}) {
         hang({direction});
-        const auto way = wayOut(dialogue->bounds(Context::stage()), kept, direction.ends_with('T'));
-        if (way && (!best || way->length() < best->way.length()))
-            best = {direction, *way};
+        const Rect usual = dialogue->bounds(Context::stage());
+        const double size = dialogue->matrixTo(&Context::stage()).a;
+        const Point aside{direction.starts_with('L') ? -1.0 : 1.0, 0}, off{0, direction.ends_with('T') ? -1.0 : 1.0};
+        const auto freeSlide = [&](Point away) -> std::optional<double> {
+            for (double slide = 0; slide <= Dialogue::SLIDE; slide += STEP) {
+                const Point moved = (away - aside * slide) * size;
+                if (isFree({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
+                    return slide;
+            }
+            return {};
+        };
+        for (double away = 0; away < least; away += STEP)
+            for (const Point way : {(aside + off) * (std::numbers::sqrt2 / 2), aside, off})
+                if (const std::optional<double> slide = freeSlide(way * away)) {
+                    least = away;
+                    best = {direction, *slide, way * away};
+                }
     }
-    if (best)
-        best->way = best->way * (1 / root.matrixTo(&Context::stage()).a);
     return best;
 }
 

@@ -83,8 +83,6 @@ protected:
     virtual void checkDialogue();
     /// Two letters: on which side of it a bubble has room.
     virtual std::string dialogueDirection() const;
-    /// How much higher the bubble of a larger one hangs above it, or lower below it.
-    virtual double dialogueLift() const { return 70; }
     void removeDialogue();
     void setCallBack(Callback callBack) { _callBack = std::move(callBack); }
     /// In a moment, and once.
@@ -102,10 +100,12 @@ private:
     void onAnimationComplete();
     void removeAnimation();
     void fallSilent();
-    /// Where a bubble hangs: two letters, as `Dialogue` has them, and how far from there.
+    /// Where a bubble hangs: on which side, in two letters, how far its paper has moved along the tip, and how far the
+    /// tip is away from his head.
     struct Hold {
         std::string direction;
-        Point way = {};
+        double slide = 0;
+        Point away = {};
     };
     struct Speech {
         std::string text;
@@ -117,6 +117,6 @@ private:
     void hang(const Hold& hold);
     std::optional<Hold> freeHold();
     void takeOff(Point target, int levelNo, bool callsInTheAir);
-    void land(int levelNo);
+    static void arrive(int levelNo);
     static void report(const char* poiStep, const char* levelStep);
 };
