@@ -795,7 +795,10 @@ TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
                 const Rect letters = text->matrixTo(nullptr).around(text->textBounds());
                 EXPECT_EQ(intersect(letters, warning->bounds(Context::stage())).height, 0) << width << text->text();
             }
+        EXPECT_FALSE(GameRun::find(*alert, "mascot1")) << "his feet would stick out";
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
+        run->play(0.5);
+        EXPECT_TRUE(GameRun::find(*alert, "mascot1"));
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }

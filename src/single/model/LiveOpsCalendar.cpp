@@ -217,7 +217,7 @@ void LiveOpsCalendar::endTime(int eventId)
     });
 }
 
-void LiveOpsCalendar::openFailPanel(const LiveOpVO& op)
+void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
 {
     if (!op.isEndSeen())
         failPanelOf(op)();
@@ -231,11 +231,13 @@ void LiveOpsCalendar::checkEventProgress()
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
-            liveOpsAckEvent(op->event_id, true);
+            liveOpsAckEvent(op->event_id, isFarewellDue(*op));
             hasEnded = true;
         }
-    if (hasEnded)
+    if (hasEnded) {
+        MapMerchantModel::current().loadData(); // it may have been his
         ServiceCaller::current().executePostCalls();
+    }
     joinAll();
 }
 
@@ -389,15 +391,13 @@ std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
 }
 
 /// The merchant stays as long as he has something to give.
-std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op)
+std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
 {
     return [this, id = op.event_id] {
         const LiveOpVO* event = getOpByEventId(id);
         if (!event || (event->isCounter() && MapMerchantModel::current().waitingReward()))
             return;
-        if (!isFarewellDue(*event))
-            endSilently(*event);
-        else if (event->isCounter())
+        if (event->isCounter())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});
         else
             openPanel(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, {id});
@@ -413,16 +413,6 @@ bool LiveOpsCalendar::isFarewellDue(const LiveOpVO& op) const
     return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.ownEnd() < LATEST);
 }
 
-/// As its panel does it.
-void LiveOpsCalendar::endSilently(const LiveOpVO& op)
-{
-    sendStat(op.event_id, "end", false);
-    if (!op.isCounter())
-        return liveOpsAckEvent(op.event_id);
-    MapMerchantModel::current().fail(op.event_id);
-    MapMerchantModel::current().checkNewEventAfterFinished();
-}
-
 std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op) const
 {
     return [this, id = op.event_id] {
@@ -430,7 +420,7 @@ std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op) const
     };
 }
 
-std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents()
+std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents() const
 {
     std::vector<std::function<void()>> ends, reminders, intros;
     for (const Ref<LiveOpVO>& op : _ops) {

@@ -43,7 +43,7 @@ public:
 
     /// Joins the event; the server agrees or not.
     void liveOpsStartEvent(int eventId);
-    /// Tells the server that the player has seen the end. With `postpone` he will: the panel comes up on the map.
+    /// Tells the server that it is over for the player. With `postpone` he will read of it on the map.
     void liveOpsAckEvent(int eventId, bool postpone = false);
     void liveOpsStartLevel(int eventId, int eventStep) const;
     void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu) const;
@@ -55,7 +55,7 @@ public:
     /// The player comes to the map: ends what has run out, then joins what is new.
     void checkEventProgress();
     /// Opens what is to be told of the events, one call for each panel, in their order.
-    std::vector<std::function<void()>> getStartEvents();
+    std::vector<std::function<void()>> getStartEvents() const;
     /// On the map, where the player is. Once nothing else is to be told.
     void introduce(int eventId) const;
     /// The panel of its start, in this run.
@@ -69,7 +69,7 @@ protected:
     /// Which events run may have changed.
     void updateActiveOps();
     /// Unless the player has seen it.
-    void openFailPanel(const LiveOpVO& op);
+    void openFailPanel(const LiveOpVO& op) const;
     /// All records are new.
     virtual void onLoaded() {}
     /// The player is on its map, or in one of its levels.
@@ -101,9 +101,8 @@ private:
     void openPanel(const Panel& panel, const LiveOpInit& init) const;
     bool isIntroductionDue(const LiveOpVO& op) const;
     std::function<void()> startPanelOf(const LiveOpVO& op) const;
-    std::function<void()> failPanelOf(const LiveOpVO& op);
+    std::function<void()> failPanelOf(const LiveOpVO& op) const;
     bool isFarewellDue(const LiveOpVO& op) const;
-    void endSilently(const LiveOpVO& op);
     std::function<void()> winPanelOf(const LiveOpVO& op) const;
     int countReminders(const LiveOpVO& op) const;
 };

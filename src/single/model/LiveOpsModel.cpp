@@ -99,7 +99,7 @@ void LiveOpsModel::finishOp()
     setCurrentOpVO(nullptr);
 }
 
-bool LiveOpsModel::checkTimeOut(bool showPanel)
+bool LiveOpsModel::checkTimeOut(bool showPanel) const
 {
     if (!_op || !_op->isOver())
         return false;

@@ -35,7 +35,7 @@ public:
     /// The last level was won: opens the panel that says so. The event is no longer the current one.
     void finishOp();
     /// Whether the current event's time has run out. Then its panel comes.
-    bool checkTimeOut(bool showPanel = true);
+    bool checkTimeOut(bool showPanel = true) const;
     int64_t getTimeToExp() const { return _op ? _op->timeToOut() : 0; }
 
     int totalLevels() const { return _op ? _op->levelsNo() : 0; }

@@ -51,7 +51,7 @@ public:
     static constexpr const char *TYPE_REGULAR = "regular", *TYPE_TRAINING = "training",
                                 *TYPE_COUNTER = "counter"; // the merchant of the world map
 
-    bool ack = false;       // the server knows that the player has seen the end
+    bool ack = false;       // the server knows that it is over for the player
     bool awarded = false;   // the last level was won
     bool optin = false;     // joined
     bool completed = false; // over for the player

@@ -24,11 +24,6 @@ constexpr double FOOT = 150; // of the stage, where it falls no further
 constexpr double TOOLTIP_STAYS = 2;
 constexpr Point ABOVE{0, 60}; // from the finger to a text
 
-int shownNumber(const LiveOpLevelVO& level, int stagePlace)
-{
-    return LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id;
-}
-
 } // namespace
 
 LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
@@ -38,8 +33,9 @@ LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, con
 
 LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Look look)
     : level(level),
+      shownNo(LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id),
       view(make<Container>()),
-      number(make<TextField>(0, 0, std::to_string(shownNumber(level, stagePlace)))),
+      number(make<TextField>(0, 0, std::to_string(shownNo))),
       button(make<HitAreaButton>(view, look.hitArea, look.hitAreaGrows)),
       _look(std::move(look)),
       _category(category),
@@ -130,10 +126,11 @@ void LiveOpsMapLevel::showWhatOpensIt()
     tips.clearToolTip(*button);
     if (_state != CLOSED)
         return;
-    const int before = static_cast<int>(Value(number->text()).whole()) - 1;
-    tips.assignToolTip(
-        ToolTip::Text([before] { return LangManager::current().getLang("tooltip_dailyBonus_locked", before); }),
-        *button, {}, {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = ABOVE, .isForTaps = true});
+    tips.assignToolTip(ToolTip::Text([before = shownNo - 1] {
+                           return LangManager::current().getLang("tooltip_dailyBonus_locked", before);
+                       }),
+                       *button, {},
+                       {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = ABOVE, .isForTaps = true});
 }
 
 void LiveOpsMapLevel::onLevel()
@@ -142,7 +139,7 @@ void LiveOpsMapLevel::onLevel()
     if (AutoPopController::current().hasEvents() ||
         EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
         return;
-    LiveOpsModel::CURRENT_LEVEL_INDEX = static_cast<int>(Value(number->text()).whole());
+    LiveOpsModel::CURRENT_LEVEL_INDEX = shownNo;
     const bool costsLife = EnergyModel::useRegularLives();
     if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) == 0 &&
         !ToolTipManager::canDo())

@@ -57,6 +57,7 @@ protected:
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Look look);
 
     const LiveOpLevelVO level; // its own: the event's record may be replaced
+    const int shownNo;         // as the player counts it
     const Ref<Container> view; // the button's picture and its number
     const Ref<TextField> number;
     const Ref<HitAreaButton> button;

@@ -11,6 +11,7 @@
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/TutorialsModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 #include "view/alerts/level/BuyHelperAlert.h"
@@ -48,11 +49,13 @@ void ExitGameAlert::createChildren()
     const Parts parts(*this, "ExitGameAlert");
     support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("ExitGameAlert.support.grid"));
     const Ref<NineSlice> field = parts.frame("imagesSupport");
+    _pictures = addChild(make<Container>());
+    const Parts pictures(*_pictures, "ExitGameAlert");
     if (price.name) {
-        parts.image("itemsSupport", "panels/itemsSupport");
-        parts.image(price.name, price.texture);
+        pictures.image("itemsSupport", "panels/itemsSupport");
+        pictures.image(price.name, price.texture);
     }
-    const Ref<Image> mascot = addSadMascot(parts, "mascot");
+    const Ref<Image> mascot = addSadMascot(pictures, "mascot");
     if (!price.name)
         AlignUtil::center(field, mascot.get());
     title = texts.getLang("alert_exit_title");
@@ -64,10 +67,17 @@ void ExitGameAlert::createChildren()
     OAlert::createChildren();
 }
 
+/// The warning takes the place of the pictures while it shows.
 void ExitGameAlert::onOpened()
 {
-    if (LiveOpsModel::showResetWarning())
-        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "exitResetTrainingProgress"});
+    if (!LiveOpsModel::showResetWarning())
+        return;
+    dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
+                     {.trigger = "exitResetTrainingProgress", .callBack = [pictures = Weak(_pictures.get())] {
+                          if (pictures)
+                              pictures->setVisible(true);
+                      }});
+    _pictures->setVisible(!TutorialsModel::isTutorialDisplayed());
 }
 
 /// Who is offered to go on, and leaves, has lost.

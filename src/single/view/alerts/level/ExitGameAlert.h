@@ -15,6 +15,7 @@ public:
     Rect pictureField() const;
 
 private:
+    Ref<Container> _pictures;
     Ref<Button> _exitButton;
 
     void onOpened();
