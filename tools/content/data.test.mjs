@@ -171,7 +171,8 @@ test('a table of texts that a spreadsheet has changed is refused', async () => {
     };
     const table = 'key\ttext\tnote\nplay\tPlay\t\nletter\t“Dear Kel, café!”\t"soup"\n';
     assert.deepEqual(await mistakesIn(table), []);
-    assert.deepEqual(await mistakesIn(table.replace(/".*"/, '""$&""')), ['content/texts/en.tsv:3: quotation marks stand around texts, and twice in them']);
+    for (const quoted of [table.replace(/".*"/, '""$&""'), table.replace(/“.*”/, '"Dear Kel, café!"')])
+        assert.deepEqual(await mistakesIn(quoted), ['content/texts/en.tsv:3: quotation marks stand around texts']);
     assert.deepEqual(await mistakesIn(Buffer.from(table, 'latin1')), ['content/texts/en.tsv:3: a letter is lost here']);
 });
 
@@ -199,7 +200,7 @@ test('numbers in texts look as the counters write them', async () => {
     const textOf = (language, number) => `key\ttext\tnote\ndigit_separator\t${{ en: ',', de: '.' }[language] ?? '\u00a0'}\nall\t${language}: ${number} stones\n`;
     const all = Object.fromEntries(Object.keys(texts({})).map(name => [name, textOf(name.slice(6, 8), '8\u00a0003')]));
     write({
-        ...all, 'texts/en.tsv': textOf('en', '8,003'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'),
+        ...all, 'texts/en.tsv': textOf('en', '8,003 (Settings > 2027),'), 'texts/de.tsv': textOf('de', '9.15 Uhr, 8.003'),
         'texts/es.tsv': textOf('es', '8003, 40\u00a0012'), 'layout/Map.json': '{}',
     });
     assert.deepEqual(await build({ out, content }), []);

@@ -19,7 +19,7 @@ const roomIn = note => Number(note?.match(/^\w+ (\d+)/)?.[1] ?? Infinity);
 /// What spreadsheets do to a table.
 function checkFormat(file, table) {
     for (const [slip, text] of [
-        [/^"|""/m, 'quotation marks stand around texts, and twice in them; save the table as text with tabs, without quotes around its cells'],
+        [/^"|""|\t"[^"\t\n]*,[^"\t\n]*"(?=\t|\r?$)/m, 'quotation marks stand around texts; save the table as text with tabs, without quotes around its cells'],
         [/\uFFFD/, 'a letter is lost here; save the table as UTF-8'],
     ]) {
         const at = table.search(slip);
@@ -36,7 +36,7 @@ function readTexts(file, mistakes) {
             if (index === 0 || !row) return; // the head, the end
             const [key, text, note] = row.split('\t');
             const tell = what => mistakes.push(new Mistake(file, index + 1, what));
-            const [stranger] = /\\.?|[{}<>]|%[a-mo-z]|\|(?!c)/i.exec(text) ?? [];
+            const [stranger] = /\\.?|[{}<]|%[a-mo-z]|\|(?!c)/i.exec(text) ?? [];
             if (!text) tell(`"${key}" has no text; write it behind a tab`);
             else if (stranger) tell(`"${key}" has a "${stranger}", which players would read; use %0, %n or |c`);
             else if (/^ | $/.test(text)) tell(`"${key}" begins or ends with a blank; remove it`);
@@ -62,13 +62,15 @@ function checkLengths(file, texts, english, mistakes) {
     }
 }
 
-/// Numbers look as the game's counters write them; within a Spanish sentence one of four digits stays whole.
+/// Numbers look as the game's counters write them; within a Spanish sentence one of four digits stays whole, and everywhere a
+/// year does.
 function checkNumbers(file, texts, mistakes) {
     const separator = texts.get('digit_separator')?.text;
     if (!separator) return;
     const whole = path.basename(file) === 'es.tsv' ? 4 : 3;
     for (const { text, line } of texts.values())
         for (const [number] of text.matchAll(/\d{4,}|\d{1,3}(?:[.,\s]\d{3})+(?!\d)/g)) {
+            if (/^20[1-9]\d$/.test(number)) continue;
             const digits = number.replace(/\D/g, '');
             const right = digits.length > whole ? digits.replace(/\B(?=(\d{3})+$)/g, separator) : digits;
             if (number !== right)
