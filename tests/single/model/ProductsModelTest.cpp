@@ -383,13 +383,19 @@ TEST(ProductVOTest, an_old_price_is_told_in_the_currency_of_the_new_one)
 
 TEST_F(ProductsModelTest, the_offer_follows_the_last_purchase)
 {
+    struct : ProductCatalogue {
+        using ProductCatalogue::readProducts;
+    } store;
+    store.readProducts(*Json::read(R"({
+        "featuredPanel": {"packages": [{"id": "A", "price": "$1.99"}, {"id": "B", "price": "$4.99"}, {"id": "C", "price": "$9.99"}]},
+        "coinsPanel": {"packages": [{"id": "20", "price": "$19.99"}, {"id": "5", "price": "$4.99"}, {"id": "2", "price": "$1.99"},
+                                    {"id": "1", "price": "$0.99"}]}})"));
     const struct {
         const char *last, *next;
-    } cases[] = {{"", ""},         {"1001", "6001"}, {"1002", "6001"}, {"1003", "6002"},
-                 {"6001", "6002"}, {"6003", "6003"}, {"1005", "6003"}};
+    } cases[] = {{"", ""}, {"1", "A"}, {"2", "A"}, {"5", "B"}, {"A", "B"}, {"C", "C"}, {"20", "C"}};
     for (const auto& [last, next] : cases) {
         ProfileModel::current().lastuserPurchasePackageId = last;
-        const ProductVO* offer = ProductsModel::current().getCurrentFeaturedProduct();
+        const ProductVO* offer = store.getCurrentFeaturedProduct();
         EXPECT_EQ(offer ? offer->id : "", next) << "after " << last;
     }
 }
