@@ -83,6 +83,15 @@ test('colours under soft edges stay as they were drawn', async () => {
     assert(red >= 253 && Math.abs(green - 128) <= 2 && blue <= 2 && Math.abs(alpha - 128) <= 1, `${[red, green, blue, alpha]}`);
 });
 
+test('colours may be written as drawing programs do', async () => {
+    const drawn = '<style>.a{fill:#f00}.b { fill : rgb(0, 0, 255) }</style><rect class="a" width="1" height="2"/><rect class="b" x="1" width="1" height="2"/>'
+        + '<rect x="2" width="1" height="2" style="stroke:none; fill: #ff0000"/><rect x="3" width="1" height="2" fill="blue"/>';
+    write({ 'atlases.json': { atlases: { small: { scale: 1, pictures: ['drawn'] } } }, 'art/drawn.svg': svg(4, 2, drawn) });
+    assert.deepEqual(await build({ out, content }), []);
+    const { regions: { drawn: { x, y } }, at } = read('small');
+    assert.deepEqual([0, 1, 2, 3].map(column => at(x + column, y)), [RED, BLUE, RED, BLUE]);
+});
+
 test('a change draws again only what shows it, and what is no longer named goes', async () => {
     const list = { atlases: { one: { pictures: ['a', 'b'] }, two: { pictures: ['c'] } }, files: { 'assets/logo.png': { picture: 'a' } } };
     const square = svg(4, 4, '<use href="#square"/>');
@@ -140,7 +149,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'art/name.svg': svg(4, 4, '<rect width="4" height="4" fill="url(#goldd)"/>'),
         'art/icon.svg': svg(4, 4, '\n<use href="icon:bomp" width="4"/>'),
         'art/colour.svg': svg(4, 4, '<rect width="4" height="4" stroke="none" fill="undefined"/>'),
-        'art/style.svg': svg(4, 4, '<rect width="4" height="4" style="stroke:none;fill:#FFF0"/>\n<image href="photo.png"/>'),
+        'art/style.svg': svg(4, 4, '<rect width="4" height="4" style="stroke:none;fill:#FFF00"/>\n<image href="photo.png"/>'),
         'art/font.svg': svg(4, 4, '\n<text font-family="Comic">A</text>'),
         'art/size.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"></svg>',
         'art/grid.svg': svg(4, 4, '', ' data-grid="2,2,4,4"'),
@@ -158,7 +167,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
         'content/art/size.svg:1: has no size',
         'content/art/grid.svg:1: data-grid="2,2,4,4"',
         'content/art/broken.svg:3: can\'t be drawn',
-        'content/art/style.svg:2: "#FFF0" is no colour',
+        'content/art/style.svg:2: "#FFF00" is no colour',
         'content/art/style.svg:3: "photo.png" would be missing',
         'content/art/font.svg:3: no font is called "Comic"',
         'content/atlases.json:2: "huge" does not fit',

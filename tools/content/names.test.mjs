@@ -46,14 +46,6 @@ test('the program hears all events of clips', () => {
     assert.deepEqual(told.filter(({ event }) => !known.has(event)), []);
 });
 
-test('all colours of the art are colours', () => { // others would be black
-    const art = path.join(root, 'content/art');
-    const wrong = fs.readdirSync(art, { recursive: true }).filter(file => file.endsWith('.svg')).flatMap(file =>
-        [...fs.readFileSync(path.join(art, file), 'utf8').matchAll(/\s(?:fill|stroke|stop-color|flood-color)="(?!#|url\(|none")[^"]*"/g)]
-            .map(([colour]) => file + colour));
-    assert.deepEqual(wrong, []);
-});
-
 test('all places and text styles are in a layout', () => {
     const keysOf = (record, before) => Object.entries(record).flatMap(([name, value]) =>
         [before + name, ...(value && typeof value === 'object' && !Array.isArray(value) ? keysOf(value, `${before}${name}.`) : [])]);
@@ -139,8 +131,9 @@ test('the schema of the tables has the names that the program knows', () => {
 test('the schema of the layouts has what the program reads, and its fonts', () => {
     const { part: { properties } } = JSON.parse(fs.readFileSync(path.join(root, 'tools/content/layout/schema.json'), 'utf8')).definitions;
     const core = name => fs.readFileSync(path.join(root, 'src/core', name), 'utf8');
-    const read = [[core('utils/TextStyle.cpp'), /\bstyle\.(\w+)/g], [core('utils/LayoutManager.cpp'), /record\["(\w+)"\]/g], [core('ui/Parts.cpp'), /\["(\w+)"\]/g]]
-        .flatMap(([code, reading]) => [...code.matchAll(reading)].map(([, name]) => name)).filter(name => name !== 'offsets');
+    const unseen = ['offsets', 'letterSpacing', 'leading', 'glowQuality', 'shadowQuality']; // told by no layout, or of no effect
+    const read = [[core('utils/TextStyle.h'), /"(\w+)", &TextStyle::/g], [core('utils/LayoutManager.cpp') + core('ui/Parts.cpp'), /\["(\w+)"\]/g]]
+        .flatMap(([code, reading]) => [...code.matchAll(reading)].map(([, name]) => name)).filter(name => !unseen.includes(name));
     const ofOneView = Object.keys(properties).filter(name => quoted.some(({ text }) => text.endsWith(`.${name}`)));
     assert.deepEqual(Object.keys(properties).sort(), [...new Set(['like', ...read, ...ofOneView])].sort());
     assert.deepEqual(properties.font.enum, Object.keys(FAMILIES));

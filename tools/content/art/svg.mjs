@@ -3,7 +3,7 @@ import fs from 'fs';
 import path from 'path';
 import { createHash } from 'crypto';
 import { createRequire } from 'module';
-import { renderAsync } from '@resvg/resvg-js';
+import { renderAsync, Resvg } from '@resvg/resvg-js';
 import { guidesIn, putGuides } from './guides.mjs';
 import { icon, ICONS } from './icons.mjs';
 import { FAMILIES, FONTS, fontFiles } from '../fonts.mjs';
@@ -90,6 +90,16 @@ const KINDS = {
     fill: ['linearGradient', 'radialGradient', 'pattern'], stroke: ['linearGradient', 'radialGradient', 'pattern'],
 };
 
+/// Whether the painter knows it. Most colours need no question.
+function isPaint(value) {
+    if (/^(#([\da-f]{3}){1,2}|none|inherit|currentColor|url\(["']?#.*)$/i.test(value)) return true;
+    try {
+        return Boolean(new Resvg('<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>', { background: value }).render());
+    } catch {
+        return false;
+    }
+}
+
 const tagOf = (xml, id) => new RegExp(`<(\\w+)[^>]*\\sid="${id}"`).exec(xml)?.[1];
 
 /// What can't be drawn right, or not at all. `tagOf(id)` tells what is defined by that name. Icons are known once there is
@@ -105,8 +115,8 @@ function mistakesIn(file, xml, firstLine, tagOf, out) {
         const tag = tagOf(match[2]), kinds = KINDS[match[1]];
         if (tag && kinds && !kinds.includes(tag)) tell(match, `"${match[2]}" is a <${tag}>; ${match[1]} wants a <${kinds[0]}>`);
     }
-    for (const match of xml.matchAll(/[\s";](?:fill|stroke|stop-color|flood-color)(?:="|:\s*)(?!none|url\(#|#(?:[\da-f]{3}){1,2}[\s";])([^";]*)/gi))
-        tell(match, `"${match[1]}" is no colour, and would be black; write it like "#4B2147"`);
+    for (const match of xml.matchAll(/[\s";{](?:fill|stroke|stop-color|flood-color)(?:="|\s*:)([^"<;}!]*)/gi))
+        if (!isPaint(match[1].trim())) tell(match, `"${match[1].trim()}" is no colour, and would be black; write it like "#4B2147"`);
     for (const match of xml.matchAll(/<image[^>]*href="(?!data:)([^"]*)"/g))
         tell(match, `"${match[1]}" would be missing; draw it, or embed it`);
     for (const match of xml.matchAll(/\sfont-family="([^"]*)"/g))
