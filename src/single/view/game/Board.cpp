@@ -428,14 +428,27 @@ std::vector<Tile*> Board::doBombClick(Tile& tapped)
         bombs.push_back(static_cast<Tile*>(tile));
     for (Tile* tile : bombs) {
         tile->setHelper(ITile::INCIDENTAL_BOMB);
-        tile->updateDisplay();
+        if (boardUtils().grid().isFullCovered(*tile))
+            tile->updateDisplay();
+        else
+            throwBomb(tapped, *tile);
     }
-    const Ref<Clip> spark = addChild(AssetsManager::current().createClip("AddBomb", "GameAll"));
-    spark->setPosition(tapped.parent()->matrixTo(this) * tapped.center());
-    spark->setTouchable(false);
-    spark->setLooping(false);
-    DisplayUtil::playAndDispose(*spark);
     return bombs;
+}
+
+/// The tile is seen to be one when it lands.
+void Board::throwBomb(const Tile& from, Tile& tile)
+{
+    constexpr double FLIGHT = 0.33; // as its clip and its sound have it
+    const auto middle = [this](const Tile& of) { return of.parent()->matrixTo(this) * of.center(); };
+    const Ref<Clip> bomb = addChild(AssetsManager::current().createClip("AddBomb", "GameAll"));
+    bomb->setPosition(middle(from));
+    bomb->setTouchable(false);
+    bomb->setLooping(false);
+    DisplayUtil::playAndDispose(*bomb);
+    AlignUtil::flyPath(*this, *bomb, middle(tile), {.duration = FLIGHT}).then([tile = Ref<Tile>(&tile)] {
+        tile->updateDisplay();
+    });
 }
 
 void Board::clearTutorialMarks()

@@ -117,6 +117,7 @@ private:
     void placeAnew(bool mustBeDivided, const std::function<void()>& callBack);
     void finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack);
     void countRemoved(int tiles);
+    void throwBomb(const Tile& from, Tile& tile);
 
     void tellInited();
     void onGameStarted();
