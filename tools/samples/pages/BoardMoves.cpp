@@ -17,18 +17,20 @@ struct BoardMoves : LevelSample {
         _board = _scene->addChild(deal(10));
         _board->fitInto({20, 60, WIDTH - 40, HEIGHT - 80});
         _board->startBoard();
+        _scene->addChild(_counter)->setPosition(60, 40);
         addChild(make<Quad>(WIDTH, HEIGHT, 0xffffff)); // over the scene, which is seen in the pictures alone
         repeat(std::chrono::milliseconds(EVERY), &BoardMoves::shoot);
     }
 
     Container& playground() override { return *_scene; }
-    Point taskPlace() const override { return {60, 40}; }
+    Container* taskCounter() const override { return _counter.get(); }
 
 private:
     static constexpr int EVERY = 100, ROW = 5, PICTURES = 25;
     static constexpr double SMALL = 0.2;
 
     const Ref<Container> _scene = addChild(make<Container>());
+    const Ref<Container> _counter = make<Container>();
     Ref<Board> _board;
     int _shots = 0;
 

@@ -4,7 +4,7 @@
 #include "events/BoardEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
-#include "managers/LayersManager.h"
+#include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
@@ -29,12 +29,14 @@ TasksBar::TasksBar(EventSender& dispatcher) : LevelBar(dispatcher)
         LayoutManager::apply(picture.get(), place);
         return picture;
     };
-    addPicture("bars/taskBox", "TasksBar.taskBg");
+    _box = addPicture("bars/taskBox", "TasksBar.taskBg");
     if (!TasksSystem::exists() || TasksSystem::current().taskControls().empty())
         return;
     _type = TasksSystem::current().taskControls().begin()->first;
-    _icon = addPicture("tasks/" + _type + "Icon", "TasksBar." + _type + "Icon");
+    const Ref<Image> icon = addPicture("tasks/" + _type + "Icon", "TasksBar." + _type + "Icon");
     _amount = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TasksBar.collectAmountTxt")));
+    _counter = addChild(make<Container>());
+    _counter->setPosition(icon->bounds().center());
     showAmount();
 }
 
@@ -105,20 +107,12 @@ void TasksBar::tellStable()
 
 // ---- the golden pair
 
-void TasksBar::dispose()
-{
-    for (const Ref<DisplayObject>& gem : std::exchange(_gems, {}))
-        gem->dispose();
-    LevelBar::dispose();
-}
-
 void TasksBar::flyDiamond(ITile& golden)
 {
     Tile& tile = static_cast<Tile&>(golden);
     const Ref<Clip> diamond = tile.goldAnimation();
     if (diamond) {
-        LayersManager::current().getLayer(LayersManager::BARS_LAYER)->adopt(*diamond); // below the curtain
-        _gems.push_back(diamond);
+        _counter->adopt(*diamond);
         const Point middle = diamond->matrix() * DIAMOND;
         diamond->setPivot(DIAMOND.x, DIAMOND.y);
         diamond->setPosition(middle);
@@ -127,14 +121,14 @@ void TasksBar::flyDiamond(ITile& golden)
     ++_flying;
     if (!diamond)
         return onDiamondLanded();
-    AlignUtil::flyPath(*this, *diamond, taskPlace(),
+    AlignUtil::flyPath(*this, *diamond, {},
                        {.scale = 0.4, .duration = 0.8, .delay = 0.1, .ease = Ease::cubicInOut})
         .then([this, diamond] {
             CometTail::current().makeHit(*diamond, true);
-            diamond->dispose();
+            SoundsManager::current().playSound("collectFlower3");
+            DisplayUtil::fade(*diamond);
             onDiamondLanded();
         });
-    tween(*diamond, 0.8, {.alpha = 0}, Ease::cubicIn);
     CometTail::current().makeTail(*diamond);
 }
 
@@ -150,15 +144,7 @@ void TasksBar::onDiamondLanded()
         settle();
 }
 
-// ---- places
-
-Point TasksBar::taskPlace() const
-{
-    const DisplayObject& view = _icon ? static_cast<const DisplayObject&>(*_icon) : *this;
-    return view.measure(view.matrixTo(nullptr)).center();
-}
-
 Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const
 {
-    return task == _type && _icon ? measure(matrixTo(nullptr)) : Rect();
+    return task == _type && _counter ? _box->measure(_box->matrixTo(nullptr)) : Rect();
 }

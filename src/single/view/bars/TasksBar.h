@@ -14,10 +14,9 @@ public:
     inline static Static<bool> HAS_RUNNING_ANIMATION{false};
 
     explicit TasksBar(EventSender& dispatcher);
-    void dispose() override;
 
-    /// The middle of its picture, on the stage.
-    Point taskPlace() const;
+    /// In the middle of its picture; none without a task. Whatever counts flies there, above all bars.
+    Container* counter() const { return _counter.get(); }
     /// Around the counter of this task on the stage; nothing when it is not played for.
     Rect getTaskAsTutorialBubble(const std::string& task) const;
 
@@ -26,11 +25,11 @@ protected:
 
 private:
     std::string _type; // of the task; empty when there is none
-    Ref<Image> _icon;
+    Ref<Image> _box;
+    Ref<Container> _counter;
     Ref<TextField> _amount;
     int _landed = 0; // gems of the golden pair
     int _flying = 0;
-    std::vector<Ref<DisplayObject>> _gems; // that fly, or have landed
     bool _isOver = false;
 
     const TaskControl* control() const;

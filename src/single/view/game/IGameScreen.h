@@ -24,10 +24,8 @@ public:
     /// How much of the lamp's time is over, in percent; 0 when none is on.
     virtual int lampProgressNo() const { return 0; }
 
-    // Places on the stage.
-
-    /// The middle of the counter of the level's task.
-    virtual Point taskPlace() const { return {}; }
-    /// Where the undo button shows the two tiles that it would bring back.
+    /// What counts for the level's task flies to the origin of this, above the bars. None without a counter.
+    virtual Container* taskCounter() const { return nullptr; }
+    /// On the stage: where the undo button shows the two tiles that it would bring back.
     virtual std::array<Rect, 2> undoTilesPlaces() const { return {}; }
 };

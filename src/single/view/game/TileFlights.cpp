@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr int FUNNEL_LEVELS = 3; // whose end is reported step by step
+constexpr int FUNNEL_LEVELS = 3;     // whose end is reported step by step
+constexpr double ON_COUNTER = 0.7; // a tile's size there
 
 bool hasGem(const Ref<Tile>& tile)
 {
@@ -45,6 +46,9 @@ void funnel(const char* step)
 TileFlights::~TileFlights()
 {
     endOwnership();
+    for (const Weak<Tile>& removed : _removedTiles)
+        if (removed)
+            removed->dispose();
     if (_sky)
         _sky->dispose();
 }
@@ -80,15 +84,18 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
 {
     const bool isCounted = _board.boardUtils().tasks().isCollectTilesOnly();
     const double duration = isCounted ? 0.8 : 1;
-    const Point counter = sky().fromGlobal(_board.screen().taskPlace());
     const Point above = sky().fromGlobal({AlignUtil::STAGE_WIDTH / 2, -BoardConfig::TILE_HEIGHT});
+    Container* counter = _board.screen().taskCounter();
     for (const Ref<Tile>& tile : tiles) {
+        const bool counts = counter && (isCounted || hasGem(tile));
+        if (counts)
+            counter->adopt(*tile);
         CometTail::current().makeHit(*tile, true);
         tile->playMatchAnimation(duration);
-        const Point middle = isCounted || hasGem(tile) ? counter : above;
-        const Point place = middle - Point{BoardConfig::STEP_X, BoardConfig::STEP_Y};
+        const double size = counts ? ON_COUNTER : 1;
+        const Point place = (counts ? Point() : above) - Point{BoardConfig::STEP_X, BoardConfig::STEP_Y} * size;
         Tween flight =
-            AlignUtil::flyPath(*this, *tile, place, {.scale = 1, .duration = duration, .ease = Ease::quadIn});
+            AlignUtil::flyPath(*this, *tile, place, {.scale = size, .duration = duration, .ease = Ease::quadIn});
         if (tile == tiles.front())
             flight.then(&TileFlights::onDestroy, tiles);
     }
@@ -140,6 +147,8 @@ void TileFlights::flash()
 
 void TileFlights::flyBack(const Tiles& tiles)
 {
+    constexpr double MOVES = 0.35; // seconds until it is seen
+    later(MOVES, [] { SoundsManager::current().playSound("useUndoHelper"); });
     const auto places = _board.screen().undoTilesPlaces();
     for (size_t i = 0; i < tiles.size(); ++i) {
         const Rect& from = places[i % places.size()];

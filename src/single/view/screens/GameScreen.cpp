@@ -301,7 +301,7 @@ void GameScreen::onStartGame()
     _isSeaClear = false;
     if (_tasksBar)
         _tasksBar->dispose();
-    _tasksBar = _topBar->addChildAt(make<TasksBar>(_dispatcher), 1);
+    _tasksBar = _topBar->addChild(make<TasksBar>(_dispatcher));
     _tasksBar->setActive(_level.mode != LevelVO::POI);
     _helpersBar->restore();
     onResize();
@@ -617,9 +617,9 @@ std::array<Rect, 2> GameScreen::undoTilesPlaces() const
     return _helpersBar->undoTilesPlaces();
 }
 
-Point GameScreen::taskPlace() const
+Container* GameScreen::taskCounter() const
 {
-    return _tasksBar ? _tasksBar->taskPlace() : Point();
+    return _tasksBar ? _tasksBar->counter() : nullptr;
 }
 
 /// Above the panel that it comes from, and below a lesson that it leads to.

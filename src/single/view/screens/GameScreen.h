@@ -82,7 +82,7 @@ public:
     void showHelperHint(const std::string& helper) override;
     void hideHelperHint() override;
     int lampProgressNo() const override;
-    Point taskPlace() const override;
+    Container* taskCounter() const override;
     std::array<Rect, 2> undoTilesPlaces() const override;
 
 private:

@@ -226,7 +226,6 @@ void HelpersSystem::endLamp()
 
 void HelpersSystem::undo()
 {
-    playSound("useUndoHelper");
     _board.boardUtils().hasUndoTiles() ? tellBegins("undo") : refuse("undo");
     _board.undo([this] { finish("undo"); });
 }
