@@ -24,7 +24,7 @@ constexpr int SHORTEST_WAIT = 5; // for the clock booster, in an attempt that is
 constexpr Color RED = 0xff0000;
 constexpr int LAST_REPORTED_LEVEL = 3;
 // Frames of the clip of a won key.
-constexpr int SECONDS_ARE_GONE = 115, COINS_BEGIN = 114, COINS_END = 152;
+constexpr int SECONDS_RUN = 68, SECONDS_ARE_GONE = 115, COINS_BEGIN = 114, COINS_END = 152;
 
 Ref<Image> picture(const char* texture, const char* place)
 {
@@ -100,14 +100,6 @@ void ChestKeyBar::onClockShown()
     dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "showHelper", .triggerValue = HelpersModel::CLOCK});
 }
 
-/// The clock's seconds come from the place that the booster bar has for them.
-Point ChestKeyBar::placeOfHelper(const std::string& helper) const
-{
-    if (helper != HelpersModel::CLOCK)
-        return CountdownBar::placeOfHelper(helper);
-    return getHelperAsTutorialBubble().center();
-}
-
 Rect ChestKeyBar::asTutorialBubble() const
 {
     const Rect place = _support->measure(_support->matrixTo(nullptr));
@@ -139,9 +131,9 @@ void ChestKeyBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
     block();
     if (isWon)
         tweenFrom(*endClip, 0.3, {.alpha = 0});
-    else
+    else if (!isInfinityTime)
         pulse();
-    later(isWon ? 0.03 : 1.1, &ChestKeyBar::playKeyClip, isWon);
+    later(isWon ? 0.03 : isInfinityTime ? 0.3 : 1.1, &ChestKeyBar::playKeyClip, isWon);
 }
 
 void ChestKeyBar::pulse()
@@ -183,28 +175,33 @@ void ChestKeyBar::playKeyClip(bool isWon)
         txtAwardCoins->setAlpha(0);
         showCoins(GameModel::current().lastEnd.awardCoinsNo);
         funnel(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_START);
+        if (GameModel::current().coinsPerSec() > 0)
+            turnSecondsIntoCoins();
     }
     endClip->playFrom(1);
 }
 
-/// With time left, seconds turn into coins.
+void ChestKeyBar::turnSecondsIntoCoins()
+{
+    const GameModel::End& end = GameModel::current().lastEnd;
+    const double from = end.awardCoinsNo;
+    const double to = std::floor(end.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
+    countSecondsDown(SECONDS_RUN, SECONDS_ARE_GONE);
+    count(COINS_BEGIN, COINS_END, [this, from, to](double part) { showCoins(from + (to - from) * part); });
+}
+
+/// The clip goes on only with time left. By now the prize was read.
 void ChestKeyBar::onStop1()
 {
-    const GameModel& game = GameModel::current();
-    if (game.coinsPerSec() == 0) {
-        endClip->stop(true);
-        if (!SetupMap::FIRST_RUN)
-            return continueLevelEnd();
-        for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{txtAwardCoins, endClip})
-            if (view)
-                tween(*view, 0.3, {.alpha = 0}).after(0.3);
-        later(0.6, &ChestKeyBar::continueLevelEnd);
+    if (GameModel::current().coinsPerSec() > 0)
         return;
-    }
-    countSecondsDown(SECONDS_ARE_GONE);
-    const double from = game.lastEnd.awardCoinsNo;
-    const double to = std::floor(game.lastEnd.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
-    count(COINS_BEGIN, COINS_END, [this, from, to](double part) { showCoins(from + (to - from) * part); });
+    endClip->stop(true);
+    if (!SetupMap::FIRST_RUN)
+        return continueLevelEnd();
+    for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{txtAwardCoins, endClip})
+        if (view)
+            tween(*view, 0.3, {.alpha = 0}).after(0.3);
+    later(0.6, &ChestKeyBar::continueLevelEnd);
 }
 
 void ChestKeyBar::onStop2()

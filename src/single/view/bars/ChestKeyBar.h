@@ -16,7 +16,6 @@ protected:
     void setupListeners() override;
     void showTime(int seconds) override;
     void onClockShown() override;
-    Point placeOfHelper(const std::string& helper) const override;
 
 private:
     const Ref<Image> _support, _keyHolder, _key, _infinity;
@@ -31,6 +30,7 @@ private:
     void showKeyClip(const char* clip);
     void pulse();
     void playKeyClip(bool isWon);
+    void turnSecondsIntoCoins();
     void onStop1();
     void onStop2();
     void funnel(const char* step) const;

@@ -118,13 +118,10 @@ void CountdownBar::onActivateHelper(const HelperEvent& event)
     const int seconds = secondsOf(event.helper);
     if (seconds == 0 || isInfinityTime)
         return;
-    flySeconds(seconds, placeOfHelper(event.helper),
-               event.helper == HelpersModel::CLOCK ? 0 : HelpersSystem::TUNING->effectDelay);
-}
-
-Point CountdownBar::placeOfHelper(const std::string&) const
-{
-    return {AlignUtil::STAGE_WIDTH / 2 + 10 * MathUtil::randomInt(-10, 10), AlignUtil::STAGE_HEIGHT + 30};
+    if (event.helper == HelpersModel::CLOCK)
+        flySeconds(seconds, getHelperAsTutorialBubble().center(), 0);
+    else // out of the large stopwatch
+        flySeconds(seconds, AlignUtil::screenCenter(), HelpersSystem::TUNING->effectDelay);
 }
 
 /// What an undo takes back goes without a flight.
@@ -193,8 +190,8 @@ void CountdownBar::dismissClock()
 void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
-    if (!clock || HelpersSystem::isOfferOpen() || !TasksSystem::exists() ||
-        !GameModel::current().activeHelper.empty() || EndingSystem::isEnding() ||
+    if (!clock || HelpersSystem::isOfferOpen() || !HelpersSystem::exists() ||
+        HelpersSystem::current().helperInProgress() || EndingSystem::isEnding() ||
         TutorialsModel::teach(HelpersModel::CLOCK))
         return;
     if (clock->amount > 0 || clock->cost <= 0)
@@ -261,9 +258,9 @@ void CountdownBar::count(int fromFrame, int toFrame, const std::function<void(do
     tween(show, secondsUntil(toFrame) - wait, 0, 1, Ease::linear).after(wait);
 }
 
-void CountdownBar::countSecondsDown(int toFrame)
+void CountdownBar::countSecondsDown(int fromFrame, int toFrame)
 {
-    count(0, toFrame, [this, seconds = GameModel::current().timeLeft()](double part) {
+    count(fromFrame, toFrame, [this, seconds = GameModel::current().timeLeft()](double part) {
         txtTime->setText(StringUtil::formatTime(static_cast<int>(std::ceil(seconds * (1 - part)))));
     });
 }

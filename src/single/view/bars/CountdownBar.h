@@ -44,8 +44,6 @@ protected:
     void refresh();
     virtual void showTime(int seconds);
     virtual void onClockShown() {}
-    /// Some seconds start at another place than the screen's lower edge.
-    virtual Point placeOfHelper(const std::string& helper) const;
 
     // The end.
 
@@ -63,8 +61,8 @@ protected:
     double secondsUntil(int frame) const;
     /// Calls in each frame of the clip, from one to another, with the part of the way.
     void count(int fromFrame, int toFrame, const std::function<void(double part)>& show);
-    /// The seconds run out until the clip comes to this frame.
-    void countSecondsDown(int toFrame);
+    /// The seconds run out between these frames of the clip.
+    void countSecondsDown(int fromFrame, int toFrame);
 
 private:
     const Ref<Button> _clockButton;

@@ -133,7 +133,8 @@ void HelperView::update()
         else if (!isGrey)
             DisplayUtil::clearFilter(*_button);
     }
-    _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, whyNot(*record));
+    if (!_toolTip->parent()) // nothing changes while it is read
+        _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, whyNot(*record));
     _amount->setVisible(record->amount > 0 && _state != State::UNLIMITED);
     _amount->setNumber(record->amount);
     showCost(*record);

@@ -216,5 +216,5 @@ void TimeLeftBar::onStop1()
     tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntil(COINS_BEGIN));
     count(COINS_BEGIN, COINS_END, [=, this](double part) { showCoins(from + (prize + bonus - from) * part); });
     if (bonus > 0)
-        countSecondsDown(COINS_BEGIN);
+        countSecondsDown(0, COINS_BEGIN);
 }

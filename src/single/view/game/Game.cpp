@@ -300,7 +300,7 @@ void Game::showPoints(int points, Point place)
 void Game::onPointsGone()
 {
     if (--_popUps == 0)
-        later(0.5, &Game::onBoardStable);
+        later(0.1, &Game::onBoardStable);
 }
 
 // ---- for developers

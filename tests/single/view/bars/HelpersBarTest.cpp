@@ -13,6 +13,7 @@
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "touch/Touches.h"
+#include "view/game/Board.h"
 #include "view/game/elements/Tile.h"
 #include "view/game/elements/TileView.h"
 #include "view/screens/GameScreen.h"
@@ -85,7 +86,11 @@ TEST_F(HelpersBarTest, what_waits_for_the_bomb_in_hand_says_so)
         EXPECT_EQ(told(), LangManager::current().getLang("helper_bomb_descr")) << helper;
     }
     EXPECT_FALSE(bar().hasCost());
+    tap("lamp");
+    const std::string said = told();
     player.tap(static_cast<const Tile&>(*BoardUtils::current().getSelectablePairs().at(0)[0]));
+    run->play(0.5);
+    EXPECT_EQ(told(), said) << "who reads it reads on";
     run->play(1);
     EXPECT_EQ(bar().find("lamp")->state(), HelperView::State::AVAILABLE);
     EXPECT_EQ(amount("lamp"), 1);
@@ -154,6 +159,16 @@ TEST_F(HelpersBarTest, the_pair_that_would_come_back_is_seen_once_there_is_an_un
             ASSERT_TRUE(player.takePair());
         run->play(1);
         EXPECT_EQ(GameRun::sees("undoTile1"), level == 41) << level;
+    }
+}
+
+TEST_F(HelpersBarTest, the_pair_that_would_come_back_lies_beside_the_board)
+{
+    for (const int level : {15, 44, 298}) { // high boards that reach into its corner
+        begin("none", level);
+        for (const Rect& place : LevelPlayer::screen().undoTilesPlaces())
+            for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
+                EXPECT_TRUE(intersect(tile->bounds(Context::stage()), place).isEmpty()) << level;
     }
 }
 

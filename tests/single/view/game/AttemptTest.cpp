@@ -582,6 +582,21 @@ TEST_F(AttemptTest, time_stands_still_when_there_is_nothing_left_to_match)
     EXPECT_GT(GameModel::current().tilesLeft(), 0);
 }
 
+TEST_F(AttemptTest, the_clock_adds_its_time_with_a_bomb_in_hand)
+{
+    begin(12, 2);
+    ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
+    run->play(1);
+    for (const char* booster : {HelpersModel::BOMB, HelpersModel::CLOCK})
+        HelpersModel::current().awardHelper(booster, 1);
+    HelpersModel::current().useHelper(HelpersModel::BOMB);
+    run->play(1);
+    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
+    run->play(2);
+    EXPECT_GT(GameModel::current().timeLeft(), 100);
+    EXPECT_TRUE(LevelPlayer::board()->helpers().isBombArmed());
+}
+
 TEST_F(AttemptTest, seconds_count_before_they_have_landed)
 {
     begin(12, 2);
