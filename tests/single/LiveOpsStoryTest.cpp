@@ -53,6 +53,7 @@ GameServer::Options withJourney()
 
 struct LiveOpsStoryTest : GameTest {
     std::set<std::string> greetings; // panels that came up at the last start
+    bool isPrizeTold = false;        // by one of them, that says so of a victory
 
     explicit LiveOpsStoryTest(const GameServer::Options& options = withJourney()) : GameTest(options) {}
 
@@ -82,11 +83,13 @@ struct LiveOpsStoryTest : GameTest {
         run->play(6);
         EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
         greetings.clear();
+        isPrizeTold = false;
         for (int quiet = 0; quiet < 3; ++quiet, run->play(1)) // one greeting follows the other
             if (PopUpManager::current().lockingPanelsNo() > 0) {
                 for (const std::string_view name : EventsMap::names())
                     if (isOpen(name))
                         greetings.insert(std::string(name));
+                isPrizeTold |= isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name) && run->sees("itemsSupport");
                 PopUpManager::current().closeAllPanels();
                 quiet = 0;
             }
@@ -398,6 +401,7 @@ TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
     comeBack();
     EXPECT_TRUE(greetings.contains(chest)) << "the last one is the fullest";
     EXPECT_TRUE(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)));
+    EXPECT_FALSE(isPrizeTold) << "he has just had it from the chest";
 }
 
 TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)

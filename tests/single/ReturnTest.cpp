@@ -606,6 +606,19 @@ TEST_F(ReturnTest, a_merchant_who_comes_meanwhile_is_seen)
     EXPECT_TRUE(dynamic_cast<const MerchantGift*>(MapScreen::shownMap()->levels().at(parcel)->childAt(0)));
 }
 
+/// Whatever else is new.
+TEST_F(ReturnTest, nothing_covers_parcels_that_fall)
+{
+    startOn(3); // a journey begins, too
+    for (int others = 0; others < 20 && !EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+    ASSERT_TRUE(run->tap("Continue"));
+    for (int moment = 0; moment < 16; ++moment, run->play(0.1))
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << moment;
+}
+
 struct FestivalTest : ReturnTest {
     FestivalTest() : ReturnTest(withEvent("festival2")) {}
     static std::string joined()

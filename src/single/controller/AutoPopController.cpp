@@ -121,6 +121,13 @@ AutoPopController::Turn AutoPopController::takeTurn()
     return turn;
 }
 
+std::shared_ptr<const void> AutoPopController::holdLast()
+{
+    const auto hold = std::make_shared<const bool>();
+    _hold = hold;
+    return hold;
+}
+
 void AutoPopController::step()
 {
     _step.stop();
@@ -157,9 +164,10 @@ void AutoPopController::stepLast()
 {
     const PopUpManager& popUps = PopUpManager::current();
     const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
-    if (!_last.empty() && !hasEvents() && std::ranges::none_of(Touches::current().present(), isFinger) &&
-        popUps.panelsNo() == 0 && !popUps.isAnyPanelSeen() && !ScreensManager::current().isChanging() &&
-        !TutorialsModel::isTutorialDisplayed() && !LoadController::current().isNewsDue()) {
+    if (!_last.empty() && !hasEvents() && _hold.expired() &&
+        std::ranges::none_of(Touches::current().present(), isFinger) && popUps.panelsNo() == 0 &&
+        !popUps.isAnyPanelSeen() && !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
+        !LoadController::current().isNewsDue()) {
         const auto next = std::move(_last.front());
         _last.pop_front();
         next();
@@ -365,12 +373,13 @@ void AutoPopController::addNews()
 void AutoPopController::addLiveOps()
 {
     std::deque<Entry> events;
-    if (const auto chest = LiveOpsModel::unopenedChest();
-        chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle))
+    const auto chest = LiveOpsModel::unopenedChest();
+    const bool opensChest = chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle);
+    if (opensChest)
         events.push_back(
             {[] { return true; },
              [this, chest] { _dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = *chest}); }});
-    for (const auto& open : LiveOpsModel::current().getStartEvents())
+    for (const auto& open : LiveOpsModel::current().getStartEvents(opensChest))
         events.push_back({[] { return true; }, open});
     _events.insert(_events.begin(), events.begin(), events.end());
 }

@@ -37,6 +37,8 @@ public:
     void showAutoPopElementsForce();
     /// Once nothing else is due or open, if the player is still on this screen: the next one tells it anyway.
     void showLast(std::function<void()> show);
+    /// Nor while somebody has this.
+    std::shared_ptr<const void> holdLast();
     /// Somebody is back on the map after a long time. He gets there what a new start would offer.
     void greet();
     void clearPendingEvents(bool checkMapAvailable = true);
@@ -78,7 +80,7 @@ private:
     std::optional<GameEndVO> _game;
     std::deque<Entry> _events;
     std::deque<std::function<void()>> _last;
-    std::weak_ptr<const void> _turn;
+    std::weak_ptr<const void> _turn, _hold;
     Timer _step, _lastStep;
     bool _isLaunch = true;
     std::set<std::string> _launched; // judged already since the start

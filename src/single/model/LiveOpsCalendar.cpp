@@ -30,10 +30,10 @@ namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
-/// In the order of the list.
+/// In the order of the list. The merchant speaks last: nothing shall cover his parcels as they fall.
 int rankOf(const LiveOpVO& op)
 {
-    return op.isRegular() ? 0 : op.isCounter() ? 1 : 2;
+    return op.isRegular() ? 0 : op.isTraining() ? 1 : 2;
 }
 
 /// If it is open for this.
@@ -413,14 +413,14 @@ bool LiveOpsCalendar::isFarewellDue(const LiveOpVO& op) const
     return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.ownEnd() < LATEST);
 }
 
-std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op) const
+std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op, bool showsChest) const
 {
-    return [this, id = op.event_id] {
-        openPanel(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.eventId = id, .showsChest = true});
+    return [this, id = op.event_id, showsChest] {
+        openPanel(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.eventId = id, .showsChest = showsChest});
     };
 }
 
-std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents() const
+std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents(bool opensChest) const
 {
     std::vector<std::function<void()>> ends, reminders, intros;
     for (const Ref<LiveOpVO>& op : _ops) {
@@ -430,7 +430,7 @@ std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents() const
         } else if (op->isActiveStarted())
             reminders.insert(reminders.end(), static_cast<size_t>(countReminders(*op)), startPanelOf(*op));
         else if (op->isVictoryUnseen())
-            ends.insert(ends.begin(), winPanelOf(*op));
+            ends.insert(ends.begin(), winPanelOf(*op, !opensChest));
         else if (op->showEnd || op->isInactiveStarted())
             ends.insert(ends.begin(), failPanelOf(*op));
     }

@@ -54,8 +54,9 @@ public:
     void onPlayerHere() { _isPlayerHere = true; }
     /// The player comes to the map: ends what has run out, then joins what is new.
     void checkEventProgress();
-    /// Opens what is to be told of the events, one call for each panel, in their order.
-    std::vector<std::function<void()>> getStartEvents() const;
+    /// Opens what is to be told of the events, one call for each panel, in their order. A victory tells what was in its
+    /// chest, unless the player opens that before.
+    std::vector<std::function<void()>> getStartEvents(bool opensChest = false) const;
     /// On the map, where the player is. Once nothing else is to be told.
     void introduce(int eventId) const;
     /// The panel of its start, in this run.
@@ -103,6 +104,6 @@ private:
     std::function<void()> startPanelOf(const LiveOpVO& op) const;
     std::function<void()> failPanelOf(const LiveOpVO& op) const;
     bool isFarewellDue(const LiveOpVO& op) const;
-    std::function<void()> winPanelOf(const LiveOpVO& op) const;
+    std::function<void()> winPanelOf(const LiveOpVO& op, bool showsChest) const;
     int countReminders(const LiveOpVO& op) const;
 };

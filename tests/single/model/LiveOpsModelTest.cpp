@@ -68,7 +68,7 @@ TEST_F(LiveOpsModelTest, of_a_theme_one_event_runs)
         {{regatta(1, true), regatta(2, true)}, "1 "},
         {{regatta(1, false), regatta(2, false)}, "1 2 "},
         {{event(1, "regatta", "regular", true, -2 * HOUR), regatta(2, true)}, "1 2 "},
-        {{event(1, "a", "training", true), event(2, "b", "counter", true), event(3, "c", "regular", true)}, "3 2 1 "}};
+        {{event(1, "a", "training", true), event(2, "b", "counter", true), event(3, "c", "regular", true)}, "3 1 2 "}};
     for (const auto& [records, kept] : cases) {
         Value list = Value::list();
         for (const Value& record : records)
@@ -77,7 +77,7 @@ TEST_F(LiveOpsModelTest, of_a_theme_one_event_runs)
         EXPECT_EQ(ids(), kept);
     }
     events().loadData(Value::record());
-    EXPECT_EQ(ids(), "3 2 1 ") << "nothing was said of events";
+    EXPECT_EQ(ids(), "3 1 2 ") << "nothing was said of events";
     load({Value::record({{"event_id", 9}, {"optin", true}}), Value("damaged"), regatta(4, true)});
     EXPECT_EQ(ids(), "4 ") << "no event without levels";
 }

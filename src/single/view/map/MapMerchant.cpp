@@ -1,5 +1,6 @@
 #include "view/map/MapMerchant.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MerchantEvent.h"
@@ -173,7 +174,7 @@ void MapMerchant::onAccepted()
     };
     _map.camera().bringIntoView(first());
     const auto middle = [this] { return _map.sheet().getMapPos().middle; };
-    later(ARRIVAL, [this, first, middle, before = middle()] {
+    later(ARRIVAL, [this, first, middle, before = middle(), hold = AutoPopController::current().holdLast()] {
         MapMerchantModel::current().isAnimaitionStart = false;
         if (!_map.sheet().isInHand() || middle() == before)
             _map.guide().lookAtWayOn(first());
