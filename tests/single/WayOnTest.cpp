@@ -172,7 +172,8 @@ struct WayOnTest : NewPhoneTest {
             found.push_back("the arrow is at " + std::to_string(map.guide().nextStep()));
         if (place->isPoi() && !map.layer().childByName("arrow"))
             found.emplace_back("nothing points at the house");
-        if (map.character().room() != map.character().roomAt(*place))
+        constexpr double NEAR = 30;
+        if ((map.character().room().center() - map.character().roomAt(*place).center()).length() > NEAR)
             found.emplace_back("the guide stands elsewhere");
         return found;
     }

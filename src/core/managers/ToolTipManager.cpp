@@ -22,6 +22,15 @@ bool isOff(const DisplayObject& target)
     return button && !button->isEnabled();
 }
 
+/// What tells about a thing in a sheet covers no bar above that. So far down the stage they reach.
+double barsAbove(const DisplayObject* target)
+{
+    for (const DisplayObject* parent = target; parent; parent = parent->parent())
+        if (const auto* sheet = dynamic_cast<const TouchSheet*>(parent))
+            return sheet->viewport().y;
+    return 0;
+}
+
 } // namespace
 
 /// A tooltip and what it belongs to.
@@ -165,9 +174,13 @@ void ToolTipManager::placeAt(Tip& tip, Point place) const
     const Point offset = tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET);
     std::string_view align =
         tip.options.align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(tip.options.align);
-    if (align == AlignUtil::ALIGN_CENTER_TOP && place.y < tip.tooltip->height() + offset.y &&
-        place.y < AlignUtil::STAGE_HEIGHT / 2)
-        align = AlignUtil::ALIGN_CENTER_BOTTOM;
+    const double top = barsAbove(tip.target.get());
+    if (place.y < top + tip.tooltip->height() + offset.y && place.y < AlignUtil::STAGE_HEIGHT / 2) {
+        if (align == AlignUtil::ALIGN_CENTER_TOP)
+            align = AlignUtil::ALIGN_CENTER_BOTTOM;
+        else if (align == AlignUtil::ALIGN_RIGHT_TOP && top > 0)
+            align = AlignUtil::ALIGN_RIGHT_BOTTOM;
+    }
     positionToolTip(*tip.tooltip, align, place, offset);
     checkScreenBorders(*tip.tooltip);
 }

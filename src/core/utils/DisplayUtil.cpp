@@ -269,6 +269,8 @@ Ref<Image> DisplayUtil::showArrow(Ref<Texture> texture, Point place, const Arrow
     image->setRotation(arrow.angle);
     image->setPosition(place);
     image->setTouchable(false);
+    constexpr double COMES = 0.3;
+    Tweens::current().tweenFrom(*image, *image, COMES, {.alpha = 0});
     if (arrow.displacement != 0 && arrow.duration != 0) {
         const double sine = std::sin(arrow.angle), cosine = std::cos(arrow.angle);
         const Point end = place + (isLying ? Point{cosine, sine} : Point{sine, -cosine}) * arrow.displacement;

@@ -48,9 +48,16 @@ void MapFriend::onSendLife()
     showSendLife(false);
 }
 
+void MapFriend::setInFront(bool isInFront)
+{
+    setTouchable(isInFront);
+    if (_sendLifeButton)
+        updateSendLife();
+}
+
 void MapFriend::updateSendLife()
 {
-    showSendLife(FriendsModel::current().canSendLife(_userId));
+    showSendLife(isTouchable() && FriendsModel::current().canSendLife(_userId));
 }
 
 void MapFriend::showSendLife(bool isPossible)

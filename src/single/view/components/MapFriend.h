@@ -16,6 +16,8 @@ public:
     /// Its place while friends stand close together; kept by whoever spreads them.
     Point targetPos;
 
+    /// Whoever looks out behind another one takes no taps, and has no heart to tap.
+    void setInFront(bool isInFront);
     /// A head without a face, after the logout.
     void setDefaultAvatar();
 

@@ -23,9 +23,10 @@ WorldButton::WorldButton(int no, State state, std::function<void(int no)> action
                                                     action(no);
                                                 },
                                             .viewObject = _picture.get()});
+    constexpr Point ROOF{166, 50}; // which looks out of the picture's frame
     if (state == State::CURRENT)
-        _arrow = addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                                                 {_picture->width() / 2 + 10, -20}, {}));
+        _arrow =
+            addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), ROOF, {}));
 }
 
 void WorldButton::tellWhenOpen(int no)

@@ -3,7 +3,7 @@
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 
-GateToolTip::GateToolTip(int lockNo, bool useMapScale) : NodeToolTip("GateToolTip", useMapScale), _lockNo(lockNo)
+GateToolTip::GateToolTip(int lockNo, const DisplayObject* node) : NodeToolTip("GateToolTip", node), _lockNo(lockNo)
 {
     update(true);
 }

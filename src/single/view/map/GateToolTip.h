@@ -6,7 +6,7 @@
 /// The keys that open a gate; those not yet won are dark.
 class GateToolTip : public NodeToolTip {
 public:
-    explicit GateToolTip(int lockNo, bool useMapScale = false);
+    explicit GateToolTip(int lockNo, const DisplayObject* node = nullptr);
 
     /// None when it belongs to another gate.
     SmallUnlockGateItem* getKeyById(int keyNo) const;

@@ -407,6 +407,8 @@ void Map::onHighlight(const MapEvent::Highlight& event)
             here.push_back(levelNo);
     if (here.empty())
         return;
+    removeHighlighting();
+    _guide->hideArrow();
     _sheet->enabled = false;
     _highlighted = here;
     const double delay = _camera->focus(here);
@@ -415,8 +417,6 @@ void Map::onHighlight(const MapEvent::Highlight& event)
 
 void Map::showHighlighting(const std::vector<int>& levelNos)
 {
-    removeHighlighting();
-    _sheet->enabled = false;
     std::vector<IMapControl*> nodes;
     for (const int levelNo : levelNos)
         nodes.push_back(node(levelNo));
@@ -426,10 +426,13 @@ void Map::showHighlighting(const std::vector<int>& levelNos)
 
 void Map::removeHighlighting()
 {
+    const bool wasDark = isDark();
     cancelLater(&Map::showHighlighting);
     _sheet->enabled = true;
     if (_highlighting)
         DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
+    if (wasDark)
+        _guide->keepArrow();
 }
 
 int Map::fullTreasure() const
@@ -445,7 +448,7 @@ int Map::fullTreasure() const
 void Map::onCheckAwardChest()
 {
     _isAwardOpen = false;
-    if (_highlighting || isLater(&Map::showHighlighting)) {
+    if (isDark()) {
         later(AWARD_WAIT, &Map::onCheckAwardChest);
         return;
     }

@@ -90,6 +90,9 @@ public:
 
     void updatePois();
 
+    /// But for the levels that the player is shown, now or in a moment.
+    bool isDark() const { return _highlighting || isLater(&Map::showHighlighting); }
+
     /// The ground's, so that nothing else widens the map.
     Rect measure(const Matrix& space) const override { return _ground->measure(space * _ground->matrix()); }
 

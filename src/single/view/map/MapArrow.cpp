@@ -23,7 +23,8 @@ void MapArrow::hide()
 {
     if (!_picture)
         return;
-    std::exchange(_picture, nullptr)->dispose();
+    _picture->name.clear();
+    DisplayUtil::fade(*std::exchange(_picture, nullptr));
     std::exchange(_ground, nullptr)->dispose();
     std::exchange(_middle, nullptr)->dispose();
 }
@@ -75,9 +76,9 @@ std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
     if (!place)
         return {};
     const Point tip = _map.layer().fromGlobal(*place);
-    constexpr Point BESIDE{44, 44}; // a sign or a number, seen from its upper edge
-    constexpr double FOOT = 72;     // of a house, or the stars of a level, seen from its middle
-    const Point right = tip + BESIDE, left = tip + Point{-BESIDE.x, BESIDE.y}, below = node.pos() + Point{0, FOOT};
+    constexpr Point BESIDE{44, 44};             // a sign or a number, seen from its upper edge
+    const double foot = node.isPoi() ? 72 : 46; // seen from its middle
+    const Point right = tip + BESIDE, left = tip + Point{-BESIDE.x, BESIDE.y}, below = node.pos() + Point{0, foot};
     const std::array<Way, 4> ways{Way{tip, 0, 0, {tip.x - WIDTH / 2, tip.y - LENGTH, WIDTH, LENGTH}},
                                   {right, 90, ODD, {right.x, right.y - WIDTH / 2, LENGTH, WIDTH}},
                                   {left, -90, ODD, {left.x - LENGTH, left.y - WIDTH / 2, LENGTH, WIDTH}},

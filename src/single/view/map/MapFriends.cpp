@@ -64,11 +64,10 @@ Point MapFriends::freePlace(MapRooms& rooms) const
     return place;
 }
 
-/// Whoever looks out behind another one is not meant.
 void MapFriends::takeTaps()
 {
     for (const Ref<MapFriend>& one : _friends)
-        one->setTouchable(_areSpread || one == _friends.front());
+        one->setInFront(_areSpread || one == _friends.front());
 }
 
 void MapFriends::toggle()

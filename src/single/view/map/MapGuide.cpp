@@ -279,10 +279,9 @@ void MapGuide::showArrow(int levelNo, bool check)
         house->removeItemTargets(); // they would hang below it
 }
 
-/// Whoever turns back from where a tutorial has led him still sees the way.
 void MapGuide::keepArrow()
 {
-    if (!_arrow.isShown() && !TutorialsModel::isTutorialDisplayed())
+    if (!_arrow.isShown() && !TutorialsModel::isTutorialDisplayed() && !_map.isDark())
         showArrow(MapNextStep::wayOn());
 }
 

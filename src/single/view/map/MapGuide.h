@@ -38,6 +38,9 @@ public:
     void checkMoveToNextMap();
     void onTreasuresOpened();
 
+    /// Whoever turns back from where a tutorial has led him still sees the way.
+    void keepArrow();
+    void hideArrow() { _arrow.hide(); }
     void hideEglArrow();
     /// The camera goes back to what is next, if that or the arrow is out of sight; with other parts of the map, if
     /// there is room for both.
@@ -72,7 +75,6 @@ private:
     void checkEndGameLoop();
 
     void showArrow(int levelNo, bool check = true);
-    void keepArrow();
     std::vector<Rect> nextStepRooms() const;
     void showEglArrow();
     void showAllPoiPassedArrow();

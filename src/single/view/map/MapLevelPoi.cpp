@@ -91,7 +91,7 @@ void MapLevelPoi::setState(State state)
         clearPrompts();
         return showText();
     }
-    const Ref<PoiToolTip> items = make<PoiToolTip>(_levelNo, true);
+    const Ref<PoiToolTip> items = make<PoiToolTip>(_levelNo, button.get());
     items->update();
     tips.assignCustomToolTip(items, *button, {});
 }

@@ -10,6 +10,7 @@
 #include "model/HitAreasModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 
 namespace {
@@ -76,9 +77,12 @@ void MapLock::showToolTip()
     if (isOpened())
         return tips.assignToolTip(LangManager::current().getLang("tooltip_gate_unlocked"), *button, {},
                                   {.offset = TEXT_OFFSET});
-    const Ref<GateToolTip> keys = make<GateToolTip>(_lockNo, true);
+    const Ref<GateToolTip> keys = make<GateToolTip>(_lockNo, button.get());
     keys->update();
-    tips.assignCustomToolTip(keys, *button, {.isForTaps = _state == State::CLOSED});
+    tips.assignCustomToolTip(keys, *button,
+                             {.align = std::string(AlignUtil::ALIGN_CENTER_TOP),
+                              .offset = TEXT_OFFSET,
+                              .isForTaps = _state == State::CLOSED});
 }
 
 void MapLock::onTap()

@@ -1,13 +1,14 @@
 #include "view/map/NodeToolTip.h"
 
 #include "controller/Context.h"
+#include "display/Stage.h"
 #include "events/ItemsEvent.h"
 #include "events/UserEvent.h"
 #include "ui/Parts.h"
 #include "ui/TouchSheet.h"
 
-NodeToolTip::NodeToolTip(const std::string& layout, bool useMapScale)
-    : _layout(layout), _useMapScale(useMapScale), _background(addChild(make<PointedPlate>()))
+NodeToolTip::NodeToolTip(const std::string& layout, const DisplayObject* node)
+    : _layout(layout), _node(node), _background(addChild(make<PointedPlate>()))
 {
     setTouchable(false);
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &NodeToolTip::onItems);
@@ -35,7 +36,15 @@ double NodeToolTip::bgHeight() const
 
 void NodeToolTip::onAdded()
 {
-    if (_useMapScale)
+    if (_node) {
         setScale(TouchSheet::SCALE);
+        later(0, &NodeToolTip::point); // it has yet to find its place
+    }
     update();
+}
+
+void NodeToolTip::point()
+{
+    if (_node)
+        _background->pointAt(_background->fromGlobal(_node->bounds(Context::stage()).center()));
 }

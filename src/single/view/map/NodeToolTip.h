@@ -7,8 +7,8 @@
 /// A strip with a row of small pictures, above a node of the world map. What flies to the node lands in the row.
 class NodeToolTip : public Container {
 public:
-    /// With the map's scale it is as large as the node is seen; taken anew each time that it comes up.
-    NodeToolTip(const std::string& layout, bool useMapScale);
+    /// As a tooltip of a node it is as large as that is seen, each time that it comes up, and points at it.
+    NodeToolTip(const std::string& layout, const DisplayObject* node);
 
     /// Shows what the player has by now. The row is only made anew if asked for.
     virtual void update(bool updateItems = false);
@@ -27,11 +27,12 @@ protected:
 
 private:
     const std::string _layout;
-    const bool _useMapScale;
+    const Weak<const DisplayObject> _node;
     Ref<PointedPlate> _background;
     Ref<Group> _row;
 
     void onAdded();
+    void point();
     void onItems() { update(true); }
     void onUser() { update(); }
 };

@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-PoiToolTip::PoiToolTip(int levelNo, bool useMapScale) : NodeToolTip("PoiToolTip", useMapScale), _levelNo(levelNo)
+PoiToolTip::PoiToolTip(int levelNo, const DisplayObject* node) : NodeToolTip("PoiToolTip", node), _levelNo(levelNo)
 {
     update(true);
 }

@@ -7,7 +7,7 @@
 /// What a point of interest needs. A padlock hangs on it until all is there.
 class PoiToolTip : public NodeToolTip {
 public:
-    explicit PoiToolTip(int levelNo, bool useMapScale = false);
+    explicit PoiToolTip(int levelNo, const DisplayObject* node = nullptr);
 
     void update(bool updateItems = false) override;
 

@@ -379,6 +379,63 @@ TEST_F(MapFlowTest, a_tap_on_a_grey_gate_shows_its_keys)
     EXPECT_TRUE(isFree()) << "no panel opens";
 }
 
+/// The gate and the house stand below the upper bar, or further down.
+TEST_F(MapFlowTest, what_tells_of_a_closed_place_covers_no_bar_and_points_at_it)
+{
+    constexpr double HALF_GATE = 60;
+    Progress::reach(12);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    const Map& map = *MapScreen::shownMap();
+    const LevelVO& house = *LevelsModel::current().getLevelsByZone(2, "poi").front();
+    for (const IMapControl* place : {map.node(house.number), static_cast<IMapControl*>(map.lock(2))})
+        for (const double height : {160, 240, 500}) {
+            SCOPED_TRACE(place->name + " at " + std::to_string(height));
+            const DisplayObject& button = *place->childAt(0);
+            const auto middle = [&button] { return button.bounds(Context::stage()).center(); };
+            map.sheet().scroll(Point{AlignUtil::STAGE_WIDTH / 2, height} - middle());
+            run->play(1);
+            player.tap(middle());
+            run->play(0.5);
+            const DisplayObject* tip = ToolTipManager::current().getToolTip(button);
+            ASSERT_TRUE(tip && tip->parent());
+            EXPECT_GE(tip->bounds(Context::stage()).y, map.sheet().viewport().y);
+            if (const DisplayObject* pointer = GameRun::find(*tip, "pointer"))
+                EXPECT_NEAR(pointer->bounds(Context::stage()).center().x, middle().x, HALF_GATE);
+            run->play(4);
+        }
+}
+
+TEST_F(MapFlowTest, only_a_friend_in_front_has_a_heart_until_they_spread)
+{
+    GameRun::command("login known");
+    UserModel::current().setToken("friend");
+    const Value friends = Value::list();
+    for (const char* name : {"ann", "ben"})
+        friends.add(Value::record({{"userId", name},
+                                   {"username", name},
+                                   {"levelNums", Value::list({20})},
+                                   {"highScores", Value::list({1000})}}));
+    FriendsModel::current().loadGameFriends(friends);
+    Progress::reach(20);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    const auto& level = dynamic_cast<const Container&>(*MapScreen::shownMap()->node(20));
+    const auto hearts = [&level] {
+        return std::ranges::count_if(std::array{"ann", "ben"}, [&level](const char* name) {
+            const DisplayObject* one = GameRun::find(level, name);
+            return one && GameRun::find(*one, "sendLifeButton");
+        });
+    };
+    EXPECT_EQ(hearts(), 1);
+    const DisplayObject* front = GameRun::find(level, "ann");
+    if (!front->isTouchable())
+        front = GameRun::find(level, "ben");
+    player.tap(*GameRun::find(*front, "sendLifeButton"));
+    run->play(1);
+    EXPECT_EQ(hearts(), 1) << "they have spread, and the other one can be given a life";
+}
+
 /// As a newcomer comes to his first house: its last item has just landed.
 TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
 {
@@ -755,6 +812,27 @@ TEST_F(MapFlowTest, the_camera_stays_while_the_player_is_shown_where_to_look)
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
     EventsMap::close("levelStarPanel");
     EXPECT_TRUE(becomesFree());
+}
+
+TEST_F(MapFlowTest, the_arrow_hides_while_the_player_is_shown_other_levels)
+{
+    Progress::reach(6);
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    const auto hasArrow = [] { return MapScreen::shownMap()->layer().childByName("arrow") != nullptr; };
+    Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = 6, .isCompleted = true});
+    ASSERT_TRUE(player.playUntil(hasArrow));
+    run->play(1);
+    Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {6}});
+    for (double time = 0; time < 2; time += 0.1) {
+        EXPECT_FALSE(hasArrow()) << time;
+        run->play(0.1);
+    }
+    for (int taps = 0; taps < 2; ++taps) {
+        player.tap(Point{AlignUtil::STAGE_WIDTH - 50, 400});
+        run->play(1);
+    }
+    EXPECT_TRUE(hasArrow());
 }
 
 TEST_F(MapFlowTest, a_turn_keeps_the_place_and_what_is_shown_there)

@@ -10,6 +10,7 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "ui/Parts.h"
+#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/panels/level/ChestTiming.h"
@@ -44,7 +45,7 @@ void ChestsPoiPanel::createChildren()
     createCommonChildren("ChestsPoiPanel", texts.getLang("panel_chest_poi_title"));
     const Parts parts(*this, "ChestsPoiPanel");
     parts.image("bg", "chestPanelBg");
-    parts.text("txtSubtitle", texts.getLang("panel_chest_poi_subtitle"));
+    _place = parts.text("txtSubtitle", texts.getLang("panel_chest_poi_subtitle"));
     for (size_t i = poi->items.size(); i > 0; --i)
         parts.image("decor" + std::to_string(i), "panels/starDecor");
     _chest = addChild(make<PoiPrizeChest>([this] { onUnlock(); }));
@@ -68,6 +69,7 @@ void ChestsPoiPanel::onUnlock()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
+    DisplayUtil::fade(*_place);
     _chest->openKey(_number, [this] { showClose(); });
 }
 

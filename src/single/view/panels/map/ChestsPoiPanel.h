@@ -20,7 +20,8 @@ public:
 
 private:
     GameEndVO _game;
-    int _number = 0; // of the point of interest, and of its key
+    int _number = 0;       // of the point of interest, and of its key
+    Ref<TextField> _place; // tells where the key is, as long as it is there
     Ref<PoiPrizeChest> _chest;
     Ref<Button> _continueButton;
     bool _isClosed = false;
